@@ -1,0 +1,133 @@
+import type { EncounterTransaction, ObservationRecord, VisitRecord } from '../../records/encounter'
+import type {
+  AddressMatch,
+  AttributeTypeRow,
+  ConceptParent,
+  ConceptRecord,
+  ConfigRow,
+  ErrorLogRow,
+  FormRecord,
+  LoginLocation,
+  Marker,
+  ReferenceRow,
+  StoredConcept,
+} from '../../records/metadata'
+import type { PatientProfile } from '../../records/patient'
+
+/** A database that has been opened, known by its name on every platform. */
+export type Database = string
+
+export interface StoredEncounter {
+  readonly encounter: EncounterTransaction
+}
+
+export interface StoredObservation {
+  readonly observation: ObservationRecord
+}
+
+export interface AddressQuery {
+  readonly addressField: string
+  readonly searchString: string
+  readonly parentUuid?: string | null
+  readonly limit: number
+}
+
+/** An object that the event log told of while the device had an unsent change of it: fetched once that change is sent. */
+export interface PostponedObject {
+  readonly url: string
+  readonly category: string
+  readonly uuid: string
+}
+
+type WriteOperation =
+  | 'createPatient'
+  | 'insertEncounterData'
+  | 'insertVisitData'
+  | 'insertLabOrderResults'
+  | 'insertConceptAndUpdateHierarchy'
+  | 'insertForm'
+  | 'insertAddressHierarchy'
+  | 'insertMarker'
+  | 'postponeObject'
+  | 'forgetPostponedObject'
+
+/** One of the store's writes, to be carried out together with others. */
+export type GroupedWrite = { [K in WriteOperation]: { readonly operation: K; readonly args: Parameters<LocalStore[K]> } }[WriteOperation]
+
+/**
+ * Everything that is kept on the device. `offlineDbService` answers it in the browser app and `androidDbService` on the tablet.
+ * Operations without a database use the current patient database; concepts, forms, configuration and reference data are always
+ * in the shared "metaData" database. Records are plain copies on the way in and out.
+ */
+export interface LocalStore {
+  initSchema(name: string): Promise<Database>
+  init(database: Database): unknown
+  getDbNames(): readonly string[] | null | undefined
+  getCurrentDbName(): string | null | undefined
+
+  createPatient(profile: PatientProfile, database?: Database): Promise<{ readonly data: PatientProfile | undefined }>
+  getPatientByUuid(uuid: string, database?: Database): Promise<PatientProfile | undefined>
+  getPatientByUuidForPost(uuid: string, database?: Database): Promise<PatientProfile | undefined>
+  deletePatientData(uuid: string): Promise<object>
+  getAttributeTypes(): Promise<readonly AttributeTypeRow[]>
+
+  createEncounter(encounter: EncounterTransaction, database?: Database): Promise<{ readonly data: EncounterTransaction }>
+  insertEncounterData(encounter: EncounterTransaction, database?: Database): Promise<unknown>
+  getEncountersByPatientUuid(patientUuid: string): Promise<readonly StoredEncounter[]>
+  getEncounterByEncounterUuid(uuid: string, database?: Database): Promise<StoredEncounter | undefined>
+  getActiveEncounter(query: { readonly patientUuid: string; readonly providerUuids: readonly string[] }): Promise<StoredEncounter | undefined>
+  getPrescribedAndActiveDrugOrders(query: { readonly patientUuid: string; readonly visitUuids: readonly string[] }): Promise<readonly StoredEncounter[]>
+
+  insertVisitData(visit: VisitRecord, database?: Database): Promise<unknown>
+  getVisitByUuid(uuid: string): Promise<{ readonly visitJson: VisitRecord } | undefined>
+  getVisitsByPatientUuid(patientUuid: string, count: number): Promise<readonly { readonly uuid: string; readonly startDatetime: string | Date }[]>
+  /** Visit records in the browser app, their JSON texts on the tablet. */
+  getVisitDetailsByPatientUuid(patientUuid: string): Promise<readonly (VisitRecord | string)[]>
+
+  getObservationsFor(query: {
+    readonly patientUuid: string
+    readonly conceptNames: readonly string[]
+    readonly visitUuids: readonly string[]
+  }): Promise<readonly StoredObservation[]>
+  getObservationsForVisit(visitUuid: string): Promise<readonly StoredObservation[]>
+  deleteObsByEncounterUuid(encounterUuid: string, database?: Database): Promise<unknown>
+
+  insertLabOrderResults(patientUuid: string, results: unknown, database?: Database): Promise<unknown>
+  /** Takes the record in the browser app and the bare identifier on the tablet. */
+  getLabOrderResultsForPatient(query: { readonly patientUuid: string } | string): Promise<{ readonly results: unknown } | undefined>
+
+  insertConceptAndUpdateHierarchy(data: { readonly results: readonly ConceptRecord[] }, parents?: readonly ConceptParent[]): Promise<unknown>
+  getConcept(uuid: string): Promise<StoredConcept | undefined>
+  getConceptByName(name: string): Promise<StoredConcept | undefined>
+  getAllParentsInHierarchy(name: string): Promise<readonly string[]>
+  insertForm(form: FormRecord): Promise<unknown>
+  getFormByUuid(uuid: string): Promise<FormRecord | undefined>
+  getAllForms(): Promise<readonly Omit<FormRecord, 'resources'>[]>
+
+  getConfig(module: string): Promise<ConfigRow | undefined>
+  insertConfig(module: string, value: ConfigRow['value'], etag: string | null): Promise<ConfigRow>
+  getReferenceData<T = unknown>(key: string): Promise<ReferenceRow<T> | undefined>
+  insertReferenceData(key: string, data: unknown, etag: string | null): Promise<unknown>
+  getLocationByUuid(uuid: string): Promise<LoginLocation | undefined>
+
+  insertAddressHierarchy(entry: Readonly<Record<string, unknown>>, database?: Database): Promise<unknown>
+  searchAddress(query: AddressQuery): Promise<{ readonly data: readonly AddressMatch[] }>
+
+  getMarker(name: string): Promise<Marker | undefined>
+  insertMarker(name: string, lastReadEventUuid: string | null, filters: readonly string[] | null): Promise<unknown>
+
+  insertLog(uuid: string, failedRequestUrl: string, responseStatus: number, stackTrace: unknown, requestPayload?: unknown): Promise<unknown>
+  getAllLogs(): Promise<readonly ErrorLogRow[]>
+  /** Answers {} or nothing for an unknown identifier. */
+  getErrorLogByUuid(uuid: string, database?: Database): Promise<Partial<ErrorLogRow> | undefined>
+  deleteErrorFromErrorLog(uuid: string, database?: Database): Promise<unknown>
+
+  /** Carries out several writes in order, all or none. Downloads store each object with its marker this way. */
+  writeGroup(writes: readonly GroupedWrite[], database?: Database): Promise<void>
+  /** Replaces a stored record only while it is still the one that the caller read; answers whether it was. */
+  replaceEncounter(read: EncounterTransaction, next: EncounterTransaction, database?: Database): Promise<boolean>
+  replacePatient(read: PatientProfile, next: PatientProfile, database?: Database): Promise<boolean>
+  postponeObject(object: PostponedObject): Promise<unknown>
+  getPostponedObjects(database?: Database): Promise<readonly PostponedObject[]>
+  forgetPostponedObject(url: string): Promise<unknown>
+}

@@ -1,0 +1,22 @@
+import { type AwilixContainer, asClass, createContainer, InjectionMode, type Resolver } from 'awilix'
+
+type Service = new (services: never) => unknown
+
+/** Services by name: a class, made once per page on first use, or a resolver (`asValue`, `asFunction`) for anything else. */
+export type Registrations = Readonly<Record<string, Service | Resolver<unknown>>>
+
+export interface Page<Services extends object> {
+  readonly services: Services
+  readonly container: AwilixContainer<Services>
+}
+
+/** One list of services for one page. A later registration replaces an earlier one of the same name. */
+export function createPage<Services extends object>(...groups: readonly Registrations[]): Page<Services> {
+  const container = createContainer<Services>({ injectionMode: InjectionMode.PROXY, strict: false })
+  for (const group of groups) {
+    for (const [name, entry] of Object.entries(group)) {
+      container.register(name, typeof entry === 'function' ? asClass(entry as never).singleton() : entry)
+    }
+  }
+  return { services: container.cradle, container }
+}

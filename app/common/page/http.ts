@@ -1,0 +1,119 @@
+import axios, { type AxiosAdapter, type AxiosInstance } from 'axios'
+
+export type QueryValue = string | number | boolean | null | undefined
+
+export interface RequestOptions {
+  /** A list becomes one parameter for each element; absent and null values are left out. */
+  readonly params?: Readonly<Record<string, QueryValue | readonly QueryValue[]>>
+  readonly headers?: Readonly<Record<string, string>>
+  /** Send the session cookie. It goes to the configured server only, whatever is asked here. */
+  readonly withCredentials?: boolean
+  /** Milliseconds; none by default. */
+  readonly timeout?: number
+  /** The answer is text that must not be decoded: a script, a template. */
+  readonly asText?: boolean
+}
+
+export interface HttpAnswer<T = unknown> {
+  readonly data: T
+  readonly status: number
+  header(name: string): string | null
+}
+
+/** A request that got no answer (`status` -1), or one that says no; 304 is among these. */
+export class HttpFailure extends Error {
+  override readonly name = 'HttpFailure'
+
+  constructor(
+    readonly status: number,
+    readonly data: unknown,
+    readonly url: string,
+  ) {
+    super(status === NO_ANSWER ? `No answer from ${url}` : `${url} answered ${status}`)
+  }
+}
+
+export const NO_ANSWER = -1
+
+export const failureStatus = (failure: unknown): number | undefined => (failure instanceof HttpFailure ? failure.status : undefined)
+
+/** Decodes JSON whatever type the server gives it; text that is no JSON stays text. */
+function decode(text: unknown): unknown {
+  if (typeof text !== 'string') return text
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+const pair = (name: string, value: QueryValue) => `${encodeURIComponent(name)}=${encodeURIComponent(String(value))}`
+
+export function withQuery(url: string, params: RequestOptions['params'] = {}): string {
+  const query = Object.entries(params)
+    .flatMap(([name, value]) => [value].flat().map(one => [name, one] as const))
+    .filter(([, value]) => value !== null && value !== undefined)
+    .map(([name, value]) => pair(name, value as QueryValue))
+    .join('&')
+  return query ? `${url}${url.includes('?') ? '&' : '?'}${query}` : url
+}
+
+/** The page's one way to the server. */
+export class Http {
+  private readonly client: AxiosInstance
+  private readonly failureListeners = new Set<(failure: HttpFailure) => void>()
+  /** Headers that the page adds to every request. */
+  readonly pageHeaders: Record<string, string> = {}
+
+  constructor(
+    private readonly services: { constants: { readonly hostURL: string } },
+    adapter: AxiosAdapter | 'xhr' = 'xhr',
+  ) {
+    this.client = axios.create({ adapter, transformResponse: text => text, validateStatus: status => status >= 200 && status < 300 })
+  }
+
+  get = <T>(url: string, options?: RequestOptions) => this.send<T>('GET', url, undefined, options)
+  head = (url: string, options?: RequestOptions) => this.send('HEAD', url, undefined, options)
+  delete = <T>(url: string, options?: RequestOptions) => this.send<T>('DELETE', url, undefined, options)
+  post = <T>(url: string, body?: unknown, options?: RequestOptions) => this.send<T>('POST', url, body, options)
+
+  /** Hears of every failure before the caller does; cannot change what the caller gets. */
+  onFailure(listener: (failure: HttpFailure) => void): () => void {
+    this.failureListeners.add(listener)
+    return () => void this.failureListeners.delete(listener)
+  }
+
+  /** True for addresses of the configured server, or of the page's own origin when none is configured. */
+  private isOwnServer(url: string): boolean {
+    const base = new URL(this.services.constants.hostURL || '/', window.location.href)
+    return new URL(url, window.location.href).origin === base.origin
+  }
+
+  private async send<T>(method: string, url: string, data: unknown, options: RequestOptions = {}): Promise<HttpAnswer<T>> {
+    const address = withQuery(url, options.params)
+    try {
+      const answer = await this.client.request({
+        method,
+        url: address,
+        data,
+        headers: { ...this.pageHeaders, ...options.headers },
+        timeout: options.timeout ?? 0,
+        withCredentials: options.withCredentials === true && this.isOwnServer(address),
+      })
+      return {
+        data: (options.asText ? answer.data : decode(answer.data)) as T,
+        status: answer.status,
+        header: name => (answer.headers[name.toLowerCase()] as string | undefined) ?? null,
+      }
+    } catch (failure) {
+      throw this.report(failure, address)
+    }
+  }
+
+  private report(reason: unknown, address: string): HttpFailure {
+    const response = axios.isAxiosError(reason) ? reason.response : undefined
+    const failure = new HttpFailure(response?.status ?? NO_ANSWER, decode(response?.data), address)
+    for (const listener of this.failureListeners) listener(failure)
+    return failure
+  }
+}

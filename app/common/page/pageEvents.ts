@@ -1,0 +1,35 @@
+import type { SchedulerStage } from '../records/sync'
+
+/** Every event between the parts of a page, with what it carries. */
+export interface PageEventMap {
+  'event:serverError': [text: string]
+  'event:auth-loginRequired': []
+  'event:auth-loggedin': []
+  'event:errorsOnForm': []
+  /** The stage that synchronisation has reached, null when none runs; `restart` asks for one new periodic job in place of all others. */
+  schedulerStage: [stage: SchedulerStage, restart?: boolean]
+}
+
+type Listener<K extends keyof PageEventMap> = (...payload: PageEventMap[K]) => void
+
+/** Delivers at once and in order. A listener that fails is reported and does not stop the others. */
+export class PageEvents {
+  private readonly listeners = new Map<keyof PageEventMap, Set<Listener<never>>>()
+
+  on<K extends keyof PageEventMap>(name: K, listener: Listener<K>): () => void {
+    const own: Listener<K> = (...payload) => listener(...payload)
+    const all = this.listeners.get(name) ?? new Set()
+    this.listeners.set(name, all.add(own as Listener<never>))
+    return () => void all.delete(own as Listener<never>)
+  }
+
+  emit<K extends keyof PageEventMap>(name: K, ...payload: PageEventMap[K]): void {
+    for (const listener of [...(this.listeners.get(name) ?? [])]) {
+      try {
+        ;(listener as Listener<K>)(...payload)
+      } catch (failure) {
+        reportError(failure)
+      }
+    }
+  }
+}

@@ -1,0 +1,69 @@
+import type { ReactStateDeclaration } from '@uirouter/react'
+import { useParentView, useRouter } from '@uirouter/react'
+import { observable, runInAction } from 'mobx'
+import { type ComponentType, createContext, useContext, useEffect, useLayoutEffect, useState } from 'react'
+
+/** What a screen or widget knows and does, without React or the DOM. */
+export interface Controller {
+  /** Begins and subscribes; may return what undoes it. */
+  start?(): void | (() => void)
+  /** Screens only: last work before the next screen is built. May be awaited, and may run again if that screen fails to load. */
+  leave?(): unknown
+}
+
+type ControllerClass<C, S, I> = new (services: S, inputs: I) => C
+type View<C> = ComponentType<{ controller: C }>
+
+/** The page's services, for everything drawn inside it. */
+export const ServicesContext = createContext<object | null>(null)
+
+export function useServices<S extends object>(): S {
+  const services = useContext(ServicesContext)
+  if (!services) throw new Error('This component must be drawn inside a page')
+  return services as S
+}
+
+/** Runs before the router loads the next state's data, which happens at the same step with priority 1000. */
+const BEFORE_LOADING = { priority: 2000 }
+
+/** Binds a controller to a view as the component of a router state. What the state has loaded comes as the controller's inputs. */
+export function screen<C extends Controller, S extends object, I extends object>(
+  Class: ControllerClass<C, S, I>,
+  Draw: View<C>,
+): ComponentType<Record<string, unknown>> {
+  return function Screen({ transition, className, style, ...loaded }) {
+    const services = useServices<S>()
+    const router = useRouter()
+    const stateName = useParentView().context?.name
+    const [controller] = useState(() => new Class(services, loaded as I))
+    useEffect(() => {
+      const undo = controller.start?.()
+      const unbind = router.transitionService.onStart({ exiting: stateName }, () => controller.leave?.() as Promise<void>, BEFORE_LOADING)
+      return () => {
+        unbind()
+        undo?.()
+      }
+    }, [controller, router, stateName])
+    return <Draw controller={controller} />
+  }
+}
+
+/** The same for a component inside a screen. Its inputs follow the component's properties, so values that come late are seen. */
+export function widget<C extends Controller, S extends object, I extends object>(Class: ControllerClass<C, S, I>, Draw: View<C>): ComponentType<I> {
+  return function Widget(properties: I) {
+    const services = useServices<S>()
+    const [inputs] = useState(() => observable({ ...properties }, undefined, { deep: false }) as I)
+    const [controller] = useState(() => new Class(services, inputs))
+    useLayoutEffect(() => {
+      runInAction(() => {
+        for (const name of Object.keys(inputs)) if (!(name in properties)) (inputs as Record<string, unknown>)[name] = undefined
+        Object.assign(inputs, properties)
+      })
+    })
+    useEffect(() => controller.start?.(), [controller])
+    return <Draw controller={controller} />
+  }
+}
+
+/** Declares a screen state whose data is all loaded before the state opens. */
+export const state = (declaration: ReactStateDeclaration): ReactStateDeclaration => ({ resolvePolicy: { when: 'EAGER' }, ...declaration })

@@ -1,0 +1,36 @@
+import type { UIRouterReact } from '@uirouter/react'
+import { asFunction } from 'awilix'
+import { type Clock, SystemClock } from './clock'
+import type { Registrations } from './createPage'
+import { Http } from './http'
+import { type Identifiers, RandomIdentifiers } from './identifiers'
+import { type Navigation, RouterNavigation } from './navigation'
+import { PageEvents } from './pageEvents'
+import { PageSession } from './session'
+import { routerService } from './startPage'
+import type { KeyValueStorage } from './storage'
+
+/** What every page starts with. */
+export interface PageServices {
+  readonly clock: Clock
+  readonly http: Http
+  readonly identifiers: Identifiers
+  readonly navigation: Navigation
+  readonly pageEvents: PageEvents
+  readonly pageStorage: KeyValueStorage
+  readonly router: UIRouterReact
+  readonly session: PageSession
+  readonly storage: KeyValueStorage
+}
+
+export const pageServices = {
+  clock: SystemClock,
+  http: Http,
+  identifiers: RandomIdentifiers,
+  navigation: RouterNavigation,
+  pageEvents: PageEvents,
+  pageStorage: asFunction(() => window.sessionStorage).singleton(),
+  router: routerService,
+  session: PageSession,
+  storage: asFunction(() => window.localStorage).singleton(),
+} satisfies Registrations

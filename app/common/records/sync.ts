@@ -1,0 +1,2 @@
+/** Where a synchronisation stands; null when none runs. */
+export type SchedulerStage = 'STAGE 0' | 'STAGE 1' | 'STAGE 2' | null

@@ -1,0 +1,7 @@
+/** Which build this is: `device` for the tablet, `browser` for the installed browser app, `web` for the online client. */
+export type Platform = 'device' | 'browser' | 'web'
+
+declare const __PLATFORM__: Platform
+
+/** Set when the build is made, so that what the other platforms need is left out of it. */
+export const platform: Platform = typeof __PLATFORM__ === 'undefined' ? 'browser' : __PLATFORM__
