@@ -6,6 +6,7 @@ import { Http } from './http'
 import { type Identifiers, RandomIdentifiers } from './identifiers'
 import { type Navigation, RouterNavigation } from './navigation'
 import { PageEvents } from './pageEvents'
+import { Scripts } from './scripts'
 import { PageSession } from './session'
 import { routerService } from './startPage'
 import type { KeyValueStorage } from './storage'
@@ -19,6 +20,7 @@ export interface PageServices {
   readonly pageEvents: PageEvents
   readonly pageStorage: KeyValueStorage
   readonly router: UIRouterReact
+  readonly scripts: Scripts
   readonly session: PageSession
   readonly storage: KeyValueStorage
 }
@@ -31,6 +33,7 @@ export const pageServices = {
   pageEvents: PageEvents,
   pageStorage: asFunction(() => window.sessionStorage).singleton(),
   router: routerService,
+  scripts: Scripts,
   session: PageSession,
   storage: asFunction(() => window.localStorage).singleton(),
 } satisfies Registrations

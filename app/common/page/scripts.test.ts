@@ -1,0 +1,56 @@
+import { beforeAll, describe, expect, it, vi } from 'vitest'
+import { ScriptFailure, Scripts } from './scripts'
+
+const scripts = new Scripts()
+beforeAll(() => scripts.ready())
+
+describe('configuration scripts', () => {
+  it('fill the namespaces they are given and answer calls with copies', () => {
+    const script = scripts.load('Zanvik.Common.Offline.dbNameCondition.get = (user, location) => location', {
+      namespaces: ['Zanvik.Common.Offline.dbNameCondition'],
+    })
+    expect(script.call('Zanvik.Common.Offline.dbNameCondition.get', ['nurse', 'Ward 7'])).toBe('Ward 7')
+    expect(script.has('Zanvik.Common.Offline.dbNameCondition.set')).toBe(false)
+    expect(script.names('Zanvik.Common.Offline.dbNameCondition')).toEqual(['get'])
+  })
+
+  it('reach members whose names hold dots, and see dates as dates', () => {
+    const script = scripts.load("const rules = { 'age.days': { method: (key, value) => value.getTime() + 1, message: 'KEY' } }; globalThis.rules = rules")
+    expect(script.call(['rules', 'age.days', 'method'], ['age.days', new Date(41)])).toBe(42)
+    expect(script.read('rules')).toEqual({ 'age.days': { message: 'KEY' } })
+  })
+
+  it('call back into the page while they run, with copies both ways', () => {
+    const record = { value: 1 }
+    const script = scripts.load('globalThis.run = () => { const found = bridge.find("Pulse"); found.value = 7; bridge.store(found); return found.value }')
+    const store = vi.fn()
+    expect(script.call('run', [], { find: () => record, store })).toBe(7)
+    expect(store).toHaveBeenCalledWith({ value: 7 })
+    expect(record.value).toBe(1)
+    expect(() => script.call('run')).toThrow('The page offers no find')
+  })
+
+  it.each([
+    ['loops for ever', 'while (true) {}'],
+    ['recurses for ever', 'const f = () => f() + 1; f()'],
+    ['takes all memory', 'const all = []; while (true) all.push("x".repeat(100000) + all.length)'],
+    ['throws', 'throw new Error("No such thing")'],
+    ['is no script', 'this is not'],
+  ])('end in a clear error when a text %s, and the next one runs', (_, text) => {
+    expect(() => scripts.load(text)).toThrow(ScriptFailure)
+    expect(scripts.load('globalThis.answer = () => 42').call('answer')).toBe(42)
+  })
+
+  it.each([
+    'typeof window',
+    'typeof document',
+    'typeof fetch',
+    'typeof XMLHttpRequest',
+    'typeof localStorage',
+    'typeof indexedDB',
+    'typeof (() => 1).constructor("return this")().window',
+    'typeof console.log.constructor("return globalThis")().document',
+  ])('find nothing of the page: %s', expression => {
+    expect(scripts.load(`globalThis.look = () => ${expression}`).call('look')).toBe('undefined')
+  })
+})
