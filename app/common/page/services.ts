@@ -1,6 +1,8 @@
 import type { UIRouterReact } from '@uirouter/react'
 import { asFunction } from 'awilix'
+import { buildConstants, type Constants } from '../util/constants'
 import { type Clock, SystemClock } from './clock'
+import { CookieStore } from './cookies'
 import type { Registrations } from './createPage'
 import { Http } from './http'
 import { type Identifiers, RandomIdentifiers } from './identifiers'
@@ -13,7 +15,9 @@ import type { KeyValueStorage } from './storage'
 
 /** What every page starts with. */
 export interface PageServices {
+  readonly $zanvikCookieStore: CookieStore
   readonly clock: Clock
+  readonly constants: Constants
   readonly http: Http
   readonly identifiers: Identifiers
   readonly navigation: Navigation
@@ -26,7 +30,9 @@ export interface PageServices {
 }
 
 export const pageServices = {
+  $zanvikCookieStore: CookieStore,
   clock: SystemClock,
+  constants: asFunction(({ storage }: { storage: KeyValueStorage }) => buildConstants(storage)).singleton(),
   http: Http,
   identifiers: RandomIdentifiers,
   navigation: RouterNavigation,

@@ -1,0 +1,67 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { CookieStore } from '../page/cookies'
+import { PageEvents } from '../page/pageEvents'
+import { buildConstants } from '../util/constants'
+import { OfflineService } from './offlineService'
+
+const service = () =>
+  new OfflineService({
+    $zanvikCookieStore: new CookieStore(),
+    constants: buildConstants(localStorage),
+    pageEvents: new PageEvents(),
+    storage: localStorage,
+  })
+
+beforeEach(() => localStorage.clear())
+
+describe('platform and storage', () => {
+  it('knows the tablet only after the platform was set', () => {
+    expect(service().isAndroidApp()).toBe(false)
+    service().setAppPlatform('android')
+    expect([service().isAndroidApp(), service().isChromeApp(), service().isChromeBrowser()]).toEqual([true, false, false])
+  })
+
+  it.each([
+    ['abc', '"abc"'],
+    [null, 'null'],
+    [{ a: [1] }, '{"a":[1]}'],
+    [undefined, 'null'],
+  ])('keeps %j as JSON text', (value, text) => {
+    service().setItem('key', value)
+    expect(localStorage.getItem('key')).toBe(text)
+    expect(service().getItem('key')).toEqual(value ?? null)
+    service().deleteItem('key')
+    expect(service().getItem('key')).toBeNull()
+  })
+})
+
+describe('login without a server', () => {
+  it('digests a password as earlier versions have stored it', () => {
+    // The published value for the empty text, from before the algorithm became a standard.
+    const { words, sigBytes } = service().encrypt('', 'SHA3')
+    const hex = words.map(word => (word >>> 0).toString(16).padStart(8, '0')).join('')
+    expect(sigBytes).toBe(64)
+    expect(hex).toMatch(/^0eab42de4c3ceb9235fc91acffe746b29c29a8c366b7c60e4e67c466f36a4304c00fa9caf9d87976ba469bcbe06713b4/)
+    expect(service().encrypt('plain', 'none')).toBe('plain')
+  })
+
+  it.each([
+    ['admin', 'Secret1', true],
+    ['ADMIN', 'Secret1', true],
+    ['admin', 'secret1', false],
+    ['nurse', 'Secret1', false],
+    [undefined, 'Secret1', false],
+    ['admin', undefined, false],
+  ])('accepts %s / %s: %s', (username, password, accepted) => {
+    const offline = service()
+    offline.setItem('LoginInformation', { username: 'Admin', password: offline.encrypt('Secret1', 'SHA3') })
+    expect(offline.validateLoginInfo({ username, password })).toBe(accepted)
+  })
+
+  it('accepts nobody without a complete stored login', () => {
+    const offline = service()
+    expect(offline.validateLoginInfo({ username: '', password: '' })).toBe(false)
+    offline.setItem('LoginInformation', { username: 'admin' })
+    expect(offline.validateLoginInfo({ username: 'admin', password: '' })).toBe(false)
+  })
+})

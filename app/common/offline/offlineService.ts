@@ -1,0 +1,79 @@
+import type { CookieStore } from '../page/cookies'
+import type { PageEvents } from '../page/pageEvents'
+import type { KeyValueStorage } from '../page/storage'
+import type { SchedulerStage } from '../records/sync'
+import type { LoginInformation, PasswordDigest } from '../records/user'
+import type { Constants } from '../util/constants'
+import { passwordDigest } from './passwordDigest'
+
+interface Services {
+  readonly $zanvikCookieStore: CookieStore
+  readonly constants: Pick<Constants, 'platform' | 'platformType' | 'encryptionType' | 'LoginInformation'>
+  readonly pageEvents: PageEvents
+  readonly storage: KeyValueStorage
+}
+
+/** The platform that the app runs on, its lasting entries, and the login without a server. */
+export class OfflineService {
+  constructor(private readonly services: Services) {}
+
+  getAppPlatform(): string | undefined {
+    return this.services.$zanvikCookieStore.get(this.services.constants.platform)
+  }
+
+  setAppPlatform(platform: string): void {
+    this.services.$zanvikCookieStore.put(this.services.constants.platform, platform, { path: '/', expires: 365 })
+  }
+
+  isOfflineApp(): boolean {
+    return true
+  }
+
+  isAndroidApp(): boolean {
+    return this.getAppPlatform() === this.services.constants.platformType.android
+  }
+
+  isChromeApp(): boolean {
+    return this.getAppPlatform() === this.services.constants.platformType.chromeApp
+  }
+
+  isChromeBrowser(): boolean {
+    return this.getAppPlatform() === this.services.constants.platformType.chrome
+  }
+
+  /** The digest of a password for the type "SHA3"; the value itself for any other type. */
+  encrypt(value: string, type: 'SHA3'): PasswordDigest
+  encrypt<T>(value: T, type: string): T
+  encrypt(value: unknown, type: string): unknown {
+    return type === this.services.constants.encryptionType.SHA3 ? passwordDigest(String(value)) : value
+  }
+
+  getItem<T = unknown>(key: string): T | null {
+    const text = this.services.storage.getItem(key)
+    return text ? JSON.parse(text) : (text as null)
+  }
+
+  setItem(key: string, value: unknown): void {
+    this.services.storage.setItem(key, JSON.stringify(value ?? null))
+  }
+
+  deleteItem(key: string): void {
+    this.services.storage.removeItem(key)
+  }
+
+  /** Whether these are the name, in any case, and the exact password of the last login on this device. */
+  validateLoginInfo({ username, password }: { readonly username?: string; readonly password?: string }): boolean {
+    const stored = this.getItem<Partial<LoginInformation>>(this.services.constants.LoginInformation)
+    if (!stored?.password || username === undefined || password === undefined) return false
+    if ((stored.username ?? '').toLowerCase() !== username.toLowerCase()) return false
+    return sameDigest(stored.password, passwordDigest(password))
+  }
+
+  setSchedulerStatus(stage: SchedulerStage): void {
+    this.services.pageEvents.emit('schedulerStage', stage)
+  }
+}
+
+function sameDigest(stored: Partial<PasswordDigest>, typed: PasswordDigest): boolean {
+  return stored.sigBytes === typed.sigBytes && typed.words.every((word, index) => word === stored.words?.[index])
+}

@@ -1,0 +1,26 @@
+import { expect, it } from 'vitest'
+import { CookieStore } from './cookies'
+
+it('keeps values of any kind from one page to the next, and removes them by their path', () => {
+  const cookies = new CookieStore()
+  const location = { name: 'Ward 7; "upper" = côté', uuid: 'ward-7' }
+  cookies.put('zanvik.user.location', location, { path: '/', expires: 7 })
+  cookies.put('app:clinical:grant', null, { path: '/' })
+  expect(new CookieStore().get('zanvik.user.location')).toEqual(location)
+  expect(cookies.get('app:clinical:grant')).toBeNull()
+
+  cookies.remove('zanvik.user.location', { path: '/elsewhere' })
+  expect(cookies.get('zanvik.user.location')).toEqual(location)
+  cookies.remove('zanvik.user.location', { path: '/' })
+  expect(cookies.get('zanvik.user.location')).toBeUndefined()
+})
+
+it('lays given options over the defaults, and finds nothing in a cookie of another program', () => {
+  const cookies = new CookieStore()
+  cookies.setDefaultOptions({ path: '/elsewhere' })
+  cookies.put('hidden', 1)
+  cookies.put('seen', 1, { path: '/' })
+  // biome-ignore lint/suspicious/noDocumentCookie: stands for a cookie that the server has set.
+  document.cookie = 'JSESSIONID=A0FF; path=/'
+  expect(['hidden', 'seen', 'JSESSIONID'].map(name => cookies.get(name))).toEqual([undefined, 1, undefined])
+})
