@@ -1,0 +1,46 @@
+import { act, render } from '@testing-library/react'
+import { runInAction } from 'mobx'
+import { describe, expect, it } from 'vitest'
+import { ConfiguredMarkup, Markup, SLEEPING_SCRIPT } from './markup'
+import { model } from './model'
+import { ServicesContext } from './screen'
+
+const markup = new Markup()
+markup.registerFilter('upper', value => String(value).toUpperCase())
+markup.registerWidget('zk-label', ({ patientUuid, config }: { patientUuid: string; config: { title: string } }) => (
+  <b>
+    {config.title}: {patientUuid}
+  </b>
+))
+
+const draw = (template: string, values = {}, options = {}) => render(<div>{markup.draw(template, values, options)}</div>).container.innerHTML
+
+describe('configured markup', () => {
+  it('shows values as text, through filters, and never as markup', () => {
+    const name = '"><img src=x>'
+    const { container } = render(<div>{markup.draw('<p title="{{ name }}">{{ name | upper }}{{ missing.field }}</p>', { name })}</div>)
+    expect(container.querySelector('p')?.title).toBe(name)
+    expect(container.textContent).toBe(name.toUpperCase())
+  })
+
+  it('makes widgets of the elements named like them, with paths and JSON as inputs', () => {
+    const html = draw(`<section><zk-label patient-uuid="patient.uuid" config='{"title":"Vitals"}'></zk-label></section>`, { patient: { uuid: 'p-1' } })
+    expect(html).toContain('<b>Vitals: p-1</b>')
+  })
+
+  it('runs nothing in the page', () => {
+    expect(draw('<i onclick="steal()">a</i><script>steal()</script><iframe srcdoc="<script>steal()</script>"></iframe>')).toBe('<div><i>a</i></div>')
+    expect(draw('<script>drawBarcode()</script>', {}, { keepScripts: true })).toBe(`<div><script type="${SLEEPING_SCRIPT}">drawBarcode()</script></div>`)
+  })
+
+  it('follows the values it shows', () => {
+    const patient = model({ name: 'Meena' })
+    const { container } = render(
+      <ServicesContext value={{ markup }}>
+        <ConfiguredMarkup template="{{ patient.name }}" values={{ patient }} />
+      </ServicesContext>,
+    )
+    act(() => runInAction(() => Object.assign(patient, { name: 'Sita' })))
+    expect(container.textContent).toBe('Sita')
+  })
+})
