@@ -1,0 +1,79 @@
+import { createContext, type ReactNode, useContext, useId, useMemo } from 'react'
+import { classNames } from './classNames'
+
+interface FieldLinks {
+  readonly id?: string
+  readonly 'aria-describedby'?: string
+  readonly 'aria-invalid'?: boolean
+  readonly 'aria-required'?: boolean
+}
+
+const FieldContext = createContext<{ readonly links: FieldLinks; readonly labelId?: string }>({ links: {} })
+
+/** What ties a control to the field around it: spread these attributes on the element that takes the focus. */
+export const useFieldLinks = (): FieldLinks => useContext(FieldContext).links
+
+/** The same for a group of buttons, which is named by the field's label. */
+export function useFieldGroup() {
+  const { links, labelId } = useContext(FieldContext)
+  return { role: 'group', 'aria-labelledby': labelId, 'aria-describedby': links['aria-describedby'] } as const
+}
+
+interface FieldProps {
+  label: ReactNode
+  unit?: string
+  /** Marks the label. Whether a form refuses an empty control is up to the control. */
+  required?: boolean
+  hint?: ReactNode
+  /** What is wrong with the value, in place of the hint. */
+  error?: ReactNode
+  /** The value is possible but outside what is usual. */
+  abnormal?: boolean
+  /** The control is a group of buttons. */
+  group?: boolean
+  /** Takes the whole width among other fields. */
+  wide?: boolean
+  children: ReactNode
+}
+
+/** A label above, one control of this folder, and below it a hint or what is wrong. */
+export function Field({ label, unit, required, hint, error, abnormal, group, wide, children }: FieldProps) {
+  const id = useId()
+  const text = error || hint
+  const described = Boolean(text)
+  const wrong = Boolean(error)
+  const context = useMemo(() => {
+    const links = {
+      id,
+      'aria-describedby': described ? `${id}-hint` : undefined,
+      'aria-invalid': wrong || undefined,
+      'aria-required': required || undefined,
+    }
+    return { links, labelId: `${id}-label` }
+  }, [id, described, wrong, required])
+  const name = (
+    <>
+      {label}
+      {unit && <span className="unit"> {unit}</span>}
+    </>
+  )
+  return (
+    <div className={classNames('field', required && 'required', wrong && 'wrong', abnormal && 'abnormal', wide && 'wide')}>
+      {group ? (
+        <span className="label" id={context.labelId}>
+          {name}
+        </span>
+      ) : (
+        <label htmlFor={id} id={context.labelId}>
+          {name}
+        </label>
+      )}
+      <FieldContext value={context}>{children}</FieldContext>
+      {described && (
+        <span className="hint" id={`${id}-hint`}>
+          {text}
+        </span>
+      )}
+    </div>
+  )
+}

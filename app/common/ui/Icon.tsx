@@ -1,0 +1,9 @@
+import { classNames } from './classNames'
+
+/** A drawn sign beside a word; `name` is a class of the icon font, such as "fa-home". */
+export function Icon({ name, className }: { name: string; className?: string }) {
+  return <i className={classNames('fa', name, className)} aria-hidden="true" />
+}
+
+/** Shows that something is under way; the words beside it say what. */
+export const Busy = () => <span className="busy" aria-hidden="true" />

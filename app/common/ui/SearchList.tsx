@@ -1,0 +1,88 @@
+import { useState } from 'react'
+import { matching, type Option, optionKey } from './option'
+import { SuggestInput, type SuggestProps } from './SuggestInput'
+
+type Shared<T> = Omit<SuggestProps<T>, 'text' | 'onText' | 'onChoose'>
+
+interface SearchListProps<T> extends Shared<T> {
+  value: Option<T> | null
+  onChange: (value: Option<T> | null) => void
+  /** Told what is typed, to bring other options. Without it the given ones are searched. */
+  onSearch?: (text: string) => void
+}
+
+/** A long list, in which typing finds the one to choose. Text that is not chosen goes when the input is left. */
+export function SearchList<T>({ options, value, onChange, onSearch, onBlur, ...rest }: SearchListProps<T>) {
+  const [typed, setTyped] = useState<string | null>(null)
+  const type = (text: string) => {
+    setTyped(text)
+    onSearch?.(text)
+    if (text === '' && value) onChange(null)
+  }
+  return (
+    <SuggestInput
+      {...rest}
+      text={typed ?? value?.label ?? ''}
+      onText={type}
+      options={onSearch || typed === null ? options : matching(options, typed)}
+      onChoose={option => {
+        setTyped(null)
+        onChange(option)
+      }}
+      onBlur={event => {
+        setTyped(null)
+        onBlur?.(event)
+      }}
+    />
+  )
+}
+
+interface TagListProps<T> extends Shared<T> {
+  values: readonly Option<T>[]
+  onChange: (values: readonly Option<T>[]) => void
+  onSearch?: (text: string) => void
+  /** Says what the button beside a chosen answer does, such as "Remove Fever". */
+  removeLabel: (label: string) => string
+}
+
+/** Several answers out of a long list: each chosen one is shown with a button that removes it. */
+export function TagList<T>({ options, values, onChange, onSearch, removeLabel, disabled, ...rest }: TagListProps<T>) {
+  const [text, setText] = useState('')
+  const type = (next: string) => {
+    setText(next)
+    onSearch?.(next)
+  }
+  const left = options.filter(option => !values.some(chosen => chosen.value === option.value))
+  return (
+    <div className="taglist">
+      {values.length > 0 && (
+        <ul>
+          {values.map((chosen, index) => (
+            <li key={optionKey(chosen, index)} className="chosen">
+              {chosen.label}
+              <button
+                type="button"
+                disabled={disabled}
+                aria-label={removeLabel(chosen.label)}
+                onClick={() => onChange(values.filter(other => other !== chosen))}
+              >
+                ×
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+      <SuggestInput
+        {...rest}
+        disabled={disabled}
+        text={text}
+        onText={type}
+        options={onSearch ? left : matching(left, text)}
+        onChoose={option => {
+          type('')
+          onChange([...values, option])
+        }}
+      />
+    </div>
+  )
+}

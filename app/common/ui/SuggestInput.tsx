@@ -1,0 +1,90 @@
+import { type UseComboboxReturnValue, type UseComboboxState, type UseComboboxStateChangeOptions, useCombobox } from 'downshift'
+import { type ComponentProps, useEffect } from 'react'
+import { classNames } from './classNames'
+import { useFieldLinks } from './Field'
+import { type Option, optionKey } from './option'
+
+export interface SuggestProps<T> extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
+  /** What stands in the input. */
+  text: string
+  onText: (text: string) => void
+  /** What is offered for that text. */
+  options: readonly Option<T>[]
+  onChoose: (option: Option<T>) => void
+  /** Number of characters from which something is offered; 0 offers everything at once. */
+  minimumLength?: number
+  /** Said when there is nothing to offer. */
+  nothingFound?: string
+  /** Said while the text is too short. */
+  typeMore?: string
+}
+
+type Change<T> = UseComboboxStateChangeOptions<Option<T>>
+
+/** Only a press or the Enter key chooses: leaving the input must not put an answer into a record. */
+function keepUnlessChosen<T>(state: UseComboboxState<Option<T>>, { type, changes }: Change<T>) {
+  const { InputBlur, InputKeyDownEscape } = useCombobox.stateChangeTypes
+  if (type !== InputBlur && type !== InputKeyDownEscape) return changes
+  return { ...changes, selectedItem: state.selectedItem, inputValue: state.inputValue }
+}
+
+interface OffersProps<T> {
+  box: UseComboboxReturnValue<Option<T>>
+  options: readonly Option<T>[]
+  message: string | undefined
+}
+
+function Offers<T>({ box, options, message }: OffersProps<T>) {
+  const shown = box.isOpen && (options.length > 0 || Boolean(message))
+  return (
+    <ul {...box.getMenuProps()} className="offers" hidden={!shown}>
+      {shown &&
+        options.map((option, index) => (
+          <li key={optionKey(option, index)} {...box.getItemProps({ item: option, index })}>
+            {option.label}
+            {option.note && <span className="soft small">{option.note}</span>}
+          </li>
+        ))}
+      {shown && options.length === 0 && <li className="soft">{message}</li>}
+    </ul>
+  )
+}
+
+/** Text that a person types freely or takes from a list that opens below it. */
+export function SuggestInput<T>(props: SuggestProps<T>) {
+  const { text, onText, options, onChoose, minimumLength = 0, nothingFound, typeMore, className, ...attributes } = props
+  const longEnough = text.trim().length >= minimumLength
+  const offered = longEnough ? options : []
+  const links = useFieldLinks()
+  const box = useCombobox<Option<T>>({
+    items: offered as Option<T>[],
+    inputValue: text,
+    inputId: attributes.id ?? links.id,
+    selectedItem: null,
+    itemToString: option => option?.label ?? '',
+    isItemDisabled: option => option.disabled === true,
+    defaultHighlightedIndex: 0,
+    stateReducer: keepUnlessChosen,
+    onSelectedItemChange: ({ selectedItem }) => selectedItem && onChoose(selectedItem),
+  })
+  const { isOpen, setHighlightedIndex } = box
+  const first = offered[0]
+  useEffect(() => {
+    if (isOpen && first) setHighlightedIndex(0)
+  }, [isOpen, first, setHighlightedIndex])
+  return (
+    <div className="search">
+      <input
+        autoComplete="off"
+        {...box.getInputProps({
+          ...links,
+          ...attributes,
+          'aria-labelledby': undefined,
+          className: classNames('input', className),
+          onChange: event => onText(event.currentTarget.value),
+        })}
+      />
+      <Offers box={box} options={offered} message={longEnough ? nothingFound : typeMore} />
+    </div>
+  )
+}

@@ -1,0 +1,24 @@
+/** Something a person can choose. */
+export interface Option<T = string> {
+  readonly value: T
+  readonly label: string
+  /** A few words beside the label in lists. */
+  readonly note?: string
+  readonly disabled?: boolean
+}
+
+/** A key among the options of one list, where a label may come twice. */
+export const optionKey = (option: Option<unknown>, index: number) => `${index} ${option.label}`
+
+/** Text as it is compared while searching: without case and accents. */
+const folded = (text: string) =>
+  text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+
+/** The options whose label holds the text. */
+export function matching<T>(options: readonly Option<T>[], text: string): readonly Option<T>[] {
+  const wanted = folded(text.trim())
+  return wanted ? options.filter(option => folded(option.label).includes(wanted)) : options
+}
