@@ -1,0 +1,15 @@
+/** Names and limits that the whole library shares. */
+export const Constants = {
+  zanvik: 'Zanvik',
+  validations: {
+    mandatory: 'mandatory',
+    allowDecimal: 'allowDecimal',
+    allowRange: 'allowRange',
+    minMaxRange: 'minMaxRange',
+    allowFutureDates: 'allowFutureDates',
+  },
+  errorTypes: { warning: 'warning', error: 'error' },
+  messageType: { success: 'success', error: 'error' },
+  errorMessage: { fileTypeNotSupported: 'File Type not supported' },
+  toastTimeout: 4000,
+} as const

@@ -1,0 +1,197 @@
+import type { ControlRecord } from './helpers/ControlRecord'
+
+/** A text of a form definition, looked up in the form's translations before it is shown. */
+export interface TranslatedText {
+  readonly value: string
+  readonly translationKey?: string
+  readonly type?: string
+}
+
+export interface Answer {
+  readonly uuid: string
+  readonly name?: string | { readonly display?: string; readonly [field: string]: unknown }
+  readonly displayString?: string
+  readonly translationKey?: string
+  readonly [field: string]: unknown
+}
+
+/** One choice of a boolean control. */
+export interface BooleanOption {
+  readonly name: string
+  readonly value: unknown
+  readonly translationKey?: string
+}
+
+export interface Concept {
+  readonly name?: string
+  readonly uuid?: string
+  /** As the server names it: "Numeric", "Coded", "Boolean", "Complex", "Text", "Date", "Datetime". */
+  readonly datatype?: string
+  readonly conceptClass?: string
+  /** For "Complex": what kind of value it is, such as "ImageUrlHandler". */
+  readonly conceptHandler?: string
+  readonly description?: TranslatedText | null
+  readonly answers?: readonly Answer[]
+  readonly properties?: { readonly allowDecimal?: boolean | null; readonly [field: string]: unknown } | null
+  readonly [field: string]: unknown
+}
+
+/** A flag is set when its value is truthy; only `allowFutureDates` and `allowDecimal` act when they are false. */
+export interface ControlProperties {
+  readonly location: { readonly row: number; readonly column: number }
+  readonly mandatory?: boolean
+  readonly notes?: boolean
+  readonly addMore?: boolean
+  readonly hideLabel?: boolean
+  readonly abnormal?: boolean
+  readonly multiSelect?: boolean
+  readonly autoComplete?: boolean
+  readonly dropDown?: boolean
+  readonly allowFutureDates?: boolean
+  readonly sameLine?: boolean
+  readonly URL?: string
+  readonly style?: string
+  readonly [flag: string]: unknown
+}
+
+/** One control of a form as its author defined it. Shared by everything that shows the form, and never written to. */
+export interface ControlDefinition {
+  readonly id: string
+  readonly type: string
+  readonly properties: ControlProperties
+  readonly label?: TranslatedText
+  /** The text of a free-standing label. */
+  readonly value?: string
+  readonly translationKey?: string
+  readonly concept?: Concept
+  readonly units?: string | null
+  readonly hiNormal?: number | null
+  readonly lowNormal?: number | null
+  readonly hiAbsolute?: number | null
+  readonly lowAbsolute?: number | null
+  /** Choices that win over the concept's answers. */
+  readonly options?: readonly (BooleanOption | Answer)[]
+  readonly controls?: readonly ControlDefinition[]
+  readonly columnHeaders?: readonly TranslatedText[]
+  readonly events?: { readonly onValueChange?: string }
+}
+
+export interface FormDefinition {
+  readonly name: string
+  readonly version: string
+  readonly id?: number
+  readonly uuid?: string
+  readonly controls: readonly ControlDefinition[]
+  readonly events?: { readonly onFormInit?: string }
+}
+
+/** Texts by translation key. A concept's text wins over a label's under the same key. */
+export interface FormTranslations {
+  readonly labels?: Readonly<Record<string, string>>
+  readonly concepts?: Readonly<Record<string, string>>
+}
+
+/** What a form reads from saved observations and hands back to be saved. */
+export interface FormObservation {
+  readonly concept?: Concept
+  readonly uuid?: string
+  readonly value?: unknown
+  readonly observationDateTime?: string | null
+  readonly voided?: boolean
+  /** The instance that showed it was removed. */
+  readonly inactive?: boolean
+  readonly comment?: string
+  readonly formNamespace?: string
+  readonly formFieldPath?: string
+  readonly groupMembers?: readonly FormObservation[]
+  readonly interpretation?: string | null
+}
+
+/** What one instance of an observation control holds. */
+export interface ValueRecord {
+  /** In the form of its datatype; a list of answers on a control with several choices. */
+  readonly value?: unknown
+  readonly comment?: string
+  readonly interpretation?: string | null
+}
+
+/** One finding about a value. Warnings are shown and never stop a save. */
+export interface FormError {
+  readonly type: 'error' | 'warning'
+  /** Name of the check that failed, or a text of the control's own. */
+  readonly message: string
+}
+
+export type MessageType = 'success' | 'error'
+
+/** A fresh one is made each time that sections and groups have to follow it again; the same one, or none, leaves them as the person put them. */
+export interface Collapse {
+  readonly collapsed: boolean
+}
+
+/** What the layout hands to the component of a control instance. Nothing in it changes while the instance and what it holds stay the same. */
+export interface ControlProps {
+  /** The instance: `control` (its definition), `formFieldPath`, `value`, `hidden`, and `children` for `ControlRows` of a container. */
+  readonly record: ControlRecord
+  /** False when the instance or a container around it is disabled. */
+  readonly enabled: boolean
+  /** The error mark is to be seen. */
+  readonly hasErrors: boolean
+  readonly hasWarnings: boolean
+  /** This instance offers to add another one, or to remove itself; `AddMore` draws both. */
+  readonly showAddMore: boolean
+  readonly showRemove: boolean
+  readonly collapse?: Collapse
+}
+
+/** What an observation control hands to the component of its datatype, and a complex one on to that of its handler. */
+export interface ValueControlProps {
+  readonly metadata: ControlDefinition
+  readonly formFieldPath: string
+  readonly value: unknown
+  readonly enabled: boolean
+  readonly hasErrors: boolean
+  readonly hasWarnings: boolean
+  /** Called for what the person did, never on being shown. Findings, interpretation and scripts follow by themselves. */
+  readonly onChange: (value: unknown) => void
+}
+
+/** What a control can ask of the form that it stands in: `useForm()`. Lasts until the host gives the form new properties. */
+export interface FormAccess {
+  readonly patientUuid?: string
+  /** Stores the given fields and keeps the others. With `value` among them it counts as a new value: scripts run. */
+  onValueChanged(formFieldPath: string, change: ValueRecord): void
+  onControlAdd(formFieldPath: string): void
+  onControlRemove(formFieldPath: string): void
+  showNotification(message: string, type: MessageType): void
+  /** The form's own translation of a text, or the text itself. */
+  translate(text: TranslatedText): string
+  /** Reads a list from the server; `url` starts with "/" or is a whole address. */
+  get<T>(url: string): Promise<T>
+  /** Stores a file that was read as a data URL and answers its path among the stored documents. Fails when the server does not take it. */
+  uploadFile(file: string, fileType: string): Promise<string>
+  /** Where the server shows a stored document. */
+  documentUrl(value: string): string
+}
+
+/** The functions of a form that its scripts may call while they run. They get and give copies. */
+export type ScriptBridge = Readonly<Record<string, (...values: never[]) => unknown>>
+
+/** What the library needs of the page that shows its forms. */
+export interface FormServices {
+  readonly http: {
+    get<T>(url: string, options: RequestOptions): Promise<{ readonly data: T }>
+    post<T>(url: string, body: unknown, options: RequestOptions): Promise<{ readonly data: T }>
+  }
+  /** Runs the scripts that forms carry, shut off from the page. Ready before the first form is made. */
+  readonly scripts: {
+    load(text: string, options: { readonly prelude: string }): { call(path: string, values: readonly unknown[], bridge: ScriptBridge): unknown }
+  }
+  /** The server's address; empty for the page's own origin. */
+  readonly constants: { readonly hostURL: string }
+}
+
+interface RequestOptions {
+  readonly headers: Readonly<Record<string, string>>
+  readonly withCredentials: boolean
+}
