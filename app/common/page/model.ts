@@ -1,4 +1,6 @@
-import { makeAutoObservable, observable, observableRef, observableShallow } from 'mobx'
+import { configure, makeAutoObservable, observable, observableRef, observableShallow } from 'mobx'
+
+configure({ enforceActions: 'never' })
 
 /** Makes a model observable and keeps the identity of everything it holds. `except` names fields to leave alone (`false`) or to treat otherwise. */
 export function model<T extends object>(self: T, except: Record<string, unknown> = {}): T {
@@ -7,4 +9,4 @@ export function model<T extends object>(self: T, except: Record<string, unknown>
 }
 
 /** One list that several models share: observed itself, its items left as they are. */
-export const list = <T>(items: T[] = []) => observable(items, undefined, { deep: false })
+export const list = <T>(items: T[] = []) => observable.array(items, { deep: false })

@@ -27,7 +27,7 @@ export function useServices<S extends object>(): S {
 const BEFORE_LOADING = { priority: 2000 }
 
 /** Binds a controller to a view as the component of a router state. What the state has loaded comes as the controller's inputs. */
-export function screen<C extends Controller, S extends object, I extends object>(
+export function screen<C extends object, S extends object, I extends object>(
   Class: ControllerClass<C, S, I>,
   Draw: View<C>,
 ): ComponentType<Record<string, unknown>> {
@@ -37,8 +37,8 @@ export function screen<C extends Controller, S extends object, I extends object>
     const stateName = useParentView().context?.name
     const [controller] = useState(() => new Class(services, loaded as I))
     useEffect(() => {
-      const undo = controller.start?.()
-      const unbind = router.transitionService.onStart({ exiting: stateName }, () => controller.leave?.() as Promise<void>, BEFORE_LOADING)
+      const undo = (controller as Controller).start?.()
+      const unbind = router.transitionService.onStart({ exiting: stateName }, () => (controller as Controller).leave?.() as Promise<void>, BEFORE_LOADING)
       return () => {
         unbind()
         undo?.()
@@ -49,7 +49,7 @@ export function screen<C extends Controller, S extends object, I extends object>
 }
 
 /** The same for a component inside a screen. Its inputs follow the component's properties, so values that come late are seen. */
-export function widget<C extends Controller, S extends object, I extends object>(Class: ControllerClass<C, S, I>, Draw: View<C>): ComponentType<I> {
+export function widget<C extends object, S extends object, I extends object>(Class: ControllerClass<C, S, I>, Draw: View<C>): ComponentType<I> {
   return function Widget(properties: I) {
     const services = useServices<S>()
     const [inputs] = useState(() => observable({ ...properties }, undefined, { deep: false }) as I)
@@ -60,7 +60,7 @@ export function widget<C extends Controller, S extends object, I extends object>
         Object.assign(inputs, properties)
       })
     })
-    useEffect(() => controller.start?.(), [controller])
+    useEffect(() => (controller as Controller).start?.(), [controller])
     return <Draw controller={controller} />
   }
 }

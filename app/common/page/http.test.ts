@@ -1,0 +1,61 @@
+// @vitest-environment jsdom
+import { type AxiosAdapter, AxiosError, type InternalAxiosRequestConfig } from 'axios'
+import { describe, expect, it } from 'vitest'
+import { Http, HttpFailure, withQuery } from './http'
+
+function serverThat(status: number, data = '', hostURL = 'https://clinic.example') {
+  const sent: InternalAxiosRequestConfig[] = []
+  const adapter: AxiosAdapter = async config => {
+    sent.push(config)
+    if (status < 0) throw new AxiosError('Network Error', 'ERR_NETWORK', config)
+    const response = { status, data, headers: { etag: '"1"' }, statusText: '', config }
+    if (status >= 300) throw new AxiosError('refused', 'ERR_BAD_RESPONSE', config, null, response)
+    return response
+  }
+  return { http: new Http({ constants: { hostURL } }, adapter), sent }
+}
+
+describe('the HTTP client', () => {
+  it.each([
+    ['{"a":1}', { a: 1 }],
+    ['true', true],
+    ['en, fr', 'en, fr'],
+    ['', ''],
+  ])('decodes %j whatever its type', async (text, value) => {
+    const answer = await serverThat(200, text).http.get('/x')
+    expect(answer.data).toEqual(value)
+    expect(answer.header('ETag')).toBe('"1"')
+  })
+
+  it('leaves text alone when asked to', async () => {
+    expect((await serverThat(200, '42').http.get('/x', { asText: true })).data).toBe('42')
+  })
+
+  it.each([
+    [-1, undefined],
+    [304, ''],
+    [500, { error: { message: 'Full' } }],
+  ])('fails with status %i and the decoded body, after its listeners have heard of it', async (status, data) => {
+    const { http } = serverThat(status, typeof data === 'string' ? data : JSON.stringify(data))
+    const heard: HttpFailure[] = []
+    http.onFailure(failure => heard.push(failure))
+    const failure = await http.get('/x').catch(reason => reason)
+    expect(failure).toBeInstanceOf(HttpFailure)
+    expect(failure).toMatchObject({ status, data })
+    expect(heard).toEqual([failure])
+  })
+
+  it.each([
+    ['https://clinic.example/openmrs', true],
+    ['https://elsewhere.example/openmrs', false],
+    ['/openmrs', false],
+  ])('sends cookies to the configured server only: %s', async (url, sends) => {
+    const { http, sent } = serverThat(200)
+    await http.get(url, { withCredentials: true })
+    expect(sent[0]?.withCredentials).toBe(sends)
+  })
+
+  it('encodes what goes into an address', () => {
+    expect(withQuery('/find?v=full', { q: 'a&b=c/ü', ids: ['1', '2'], none: null, absent: undefined })).toBe('/find?v=full&q=a%26b%3Dc%2F%C3%BC&ids=1&ids=2')
+  })
+})
