@@ -6,6 +6,7 @@ import { CookieStore } from './cookies'
 import type { Registrations } from './createPage'
 import { Http } from './http'
 import { type Identifiers, RandomIdentifiers } from './identifiers'
+import { MessagingService } from './messages'
 import { type Navigation, RouterNavigation } from './navigation'
 import { PageEvents } from './pageEvents'
 import { Scripts } from './scripts'
@@ -20,6 +21,7 @@ export interface PageServices {
   readonly constants: Constants
   readonly http: Http
   readonly identifiers: Identifiers
+  readonly messagingService: MessagingService
   readonly navigation: Navigation
   readonly pageEvents: PageEvents
   readonly pageStorage: KeyValueStorage
@@ -35,6 +37,7 @@ export const pageServices = {
   constants: asFunction(({ storage }: { storage: KeyValueStorage }) => buildConstants(storage)).singleton(),
   http: Http,
   identifiers: RandomIdentifiers,
+  messagingService: MessagingService,
   navigation: RouterNavigation,
   pageEvents: PageEvents,
   pageStorage: asFunction(() => window.sessionStorage).singleton(),

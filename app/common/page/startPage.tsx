@@ -1,13 +1,10 @@
 import { hashLocationPlugin, Resolvable } from '@uirouter/core'
 import { type ReactStateDeclaration, servicesPlugin, UIRouter, UIRouterReact, UIView } from '@uirouter/react'
 import { asFunction } from 'awilix'
-import { configure } from 'mobx'
 import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import type { Page } from './createPage'
 import { ServicesContext } from './screen'
-
-configure({ enforceActions: 'never' })
 
 export function createRouter(): UIRouterReact {
   const router = new UIRouterReact()

@@ -1,0 +1,62 @@
+import type { MergeService } from '../appFramework/mergeService'
+import type { Http } from '../page/http'
+import type { Constants } from '../util/constants'
+
+/** The texts of one page in one language, by key. Null in an implementation's table removes the text of that key. */
+export type TextTable = Readonly<Record<string, string | null>>
+
+/** Locale files that a build has put into the page, by "page/locale_language.json". */
+export interface PackedTexts {
+  readonly base: Readonly<Record<string, TextTable>>
+  readonly custom: Readonly<Record<string, TextTable>>
+}
+
+declare const __PACKED_TEXTS__: PackedTexts | undefined
+
+/** Set when the build is made, for pages that open from the device's files: there nothing can be requested. */
+export const packedTexts = typeof __PACKED_TEXTS__ === 'undefined' ? null : __PACKED_TEXTS__
+
+export interface LocaleOptions {
+  /** Name of the page: "home", "clinical", "registration" or "offline". */
+  readonly app: string
+  /** Whether the implementation's texts are laid over the page's own. */
+  readonly shouldMerge: boolean
+}
+
+interface Services {
+  readonly constants: Pick<Constants, 'offlineRootDir'>
+  readonly http: Pick<Http, 'get'>
+  readonly mergeService: MergeService
+  readonly packedTexts: PackedTexts | null
+}
+
+export class MergeLocaleFilesService {
+  constructor(private readonly services: Services) {}
+
+  /** Never fails: a file that cannot be read counts as empty, and its keys show as they are. */
+  async load({ app, shouldMerge, key }: LocaleOptions & { readonly key: string }): Promise<Readonly<Record<string, string>>> {
+    const file = `${app}/locale_${key}.json`
+    const [base, custom] = await Promise.all([this.base(file), shouldMerge ? this.custom(file) : {}])
+    return this.services.mergeService.merge(base, custom)
+  }
+
+  private base(file: string): Promise<TextTable> | TextTable {
+    const { packedTexts } = this.services
+    return packedTexts ? (packedTexts.base[file] ?? {}) : this.request(`../i18n/${file}`)
+  }
+
+  private custom(file: string): Promise<TextTable> | TextTable {
+    const { packedTexts, constants } = this.services
+    const root = constants.offlineRootDir.replace(/\/$/, '')
+    return packedTexts ? (packedTexts.custom[file] ?? {}) : this.request(`${root}/zanvik_config/openmrs/i18n/${file}`)
+  }
+
+  private async request(address: string): Promise<TextTable> {
+    try {
+      const { data } = await this.services.http.get<TextTable>(address, { withCredentials: true })
+      return typeof data === 'object' ? data : {}
+    } catch {
+      return {} // Most implementations have few files of their own, and a missing text shows as its key.
+    }
+  }
+}

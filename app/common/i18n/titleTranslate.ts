@@ -1,0 +1,20 @@
+import type { Translation } from '../page/translation'
+
+/** Whatever configuration gives a title to: tabs, sections, boards, extensions. */
+export interface Titled {
+  readonly translationKey?: string
+  readonly dashboardName?: string
+  readonly title?: string
+  readonly label?: string
+  readonly display?: string
+}
+
+/** The title to show of a record, or of a text that may be a key. */
+export function titleTranslate(translate: Translation['translate'], input: Titled | string): string
+export function titleTranslate(translate: Translation['translate'], input: Titled | string | null | undefined): string | null | undefined
+export function titleTranslate(translate: Translation['translate'], input: Titled | string | null | undefined): string | null | undefined {
+  if (!input) return input as '' | null | undefined
+  if (typeof input === 'string') return translate(input)
+  if (input.translationKey) return translate(input.translationKey)
+  return input.dashboardName || input.title || input.label || input.display || ''
+}

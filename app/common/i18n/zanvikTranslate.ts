@@ -1,0 +1,55 @@
+import { model } from '../page/model'
+import type { KeyValueStorage } from '../page/storage'
+import type { Translation, TranslationValues } from '../page/translation'
+import { latestOnly } from '../util/latestOnly'
+import type { LocaleOptions, MergeLocaleFilesService } from './mergeLocaleFilesService'
+
+const STORED_LANGUAGE = 'ZANVIK_TRANSLATE_LANG_KEY'
+const PLACE = /\{\{\s*([^{}\s]+)\s*\}\}/g
+
+interface Services {
+  readonly mergeLocaleFilesService: Pick<MergeLocaleFilesService, 'load'>
+  readonly storage: KeyValueStorage
+}
+
+/** The page's texts in the chosen language. The choice lasts for the pages to come. */
+export class ZanvikTranslate implements Translation {
+  private options: LocaleOptions | null = null
+  private language = 'en'
+  private texts: Readonly<Record<string, string>> = {}
+
+  constructor(private readonly services: Services) {
+    model(this, { services: false, options: false, change: false })
+  }
+
+  async init(options: LocaleOptions): Promise<void> {
+    this.options = options
+    await this.use(this.services.storage.getItem(STORED_LANGUAGE) || this.language)
+  }
+
+  /** The language in force, or a change to another, which is over once its texts are there. */
+  use(): string
+  use(language: string): Promise<void>
+  use(language?: string): string | Promise<void> {
+    return language === undefined ? this.language : this.change(language)
+  }
+
+  /** Values go in as they are: what draws or fills in a text escapes it. */
+  translate(key: string, values: TranslationValues = {}): string {
+    const text = Object.hasOwn(this.texts, key) ? this.texts[key] : undefined
+    return text?.replace(PLACE, (_, name: string) => String(values[name] ?? '')) ?? key
+  }
+
+  private readonly change = latestOnly(
+    async (language: string) => {
+      if (!this.options) throw new Error('The page has not said whose texts it shows')
+      return { language, texts: await this.services.mergeLocaleFilesService.load({ ...this.options, key: language }) }
+    },
+    ({ language, texts }) => {
+      this.texts = texts
+      this.language = language
+      this.services.storage.setItem(STORED_LANGUAGE, language)
+      document.documentElement.lang = language.replace('_', '-')
+    },
+  )
+}
