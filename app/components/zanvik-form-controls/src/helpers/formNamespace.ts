@@ -1,0 +1,33 @@
+import { Constants } from '../constants'
+import type { ControlDefinition } from '../contracts'
+
+/** What paths of a form start with. */
+export interface FormName {
+  readonly name: string
+  readonly version: string
+}
+
+/** Path of all instances of a control at one place, without their numbers. */
+export const getKeyPrefixForControl = ({ name, version }: FormName, controlId: string, parentFormFieldPath = ''): string =>
+  `${parentFormFieldPath || `${name}.${version}`}/${controlId}`
+
+/** Where a control's first instance at a place stands. */
+export const createFormNamespaceAndPath = (form: FormName, controlId: string, parentFormFieldPath?: string) => ({
+  formNamespace: Constants.zanvik,
+  formFieldPath: `${getKeyPrefixForControl(form, controlId, parentFormFieldPath)}-0`,
+})
+
+/** Moves a path below another parent; without one it stays. */
+export const getUpdatedFormFieldPath = (formFieldPath: string, parentFormFieldPath: string): string =>
+  parentFormFieldPath ? parentFormFieldPath + formFieldPath.slice(formFieldPath.lastIndexOf('/')) : formFieldPath
+
+export const isAnyAncestorOrControlHasAddMore = (control: ControlDefinition, parentFormFieldPath: string): boolean =>
+  Boolean(parentFormFieldPath || control.properties.addMore)
+
+/** The part that all instances of one control at one place share. */
+export const brotherPrefix = (formFieldPath: string): string => formFieldPath.slice(0, formFieldPath.lastIndexOf('-'))
+
+export const instanceNumber = (formFieldPath: string): number => Number.parseInt(formFieldPath.slice(formFieldPath.lastIndexOf('-') + 1), 10)
+
+/** False only for the first instance of a control that stands in no repeated section or group. */
+export const isCreateByAddMore = (formFieldPath: string): boolean => !/^\/\d+-0$/.test(/(\/\d+-\d+)+$/.exec(formFieldPath)?.[0] ?? '')
