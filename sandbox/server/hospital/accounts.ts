@@ -1,0 +1,85 @@
+import { uuidOf } from './seed'
+
+export interface Account {
+  readonly username: string
+  readonly uuid: string
+  readonly personUuid: string
+  readonly providerUuid: string
+  readonly providerId: number
+  readonly name: string
+  readonly privileges: readonly string[]
+  /** Asked for a one-time password after user name and password. */
+  readonly oneTimePassword?: string
+  password: string
+  userProperties: Record<string, string>
+}
+
+const everybody = [
+  'app:home',
+  'app:registration',
+  'app:clinical',
+  'app:clinical:diagnosisTab',
+  'app:clinical:dispositionTab',
+  'app:clinical:observationTab',
+  'app:clinical:consultationTab',
+  'app:clinical:locationpicker',
+  'app:common:closeVisit',
+  'View Patients',
+  'Edit Patients',
+  'Add Patients',
+  'Add Visits',
+  'Edit Visits',
+  'Get Patients',
+  'Get Encounters',
+]
+const clinicians = [
+  'app:clinical:ordersTab',
+  'app:clinical:treatmentTab',
+  'app:clinical:deleteDiagnosis',
+  'app:clinical:retrospective',
+  'app:clinical:onbehalf',
+  'app:clinical:grantProviderAccess',
+  'Delete Visits',
+]
+
+function account(username: string, password: string, name: string, id: number, privileges: string[], oneTimePassword?: string): Account {
+  return {
+    username,
+    password,
+    name,
+    privileges,
+    oneTimePassword,
+    uuid: uuidOf('user', username),
+    personUuid: uuidOf('person', username),
+    providerUuid: uuidOf('provider', username),
+    providerId: id,
+    userProperties: { defaultLocale: 'en' },
+  }
+}
+
+/** The people who work in the invented hospital. */
+export const newAccounts = (): Account[] => [
+  account('nurse', 'Nurse123', 'Hema Rawal', 1, everybody),
+  account('doctor', 'Doctor123', 'Prakash Dhami', 2, [...everybody, ...clinicians]),
+  account('visitor', 'Visitor123', 'Lhamu Bhotia', 3, [...everybody, ...clinicians], '123456'),
+]
+
+export const providerOf = (person: Account) => ({
+  id: person.providerId,
+  uuid: person.providerUuid,
+  name: person.name,
+  identifier: person.username,
+  display: `${person.username} - ${person.name}`,
+  person: { uuid: person.personUuid, display: person.name },
+  retired: false,
+})
+
+export const userOf = (person: Account) => ({
+  uuid: person.uuid,
+  username: person.username,
+  display: person.username,
+  person: { uuid: person.personUuid, display: person.name },
+  privileges: person.privileges.map(name => ({ name, retired: false })),
+  userProperties: person.userProperties,
+  retired: false,
+})

@@ -1,0 +1,58 @@
+import { answer, coded, type Definitions, numeric, set, text } from './define'
+
+const diagnosesByGroup = {
+  'Infections and Parasites': [
+    'Malaria',
+    'Typhoid Fever',
+    'Tuberculosis of Lung',
+    'Acute Diarrhoea',
+    'Dysentery',
+    'Scabies',
+    'Hookworm',
+    'Dengue Fever',
+    'Viral Fever',
+  ],
+  'Breathing and Circulation': ['Pneumonia', 'Acute Bronchitis', 'Chronic Bronchitis', 'Asthma', 'Hypertension', 'Heart Failure', 'Rheumatic Heart Disease'],
+  'Digestion and Metabolism': ['Gastritis', 'Peptic Ulcer', 'Diabetes Mellitus', 'Hypothyroidism', 'Anaemia', 'Severe Malnutrition', 'Jaundice'],
+  'Bones, Skin and Injuries': [
+    'Fracture of Forearm',
+    'Osteoarthritis',
+    'Low Back Pain',
+    'Snake Bite',
+    'Burn',
+    'Cut Wound',
+    'Eczema',
+    'Fungal Infection of Skin',
+  ],
+  'Women and Children': ['Normal Pregnancy', 'High Risk Pregnancy', 'Pelvic Inflammatory Disease', 'Ear Infection', 'Tonsillitis', 'Measles'],
+} as const
+
+export const diagnosisNames: readonly string[] = Object.values(diagnosesByGroup).flat()
+
+/** What a consultation writes beside its observations: diagnoses, notes, where the patient goes next. */
+export const consultation = {
+  'Diagnosis Concept Set': set(Object.keys(diagnosesByGroup), 'ConvSet', { code: 'Diagnosis Concept Set' }),
+  ...Object.fromEntries(Object.entries(diagnosesByGroup).map(([group, names]) => [group, set(names)])),
+  ...Object.fromEntries(diagnosisNames.map(name => [name, answer('Diagnosis')])),
+  'Visit Diagnoses': set(['Coded Diagnosis', 'Non-coded Diagnosis', 'Diagnosis order', 'Diagnosis Certainty']),
+  'Coded Diagnosis': coded(diagnosisNames, { conceptClass: 'Question' }),
+  'Non-coded Diagnosis': text({ conceptClass: 'Question' }),
+  'Diagnosis order': coded(['Primary', 'Secondary'], { conceptClass: 'Question' }),
+  'Diagnosis Certainty': coded(['Confirmed', 'Presumed'], { conceptClass: 'Question' }),
+  'Diagnosis Status': coded(['Ruled Out Diagnosis']),
+
+  'Consultation Note': text({ conceptClass: 'Misc' }),
+  'Lab Order Notes': text(),
+  Disposition: coded(['Admit Patient', 'Discharge Patient', 'Transfer Patient', 'Refer to Other Hospital', 'Home Care'], { conceptClass: 'Question' }),
+  'Admit Patient': answer('Misc', { code: 'ADMIT' }),
+  'Discharge Patient': answer('Misc', { code: 'DISCHARGE' }),
+  'Transfer Patient': answer('Misc', { code: 'TRANSFER' }),
+  'Refer to Other Hospital': answer('Misc', { code: 'REFER' }),
+  'Home Care': answer('Misc', { code: 'HOME' }),
+  'Disposition Note': text(),
+  'Discharge Summary': set(['Discharge Notes', 'Days in Hospital']),
+  'Discharge Notes': text(),
+  'Days in Hospital': numeric('days', [null, null], [0, 400], { wholeNumbers: true }),
+
+  'Reason For Death': set(['Old Age', 'Accident', 'Infection', 'Heart Disease', 'Complication of Birth', 'Not Known']),
+} as const satisfies Definitions

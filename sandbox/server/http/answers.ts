@@ -1,0 +1,46 @@
+import type { Context, Hono } from 'hono'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import type { Account } from '../hospital/accounts'
+import { represent } from './representation'
+
+export type Environment = { Variables: { user: Account } }
+export type Request = Context<Environment>
+
+/** A handler answers a `Response`, or a value that is sent as JSON; undefined means that there is no such record. */
+export type Routes = Readonly<Record<string, (request: Request) => unknown>>
+
+/** A request turned down, in the form in which the server words its failures. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: ContentfulStatusCode,
+    message: string,
+    readonly detail = '',
+  ) {
+    super(message)
+  }
+
+  get body() {
+    return { error: { message: this.message, code: '', detail: this.detail } }
+  }
+}
+
+const notFound = new Refusal(404, "Object with given uuid doesn't exist")
+
+/** Adds a table of routes, each named by method and path. */
+export function mount(app: Hono<Environment>, routes: Routes): void {
+  for (const [name, handler] of Object.entries(routes)) {
+    const [method = 'GET', path = '/'] = name.split(' ')
+    app.on(method, path, async request => {
+      const answer = await handler(request)
+      if (answer instanceof Response) return answer
+      if (answer === undefined) throw notFound
+      return request.json(answer)
+    })
+  }
+}
+
+/** The record in the representation asked for with "v". */
+export const represented = (request: Request, record: unknown): unknown => represent(record, request.req.query('v'))
+
+/** A list of records, as the server's searches answer it. */
+export const listed = (request: Request, records: readonly unknown[]) => ({ results: represented(request, records) })

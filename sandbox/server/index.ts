@@ -1,0 +1,83 @@
+import type { AddressInfo } from 'node:net'
+import { fileURLToPath } from 'node:url'
+import { createAdaptorServer } from '@hono/node-server'
+import { Hono } from 'hono'
+import { cors } from 'hono/cors'
+import { etag } from 'hono/etag'
+import { Faults } from './control/faults'
+import { Journal } from './control/journal'
+import { controlRoutes, fromThisMachine } from './control/routes'
+import { Hospital } from './hospital/hospital'
+import { type Environment, mount, Refusal } from './http/answers'
+import { watch } from './http/watch'
+import { conceptRoutes } from './routes/concepts'
+import { configurationRoutes } from './routes/configuration'
+import { locationRoutes } from './routes/locations'
+import { referenceRoutes } from './routes/reference'
+import { openSession, requireSession, sessionRoutes } from './routes/session'
+import { userRoutes } from './routes/users'
+
+export interface ServerOptions {
+  /** How many patients the hospital knows. */
+  readonly patients?: number
+  /** The folder of the implementation's configuration. */
+  readonly configuration?: string
+}
+
+const sampleConfiguration = fileURLToPath(new URL('../../zanvik_config', import.meta.url))
+
+/** What devices keep and ask for again with the tag of their copy. */
+const tagged = ['/zanvik_config/*', '/implementation_config/*', '/offlineMetadata.json', '/openmrs/ws/rest/v1/*', '/openmrs/module/*']
+
+/** A small hospital's server, for people who try the program and for tests. */
+export function createServer(options: ServerOptions = {}) {
+  const hospital = new Hospital()
+  const faults = new Faults()
+  const journal = new Journal()
+  const app = new Hono<Environment>()
+
+  app.onError((error, request) => {
+    if (error instanceof Refusal) return request.json(error.body, error.status)
+    console.error(error)
+    return request.json({ error: { message: error.message, detail: error.stack ?? '' } }, 500)
+  })
+  app.use('/sandbox/*', fromThisMachine)
+  mount(app, controlRoutes(faults, journal))
+
+  app.use(cors({ origin: origin => origin, credentials: true, exposeHeaders: ['ETag'] }))
+  app.use(watch(journal, faults))
+  for (const path of tagged) app.use(path, etag())
+  mount(app, { 'GET /zanvik/favicon.ico': request => request.body(null, 200, { 'Content-Type': 'image/x-icon' }) })
+  mount(app, configurationRoutes(options.configuration ?? sampleConfiguration))
+
+  app.use('/openmrs/*', requireSession(hospital))
+  const areas = [sessionRoutes, userRoutes, locationRoutes, referenceRoutes, conceptRoutes]
+  for (const routes of areas) mount(app, routes(hospital))
+
+  const server = createAdaptorServer({ fetch: app.fetch })
+  return {
+    app,
+    hospital,
+    faults,
+    journal,
+    /** Logs somebody in without a request, and answers the cookie header that goes with their requests. */
+    signIn(username = 'nurse'): string {
+      const account = hospital.accounts.find(person => person.username === username)
+      if (!account) throw new Error(`Nobody here is called ${username}`)
+      return `JSESSIONID=${openSession(hospital, account)}`
+    },
+    /** Answers the address once the server takes requests; port 0 is any free one. */
+    listen: (port = 0, host = '127.0.0.1') =>
+      new Promise<string>((done, failed) => {
+        server.once('error', failed)
+        server.listen(port, host, () => done(`http://localhost:${(server.address() as AddressInfo).port}`))
+      }),
+    close: () =>
+      new Promise<void>(done => {
+        server.close(() => done())
+        if ('closeAllConnections' in server) server.closeAllConnections()
+      }),
+  }
+}
+
+export type SandboxServer = ReturnType<typeof createServer>

@@ -1,0 +1,50 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join, normalize, sep } from 'node:path'
+import { Refusal, type Routes } from '../http/answers'
+
+type Files = Record<string, unknown>
+
+const read = (path: string): unknown => {
+  const text = readFileSync(path, 'utf8')
+  return path.endsWith('.json') ? JSON.parse(text) : text
+}
+
+const isRecord = (value: unknown): value is Files => typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** The override laid over the base, member by member; a null takes the base's member away. */
+function overridden(base: unknown, custom: unknown): unknown {
+  if (!isRecord(base) || !isRecord(custom)) return custom
+  const names = [...new Set([...Object.keys(base), ...Object.keys(custom)])]
+  return Object.fromEntries(names.map(name => [name, name in custom ? overridden(base[name], custom[name]) : base[name]]).filter(([, value]) => value !== null))
+}
+
+/** All files of a module in one record, by file name. Devices have this one copy, so an override is already laid over its base. */
+function bundle(root: string, module: string): Files | undefined {
+  const folder = join(root, 'openmrs/apps', module)
+  if (!existsSync(folder)) return undefined
+  const names = readdirSync(folder, { withFileTypes: true }).filter(entry => entry.isFile())
+  return Object.fromEntries(
+    names.map(({ name }) => {
+      const content = read(join(folder, name))
+      const override = join(root, 'override/openmrs/apps', module, name)
+      const applies = isRecord(content) && content.shouldOverRideConfig && existsSync(override)
+      return [name, applies ? overridden(content, read(override)) : content]
+    }),
+  )
+}
+
+function file(root: string, path: string): Response {
+  const wanted = join(root, normalize(path))
+  if (!wanted.startsWith(root + sep) || !existsSync(wanted)) throw new Refusal(404, 'No such file')
+  return new Response(readFileSync(wanted), { headers: { 'Content-Type': wanted.endsWith('.json') ? 'application/json' : 'text/plain; charset=utf-8' } })
+}
+
+/** The implementation's configuration, from the folder in which it is kept. */
+export const configurationRoutes = (root: string): Routes => ({
+  'GET /zanvik_config/openmrs/apps/:module/:file': request => {
+    const { module = '', file: name = '' } = request.req.param()
+    return name === `${module}.json` && /^\w+$/.test(module) ? bundle(root, module) : file(root, `openmrs/apps/${module}/${name}`)
+  },
+  'GET /zanvik_config/*': request => file(root, decodeURIComponent(request.req.path).replace('/zanvik_config/', '')),
+  'GET /implementation_config/*': request => file(join(root, 'override'), decodeURIComponent(request.req.path).replace('/implementation_config/', '')),
+})

@@ -1,0 +1,60 @@
+import { findConcept } from '../hospital/dictionary'
+import { frequencies, instructions, medicines } from '../hospital/dictionary/medicines'
+import type { Hospital } from '../hospital/hospital'
+import { locations } from '../hospital/locations'
+import { addressLevels } from '../hospital/places'
+import { attributeTypes, encounterTypes, identifierTypes, orderTypes, relationshipTypes, visitTypes } from '../hospital/registry'
+import { listed, type Request, type Routes } from '../http/answers'
+
+const V1 = '/openmrs/ws/rest/v1'
+const named = (names: readonly string[]) => [...new Set(names)].map(name => ({ name, rootConcept: null }))
+const uuidsByName = (types: readonly { readonly name: string; readonly uuid: string }[]) => Object.fromEntries(types.map(({ name, uuid }) => [name, uuid]))
+
+const drugOrderConfiguration = () => ({
+  doseUnits: named(['Tablet(s)', 'Capsule(s)', 'Teaspoon', 'ml', 'mg', 'IU', 'Puff(s)', 'Drop']),
+  routes: named(['Oral', 'Intramuscular', 'Intravenous', 'Subcutaneous', 'Inhalation', 'Topical']),
+  durationUnits: named(['Day(s)', 'Week(s)', 'Month(s)']),
+  dispensingUnits: named(['Tablet(s)', 'Capsule(s)', 'Bottle', 'Tube', 'Vial', 'Sachet', 'Inhaler']),
+  dosingInstructions: named(instructions),
+  frequencies: frequencies.map(({ name, frequencyPerDay }) => ({ uuid: findConcept(name)?.uuid, name, frequencyPerDay })),
+  orderAttributes: [findConcept('Dispensed')].map(concept => ({ uuid: concept?.uuid, name: 'Dispensed', shortName: 'Dispensed' })),
+  dosageForms: named(medicines.map(({ form }) => form)),
+})
+
+/** Which types belong to a place: Consultation everywhere, and visits by where people are seen. */
+function mappings(request: Request) {
+  const { mappingType, entityUuid } = request.req.query()
+  const typesOf = (name: string) =>
+    mappingType === 'loginlocation_visittype'
+      ? visitTypes.filter(type => type.name === { 'Ward 7': 'IPD', 'Village Clinic': 'Field' }[name] || (type.name === 'OPD' && name === 'OPD'))
+      : encounterTypes.filter(type => type.name === 'Consultation')
+  if (mappingType !== 'loginlocation_visittype' && mappingType !== 'location_encountertype') return []
+  return locations
+    .filter(({ uuid }) => (entityUuid === undefined ? true : uuid === entityUuid))
+    .map(({ uuid, name }) => ({ entity: { uuid, name, display: name }, mappings: typesOf(name) }))
+    .filter(entry => entry.mappings.length)
+}
+
+export const referenceRoutes = ({ properties }: Hospital): Routes => ({
+  [`GET ${V1}/idgen/identifiertype`]: () => identifierTypes,
+  'GET /openmrs/module/addresshierarchy/ajax/getOrderedAddressHierarchyLevels.form': () =>
+    addressLevels.map(({ name, field }) => ({ name, addressField: field, required: field === 'cityVillage' })),
+  [`GET ${V1}/zanvikcore/sql/globalproperty`]: request => {
+    const value = properties[request.req.query('property') ?? ''] ?? ''
+    return request.body(value, 200, { 'Content-Type': request.req.header('Accept')?.startsWith('text/plain') ? 'text/plain' : 'application/json' })
+  },
+  [`GET ${V1}/zanvikcore/config/zanvikencounter`]: () => ({
+    encounterTypes: uuidsByName(encounterTypes),
+    visitTypes: uuidsByName(visitTypes),
+    orderTypes: uuidsByName(orderTypes),
+    conceptData: {},
+  }),
+  [`GET ${V1}/zanvikcore/config/patient`]: () => ({ personAttributeTypes: attributeTypes }),
+  [`GET ${V1}/zanvikcore/config/drugOrders`]: drugOrderConfiguration,
+  [`GET ${V1}/relationshiptype`]: request => listed(request, relationshipTypes),
+  [`GET ${V1}/personattributetype`]: request => listed(request, attributeTypes),
+  [`GET ${V1}/entitymapping`]: request => listed(request, mappings(request)),
+  [`GET ${V1}/ordertype`]: request => listed(request, orderTypes),
+  [`GET ${V1}/visittype`]: request => listed(request, visitTypes),
+  [`GET ${V1}/encountertype/:name`]: request => encounterTypes.find(({ uuid, name }) => [uuid, name].includes(request.req.param('name') ?? '')),
+})

@@ -1,0 +1,107 @@
+import { randomUUID } from 'node:crypto'
+import type { MiddlewareHandler } from 'hono'
+import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
+import type { Account } from '../hospital/accounts'
+import type { Hospital } from '../hospital/hospital'
+import { type Environment, Refusal, type Request, type Routes } from '../http/answers'
+
+const cookie = 'JSESSIONID'
+const attemptsAllowed = 3
+const resendsAllowed = 3
+
+/** What may be read without a login, as methods and paths. */
+const open = [
+  /^\w+ \/openmrs\/ws\/rest\/v1\/session$/,
+  /^GET \/openmrs\/ws\/rest\/v1\/location$/,
+  /^GET \/openmrs\/ws\/rest\/v1\/zanvikcore\/sql\/globalproperty$/,
+]
+
+/** One user's way through the one-time password. */
+export class OneTimePassword {
+  private failures = 0
+  private resends = 0
+  expired = false
+
+  constructor(private readonly expected: string) {}
+
+  check(given: string): 200 | 401 | 410 | 429 {
+    if (this.failures >= attemptsAllowed) return 429
+    if (this.expired) return 410
+    if (given === this.expected) return 200
+    return ++this.failures >= attemptsAllowed ? 429 : 401
+  }
+
+  resend(): 200 | 429 {
+    if (this.resends >= resendsAllowed) return 429
+    this.resends++
+    this.failures = 0
+    this.expired = false
+    return 200
+  }
+}
+
+/** User name, and after the first colon the password, which a colon and the one-time password may follow. */
+function credentials(request: Request): [username: string, secret: string] {
+  const [scheme, encoded = ''] = (request.req.header('Authorization') ?? '').split(' ')
+  const [username = '', ...rest] = scheme === 'Basic' ? Buffer.from(encoded, 'base64').toString('latin1').split(':') : []
+  return [username, rest.join(':')]
+}
+
+/** Begins a session and answers its identifier. */
+export function openSession(hospital: Hospital, account: Account): string {
+  const id = randomUUID().replaceAll('-', '').toUpperCase()
+  hospital.sessions.set(id, account)
+  return id
+}
+
+function start(hospital: Hospital, request: Request, account: Account): Response {
+  const id = openSession(hospital, account)
+  setCookie(request, cookie, id, { path: '/openmrs', httpOnly: true })
+  return request.json({ sessionId: id, authenticated: true, user: { uuid: account.uuid, display: account.username } })
+}
+
+function logIn(hospital: Hospital, request: Request): Response {
+  const [username, secret] = credentials(request)
+  if (!username) return request.json({ authenticated: hospital.sessions.has(getCookie(request, cookie) ?? '') })
+  const account = hospital.accounts.find(person => person.username === username.toLowerCase())
+  if (!account) return request.json({ authenticated: false })
+  if (!account.oneTimePassword) return secret === account.password ? start(hospital, request, account) : request.json({ authenticated: false })
+  return logInWithCode(hospital, request, account, secret)
+}
+
+function logInWithCode(hospital: Hospital, request: Request, account: Account, secret: string): Response {
+  const code = secret.startsWith(`${account.password}:`) ? secret.slice(account.password.length + 1) : undefined
+  if (code === undefined && secret !== account.password) return request.json({ authenticated: false })
+  if (request.req.query('resendOTP') === 'true') return request.body(null, oneTimePasswordOf(hospital, account).resend())
+  if (code === undefined) {
+    hospital.oneTimePasswords.delete(account.username)
+    return request.body(null, 204)
+  }
+  const status = oneTimePasswordOf(hospital, account).check(code)
+  return status === 200 ? start(hospital, request, account) : request.json({ error: { message: 'One-time password refused' } }, status)
+}
+
+function oneTimePasswordOf(hospital: Hospital, account: Account): OneTimePassword {
+  const known = hospital.oneTimePasswords.get(account.username) ?? new OneTimePassword(account.oneTimePassword ?? '')
+  hospital.oneTimePasswords.set(account.username, known)
+  return known
+}
+
+export const sessionRoutes = (hospital: Hospital): Routes => ({
+  'GET /openmrs/ws/rest/v1/session': request => logIn(hospital, request),
+  'DELETE /openmrs/ws/rest/v1/session': request => {
+    hospital.sessions.delete(getCookie(request, cookie) ?? '')
+    deleteCookie(request, cookie, { path: '/openmrs' })
+    return request.body(null, 204)
+  },
+})
+
+/** Lets in who has a session; what stands in the open list needs none. */
+export const requireSession =
+  (hospital: Hospital): MiddlewareHandler<Environment> =>
+  async (request, next) => {
+    const user = hospital.sessions.get(getCookie(request, cookie) ?? '')
+    if (user) request.set('user', user)
+    else if (!open.some(known => known.test(`${request.req.method} ${request.req.path}`))) throw new Refusal(401, 'User is not logged in')
+    await next()
+  }
