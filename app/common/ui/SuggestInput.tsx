@@ -77,9 +77,9 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
       <input
         autoComplete="off"
         {...box.getInputProps({
+          'aria-labelledby': undefined,
           ...links,
           ...attributes,
-          'aria-labelledby': undefined,
           className: classNames('input', className),
           onChange: event => onText(event.currentTarget.value),
         })}

@@ -1,0 +1,91 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { useState } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { Choices } from './Choices'
+import { Field } from './Field'
+import { Input, Select } from './inputs'
+import type { Option } from './option'
+import { SearchList, TagList } from './SearchList'
+
+afterEach(cleanup)
+
+const villages: Option[] = ['Bhadaure', 'Rampur', 'Rampurwa', 'Évora'].map(label => ({ value: label, label }))
+
+function Village({ first = null, told }: { first?: Option | null; told: (value: Option | null) => void }) {
+  const [value, setValue] = useState(first)
+  const change = (next: Option | null) => {
+    told(next)
+    setValue(next)
+  }
+  return (
+    <Field label="Village">
+      <SearchList options={villages} value={value} onChange={change} nothingFound="No such village" />
+    </Field>
+  )
+}
+
+const village = () => screen.getByRole<HTMLInputElement>('combobox', { name: 'Village' })
+
+test('a search list offers what matches, and only Enter or a press chooses', async () => {
+  const told = vi.fn()
+  render(<Village told={told} />)
+  await userEvent.type(village(), 'ramp')
+  expect(screen.getAllByRole('option').map(option => option.textContent)).toEqual(['Rampur', 'Rampurwa'])
+  await userEvent.tab()
+  expect([told.mock.calls, village().value]).toEqual([[], ''])
+  await userEvent.type(village(), 'ramp{ArrowDown}{Enter}')
+  expect(told).toHaveBeenLastCalledWith(villages[2])
+  expect(village().value).toBe('Rampurwa')
+  await userEvent.clear(village())
+  await userEvent.type(village(), 'evo')
+  await userEvent.click(screen.getByRole('option', { name: 'Évora' }))
+  expect(village().value).toBe('Évora')
+})
+
+test('leaving or escaping a search list keeps the value, emptying it takes the value away', async () => {
+  const told = vi.fn()
+  render(<Village first={villages[1]} told={told} />)
+  await userEvent.type(village(), 'x{Escape}{Escape}')
+  await userEvent.tab()
+  expect([told.mock.calls, village().value]).toEqual([[], 'Rampur'])
+  await userEvent.clear(village())
+  expect(told).toHaveBeenCalledExactlyOnceWith(null)
+})
+
+test('a tag list adds answers that are not chosen yet, and removes one at a time', async () => {
+  const change = vi.fn()
+  const chosen = villages.slice(0, 2)
+  render(<TagList options={villages} values={chosen} onChange={change} removeLabel={label => `Remove ${label}`} aria-label="Villages" />)
+  await userEvent.type(screen.getByRole('combobox'), 'r{Enter}')
+  expect(change).toHaveBeenLastCalledWith([...chosen, villages[2]])
+  await userEvent.click(screen.getByRole('button', { name: 'Remove Bhadaure' }))
+  expect(change).toHaveBeenLastCalledWith([villages[1]])
+})
+
+test('answer buttons keep chosen answers that are no longer on offer', async () => {
+  const change = vi.fn()
+  render(<Choices options={villages.slice(1)} values={['Bhadaure']} onChange={change} />)
+  await userEvent.click(screen.getByRole('button', { name: 'Rampur' }))
+  expect(change).toHaveBeenCalledWith(['Bhadaure', 'Rampur'])
+})
+
+test('a list with nothing chosen does not show its first option as chosen', async () => {
+  const change = vi.fn()
+  render(<Select aria-label="Village" options={villages} value={null} onChange={change} />)
+  const list = screen.getByRole<HTMLSelectElement>('combobox')
+  expect(list.selectedOptions[0]?.textContent).toBe('')
+  await userEvent.selectOptions(list, 'Bhadaure')
+  expect(change).toHaveBeenCalledWith('Bhadaure')
+})
+
+test('a field names its control and tells it what is wrong', () => {
+  render(
+    <Field label="Temperature" required error="Must be between 25 and 45">
+      <Input type="number" value="384" />
+    </Field>,
+  )
+  const input = screen.getByLabelText('Temperature')
+  expect(input.getAttribute('aria-invalid')).toBe('true')
+  expect(document.getElementById(input.getAttribute('aria-describedby') ?? '')?.textContent).toBe('Must be between 25 and 45')
+})
