@@ -9,15 +9,59 @@ export interface ObservationRecord {
   readonly [field: string]: unknown
 }
 
+interface OrderRecord {
+  /** Given by the server: an order without one has not been sent. */
+  readonly uuid?: string | null
+  readonly action?: 'NEW' | 'REVISE' | 'DISCONTINUE' | null
+  /** The order at the server that this one replaces or stops. */
+  readonly previousOrderUuid?: string | null
+  readonly dateStopped?: string | number | Date | null
+  readonly voided?: boolean
+  readonly [field: string]: unknown
+}
+
+/** An ordered test, panel or examination. */
+export interface TestOrderRecord extends OrderRecord {
+  readonly concept: NamedRecord
+  readonly commentToFulfiller?: string | null
+  readonly urgency?: string | null
+}
+
+export interface DrugOrderRecord extends OrderRecord {
+  readonly drug?: NamedRecord | null
+  readonly drugNonCoded?: string | null
+}
+
+export interface DiagnosisRecord {
+  readonly codedAnswer?: Partial<NamedRecord> | null
+  readonly freeTextAnswer?: string | null
+  readonly order?: string
+  readonly certainty?: string
+  /** The server's observation that holds this diagnosis. */
+  readonly existingObs?: string | null
+  /** Given by the server; an edited diagnosis is saved without one. */
+  readonly diagnosisDateTime?: string | number | Date | null
+  readonly comments?: string | null
+  readonly voided?: boolean
+  readonly [field: string]: unknown
+}
+
 /** An encounter as it is saved, stored and sent. */
 export interface EncounterTransaction {
   readonly encounterUuid: string
   readonly patientUuid: string
   readonly visitUuid?: string | null
   readonly encounterDateTime?: string | number | Date | null
-  readonly encounterType?: string
+  readonly encounterType?: string | null
+  readonly encounterTypeUuid?: string | null
+  readonly visitType?: string | null
   readonly providers?: readonly NamedRecord[]
   readonly observations?: readonly ObservationRecord[]
+  readonly zanvikDiagnoses?: readonly DiagnosisRecord[]
+  readonly orders?: readonly TestOrderRecord[]
+  readonly drugOrders?: readonly DrugOrderRecord[]
+  readonly disposition?: Readonly<Record<string, unknown>> | null
+  readonly extensions?: Readonly<Record<string, unknown>> | null
   readonly [field: string]: unknown
 }
 

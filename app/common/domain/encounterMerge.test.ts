@@ -1,0 +1,276 @@
+import { describe, expect, it } from 'vitest'
+import type { DiagnosisRecord, DrugOrderRecord, EncounterTransaction, ObservationRecord, TestOrderRecord } from '../records/encounter'
+import { anEncounter, anObservation } from '../records/testRecords'
+import { mergeSavedEncounter, mergeServerAnswer, unsentPart } from './encounterMerge'
+
+const encounterUuid = 'e1'
+const test = (uuid: string, commentToFulfiller?: string): TestOrderRecord => ({ concept: { uuid }, commentToFulfiller })
+const drug = (uuid: string, dose = 1): DrugOrderRecord => ({ drug: { uuid }, dosingInstructions: { dose }, orderType: 'Drug Order' })
+const diagnosis = (uuid: string, certainty = 'PRESUMED'): DiagnosisRecord => ({ codedAnswer: { uuid }, certainty, existingObs: null, diagnosisDateTime: null })
+const consultation = (changes: Partial<EncounterTransaction> = {}) => stored(anEncounter({ encounterUuid, ...changes }))
+const registrationVisit = (observations: readonly ObservationRecord[]) => {
+  const { zanvikDiagnoses: _, ...record } = anEncounter({ encounterUuid, observations, extensions: {} })
+  return stored(record as EncounterTransaction)
+}
+const stored = <T>(record: T): T => JSON.parse(JSON.stringify(record))
+const saveAll = (...records: EncounterTransaction[]) =>
+  records.reduce<EncounterTransaction | undefined>((old, next) => stored(mergeSavedEncounter(old, next)), undefined)
+
+/** The server's side of an encounter: it refuses a second order of a test, and the end of an order that has ended. */
+class Hospital {
+  private readonly observations = new Map<string, ObservationRecord>()
+  private orders: TestOrderRecord[] = []
+  private drugOrders: DrugOrderRecord[] = []
+  private diagnoses: DiagnosisRecord[] = []
+  private last = 0
+
+  post(record: EncounterTransaction): EncounterTransaction {
+    for (const observation of record.observations ?? []) this.observations.set(String(observation.uuid), observation)
+    for (const order of record.orders ?? []) this.take(order)
+    this.drugOrders.push(...(record.drugOrders ?? []).map(order => ({ ...order, uuid: this.next('drug') })))
+    for (const entry of record.zanvikDiagnoses ?? []) {
+      const existingObs = entry.existingObs ?? this.next('diagnosis')
+      this.diagnoses = [
+        ...this.diagnoses.filter(old => old.existingObs !== existingObs),
+        { ...entry, existingObs, diagnosisDateTime: '2026-12-25T10:00:00.000+0000' },
+      ]
+    }
+    return this.answer(record)
+  }
+
+  answer(record: EncounterTransaction): EncounterTransaction {
+    const { orders, drugOrders } = this
+    const observations = [...this.observations.values()].filter(({ voided }) => !voided)
+    return stored({ ...record, visitUuid: 'v1', observations, orders, drugOrders, zanvikDiagnoses: this.diagnoses })
+  }
+
+  private next = (kind: string) => `${kind}-${++this.last}`
+
+  private take(order: TestOrderRecord) {
+    const standing = this.orders.find(({ concept, dateStopped, action }) => concept.uuid === order.concept.uuid && !dateStopped && action !== 'DISCONTINUE')
+    if (order.previousOrderUuid ? standing?.uuid !== order.previousOrderUuid : standing) throw new Error(`Refused: ${JSON.stringify(order)}`)
+    this.orders = this.orders.map(old => (old === standing ? { ...old, dateStopped: '2026-12-25' } : old))
+    this.orders.push({ action: 'NEW', ...order, uuid: this.next('order') })
+  }
+}
+
+/** What a clinician would read off the record. */
+const summary = (record: EncounterTransaction | undefined) => ({
+  observations: record?.observations?.filter(({ voided }) => !voided).map(({ concept, value }) => `${concept.name} ${value}`),
+  diagnoses: record?.zanvikDiagnoses?.map(({ codedAnswer, certainty }) => `${codedAnswer?.uuid} ${certainty}`),
+  tests: record?.orders
+    ?.filter(({ dateStopped, action }) => !dateStopped && action !== 'DISCONTINUE')
+    .map(({ concept, commentToFulfiller }) => [concept.uuid, commentToFulfiller].filter(Boolean).join(': ')),
+  drugs: record?.drugOrders?.map(({ drug: ordered }) => ordered?.uuid),
+})
+
+describe('saves before one push', () => {
+  it('sends one encounter with everything that two consultations and a registration visit recorded', () => {
+    const pulse = anObservation('Pulse', 72)
+    const record = saveAll(
+      consultation({
+        observations: [pulse],
+        zanvikDiagnoses: [diagnosis('malaria')],
+        orders: [test('smear')],
+        drugOrders: [drug('quinine')],
+        disposition: { code: 'ADMIT' },
+      }),
+      consultation({
+        observations: [{ ...pulse, value: 80 }],
+        zanvikDiagnoses: [diagnosis('anaemia')],
+        orders: [test('smear'), test('haemoglobin', 'fasting')],
+        drugOrders: [drug('iron')],
+      }),
+      registrationVisit([anObservation('Height', 160)]),
+    )
+    expect(summary(new Hospital().post(unsentPart(record as EncounterTransaction)))).toEqual({
+      observations: ['Pulse 80', 'Height 160'],
+      diagnoses: ['malaria PRESUMED', 'anaemia PRESUMED'],
+      tests: ['smear', 'haemoglobin: fasting'],
+      drugs: ['quinine', 'iron'],
+    })
+    expect(record?.disposition).toEqual({ code: 'ADMIT' })
+  })
+
+  it('lets a consultation withdraw an unsent test order, and a registration visit none', () => {
+    const first = consultation({ orders: [test('smear'), test('haemoglobin')] })
+    expect(summary(saveAll(first, registrationVisit([]))).tests).toEqual(['smear', 'haemoglobin'])
+    expect(summary(saveAll(first, consultation({ orders: [test('haemoglobin')] }))).tests).toEqual(['haemoglobin'])
+  })
+
+  it('keeps a voided observation voided, and the members of a group that a later save does not name', () => {
+    const [pulse, height, weight] = [anObservation('Pulse', 72), anObservation('Height', 160), anObservation('Weight', 55)]
+    const group = anObservation('Vitals', null, { groupMembers: [pulse, height] })
+    const note = anObservation('Note', 'Cough')
+    const record = saveAll(
+      consultation({ observations: [group, note] }),
+      consultation({
+        observations: [
+          { ...group, groupMembers: [{ ...pulse, voided: true }, weight] },
+          { ...note, voided: true },
+        ],
+      }),
+      registrationVisit([]),
+    )
+    const read = ({ concept, voided }: ObservationRecord) => `${concept.name}${voided ? ' voided' : ''}`
+    expect(record?.observations?.map(read)).toEqual(['Vitals', 'Note voided'])
+    expect(record?.observations?.[0]?.groupMembers?.map(read)).toEqual(['Pulse voided', 'Height', 'Weight'])
+  })
+
+  it('keeps what only the stored encounter knows, such as its visit and program', () => {
+    const record = saveAll(consultation({ visitUuid: 'v1', encounterTypeUuid: 't1', context: { patientProgramUuid: 'p1' } }), registrationVisit([]))
+    expect(record).toMatchObject({ visitUuid: 'v1', encounterTypeUuid: null, context: { patientProgramUuid: 'p1' } })
+  })
+})
+
+describe('saves after the server has answered', () => {
+  const answered = (hospital: Hospital) =>
+    hospital.post(consultation({ orders: [test('smear')], drugOrders: [drug('quinine')], zanvikDiagnoses: [diagnosis('malaria')] }))
+
+  it('sends no order or diagnosis a second time', () => {
+    const record = saveAll(answered(new Hospital()), consultation({ drugOrders: [drug('iron')] })) as EncounterTransaction
+    expect(unsentPart(record)).toMatchObject({ orders: [], zanvikDiagnoses: [], drugOrders: [drug('iron')] })
+    expect(summary(record)).toMatchObject({ tests: ['smear'], diagnoses: ['malaria PRESUMED'], drugs: ['quinine', 'iron'] })
+  })
+
+  it.each([
+    ['the same test from a screen that was opened before the answer', [test('smear')], ['smear']],
+    ['a new note on it', [test('smear', 'urgent')], ['smear: urgent']],
+    ['its withdrawal', [{ ...test('smear'), action: 'DISCONTINUE', previousOrderUuid: 'order-1' }], []],
+  ] as const)('sends %s so that the server takes it', (_, orders, expected) => {
+    const hospital = new Hospital()
+    const record = saveAll(answered(hospital), consultation({ orders }), consultation({ orders: orders.filter(order => !('action' in order)) }))
+    expect(summary(record).tests).toEqual(expected)
+    expect(summary(hospital.post(unsentPart(record as EncounterTransaction))).tests).toEqual(expected)
+  })
+
+  it('does not stop a test order that somebody else has stopped meanwhile', () => {
+    const stopped = { ...test('smear'), uuid: 'order-1', dateStopped: '2026-12-25' }
+    const record = saveAll(
+      consultation({ orders: [stopped] }),
+      consultation({ orders: [{ ...test('smear'), action: 'DISCONTINUE', previousOrderUuid: 'order-1' }] }),
+    )
+    expect(unsentPart(record as EncounterTransaction).orders).toEqual([])
+  })
+
+  it('changes the diagnosis that the server has when it is entered again', () => {
+    const hospital = new Hospital()
+    const record = saveAll(answered(hospital), consultation({ zanvikDiagnoses: [diagnosis('malaria', 'CONFIRMED')] })) as EncounterTransaction
+    expect(summary(hospital.post(unsentPart(record))).diagnoses).toEqual(['malaria CONFIRMED'])
+  })
+})
+
+describe('an answer that arrives after a further save', () => {
+  /** Saves `before`, posts it, saves `after` while the post is on its way, takes the answer in and posts what is left. */
+  function overtaken(before: Partial<EncounterTransaction>, after: Partial<EncounterTransaction>) {
+    const hospital = new Hospital()
+    const read = consultation(before)
+    const answer = hospital.post(unsentPart(read))
+    const current = stored(mergeServerAnswer(saveAll(read, consultation(after)) as EncounterTransaction, read, answer))
+    return { current: summary(current), server: summary(hospital.post(unsentPart(current))), left: unsentPart(current) }
+  }
+
+  it.each([
+    ['further prescriptions', { drugOrders: [drug('quinine')] }, { drugOrders: [drug('iron')] }, { drugs: ['quinine', 'iron'] }],
+    ['a changed test order', { orders: [test('smear')] }, { orders: [test('smear', 'thick film')] }, { tests: ['smear: thick film'] }],
+    ['a withdrawn test order', { orders: [test('smear'), test('glucose')] }, { orders: [test('glucose')] }, { tests: ['glucose'] }],
+    [
+      'a changed diagnosis',
+      { zanvikDiagnoses: [diagnosis('malaria')] },
+      { zanvikDiagnoses: [diagnosis('malaria', 'CONFIRMED')] },
+      { diagnoses: ['malaria CONFIRMED'] },
+    ],
+  ])('keeps and sends %s once', (_, before, after, expected) => {
+    const { current, server } = overtaken(before, after)
+    expect(current).toMatchObject(expected)
+    expect(server).toMatchObject(expected)
+  })
+
+  it('keeps changed and voided observations', () => {
+    const [pulse, note] = [anObservation('Pulse', 72), anObservation('Note', 'Cough')]
+    const { current, server } = overtaken(
+      { observations: [pulse, note] },
+      {
+        observations: [
+          { ...pulse, value: 90 },
+          { ...note, voided: true },
+        ],
+      },
+    )
+    expect([current.observations, server.observations]).toEqual([['Pulse 90'], ['Pulse 90']])
+  })
+
+  it('is taken as it is when nothing was saved meanwhile', () => {
+    const read = consultation({ orders: [test('smear')], disposition: { code: 'ADMIT' } })
+    const answer = new Hospital().post(unsentPart(read))
+    expect(mergeServerAnswer(read, read, answer)).toEqual(answer)
+    expect(mergeServerAnswer(read, unsentPart(read), answer)).toEqual(answer)
+  })
+})
+
+/** One tablet whose clinician orders, changes and withdraws while posts are under way; `meant` is what the record must say in the end. */
+function day(seed: number) {
+  let state = seed
+  const chance = (count: number) => {
+    state = (state * 48271) % 2147483647
+    return state % count
+  }
+  const hospital = new Hospital()
+  const meant = { observations: new Map<string, number>(), tests: new Map<string, string>(), drugs: new Set<string>(), diagnoses: new Map<string, string>() }
+  const pulses = [1, 2, 3].map(number => anObservation(`Pulse${number}`, 0))
+  let record = consultation()
+  let post: { read: EncounterTransaction; answer: EncounterTransaction } | undefined
+
+  /** As the orders tab leaves the orders of the stored encounter: unsent ones are all named, sent ones when they are withdrawn. */
+  function ordersAfter(concept: string): TestOrderRecord[] {
+    const shown = (record.orders ?? []).filter(({ action, dateStopped }) => action !== 'DISCONTINUE' && !dateStopped)
+    const own = shown.find(order => order.concept.uuid === concept)
+    const unsent = shown.filter(({ uuid }) => !uuid).map(order => test(order.concept.uuid, order.commentToFulfiller ?? undefined))
+    if (!own) {
+      const note = `note ${chance(100)}`
+      meant.tests.set(concept, note)
+      return [...unsent, test(concept, note)]
+    }
+    meant.tests.delete(concept)
+    if (!own.uuid) return unsent.filter(order => order.concept.uuid !== concept)
+    return [...unsent, { ...test(concept), action: 'DISCONTINUE', previousOrderUuid: own.uuid }]
+  }
+
+  const steps = [
+    () => {
+      const [prescribed, found, certainty] = [`drug ${meant.drugs.size}`, `diagnosis ${chance(4)}`, `${chance(100)}`]
+      meant.drugs.add(prescribed)
+      meant.diagnoses.set(found, certainty)
+      const orders = ordersAfter(`test ${chance(3)}`)
+      record = saveAll(record, consultation({ orders, drugOrders: [drug(prescribed)], zanvikDiagnoses: [diagnosis(found, certainty)] })) as EncounterTransaction
+    },
+    () => {
+      const [pulse, value] = [pulses[chance(3)] as ObservationRecord, chance(200)]
+      meant.observations.set(String(pulse.concept.name), value)
+      record = saveAll(record, registrationVisit([{ ...pulse, value }])) as EncounterTransaction
+    },
+    () => {
+      if (post) record = stored(mergeServerAnswer(record, post.read, post.answer))
+      post = post ? undefined : { read: record, answer: hospital.post(unsentPart(record)) }
+    },
+  ]
+  for (let step = 0; step < 30; step++) steps[chance(3)]?.()
+  if (post) record = stored(mergeServerAnswer(record, post.read, post.answer))
+  const received = summary(hospital.post(unsentPart(record)))
+  return {
+    received: Object.values(received).map(list => [...(list ?? [])].sort()),
+    meant: [
+      [...meant.observations].map(([name, value]) => `${name} ${value}`),
+      [...meant.diagnoses].map(([name, certainty]) => `${name} ${certainty}`),
+      [...meant.tests].map(([name, note]) => `${name}: ${note}`),
+      [...meant.drugs],
+    ].map(list => list.sort()),
+  }
+}
+
+it('loses and doubles nothing, in whatever order saves, posts and answers come', () => {
+  for (let seed = 1; seed <= 200; seed++) {
+    const { received, meant } = day(seed)
+    expect(received, `seed ${seed}`).toEqual(meant)
+  }
+})
