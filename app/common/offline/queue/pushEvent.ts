@@ -4,7 +4,15 @@ export type PushEvent =
   | { readonly type: 'Error'; readonly uuid: string; readonly dbName: string }
   | { readonly type?: undefined; readonly url: string; readonly patientUuid: string; readonly dbName: string }
 
-export interface QueueItem {
+/** What is remembered of earlier tries to send an item. */
+export interface PostHistory {
+  /** A post has begun, so the server may have the record even if no answer came. */
+  readonly posted?: boolean
+  /** How often the server has answered that it doesn't know or allow this. */
+  readonly refusals?: number
+}
+
+export interface QueueItem extends PostHistory {
   readonly id: number
   readonly data: PushEvent
   readonly tube: 'event_queue' | 'error_queue'
@@ -20,17 +28,29 @@ export interface PushQueue {
   getErrorCount(): Promise<number>
   addToEventQueue(event: PushEvent): Promise<QueueItem>
   addToErrorQueue(event: PushEvent): Promise<QueueItem>
-  consumeFromEventQueue(): Promise<QueueItem | undefined>
-  consumeFromErrorQueue(): Promise<QueueItem | undefined>
+  /** Takes the oldest ready item; with `after`, the oldest behind that one, so that a run meets each item once. */
+  consumeFromEventQueue(after?: QueueItem): Promise<QueueItem | undefined>
+  consumeFromErrorQueue(after?: QueueItem): Promise<QueueItem | undefined>
   removeFromQueue(item: Pick<QueueItem, 'id'>): Promise<QueueItem | undefined>
   releaseFromQueue(item: Pick<QueueItem, 'id'>): Promise<unknown>
   peekFromQueue(id: number): Promise<QueueItem | undefined>
+  /** Puts the item's event on the error queue and takes the item away, in one step. */
+  moveToErrorQueue(item: QueueItem): Promise<QueueItem>
+  remember(item: Pick<QueueItem, 'id'>, history: PostHistory): Promise<unknown>
 
   /**
    * The one way to save a record that must reach the server: holds an event for the record while `write` stores it, then lets it go.
    * No crash in between loses the save. A failed write takes away only an event that this call put.
+   * `write` may read the stored record and lay the new one over it: no download and no answer of the server is stored meanwhile.
+   * An event that waits already stays as it is, so the edit of a patient that was never sent is still sent as a new patient.
    */
   saveAndQueue<T>(event: PushEvent, write: () => Promise<T>): Promise<T>
   /** Whether a change of this record (encounter, patient or error log) has not reached the server yet. */
   isUnsent(dbName: string, recordUuid: string): Promise<boolean>
+  /** Those of the records that have such a change. */
+  unsentAmong(dbName: string, recordUuids: readonly string[]): Promise<ReadonlySet<string>>
+  /** Runs `work` while no window saves a record: what comes from the server is checked against the queue and stored this way. Keep it short. */
+  betweenSaves<T>(work: () => Promise<T>): Promise<T>
+  /** Runs `work` as the only push of this device. What an earlier push or save left behind when its page was closed is ready for it. */
+  pushAlone<T>(work: () => Promise<T>): Promise<T>
 }

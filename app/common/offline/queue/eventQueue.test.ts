@@ -1,0 +1,154 @@
+import Dexie from 'dexie'
+import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { EventQueue } from './eventQueue'
+import type { PushEvent } from './pushEvent'
+
+const encounter = (encounterUuid: string, dbName = 'OPD_db'): PushEvent => ({ type: 'encounter', encounterUuid, dbName })
+const newPatient: PushEvent = { url: 'https://h/patientprofile/', patientUuid: 'asha', dbName: 'OPD_db' }
+const editedPatient: PushEvent = { ...newPatient, url: 'https://h/patientprofile/asha' }
+
+let time: number
+/** A queue as a newly opened page has it. */
+const openPage = () => new EventQueue({ clock: { now: () => new Date(time) } })
+let queue: EventQueue
+
+beforeEach(() => {
+  time = 1_000_000
+  Dexie.dependencies = { indexedDB: new IDBFactory(), IDBKeyRange }
+  queue = openPage()
+})
+
+/** A write that ends when the test says so. */
+function slowWrite() {
+  const write = { begun: Promise.resolve(), finish: () => undefined as void, fail: () => undefined as void, run: () => Promise.resolve() }
+  write.begun = new Promise(begun => {
+    write.run = () =>
+      new Promise((resolve, reject) => {
+        write.finish = resolve
+        write.fail = () => reject(new Error('disk full'))
+        begun()
+      })
+  })
+  return write
+}
+
+describe('tubes', () => {
+  it('hands items out oldest first, each to one taker, and again after a release', async () => {
+    expect([await queue.getCount(), await queue.getErrorCount()]).toEqual([0, 0])
+    const first = await queue.addToEventQueue(encounter('a'))
+    const second = await queue.addToEventQueue(encounter('b'))
+    expect([first.id, second.id]).toEqual([1, 2])
+    const taken = await Promise.all([queue.consumeFromEventQueue(), openPage().consumeFromEventQueue()])
+    expect(taken.map(item => item?.data).sort()).toEqual([encounter('a'), encounter('b')])
+    expect([await queue.getCount(), (await queue.peekFromQueue(first.id))?.state]).toEqual([0, 'reserved'])
+    expect(await queue.consumeFromEventQueue()).toBeUndefined()
+
+    await queue.releaseFromQueue(second)
+    await queue.releaseFromQueue(first)
+    await expect(queue.releaseFromQueue(first)).rejects.toThrow('not reserved')
+    expect(await queue.consumeFromEventQueue()).toMatchObject({ id: first.id, tube: 'event_queue', priority: 1024, ttr: 10 })
+    expect((await queue.consumeFromEventQueue(first))?.id).toBe(second.id)
+    expect(await queue.removeFromQueue(first)).toMatchObject({ data: encounter('a') })
+    expect([await queue.removeFromQueue(first), await queue.peekFromQueue(first.id)]).toEqual([undefined, undefined])
+  })
+
+  it('moves an event to the error queue as a new item that keeps its history', async () => {
+    const item = await queue.addToEventQueue(encounter('a'))
+    await queue.consumeFromEventQueue()
+    await queue.remember(item, { posted: true })
+    await queue.addToEventQueue(encounter('a'))
+    const moved = await queue.moveToErrorQueue({ ...item, posted: true })
+    expect(moved.id).toBeGreaterThan(item.id)
+    expect([await queue.getCount(), await queue.getErrorCount()]).toEqual([0, 1])
+    expect(await queue.consumeFromErrorQueue()).toMatchObject({ data: encounter('a'), posted: true })
+  })
+
+  it('returns an item that was neither deleted nor released in time, also to a later page, but never during a push', async () => {
+    await queue.addToEventQueue(encounter('a'))
+    await queue.consumeFromEventQueue()
+    time += 9_999
+    expect(await openPage().getCount()).toBe(0)
+    time += 1
+    await queue.pushAlone(async () => {
+      const posting = await queue.consumeFromEventQueue()
+      time += 60_000
+      expect([posting?.data, await openPage().getCount(), await openPage().consumeFromEventQueue()]).toEqual([encounter('a'), 0, undefined])
+    })
+    expect(await openPage().getCount()).toBe(1)
+  })
+
+  it('gives a push at once what a closed page had taken, and lets one push run at a time', async () => {
+    await queue.addToEventQueue(encounter('a'))
+    await queue.consumeFromEventQueue()
+    const log: string[] = []
+    const push = (name: string) =>
+      openPage().pushAlone(async () => {
+        log.push(`${name} ${(await queue.consumeFromEventQueue())?.id}`)
+        await new Promise(resolve => setTimeout(resolve, 1))
+        log.push(`${name} ends`)
+      })
+    await Promise.all([push('first'), push('second')])
+    expect(log).toEqual(['first 1', 'first ends', 'second 1', 'second ends'])
+  })
+})
+
+describe('saveAndQueue', () => {
+  it('holds the event while the record is written', async () => {
+    const write = slowWrite()
+    const saved = queue.saveAndQueue(encounter('a'), write.run)
+    await write.begun
+    expect([await queue.consumeFromEventQueue(), await queue.isUnsent('OPD_db', 'a')]).toEqual([undefined, true])
+    expect([await queue.isUnsent('OPD_db', 'b'), await queue.isUnsent('Ward_db', 'a')]).toEqual([false, false])
+    write.finish()
+    await saved
+    expect(await queue.getCount()).toBe(1)
+  })
+
+  it('uses the event that still waits, whose record was never sent as a new patient', async () => {
+    await queue.saveAndQueue(newPatient, async () => 1)
+    expect(await queue.saveAndQueue(editedPatient, async () => 'stored')).toBe('stored')
+    expect([await queue.getCount(), (await queue.consumeFromEventQueue())?.data]).toEqual([1, newPatient])
+  })
+
+  it('puts a successor when the event is already on its way', async () => {
+    await queue.saveAndQueue(newPatient, async () => 1)
+    const posting = await queue.consumeFromEventQueue()
+    await queue.saveAndQueue(newPatient, async () => 2)
+    if (posting) await queue.removeFromQueue(posting)
+    expect((await queue.consumeFromEventQueue())?.data).toEqual(editedPatient)
+  })
+
+  it('takes away after a failed write only what it put itself', async () => {
+    const failing = () => Promise.reject(new Error('disk full'))
+    await expect(queue.saveAndQueue(encounter('a'), failing)).rejects.toThrow('disk full')
+    expect(await queue.isUnsent('OPD_db', 'a')).toBe(false)
+    await queue.saveAndQueue(encounter('a'), async () => 1)
+    await expect(queue.saveAndQueue(encounter('a'), failing)).rejects.toThrow('disk full')
+    expect(await queue.getCount()).toBe(1)
+  })
+
+  it.each(['on its way', 'sent'])('puts the event again when a slow write finds it %s', async fate => {
+    const write = slowWrite()
+    const saved = queue.saveAndQueue(encounter('a'), write.run)
+    await write.begun
+    time += 11_000
+    const taken = await queue.consumeFromEventQueue()
+    if (taken && fate === 'sent') await queue.removeFromQueue(taken)
+    write.finish()
+    await saved
+    expect((await queue.consumeFromEventQueue())?.data).toEqual(encounter('a'))
+  })
+
+  it('keeps what comes from the server apart from saves', async () => {
+    const write = slowWrite()
+    const log: string[] = []
+    const saved = queue.saveAndQueue(encounter('a'), write.run).then(() => log.push('saved'))
+    await write.begun
+    const stored = queue.betweenSaves(async () => log.push(`unsent: ${[...(await queue.unsentAmong('OPD_db', ['a', 'b']))]}`))
+    await queue.saveAndQueue(encounter('b'), async () => log.push('another save'))
+    write.finish()
+    await Promise.all([saved, stored])
+    expect(log).toEqual(['another save', 'saved', 'unsent: a,b'])
+  })
+})
