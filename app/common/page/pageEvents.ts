@@ -1,4 +1,4 @@
-import type { SchedulerStage } from '../records/sync'
+import type { SchedulerStage, SyncOutcome } from '../records/sync'
 
 /** Every event between the parts of a page, with what it carries. */
 export interface PageEventMap {
@@ -8,6 +8,8 @@ export interface PageEventMap {
   'event:errorsOnForm': []
   /** The stage that synchronisation has reached, null when none runs; `restart` asks for one new periodic job in place of all others. */
   schedulerStage: [stage: SchedulerStage, restart?: boolean]
+  /** A synchronisation has ended, for better or worse; its stage event alone cannot tell which. */
+  syncEnded: [outcome: SyncOutcome]
 }
 
 type Listener<K extends keyof PageEventMap> = (...payload: PageEventMap[K]) => void
