@@ -1,0 +1,45 @@
+import dayjs from 'dayjs'
+import advancedFormat from 'dayjs/plugin/advancedFormat'
+import { type DateValue, isInvalid, read } from './dateReading'
+
+dayjs.extend(advancedFormat)
+
+/** A date always gives a text; other values may be empty, which gives none. */
+type TextOf<V> = V extends Date ? string : string | null
+
+const write = <V extends DateValue>(value: V, pattern: string) => (value ? dayjs(read(value)).format(pattern) : null) as TextOf<V>
+const writer =
+  (pattern: string) =>
+  <V extends DateValue>(value: V) =>
+    write(value, pattern)
+
+export const getDateTimeInSpecifiedFormat = write
+/** For the server, and to compare days. */
+export const getDateWithoutTime = writer('YYYY-MM-DD')
+export const parseLongDateToServerFormat = writer('YYYY-MM-DDTHH:mm:ss.SSS')
+
+export function getISOString(value: DateValue): string | null {
+  const date = read(value)
+  return isInvalid(date) ? null : date.toISOString()
+}
+
+const NUMBER_TEXT = /^\s*-?\d+(\.\d+)?\s*$/
+
+/** What people see. Numbers in texts are milliseconds; a text that holds no date is shown as it is. */
+function display<V extends DateValue>(value: V, pattern: string): TextOf<V> {
+  const given = typeof value === 'string' && NUMBER_TEXT.test(value) ? Number(value) : value
+  if (!given) return null as TextOf<V>
+  return (isInvalid(read(given)) ? String(given) : write(given, pattern)) as TextOf<V>
+}
+
+export const formatDateWithTime = <V extends DateValue>(value: V) => display(value, 'DD MMM YY h:mm a')
+export const formatDateWithoutTime = <V extends DateValue>(value: V) => display(value, 'DD MMM YY')
+export const formatTime = <V extends DateValue>(value: V) => display(value, 'h:mm a')
+export const getDateInMonthsAndYears = <V extends DateValue>(value: V, pattern = 'MMM YY') => display(value, pattern)
+
+const EXACT_TEXT = /^\d{4}-\d{2}-\d{2}(T\d{2}:\d{2}:\d{2}\.\d{3}(Z|[+-]\d{2}:?\d{2}))?$/
+
+/** For values that may be anything: only a text that is exactly a server's date is written as one. */
+export function formatDateInStrictMode<T>(value: T): T | string {
+  return typeof value === 'string' && EXACT_TEXT.test(value) ? (display(value, 'DD MMM YY') ?? value) : value
+}
