@@ -23,6 +23,13 @@ describe('configured markup', () => {
     expect(container.textContent).toBe(name.toUpperCase())
   })
 
+  it.each([
+    ['dd/MM/yyyy', '05/03/2016'],
+    ["EEE d 'of' MMMM yy, h:mm a", 'Sat 5 of March 16, 2:07 PM'],
+  ])('writes dates by the pattern %s', (pattern, text) => {
+    expect(draw(`{{ day | date: "${pattern}" }}`, { day: new Date(2016, 2, 5, 14, 7) })).toBe(`<div>${text}</div>`)
+  })
+
   it('makes widgets of the elements named like them, with paths and JSON as inputs', () => {
     const html = draw(`<section><zk-label patient-uuid="patient.uuid" config='{"title":"Vitals"}'></zk-label></section>`, { patient: { uuid: 'p-1' } })
     expect(html).toContain('<b>Vitals: p-1</b>')

@@ -2,6 +2,7 @@ import parse, { attributesToProps, type DOMNode, domToReact, type HTMLReactParse
 import { Liquid } from 'liquidjs'
 import { observer } from 'mobx-react-lite'
 import { type ComponentType, createElement, Fragment, type ReactNode } from 'react'
+import { DateUtil, type DateValue } from '../util/dateUtil'
 import { useServices } from './screen'
 
 type Values = Readonly<Record<string, unknown>>
@@ -40,10 +41,22 @@ function inputOf(text: string, values: Values): unknown {
   }
 }
 
+/** Configuration writes date patterns like "dd/MM/yyyy" or "EEE, d 'of' MMMM". */
+const datePattern = (pattern: string) =>
+  pattern.replace(/'([^']*)'|y+|d+|E+|a/g, (letters, literal?: string) => {
+    if (literal !== undefined) return `[${literal}]`
+    if (letters.startsWith('E')) return letters.length > 3 ? 'dddd' : 'ddd'
+    return letters.startsWith('a') ? 'A' : letters.toUpperCase()
+  })
+
 /** Turns the markup of the implementation's configuration into live parts of the page. */
 export class Markup {
   private readonly engine = new Liquid({ outputEscape: 'escape', ownPropertyOnly: true, jsTruthy: true })
   private readonly widgets = new Map<string, ComponentType<Record<string, unknown>>>()
+
+  constructor() {
+    this.registerFilter('date', (value, pattern) => DateUtil.getDateTimeInSpecifiedFormat(value as DateValue, datePattern(String(pattern))))
+  }
 
   registerFilter(name: string, filter: Filter): void {
     this.engine.registerFilter(name, filter)

@@ -6,6 +6,7 @@ import { CookieStore } from './cookies'
 import type { Registrations } from './createPage'
 import { Http } from './http'
 import { type Identifiers, RandomIdentifiers } from './identifiers'
+import { Markup } from './markup'
 import { MessagingService } from './messages'
 import { type Navigation, RouterNavigation } from './navigation'
 import { PageEvents } from './pageEvents'
@@ -21,6 +22,7 @@ export interface PageServices {
   readonly constants: Constants
   readonly http: Http
   readonly identifiers: Identifiers
+  readonly markup: Markup
   readonly messagingService: MessagingService
   readonly navigation: Navigation
   readonly pageEvents: PageEvents
@@ -37,6 +39,7 @@ export const pageServices = {
   constants: asFunction(({ storage }: { storage: KeyValueStorage }) => buildConstants(storage)).singleton(),
   http: Http,
   identifiers: RandomIdentifiers,
+  markup: Markup,
   messagingService: MessagingService,
   navigation: RouterNavigation,
   pageEvents: PageEvents,
