@@ -5,7 +5,6 @@ import { type Clock, SystemClock } from './clock'
 import { CookieStore } from './cookies'
 import type { Registrations } from './createPage'
 import { Http } from './http'
-import { type Identifiers, RandomIdentifiers } from './identifiers'
 import { Markup } from './markup'
 import { MessagingService } from './messages'
 import { type Navigation, RouterNavigation } from './navigation'
@@ -14,6 +13,7 @@ import { Scripts } from './scripts'
 import { PageSession } from './session'
 import { routerService } from './startPage'
 import type { KeyValueStorage } from './storage'
+import { RandomUuids, type Uuids } from './uuids'
 
 /** What every page starts with. */
 export interface PageServices {
@@ -21,7 +21,6 @@ export interface PageServices {
   readonly clock: Clock
   readonly constants: Constants
   readonly http: Http
-  readonly identifiers: Identifiers
   readonly markup: Markup
   readonly messagingService: MessagingService
   readonly navigation: Navigation
@@ -31,6 +30,7 @@ export interface PageServices {
   readonly scripts: Scripts
   readonly session: PageSession
   readonly storage: KeyValueStorage
+  readonly uuids: Uuids
 }
 
 export const pageServices = {
@@ -38,7 +38,6 @@ export const pageServices = {
   clock: SystemClock,
   constants: asFunction(({ storage }: { storage: KeyValueStorage }) => buildConstants(storage)).singleton(),
   http: Http,
-  identifiers: RandomIdentifiers,
   markup: Markup,
   messagingService: MessagingService,
   navigation: RouterNavigation,
@@ -48,4 +47,5 @@ export const pageServices = {
   scripts: Scripts,
   session: PageSession,
   storage: asFunction(() => window.localStorage).singleton(),
+  uuids: RandomUuids,
 } satisfies Registrations

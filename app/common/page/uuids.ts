@@ -1,9 +1,9 @@
 import { generateUuid } from '../util/uuid'
 
-export interface Identifiers {
+export interface Uuids {
   generateUuid(): string
 }
 
-export class RandomIdentifiers implements Identifiers {
+export class RandomUuids implements Uuids {
   generateUuid = generateUuid
 }
