@@ -43,6 +43,11 @@ export interface DiagnosisRecord {
   readonly diagnosisDateTime?: string | number | Date | null
   readonly comments?: string | null
   readonly voided?: boolean
+  readonly encounterUuid?: string
+  readonly diagnosisStatusConcept?: { readonly name?: string } | null
+  /** The diagnosis as it was first made and as it stands now, on one that was changed in between. */
+  readonly firstDiagnosis?: DiagnosisRecord | null
+  readonly latestDiagnosis?: DiagnosisRecord | null
   readonly [field: string]: unknown
 }
 

@@ -4,6 +4,9 @@ export interface PatientIdentifier {
   readonly uuid?: string
   readonly identifier?: string | null
   readonly identifierType?: NamedRecord | string
+  /** On stored patients, the same on each entry: the text of the primary identifier, and of the others by the name of their type. */
+  readonly primaryIdentifier?: string | null
+  readonly extraIdentifiers?: Readonly<Record<string, string | null | undefined>> | null
   readonly identifierPrefix?: string
   readonly identifierSourceUuid?: string
   readonly selectedIdentifierSource?: { readonly uuid?: string; readonly prefix?: string }
@@ -21,12 +24,30 @@ export interface PersonAttribute {
   readonly [field: string]: unknown
 }
 
+export interface PersonName {
+  readonly uuid?: string
+  readonly givenName?: string | null
+  readonly middleName?: string | null
+  readonly familyName?: string | null
+  readonly display?: string
+  readonly [field: string]: unknown
+}
+
+export interface PersonAddress {
+  readonly uuid?: string
+  readonly cityVillage?: string | null
+  readonly [field: string]: unknown
+}
+
 export interface PersonRecord {
   readonly uuid?: string
   readonly gender?: string
   readonly birthdate?: string | null
-  readonly names?: readonly Readonly<Record<string, unknown>>[]
-  readonly addresses?: readonly Readonly<Record<string, unknown>>[]
+  readonly names?: readonly PersonName[]
+  readonly addresses?: readonly PersonAddress[]
+  /** Set for the screens only; the server and the store keep the lists. */
+  readonly preferredName?: PersonName | null
+  readonly preferredAddress?: PersonAddress | null
   readonly attributes?: readonly PersonAttribute[]
   readonly [field: string]: unknown
 }

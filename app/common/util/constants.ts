@@ -47,7 +47,7 @@ const texts = {
   messageForNoDisposition: 'NO_DISPOSTIONS_AVAILABLE_MESSAGE_KEY',
 } as const
 
-const recordNames = {
+export const recordNames = {
   allTestsAndPanelsConceptName: 'All_Tests_and_Panels',
   dosageFrequencyConceptName: 'Dosage Frequency',
   dosageInstructionConceptName: 'Dosage Instructions',

@@ -1,0 +1,58 @@
+import type { ObservationRecord } from '../records/encounter'
+import { recordNames } from '../util/constants'
+
+type Members = readonly ObservationRecord[]
+
+const { conceptDetailsClassName, durationConceptClassName, abnormalConceptClassName, unknownConceptClassName } = recordNames
+const companions: readonly unknown[] = [durationConceptClassName, abnormalConceptClassName, unknownConceptClassName]
+
+const hasValue = (value: unknown) => value !== null && value !== undefined && value !== ''
+const ofClass = (members: Members, name: string) => members.find(({ concept }) => concept.conceptClass === name)
+const ofType = (members: Members, name: string) => members.find(({ concept }) => concept.dataType === name)
+
+/** A complaint and how long it has lasted. */
+function withDuration(group: ObservationRecord, members: Members, duration: ObservationRecord): object {
+  const answer = ofType(members, 'Coded')?.value as { readonly name?: unknown } | undefined
+  return {
+    duration: duration.value,
+    value: answer?.name ?? group.value,
+    concept: { ...group.concept, name: group.label ?? group.concept.name },
+  }
+}
+
+function withRange(group: ObservationRecord, members: Members, numeric: ObservationRecord): object {
+  const { concept } = numeric
+  const isAbnormal = ofClass(members, abnormalConceptClassName)?.value ?? numeric.isAbnormal
+  return {
+    hiNormal: numeric.hiNormal ?? concept.hiNormal,
+    lowNormal: numeric.lowNormal ?? concept.lowNormal,
+    isAbnormal,
+    abnormal: isAbnormal,
+    units: numeric.units ?? concept.units,
+    value: numeric.value ?? group.value,
+    type: concept.dataType,
+    concept: { ...group.concept, name: concept.name, units: concept.units },
+  }
+}
+
+function fold(group: ObservationRecord): void {
+  const members = (group.groupMembers ?? []).filter(({ voided }) => !voided)
+  const duration = ofClass(members, durationConceptClassName)
+  const numeric = ofType(members, 'Numeric')
+  if (duration) Object.assign(group, withDuration(group, members, duration))
+  else if (numeric) Object.assign(group, withRange(group, members, numeric))
+  const answering = members.find(({ concept, value }) => !companions.includes(concept.conceptClass) && hasValue(value))
+  if (!hasValue(group.value) && answering) Object.assign(group, { value: answering.value })
+  Object.assign(group, { groupMembers: [] })
+}
+
+/**
+ * Turns every group below the observation that holds one answer with its companions (a range, a mark, a duration) into that answer.
+ * Changes the given observation, which must be the caller's own copy.
+ */
+export function foldConceptDetails(observation: ObservationRecord): void {
+  for (const member of observation.groupMembers ?? []) {
+    if (member.concept.conceptClass === conceptDetailsClassName) fold(member)
+    else foldConceptDetails(member)
+  }
+}

@@ -1,0 +1,46 @@
+import type { DateValue } from '../util/dateUtil'
+import { DateUtil } from '../util/dateUtil'
+
+/** What is read of an observation to show its value. */
+export interface ShownObservation {
+  readonly concept?: { readonly dataType?: unknown; readonly [field: string]: unknown } | null
+  readonly type?: unknown
+  readonly value?: unknown
+  readonly isMultiSelect?: unknown
+  getValues?(): readonly unknown[]
+  readonly [field: string]: unknown
+}
+
+type Answer = { readonly shortName?: unknown; readonly name?: unknown } | null | undefined
+
+const answerName = ({ value }: ShownObservation): unknown => (value as Answer)?.shortName || (value as Answer)?.name || value
+
+function dateText({ value }: ShownObservation): unknown {
+  const date = DateUtil.parse(value as DateValue)
+  return date && !DateUtil.isInvalid(date) ? DateUtil.getDateTimeInSpecifiedFormat(date, 'D-MMM-YYYY') : value
+}
+
+const getNameFor = {
+  Date: dateText,
+  Datetime: ({ value }) => DateUtil.formatDateWithTime(value as DateValue) ?? '',
+  Boolean: ({ value }) => (value === true ? 'Yes' : value === false ? 'No' : value),
+  Coded: answerName,
+  Object: answerName,
+  MultiSelect: observation => (observation.getValues?.() ?? []).join(', '),
+  Default: ({ value }) => value,
+} satisfies Record<string, (observation: ShownObservation) => unknown>
+
+type Kind = keyof typeof getNameFor
+
+function kindOf(observation: ShownObservation): Kind {
+  if (observation.isMultiSelect) return 'MultiSelect'
+  const type = String(observation.concept?.dataType || observation.type)
+  if (Object.hasOwn(getNameFor, type)) return type as Kind
+  return typeof observation.value === 'object' && observation.value !== null ? 'Object' : 'Default'
+}
+
+/** The text of an observation's value. `getNameFor` formats one kind of value directly. */
+export const ObservationValueMapper = {
+  getNameFor,
+  map: (observation: ShownObservation): unknown => getNameFor[kindOf(observation)](observation),
+}

@@ -1,0 +1,124 @@
+import type { Translation } from '../../page/translation'
+import type { PatientRecord, PersonAddress, PersonAttribute, PersonRecord } from '../../records/patient'
+import { recordNames } from '../../util/constants'
+import { DateUtil } from '../../util/dateUtil'
+import { escapeMarkup } from '../../util/escapeMarkup'
+import { identifierText } from './identifierText'
+
+interface AttributeType {
+  readonly uuid: string
+  readonly name: string
+  readonly description?: string | null
+  readonly format?: string | null
+}
+
+/** The server's patient configuration, empty while none was loaded. */
+export interface PatientConfig {
+  readonly personAttributeTypes?: readonly AttributeType[]
+}
+
+export interface DisplayedAttribute {
+  readonly label?: string | null
+  readonly value: unknown
+  readonly isDateField: boolean
+}
+
+/** A patient as the screens show one: flat, with one further field for each person attribute, named after its type. */
+export interface PatientDisplayRecord {
+  readonly uuid: string
+  readonly givenName?: string | null
+  readonly familyName: string
+  readonly name: string
+  readonly age?: number
+  /** Markup, like the other two texts: every value in it is escaped. */
+  readonly ageText: string
+  readonly genderText: string | null
+  readonly bloodGroupText?: string
+  readonly gender?: string
+  readonly address: PersonAddress
+  readonly birthdateEstimated?: boolean
+  readonly birthtime: Date | null
+  readonly identifier?: string | null
+  readonly birthdate?: Date
+  readonly registrationDate?: Date
+  readonly image: string
+  readonly [attribute: string]: unknown
+}
+
+interface Sources {
+  readonly patientImageUrlByPatientUuid: string
+  readonly genderMap?: Readonly<Record<string, string>> | null
+}
+
+const span = (text: unknown) => `<span>${escapeMarkup(text)}</span>`
+
+/** The calendar day that the server wrote, whatever the time zones of server and device. */
+export const calendarDay = (text: unknown): Date | undefined => (text ? (DateUtil.parse(String(text).slice(0, 10)) ?? undefined) : undefined)
+
+const units = [
+  ['years', 'CLINICAL_YEARS_TRANSLATION_KEY'],
+  ['months', 'CLINICAL_MONTHS_TRANSLATION_KEY'],
+  ['days', 'CLINICAL_DAYS_TRANSLATION_KEY'],
+] as const
+
+export class PatientMapper {
+  constructor(
+    private readonly patientConfig: PatientConfig,
+    private readonly sources: Sources,
+    private readonly translation: Translation,
+  ) {}
+
+  map(patient: PatientRecord): PatientDisplayRecord {
+    return { ...this.mapBasic(patient), ...this.mapAttributes(patient.person.attributes ?? []) }
+  }
+
+  private mapBasic(patient: PatientRecord): PatientDisplayRecord {
+    const { person } = patient
+    const { givenName } = person.preferredName ?? {}
+    const familyName = person.preferredName?.familyName ?? ''
+    const bloodGroup = person.bloodGroup ?? person.attributes?.findLast(({ attributeType }) => attributeType.display === 'bloodGroup')?.display
+    const [birthdate, registrationDate] = [calendarDay(person.birthdate), calendarDay(person.personDateCreated)]
+    return {
+      uuid: patient.uuid,
+      givenName,
+      familyName,
+      name: `${givenName} ${familyName}`,
+      age: person.age as number | undefined,
+      ageText: this.ageText(person),
+      gender: person.gender,
+      genderText: person.gender ? span(this.sources.genderMap?.[person.gender.toUpperCase()]) : null,
+      address: this.mapAddress(person.preferredAddress),
+      birthdateEstimated: person.birthdateEstimated as boolean | undefined,
+      birthtime: DateUtil.parseServerDateToDate(person.birthtime as string | null),
+      ...(bloodGroup ? { bloodGroupText: span(bloodGroup) } : {}),
+      ...(patient.identifiers?.length ? { identifier: identifierText(patient) } : {}),
+      ...(birthdate && { birthdate }),
+      ...(registrationDate && { registrationDate }),
+      image: this.sources.patientImageUrlByPatientUuid + encodeURIComponent(patient.uuid),
+    }
+  }
+
+  private mapAddress(address: PersonAddress | null | undefined): PersonAddress {
+    if (!address) return {}
+    const { address1, address2, address3, cityVillage, countyDistrict, stateProvince } = address
+    return { address1, address2, address3, cityVillage, countyDistrict: countyDistrict ?? '', stateProvince }
+  }
+
+  private ageText({ birthdate }: PersonRecord): string {
+    const born = DateUtil.parseServerDateToDate(birthdate)
+    if (!born) return ''
+    const age = DateUtil.diffInYearsMonthsDays(born, DateUtil.now())
+    const parts = units.map(
+      ([unit, key]) => age[unit] && `${age[unit]}${unit === 'years' ? ' ' : ''}<span> ${escapeMarkup(this.translation.translate(key))} </span>`,
+    )
+    return parts.filter(Boolean).join('')
+  }
+
+  private mapAttributes(attributes: readonly PersonAttribute[]): Record<string, DisplayedAttribute> {
+    const known = attributes.flatMap(({ attributeType, value }) => {
+      const type = this.patientConfig.personAttributeTypes?.find(({ uuid }) => uuid === attributeType.uuid)
+      return type ? [[type.name, { label: type.description, value, isDateField: type.format === recordNames.patientAttributeDateFieldFormat }] as const] : []
+    })
+    return Object.fromEntries(known)
+  }
+}
