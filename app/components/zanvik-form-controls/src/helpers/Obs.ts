@@ -1,8 +1,10 @@
-import type { FormObservation } from '../contracts'
+import type { ControlDefinition, FormObservation } from '../contracts'
+import { createFormNamespaceAndPath, type FormName, getKeyPrefixForControl } from './formNamespace'
 
 /** A saved observation reduced to what forms know of it, or the empty one of a control that has none. */
 export interface Obs extends FormObservation {
   readonly formFieldPath: string
+  readonly groupMembers?: readonly Obs[]
 }
 
 /** What stands behind a control that one observation cannot hold: sections, tables, several choices. */
@@ -12,4 +14,39 @@ export interface ObsList {
   readonly obsList: readonly Obs[]
   /** What a new observation of the control starts from. */
   readonly obs?: Obs
+}
+
+/** Where controls look for their saved observations. */
+export interface Place {
+  readonly form: FormName
+  readonly observations: readonly Obs[]
+  /** The instance that paths start with; empty outside of repeated sections and groups. */
+  readonly parentFormFieldPath: string
+}
+
+const FIELDS = ['concept', 'uuid', 'value', 'observationDateTime', 'voided', 'inactive', 'comment', 'formNamespace', 'interpretation'] as const
+
+/** Everything else that the host knows of an observation stays with the host. */
+export function parseObs(observation: FormObservation): Obs {
+  const known = Object.fromEntries(FIELDS.filter(field => observation[field] !== undefined).map(field => [field, observation[field]]))
+  const members = observation.groupMembers && { groupMembers: observation.groupMembers.map(parseObs) }
+  return { ...known, ...members, formFieldPath: observation.formFieldPath ?? '' }
+}
+
+export const obsFromMetadata = ({ form, parentFormFieldPath }: Place, control: ControlDefinition): Obs => ({
+  concept: control.concept,
+  ...createFormNamespaceAndPath(form, control.id, parentFormFieldPath),
+  voided: false,
+})
+
+/** What was saved of a control at a place, or below it. */
+export function savedObs({ form, observations, parentFormFieldPath }: Place, control: ControlDefinition): readonly Obs[] {
+  const start = `${getKeyPrefixForControl(form, control.id, parentFormFieldPath)}-`
+  return observations.filter(({ formFieldPath }) => formFieldPath.startsWith(start))
+}
+
+/** One observation for each saved instance of a control, or a new one. */
+export function createObsFromControl(place: Place, control: ControlDefinition): readonly Obs[] {
+  const saved = savedObs(place, control)
+  return saved.length ? saved : [obsFromMetadata(place, control)]
 }

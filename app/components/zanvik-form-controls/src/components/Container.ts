@@ -1,0 +1,186 @@
+import { Constants } from '../constants'
+import type {
+  Collapse,
+  ControlDefinition,
+  FormAccess,
+  FormDefinition,
+  FormError,
+  FormObservation,
+  FormServices,
+  FormTranslations,
+  MessageType,
+  ValueRecord,
+} from '../contracts'
+import type { ControlRecord } from '../helpers/ControlRecord'
+import { build } from '../helpers/ControlRecordTreeBuilder'
+import { add, find, getBrothers, latestOfEach, liveRecords, remove, update } from '../helpers/ControlRecordTreeMgr'
+import { formRequests } from '../helpers/FormRequests'
+import { getErrors, hasErrors } from '../helpers/findings'
+import { plainCopy } from '../helpers/plainCopy'
+import { reportingRecords, withRoomForMedia } from '../helpers/reactions'
+import { ScriptRunner } from '../helpers/ScriptRunner'
+import { translator } from '../helpers/translator'
+import { withValue } from '../helpers/values'
+import { observationsBelow } from '../mapper/ObservationMapper'
+import type { Notice } from './NotificationContainer'
+
+/** What a host may change while the form is open. */
+export interface FormSettings {
+  /** The patient's record, which scripts get whole; its uuid alone does as well. */
+  readonly patient?: { readonly uuid?: string } | string | null
+  /** Opens or closes all sections and groups; without it they stay as the person put them. */
+  readonly collapse?: boolean
+  /** Every finding counts, even on a form that nobody has touched. */
+  readonly validateForm?: boolean
+  readonly translations?: FormTranslations
+}
+
+export interface ContainerProperties extends FormSettings {
+  readonly metadata: FormDefinition
+  /** What was saved of this form, or what `getValue` gave when it was last closed. */
+  readonly observations: readonly FormObservation[]
+}
+
+export interface FormValue {
+  readonly observations: readonly FormObservation[]
+  /** One list for each control that stops a save. */
+  readonly errors?: readonly (readonly FormError[])[]
+}
+
+/** What is shown of a form at one moment. */
+export interface FormState {
+  readonly data: ControlRecord
+  readonly form: FormAccess
+  /** Error marks are to be seen. */
+  readonly marked: boolean
+  readonly collapse?: Collapse
+  readonly notification?: Notice
+}
+
+const patientRecord = ({ patient }: FormSettings) => (typeof patient === 'string' ? { uuid: patient } : (patient ?? undefined))
+
+const collapseTo = (collapsed: boolean | undefined): Collapse | undefined => (collapsed === undefined ? undefined : { collapsed })
+
+/** One form and what was filled in. It needs no view: it is complete once it is made, and still answers after its view has gone. */
+export class Container {
+  private state: FormState
+  private runner: ScriptRunner
+  /** What the host asked for is asked again whenever the form is drawn, until the person gives the form something. */
+  private collapse: boolean | undefined
+  private noticeTimer: ReturnType<typeof setTimeout> | undefined
+  private readonly listeners = new Set<() => void>()
+
+  /** Fails when the script that sets the form up does. */
+  constructor(
+    private readonly services: FormServices,
+    private properties: ContainerProperties,
+  ) {
+    const { metadata, observations, collapse, validateForm } = properties
+    this.runner = new ScriptRunner(services, patientRecord(properties))
+    this.collapse = collapse
+    const data = withRoomForMedia(this.runner.execute(metadata.events?.onFormInit, build(metadata, observations)))
+    this.state = { data, form: this.access(), marked: false, collapse: collapseTo(collapse) }
+    const reporting = reportingRecords(liveRecords(data), validateForm)
+    if (!reporting.length) return
+    this.state = { ...this.state, data: this.react(data, reporting), marked: true }
+    this.collapse = undefined
+  }
+
+  /** What was filled in, ready to be saved, and what is wrong with it. */
+  getValue(): FormValue {
+    const { data } = this.state
+    const observations = observationsBelow(data).map(plainCopy)
+    const errors = getErrors(data)
+    const isChecked = this.properties.validateForm || observations.some(({ voided }) => !voided)
+    return errors.length && isChecked ? { observations, errors } : { observations }
+  }
+
+  /** The form stays as it is filled in. */
+  setProperties(settings: FormSettings): void {
+    this.properties = { ...this.properties, ...settings }
+    this.runner = new ScriptRunner(this.services, patientRecord(this.properties))
+    this.collapse = settings.collapse
+    this.change(this.state.data, [], { form: this.access() })
+  }
+
+  get controls(): readonly ControlDefinition[] {
+    return this.properties.metadata.controls
+  }
+
+  getState = (): FormState => this.state
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
+  }
+
+  private access(): FormAccess {
+    const patientUuid = patientRecord(this.properties)?.uuid
+    return {
+      patientUuid,
+      translate: translator(this.properties.translations),
+      onValueChanged: this.onValueChanged,
+      onControlAdd: this.onControlAdd,
+      onControlRemove: this.onControlRemove,
+      showNotification: this.showNotification,
+      ...formRequests(this.services, patientUuid),
+    }
+  }
+
+  private readonly onValueChanged = (formFieldPath: string, change: ValueRecord): void => {
+    const isNewValue = 'value' in change
+    const { data } = this.state
+    const changed = update(data, formFieldPath, record => {
+      const merged = record.set('value', { ...record.value, ...change })
+      return isNewValue ? withValue(merged.set('edited', true), change.value) : merged
+    })
+    if (changed === data) return
+    this.collapse = undefined
+    const instances = getBrothers(changed, formFieldPath)
+    const grown = withRoomForMedia(changed, instances)
+    const reporting = isNewValue ? instances.filter(record => record.formFieldPath === formFieldPath) : []
+    this.change(grown, reporting, grown === changed ? {} : this.added(formFieldPath))
+  }
+
+  private readonly onControlAdd = (formFieldPath: string): void => {
+    const grown = add(this.state.data, formFieldPath)
+    const [added] = latestOfEach(getBrothers(grown, formFieldPath))
+    if (!added) return
+    this.change(grown, reportingRecords([added, ...liveRecords(added)], this.properties.validateForm), this.added(formFieldPath))
+  }
+
+  private readonly onControlRemove = (formFieldPath: string): void => {
+    this.collapse = undefined
+    this.change(remove(this.state.data, formFieldPath))
+  }
+
+  private readonly showNotification = (message: string, type: MessageType): void => {
+    this.change(this.state.data, [], this.notice(message, type))
+  }
+
+  private added(formFieldPath: string) {
+    const control = find(this.state.data, formFieldPath)?.control
+    return this.notice(`A new ${control?.concept?.name ?? control?.label?.value} ${control?.type} has been added`, 'success')
+  }
+
+  private notice(message: string, type: MessageType): Pick<FormState, 'notification'> {
+    clearTimeout(this.noticeTimer)
+    this.noticeTimer = setTimeout(() => this.change(this.state.data, [], { notification: undefined }), Constants.toastTimeout)
+    return { notification: { message, type } }
+  }
+
+  /** Every change of the form ends here, applied to the newest tree. */
+  private change(data: ControlRecord, reporting: readonly ControlRecord[] = [], more: Partial<FormState> = {}): void {
+    this.state = { ...this.state, data: this.react(data, reporting), marked: true, collapse: collapseTo(this.collapse), ...more }
+    for (const listener of this.listeners) listener()
+  }
+
+  /** Runs the scripts of these controls, and of those whose error marks come into view with the first change. */
+  private react(data: ControlRecord, reporting: readonly ControlRecord[]): ControlRecord {
+    const revealed = this.state.marked ? [] : [...liveRecords(data)].filter(hasErrors)
+    return this.runner.settle(
+      data,
+      [...reporting, ...revealed].map(record => record.formFieldPath),
+    )
+  }
+}

@@ -1,0 +1,54 @@
+import { List } from 'immutable'
+import type { ControlDefinition, FormDefinition, FormObservation } from '../contracts'
+import { getMapper } from '../mapper/ObservationMapper'
+import { ControlRecord } from './ControlRecord'
+import { isAnyAncestorOrControlHasAddMore } from './formNamespace'
+import { type Obs, type ObsList, type Place, parseObs } from './Obs'
+
+interface Layer extends Place {
+  /** An instance around it was removed. */
+  readonly isRemoved: boolean
+  /** Cells of tables offer no further instances. */
+  readonly repeats: boolean
+}
+
+/** The tree of a form as it is opened: one record for each saved instance of a control, and one for a control without any. */
+export function build(form: FormDefinition, observations: readonly FormObservation[]): ControlRecord {
+  const layer = { form, observations: observations.map(parseObs), parentFormFieldPath: '', isRemoved: false, repeats: true }
+  return new ControlRecord({ children: getRecords(form.controls, layer) })
+}
+
+const getRecords = (controls: readonly ControlDefinition[], layer: Layer): List<ControlRecord> =>
+  List(
+    controls.flatMap(control =>
+      getMapper(control)
+        .getInitialObject(layer, control)
+        .map(item => getRecord(control, item, layer)),
+    ),
+  )
+
+function getRecord(control: ControlDefinition, item: Obs | ObsList, layer: Layer): ControlRecord {
+  const mapper = getMapper(control)
+  const isRemoved = layer.isRemoved || wasRemoved(item)
+  const below = (): Layer => ({
+    form: layer.form,
+    observations: mapper.getChildren(item),
+    parentFormFieldPath: isAnyAncestorOrControlHasAddMore(control, layer.parentFormFieldPath) ? item.formFieldPath : '',
+    isRemoved,
+    repeats: layer.repeats && control.type !== 'table',
+  })
+  return new ControlRecord({
+    control,
+    formFieldPath: item.formFieldPath,
+    value: mapper.getValue(item),
+    active: !item.inactive,
+    voided: isRemoved,
+    showAddMore: layer.repeats,
+    dataSource: item,
+    children: control.controls && getRecords(control.controls, below()),
+  })
+}
+
+/** Removed before the form was closed, and still to be reported so. */
+const wasRemoved = (item: Obs | ObsList): boolean =>
+  Boolean(item.inactive) && ('obsList' in item ? item.obsList.every(({ voided }) => voided) : Boolean(item.voided))

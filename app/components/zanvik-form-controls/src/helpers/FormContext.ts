@@ -1,0 +1,69 @@
+import '../mapper/valueMappers'
+import { valueMapperStore } from '../registry'
+import type { ControlRecord } from './ControlRecord'
+import { find, getBrothers, liveRecords, update } from './ControlRecordTreeMgr'
+import { isSameValue, withValue } from './values'
+
+type Handle = number | null
+
+/** One run of a form's script. Lookups see the form as it was when the run started; writes make the tree that it leaves. */
+export class FormContext {
+  private readonly records: readonly ControlRecord[]
+  private readonly found: ControlRecord[] = []
+
+  constructor(
+    public tree: ControlRecord,
+    private readonly patient: unknown,
+  ) {
+    this.records = [...liveRecords(tree)]
+  }
+
+  /** What the script can call. A handle is the position of the record that a lookup found. */
+  readonly bridge = {
+    get: (name: string, index: number) => this.point(this.records.filter(record => nameOf(record) === name)[index]),
+    getById: (id: unknown) => this.point(this.records.find(({ control }) => Number.parseInt(control?.id ?? '', 10) === id)),
+    getPatient: () => this.patient,
+    getValue: (handle: Handle) => this.read(handle, readValue),
+    getEnabled: (handle: Handle) => this.read(handle, ({ enabled }) => enabled),
+    getHidden: (handle: Handle) => this.read(handle, ({ hidden }) => hidden),
+    setValue: (handle: Handle, value: unknown) => this.write(handle, record => writeValue(record, value)),
+    setEnabled: (handle: Handle, enabled: unknown) => this.write(handle, record => withFlags(record, Boolean(enabled), record.hidden)),
+    setHidden: (handle: Handle, hidden: unknown) => this.write(handle, record => withFlags(record, record.enabled, Boolean(hidden))),
+  }
+
+  private point(record: ControlRecord | undefined): Handle | undefined {
+    return record && this.found.push(record) - 1
+  }
+
+  private read<T>(handle: Handle, read: (record: ControlRecord) => T): T | undefined {
+    const record = this.found[handle ?? -1]
+    return record && read(record)
+  }
+
+  /** Reaches every instance of the control at that place. From then on the handle reads what was written. */
+  private write(handle: Handle, change: (record: ControlRecord) => ControlRecord): void {
+    const target = this.found[handle ?? -1]
+    if (handle === null || !target) return
+    for (const { formFieldPath } of getBrothers(this.tree, target.formFieldPath)) this.tree = update(this.tree, formFieldPath, change)
+    this.found[handle] = find(this.tree, target.formFieldPath) ?? target
+  }
+}
+
+const nameOf = ({ control }: ControlRecord): string | undefined => control?.concept?.name ?? control?.value ?? control?.label?.value
+
+function readValue({ control, value }: ControlRecord): unknown {
+  const mapper = valueMapperStore.getMapper(control)
+  return control && mapper ? mapper.getValue(control, value.value) : value.value
+}
+
+function writeValue(record: ControlRecord, value: unknown): ControlRecord {
+  const { control } = record
+  const mapper = valueMapperStore.getMapper(control)
+  const written = control && mapper ? mapper.setValue(control, value) : value
+  return isSameValue(record.value.value, written) ? record : withValue(record, written)
+}
+
+/** Both flags reach everything inside a record. */
+function withFlags(record: ControlRecord, enabled: boolean, hidden: boolean): ControlRecord {
+  return record.merge({ enabled, hidden, children: record.children?.map(child => withFlags(child, enabled, hidden)) })
+}

@@ -1,0 +1,45 @@
+import { flushSync } from 'react-dom'
+import { createRoot, type Root } from 'react-dom/client'
+import { Container, type ContainerProperties, type FormSettings } from '../components/Container'
+import { Form } from '../components/Form'
+import type { FormServices } from '../contracts'
+
+const mounted = new WeakMap<Element, { readonly container: Container; readonly root: Root }>()
+
+type RenderArguments = [
+  formDetails: ContainerProperties['metadata'],
+  observations: ContainerProperties['observations'],
+  nodeId: string,
+  collapse?: boolean,
+  patient?: FormSettings['patient'],
+  validateForm?: boolean,
+  /** Texts are chosen by the host, which hands over the translations that fit. */
+  locale?: string,
+  formTranslations?: FormSettings['translations'],
+]
+
+/** Shows a form in an element of the page. Where one is shown already it stays as it is filled in, and takes the new settings. */
+export function renderWithControls(services: FormServices, ...given: RenderArguments): Container {
+  const [metadata, observations, nodeId, collapse, patient, validateForm, , translations] = given
+  const element = document.getElementById(nodeId)
+  if (!element) throw new Error(`The page has no element "${nodeId}" to show a form in`)
+  const settings = { collapse, patient, validateForm, translations }
+  const shown = mounted.get(element)
+  if (shown) {
+    shown.container.setProperties(settings)
+    return shown.container
+  }
+  const container = new Container(services, { metadata, observations, ...settings })
+  const root = createRoot(element)
+  mounted.set(element, { container, root })
+  flushSync(() => root.render(<Form container={container} />))
+  return container
+}
+
+/** Answers whether there was a form to take away. */
+export function unMountForm(element?: Element | null): boolean {
+  const shown = element && mounted.get(element)
+  if (!shown) return false
+  shown.root.unmount()
+  return mounted.delete(element)
+}

@@ -1,0 +1,25 @@
+import type { ControlRecord } from './ControlRecord'
+import { getInterpretation } from './findings'
+
+const identity = (value: unknown): string => {
+  if (value === undefined || value === null) return ''
+  if (typeof value !== 'object') return String(value)
+  return 'uuid' in value ? String(value.uuid) : JSON.stringify(value)
+}
+
+/** An answer is the same whatever else is told about it, and a number the same as its text. */
+export const isSameValue = (a: unknown, b: unknown): boolean => [a].flat().map(identity).join('\n') === [b].flat().map(identity).join('\n')
+
+/** The record with another value, and what this says about its being abnormal. */
+export function withValue(record: ControlRecord, value: unknown): ControlRecord {
+  const changed = record.set('value', { ...record.value, value: value ?? undefined })
+  return changed.set('value', { ...changed.value, interpretation: getInterpretation(changed) })
+}
+
+/** Paths of the records whose value differs between two states of one tree. */
+export function changedValues(before: ControlRecord, after: ControlRecord): string[] {
+  if (before === after) return []
+  const own = isSameValue(before.value.value, after.value.value) ? [] : [after.formFieldPath]
+  const inside = after.children?.toArray().flatMap((child, position) => changedValues(before.children?.get(position) ?? child, child)) ?? []
+  return [...own, ...inside]
+}

@@ -1,0 +1,26 @@
+import { getUpdatedFormFieldPath, isAnyAncestorOrControlHasAddMore } from '../helpers/formNamespace'
+import { createObsFromControl, type Obs } from '../helpers/Obs'
+import type { Mapper } from './ObservationMapper'
+
+/** Members that were saved before paths followed the group that they belong to. */
+function withNestedPaths(group: Obs): Obs {
+  const members = group.groupMembers?.map(member =>
+    withNestedPaths({ ...member, formFieldPath: getUpdatedFormFieldPath(member.formFieldPath, group.formFieldPath) }),
+  )
+  return members ? { ...group, groupMembers: members } : group
+}
+
+/** One observation that holds those of its members, and is voided when all of them are. */
+export const ObsGroupMapper: Mapper<Obs> = {
+  getInitialObject(place, control) {
+    const groups = createObsFromControl(place, control)
+    return isAnyAncestorOrControlHasAddMore(control, place.parentFormFieldPath) ? groups.map(withNestedPaths) : groups
+  },
+  getValue: () => ({}),
+  getChildren: ({ groupMembers }) => groupMembers ?? [],
+  getData(record, obs, groupMembers) {
+    const voided = !record.active || groupMembers.every(member => member.voided)
+    if (voided && !obs.uuid) return []
+    return [{ ...obs, formFieldPath: record.formFieldPath, groupMembers, voided, inactive: !record.active }]
+  },
+}

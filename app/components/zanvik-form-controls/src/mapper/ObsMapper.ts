@@ -1,0 +1,19 @@
+import { isComplexMediaConcept, isDeleted } from '../helpers/media'
+import { createObsFromControl, type Obs } from '../helpers/Obs'
+import type { Mapper } from './ObservationMapper'
+
+/** 0 and false are values; blanks alone are none. */
+const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() || undefined : (value ?? undefined))
+
+/** One observation for one instance. One that holds nothing goes out to be voided, if it was ever saved. */
+export const ObsMapper: Mapper<Obs> = {
+  getInitialObject: createObsFromControl,
+  getValue: ({ value, comment, interpretation }) => ({ value, comment, interpretation }),
+  getChildren: () => [],
+  getData({ control, formFieldPath, value: { value, comment, interpretation }, active, voided }, obs) {
+    const kept = voided ? undefined : trimmed(value)
+    const isVoided = kept === undefined || (isComplexMediaConcept(control?.concept) && isDeleted(kept))
+    if (isVoided && !obs.uuid) return []
+    return [{ ...obs, formFieldPath, value: kept, comment, interpretation, voided: isVoided, inactive: !active }]
+  },
+}

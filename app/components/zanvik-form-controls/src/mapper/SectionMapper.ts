@@ -1,0 +1,30 @@
+import type { ControlDefinition } from '../contracts'
+import { createFormNamespaceAndPath, getKeyPrefixForControl, isAnyAncestorOrControlHasAddMore } from '../helpers/formNamespace'
+import { type Obs, type ObsList, type Place, savedObs } from '../helpers/Obs'
+import type { Mapper } from './ObservationMapper'
+
+/** The observations of each repeated instance, by its path. */
+function byInstance(place: Place, control: ControlDefinition): ReadonlyMap<string, readonly Obs[]> {
+  const prefix = getKeyPrefixForControl(place.form, control.id, place.parentFormFieldPath)
+  const instances = new Map<string, Obs[]>()
+  for (const obs of savedObs(place, control)) {
+    const path = prefix + obs.formFieldPath.slice(prefix.length).split('/')[0]
+    instances.set(path, [...(instances.get(path) ?? []), obs])
+  }
+  return instances
+}
+
+/** Sections and tables save nothing of their own: they hand the observations on to the controls inside. */
+export const SectionMapper: Mapper<ObsList> = {
+  getInitialObject(place, control) {
+    const { form, observations, parentFormFieldPath } = place
+    const first = { ...createFormNamespaceAndPath(form, control.id, parentFormFieldPath), inactive: false }
+    if (!isAnyAncestorOrControlHasAddMore(control, parentFormFieldPath)) return [{ ...first, obsList: observations }]
+    const instances = byInstance(place, control)
+    if (!instances.size) return [{ ...first, obsList: [] }]
+    return [...instances].map(([formFieldPath, obsList]) => ({ formFieldPath, inactive: obsList.every(({ inactive }) => inactive), obsList }))
+  },
+  getValue: () => ({}),
+  getChildren: ({ obsList }) => obsList,
+  getData: (_record, _item, members) => members,
+}
