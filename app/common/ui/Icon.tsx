@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { classNames } from './classNames'
 
 /** A drawn sign beside a word; `name` is a class of the icon font, such as "fa-home". */
@@ -7,3 +8,11 @@ export function Icon({ name, className }: { name: string; className?: string }) 
 
 /** Shows that something is under way; the words beside it say what. */
 export const Busy = () => <span className="busy" aria-hidden="true" />
+
+/** Stands for the whole page until there is something to show. */
+export const BusyPage = ({ children }: { children: ReactNode }) => (
+  <main className="alone busy-page" role="status">
+    <Busy />
+    <p>{children}</p>
+  </main>
+)

@@ -1,0 +1,87 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { CHECK_FOR_MULTIPLE_CLIENTS } from '../../common/util/workerMessages'
+import { WorkerRegistration } from './workerRegistration'
+
+const alert = vi.fn()
+const openPage = vi.fn()
+
+class Worker extends EventTarget {
+  postMessage = vi.fn()
+  constructor(public state: ServiceWorkerState) {
+    super()
+  }
+  become(state: ServiceWorkerState) {
+    this.state = state
+    this.dispatchEvent(new Event('statechange'))
+  }
+}
+
+/** A browser whose registration holds these workers; it answers the question for other windows. */
+function browser({ active = null, installing = null, severalOpen = false }: { active?: Worker | null; installing?: Worker | null; severalOpen?: boolean }) {
+  const registration = Object.assign(new EventTarget(), { active, installing, waiting: null })
+  const workers = Object.assign(new EventTarget(), { controller: null, register: vi.fn(async () => registration) })
+  active?.postMessage.mockImplementation(({ type }) => workers.dispatchEvent(new MessageEvent('message', { data: { type, data: severalOpen } })))
+  return workers
+}
+
+const start = (workers: ReturnType<typeof browser> | undefined, online = true) =>
+  new WorkerRegistration({
+    workers: workers as unknown as ServiceWorkerContainer,
+    pageStorage: sessionStorage,
+    isOnline: () => online,
+    alert,
+    note: () => undefined,
+    openPage,
+  })
+
+beforeEach(() => {
+  sessionStorage.clear()
+  vi.clearAllMocks()
+})
+
+it('opens the setup page on a first visit once the worker is installed', async () => {
+  const installing = new Worker('installing')
+  await start(browser({ installing })).registerServiceWorker()
+  expect(openPage).not.toHaveBeenCalled()
+  installing.become('installed')
+  expect(openPage).toHaveBeenCalledWith('offline/index.html#/device/chrome-app')
+})
+
+it('opens the setup page at once on a later visit, but not while another window is open', async () => {
+  const active = new Worker('activated')
+  await start(browser({ active })).registerServiceWorker()
+  expect(active.postMessage).toHaveBeenCalledWith({ type: CHECK_FOR_MULTIPLE_CLIENTS })
+  expect(openPage).toHaveBeenCalledTimes(1)
+
+  const second = start(browser({ active: new Worker('activated'), severalOpen: true }))
+  await second.registerServiceWorker()
+  expect(openPage).toHaveBeenCalledTimes(1)
+  expect(alert).toHaveBeenCalledWith('close the other tabs')
+  expect(second.problem).toContain('another tab')
+})
+
+it.each([
+  { online: true, attempts: 4 },
+  { online: false, attempts: 1 },
+])('gives up after $attempts attempts while online is $online', async ({ online, attempts }) => {
+  const workers = browser({})
+  workers.register.mockRejectedValue(new Error('no script'))
+  const registration = start(workers, online)
+  await registration.registerServiceWorker()
+  expect(workers.register).toHaveBeenCalledTimes(attempts)
+  expect(registration.problem).toContain('try again')
+})
+
+it('installs anew when the first worker fails to install', async () => {
+  const installing = new Worker('installing')
+  const workers = browser({ installing })
+  await start(workers).registerServiceWorker()
+  installing.become('redundant')
+  expect(workers.register).toHaveBeenCalledTimes(2)
+})
+
+it('says so when the browser has no service workers', async () => {
+  const registration = start(undefined)
+  await registration.registerServiceWorker()
+  expect(registration.problem).toContain('This browser')
+})

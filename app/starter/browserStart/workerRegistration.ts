@@ -1,0 +1,111 @@
+import { model } from '../../common/page/model'
+import type { KeyValueStorage } from '../../common/page/storage'
+import { CHECK_FOR_MULTIPLE_CLIENTS, type WorkerMessage } from '../../common/util/workerMessages'
+
+interface Services {
+  /** Nothing where the browser has no service workers. */
+  readonly workers: ServiceWorkerContainer | undefined
+  readonly pageStorage: KeyValueStorage
+  isOnline(): boolean
+  alert(text: string): void
+  note(...parts: readonly unknown[]): void
+  openPage(address: string): void
+}
+
+const SETUP_PAGE = 'offline/index.html#/device/chrome-app'
+const FAIL_COUNT = 'serviceWorkerFailCount'
+const MOST_RETRIES = 3
+const MULTIPLE_TABS = 'multipleTabsAreOpen'
+
+const PROBLEMS = {
+  unsupported: 'This browser cannot keep the app for work without a network. Please use a current version of Chrome.',
+  otherTabs: 'The app is open in another tab or window. Close it there, then try again.',
+  failed: 'The app could not be loaded completely. Check the connection, then try again.',
+} as const
+
+/** Installs the service worker, which keeps the app's pages on the device, and then opens the setup page. */
+export class WorkerRegistration {
+  /** Why the start has ended here, and what to do about it. */
+  problem: string | null = null
+  private readonly followed = new WeakSet<ServiceWorker>()
+
+  constructor(private readonly services: Services) {
+    model(this, { services: false, followed: false })
+  }
+
+  async registerServiceWorker(): Promise<void> {
+    const { workers, note } = this.services
+    if (!workers) {
+      note('serviceWorker is not supported in this browser.')
+      this.problem = PROBLEMS.unsupported
+      return
+    }
+    try {
+      const registration = await workers.register('./service-worker.js', { type: 'module' })
+      await this.checkForMultipleClients(registration)
+      this.handOver(registration)
+    } catch (failure) {
+      await this.fail(failure)
+    }
+  }
+
+  async retryServiceWorkerDownload(): Promise<void> {
+    const { pageStorage, isOnline, note } = this.services
+    const failed = Number(pageStorage.getItem(FAIL_COUNT) ?? 0)
+    if (failed >= MOST_RETRIES || !isOnline()) {
+      note('session timed out')
+      this.problem = PROBLEMS.failed
+      return
+    }
+    pageStorage.setItem(FAIL_COUNT, String(failed + 1))
+    note('Retrying serviceWorker install for ', failed + 1)
+    await this.registerServiceWorker()
+  }
+
+  /** Two windows would work on one store; the second one to open gives way. */
+  private async checkForMultipleClients({ active }: ServiceWorkerRegistration): Promise<void> {
+    if (!active) return
+    const several = new Promise<boolean>(resolve => this.addListener(CHECK_FOR_MULTIPLE_CLIENTS, data => resolve(data === true)))
+    active.postMessage({ type: CHECK_FOR_MULTIPLE_CLIENTS } satisfies WorkerMessage)
+    if (await several) throw MULTIPLE_TABS
+  }
+
+  private addListener(type: WorkerMessage['type'], callback: (data: WorkerMessage['data']) => void): void {
+    this.services.workers?.addEventListener('message', ({ data }: MessageEvent<WorkerMessage>) => {
+      if (data.type === type) callback(data.data)
+    })
+  }
+
+  private handOver(registration: ServiceWorkerRegistration): void {
+    registration.addEventListener('updatefound', () => this.follow(registration.installing))
+    if (registration.active?.state === 'activated') {
+      this.openSetup()
+      return
+    }
+    this.services.note('The service worker is being installed')
+    // It may have been found before anybody listened.
+    this.follow(registration.installing ?? registration.waiting ?? registration.active)
+  }
+
+  private follow(worker: ServiceWorker | null): void {
+    if (!worker || this.followed.has(worker)) return
+    this.followed.add(worker)
+    worker.addEventListener('statechange', () => {
+      if (worker.state === 'installed' || worker.state === 'activated') this.openSetup()
+      if (worker.state === 'redundant' && !this.services.workers?.controller) void this.retryServiceWorkerDownload()
+    })
+  }
+
+  private async fail(failure: unknown): Promise<void> {
+    if (failure === MULTIPLE_TABS) {
+      this.problem = PROBLEMS.otherTabs
+      return this.services.alert('close the other tabs')
+    }
+    this.services.note('Error during service worker registration:', failure)
+    await this.retryServiceWorkerDownload()
+  }
+
+  private openSetup(): void {
+    this.services.openPage(SETUP_PAGE)
+  }
+}

@@ -1,0 +1,41 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
+import { Button } from '../../common/ui/Button'
+import { Field } from '../../common/ui/Field'
+import { Input } from '../../common/ui/inputs'
+import { Card } from '../../common/ui/page'
+import type { HostController } from './hostController'
+
+export const HostSetup = observer(({ controller }: { controller: HostController }) => {
+  useEffect(() => controller.start(), [controller])
+  const submit = (event: React.FormEvent) => {
+    event.preventDefault()
+    controller.submit()
+  }
+  return (
+    <main className="alone">
+      <Card>
+        <h1>Zanvik Setup</h1>
+        <p>Please provide Zanvik instance's IP or hostname to continue with setup</p>
+        <form className="stack" onSubmit={submit} noValidate>
+          <Field label="Hostname / IP Address" required error={controller.message}>
+            <Input
+              name="ipValue"
+              value={controller.ipValue}
+              onChange={text => controller.type(text)}
+              placeholder="Please Enter IP:port"
+              autoCapitalize="none"
+              autoComplete="off"
+              spellCheck={false}
+            />
+          </Field>
+          <Button type="submit" kind="main" accessKey="e">
+            <span>
+              <u>E</u>nter
+            </span>
+          </Button>
+        </form>
+      </Card>
+    </main>
+  )
+})

@@ -1,0 +1,31 @@
+import { createRoot } from 'react-dom/client'
+import '../common/ui/look.css'
+import { platform } from '../common/util/platform'
+import { BrowserStart } from './browserStart/BrowserStart'
+import { WorkerRegistration } from './browserStart/workerRegistration'
+import { HostSetup } from './hostSetup/HostSetup'
+import { HostController } from './hostSetup/hostController'
+import { tabletShell } from './shell'
+
+const openPage = (address: string) => window.location.assign(address)
+
+function hostSetup() {
+  const confirm = (question: string) => window.confirm(question)
+  return <HostSetup controller={new HostController({ storage: window.localStorage, shell: tabletShell, confirm, openPage })} />
+}
+
+function browserStart() {
+  const registration = new WorkerRegistration({
+    workers: navigator.serviceWorker,
+    pageStorage: window.sessionStorage,
+    isOnline: () => navigator.onLine,
+    alert: text => window.alert(text),
+    // biome-ignore lint/suspicious/noConsole: whoever looks after an installation finds here why it does not start.
+    note: (...parts) => console.info(...parts),
+    openPage,
+  })
+  return <BrowserStart registration={registration} />
+}
+
+const element = document.getElementById('page')
+if (element) createRoot(element).render(platform === 'device' ? hostSetup() : browserStart())

@@ -1,0 +1,21 @@
+/** What the tablet's shell puts on the window. A shell may lack either. */
+interface ShellParts {
+  readonly Keyboard?: { hideFormAccessoryBar(hidden: boolean): void }
+  readonly StatusBar?: { styleDefault(): void }
+}
+
+/** The tablet's shell around the page. */
+export interface Shell {
+  /** Calls once the shell's own objects can be used. */
+  onReady(listener: () => void): void
+  hideKeyboardAccessoryBar(): void
+  styleStatusBar(): void
+}
+
+const parts = () => window as unknown as ShellParts
+
+export const tabletShell: Shell = {
+  onReady: listener => document.addEventListener('deviceready', listener, { once: true }),
+  hideKeyboardAccessoryBar: () => parts().Keyboard?.hideFormAccessoryBar(true),
+  styleStatusBar: () => parts().StatusBar?.styleDefault(),
+}
