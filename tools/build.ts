@@ -5,6 +5,7 @@ import { pathToFileURL } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { build, type InlineConfig } from 'vite'
 import type { Platform } from '../app/common/util/platform'
+import { writeFileList } from './appFiles'
 
 const APP = 'app'
 const BROWSERS = 'chrome109'
@@ -88,6 +89,7 @@ function copyTexts(outDir: string): void {
 export async function buildApp(platform: Platform, outDir = join('dist', platform)): Promise<void> {
   await (platform === 'device' ? buildClassic(outDir) : buildModules(platform, outDir))
   copyTexts(outDir)
+  if (platform === 'browser') writeFileList(outDir)
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
