@@ -82,7 +82,7 @@ export class PatientMapper {
       uuid: patient.uuid,
       givenName,
       familyName,
-      name: `${givenName} ${familyName}`,
+      name: `${givenName ?? ''} ${familyName}`,
       age: person.age as number | undefined,
       ageText: this.ageText(person),
       gender: person.gender,
@@ -105,7 +105,7 @@ export class PatientMapper {
   }
 
   private ageText({ birthdate }: PersonRecord): string {
-    const born = DateUtil.parseServerDateToDate(birthdate)
+    const born = calendarDay(birthdate)
     if (!born) return ''
     const age = DateUtil.diffInYearsMonthsDays(born, DateUtil.now())
     const parts = units.map(

@@ -1,0 +1,88 @@
+import type { PatientIdentifier, PersonAddress, PersonRecord } from '../../records/patient'
+import { DateUtil, type DateValue } from '../../util/dateUtil'
+import { AttributeFormatter, type AttributeType } from './attributeFormatter'
+import type { Identifier } from './identifier'
+import type { PatientForm, TypedAge } from './patient'
+
+/** The fields of an address that the server knows. */
+export const allAddressFileds = [
+  'uuid',
+  'preferred',
+  'address1',
+  'address2',
+  'address3',
+  'address4',
+  'address5',
+  'address6',
+  'cityVillage',
+  'countyDistrict',
+  'stateProvince',
+  'postalCode',
+  'country',
+  'latitude',
+  'longitude',
+] as const
+
+/** A patient as it is saved. A new one has no identifier of its own yet. */
+export interface PatientProfileRequest {
+  readonly patient: { readonly uuid?: string; readonly person: PersonRecord; readonly identifiers: readonly PatientIdentifier[] }
+  readonly relationships: readonly unknown[]
+  readonly image?: string
+}
+
+const SERVER_DATE_TIME = 'YYYY-MM-DDTHH:mm:ss.SSSZZ'
+
+export class CreatePatientRequestMapper {
+  constructor(private readonly currentDate: Date) {}
+
+  mapFromPatient(attributeTypes: readonly AttributeType[], patient: PatientForm): PatientProfileRequest {
+    const { uuid, givenName, middleName, familyName } = patient
+    const person = {
+      names: [{ givenName, middleName, familyName, display: [givenName, familyName].filter(Boolean).join(' '), preferred: false }],
+      addresses: [this.addressOf(patient.address)],
+      birthdate: this.getBirthdate(patient.birthdate, patient.age),
+      birthdateEstimated: patient.birthdateEstimated,
+      gender: patient.gender,
+      birthtime: DateUtil.parseLongDateToServerFormat(patient.birthtime),
+      personDateCreated: patient.registrationDate,
+      attributes: new AttributeFormatter().getMrsAttributes(patient, attributeTypes),
+      dead: patient.dead,
+      deathDate: DateUtil.getDateWithoutTime(patient.deathDate),
+      causeOfDeath: patient.causeOfDeath?.uuid ?? '',
+      uuid,
+    }
+    const request = { patient: { person, identifiers: this.identifiersOf(patient), uuid }, relationships: patient.relationships }
+    return this.setImage(patient, request)
+  }
+
+  /** A patient whose birth date nobody knows gets the one that the age gives. */
+  getBirthdate(birthdate: DateValue, age: TypedAge | null | undefined): string | undefined {
+    if (birthdate) return DateUtil.getDateTimeInSpecifiedFormat(birthdate, SERVER_DATE_TIME) ?? undefined
+    if (!age) return undefined
+    const afterDays = DateUtil.subtractDays(this.currentDate, age.days)
+    return DateUtil.getDateTimeInSpecifiedFormat(DateUtil.subtractYears(DateUtil.subtractMonths(afterDays, age.months), age.years), SERVER_DATE_TIME)
+  }
+
+  setImage<T extends PatientProfileRequest>(patient: Pick<PatientForm, 'getImageData'>, request: T): T {
+    const image = patient.getImageData()
+    return image ? { ...request, image } : request
+  }
+
+  private addressOf(address: PersonAddress): PersonAddress {
+    return Object.fromEntries(allAddressFileds.filter(field => field in address).map(field => [field, address[field]]))
+  }
+
+  private identifiersOf({ extraIdentifiers, primaryIdentifier }: PatientForm): PatientIdentifier[] {
+    const all = [...extraIdentifiers, primaryIdentifier].filter((identifier): identifier is Identifier => identifier !== undefined)
+    return all
+      .filter(({ selectedIdentifierSource, identifier }) => selectedIdentifierSource || identifier !== undefined)
+      .map(({ identifier, selectedIdentifierSource, identifierType, preferred, voided }) => ({
+        identifier,
+        identifierSourceUuid: selectedIdentifierSource?.uuid,
+        identifierPrefix: selectedIdentifierSource?.prefix,
+        identifierType: identifierType.uuid,
+        preferred,
+        voided,
+      }))
+  }
+}

@@ -1,0 +1,78 @@
+import { model } from '../../page/model'
+import type { NamedRecord } from '../../records/common'
+import type { PatientIdentifier } from '../../records/patient'
+
+export interface IdentifierSource {
+  readonly uuid: string
+  readonly prefix: string
+}
+
+/** A kind of patient number. The server makes numbers for the kinds that have sources. */
+export interface IdentifierType extends NamedRecord {
+  readonly primary?: boolean
+  readonly required?: boolean
+  readonly identifierSources?: readonly IdentifierSource[]
+}
+
+/** One number of a patient while it is being registered or edited. */
+export class Identifier {
+  preferred: boolean | undefined
+  voided = false
+  selectedIdentifierSource?: IdentifierSource
+  /** The number stands on a card that the patient has already, and is typed in. */
+  hasOldIdentifier?: boolean
+  /** The number without the prefix of its source. */
+  registrationNumber?: string | null
+  identifier?: string | null
+  uuid?: string
+
+  constructor(readonly identifierType: IdentifierType) {
+    this.preferred = identifierType.primary
+    model(this)
+  }
+
+  private get sources(): readonly IdentifierSource[] {
+    return this.identifierType.identifierSources ?? []
+  }
+
+  hasIdentifierSources(): boolean {
+    return this.sources.length > 0
+  }
+
+  isPrimary(): boolean {
+    return this.identifierType.primary === true
+  }
+
+  hasIdentifierSourceWithEmptyPrefix(): boolean {
+    return this.sources.length === 1 && this.sources[0]?.prefix === ''
+  }
+
+  isIdentifierRequired(): boolean {
+    return this.hasOldIdentifier || (this.identifierType.required === true && !this.hasIdentifierSources())
+  }
+
+  /** Forms the identifier anew after its number or source has changed. */
+  generate(): void {
+    if (this.registrationNumber) {
+      this.identifier = (this.selectedIdentifierSource?.prefix ?? '') + this.registrationNumber
+      this.voided = false
+    } else if (this.uuid) this.voided = true
+  }
+
+  clearRegistrationNumber(): void {
+    this.registrationNumber = null
+    this.identifier = null
+  }
+
+  /** Takes over the saved number of this kind, if the patient has one. */
+  map(saved: readonly PatientIdentifier[]): this {
+    const own = saved.find(({ identifierType }) => typeof identifierType === 'object' && identifierType.uuid === this.identifierType.uuid)
+    if (!own) return this
+    const { identifier, preferred, voided = false, uuid } = own
+    return Object.assign(this, { registrationNumber: identifier, identifier, preferred, voided, uuid })
+  }
+
+  toRecord(): PatientIdentifier {
+    return { ...this } as unknown as PatientIdentifier
+  }
+}

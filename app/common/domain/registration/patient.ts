@@ -1,0 +1,89 @@
+import { observable } from 'mobx'
+import type { PersonAddress } from '../../records/patient'
+import type { Identifier } from './identifier'
+import type { Identifiers } from './identifiers'
+
+type Count = number | string | null | undefined
+
+/** An age as it is typed: each part may be missing. */
+export interface TypedAge {
+  readonly years?: Count
+  readonly months?: Count
+  readonly days?: Count
+}
+
+interface Ages {
+  create(years?: Count, months?: Count, days?: Count): TypedAge
+  fromBirthDate(birthDate: Date): TypedAge
+  calculateBirthDate(age: TypedAge): Date
+}
+
+/** A patient while being registered or edited. Person attributes stand beside the other fields, under the names of their types. */
+export interface PatientForm {
+  uuid?: string
+  givenName?: string
+  middleName?: string
+  familyName?: string
+  gender?: string
+  age: TypedAge | null
+  birthdate: Date | null
+  birthdateEstimated?: boolean
+  birthtime?: Date | null
+  address: PersonAddress
+  image: string
+  primaryIdentifier?: Identifier
+  extraIdentifiers: readonly Identifier[]
+  relationships: readonly unknown[]
+  newlyAddedRelationships: readonly unknown[]
+  deletedRelationships: readonly unknown[]
+  dead?: boolean
+  deathDate?: Date | null
+  causeOfDeath?: { readonly uuid?: string } | null
+  registrationDate?: Date | null
+  [attribute: string]: unknown
+
+  calculateAge(): void
+  calculateBirthDate(): void
+  /** The name in the local script, for printed cards. */
+  fullNameLocal(): string
+  /** The photo just taken, as bare Base64; null when there is none. */
+  getImageData(): string | null
+}
+
+const PLACEHOLDER = '../images/blank-user.gif'
+const JPEG = 'data:image/jpeg;base64,'
+
+const text = (...values: readonly unknown[]): string => String(values.find(Boolean) ?? '')
+
+export class Patient {
+  constructor(private readonly services: { readonly age: Ages; readonly identifiers: Identifiers }) {}
+
+  create(): PatientForm {
+    const { age, identifiers } = this.services
+    const fields: PatientForm = {
+      address: observable({}, undefined, { deep: false }),
+      age: age.create(),
+      birthdate: null,
+      image: PLACEHOLDER,
+      relationships: [],
+      newlyAddedRelationships: [{}],
+      deletedRelationships: [],
+      ...identifiers.create(),
+      calculateAge() {
+        this.age = this.birthdate ? age.fromBirthDate(this.birthdate) : age.create(null, null, null)
+      },
+      calculateBirthDate() {
+        this.birthdate = age.calculateBirthDate(this.age ?? {})
+      },
+      fullNameLocal() {
+        const middle = text(this.middleNameLocal, this.middleName)
+        return `${text(this.givenNameLocal, this.givenName).trim()} ${middle && `${middle} `}${text(this.familyNameLocal, this.familyName).trim()}`.trim()
+      },
+      getImageData() {
+        return this.image.startsWith('data') ? this.image.replace(JPEG, '') : null
+      },
+    }
+    // Fields come and go with the configured attributes, which only an observable of this kind notices.
+    return observable(fields, undefined, { deep: false })
+  }
+}
