@@ -8,7 +8,35 @@ interface FieldLinks {
   readonly 'aria-required'?: boolean
 }
 
-const FieldContext = createContext<{ readonly links: FieldLinks; readonly labelId?: string }>({ links: {} })
+interface FieldNames {
+  readonly links: FieldLinks
+  readonly labelId?: string
+}
+
+/** A frame that looks otherwise than `Field` gives the control inside the names from `useFieldNames`. */
+export const FieldContext = createContext<FieldNames>({ links: {} })
+
+interface FieldState {
+  /** The frame shows a hint, or what is wrong, in an element with the id `hintId`. */
+  described: boolean
+  wrong: boolean
+  required?: boolean
+}
+
+/** Ids for the parts of a frame around one control, and what the control has to say of itself. */
+export function useFieldNames({ described, wrong, required }: FieldState) {
+  const id = useId()
+  return useMemo(() => {
+    const hintId = `${id}-hint`
+    const links = {
+      id,
+      'aria-describedby': described ? hintId : undefined,
+      'aria-invalid': wrong || undefined,
+      'aria-required': required || undefined,
+    }
+    return { links, labelId: `${id}-label`, hintId }
+  }, [id, described, wrong, required])
+}
 
 /** What ties a control to the field around it: spread these attributes on the element that takes the focus. */
 export const useFieldLinks = (): FieldLinks => useContext(FieldContext).links
@@ -38,19 +66,9 @@ interface FieldProps {
 
 /** A label above, one control of this folder, and below it a hint or what is wrong. */
 export function Field({ label, unit, required, hint, error, abnormal, group, wide, children }: FieldProps) {
-  const id = useId()
   const text = error || hint
-  const described = Boolean(text)
   const wrong = Boolean(error)
-  const context = useMemo(() => {
-    const links = {
-      id,
-      'aria-describedby': described ? `${id}-hint` : undefined,
-      'aria-invalid': wrong || undefined,
-      'aria-required': required || undefined,
-    }
-    return { links, labelId: `${id}-label` }
-  }, [id, described, wrong, required])
+  const names = useFieldNames({ described: Boolean(text), wrong, required })
   const name = (
     <>
       {label}
@@ -60,17 +78,17 @@ export function Field({ label, unit, required, hint, error, abnormal, group, wid
   return (
     <div className={classNames('field', required && 'required', wrong && 'wrong', abnormal && 'abnormal', wide && 'wide')}>
       {group ? (
-        <span className="label" id={context.labelId}>
+        <span className="label" id={names.labelId}>
           {name}
         </span>
       ) : (
-        <label htmlFor={id} id={context.labelId}>
+        <label htmlFor={names.links.id} id={names.labelId}>
           {name}
         </label>
       )}
-      <FieldContext value={context}>{children}</FieldContext>
-      {described && (
-        <span className="hint" id={`${id}-hint`}>
+      <FieldContext value={names}>{children}</FieldContext>
+      {text && (
+        <span className="hint" id={names.hintId}>
           {text}
         </span>
       )}
