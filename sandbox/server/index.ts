@@ -1,5 +1,5 @@
 import type { AddressInfo } from 'node:net'
-import { fileURLToPath } from 'node:url'
+import { join } from 'node:path'
 import { createAdaptorServer } from '@hono/node-server'
 import { Hono } from 'hono'
 import { cors } from 'hono/cors'
@@ -7,31 +7,44 @@ import { etag } from 'hono/etag'
 import { Faults } from './control/faults'
 import { Journal } from './control/journal'
 import { controlRoutes, fromThisMachine } from './control/routes'
-import { Hospital } from './hospital/hospital'
+import { readForms } from './hospital/forms'
+import { Hospital, type HospitalOptions } from './hospital/hospital'
+import { logPast } from './hospital/pastEvents'
 import { type Environment, mount, Refusal } from './http/answers'
 import { watch } from './http/watch'
+import { addressRoutes } from './routes/addresses'
 import { conceptRoutes } from './routes/concepts'
 import { configurationRoutes } from './routes/configuration'
+import { deviceRoutes } from './routes/devices'
+import { encounterRoutes } from './routes/encounters'
+import { eventLogRoutes } from './routes/eventLog'
+import { formRoutes } from './routes/forms'
+import { laboratoryRoutes } from './routes/laboratory'
 import { locationRoutes } from './routes/locations'
+import { patientRoutes } from './routes/patients'
 import { referenceRoutes } from './routes/reference'
 import { openSession, requireSession, sessionRoutes } from './routes/session'
 import { userRoutes } from './routes/users'
+import { visitRoutes } from './routes/visits'
 
-export interface ServerOptions {
-  /** How many patients the hospital knows. */
-  readonly patients?: number
+export interface ServerOptions extends HospitalOptions {
+  /** How many patients one of the prepared files holds. */
+  readonly patientsPerFile?: number
   /** The folder of the implementation's configuration. */
   readonly configuration?: string
 }
 
-const sampleConfiguration = fileURLToPath(new URL('../../zanvik_config', import.meta.url))
+const sampleConfiguration = join(import.meta.dirname, '../../zanvik_config')
 
 /** What devices keep and ask for again with the tag of their copy. */
 const tagged = ['/zanvik_config/*', '/implementation_config/*', '/offlineMetadata.json', '/openmrs/ws/rest/v1/*', '/openmrs/module/*']
 
 /** A small hospital's server, for people who try the program and for tests. */
 export function createServer(options: ServerOptions = {}) {
-  const hospital = new Hospital()
+  const configuration = options.configuration ?? sampleConfiguration
+  const hospital = new Hospital(options)
+  const forms = readForms(configuration)
+  logPast(hospital, forms)
   const faults = new Faults()
   const journal = new Journal()
   const app = new Hono<Environment>()
@@ -47,12 +60,25 @@ export function createServer(options: ServerOptions = {}) {
   app.use(cors({ origin: origin => origin, credentials: true, exposeHeaders: ['ETag'] }))
   app.use(watch(journal, faults))
   for (const path of tagged) app.use(path, etag())
-  mount(app, { 'GET /zanvik/favicon.ico': request => request.body(null, 200, { 'Content-Type': 'image/x-icon' }) })
-  mount(app, configurationRoutes(options.configuration ?? sampleConfiguration))
+  mount(app, deviceRoutes())
+  mount(app, configurationRoutes(configuration))
 
   app.use('/openmrs/*', requireSession(hospital))
-  const areas = [sessionRoutes, userRoutes, locationRoutes, referenceRoutes, conceptRoutes]
+  const areas = [
+    sessionRoutes,
+    userRoutes,
+    locationRoutes,
+    referenceRoutes,
+    conceptRoutes,
+    addressRoutes,
+    eventLogRoutes,
+    encounterRoutes,
+    visitRoutes,
+    laboratoryRoutes,
+  ]
   for (const routes of areas) mount(app, routes(hospital))
+  mount(app, formRoutes(forms))
+  mount(app, patientRoutes(hospital, options.patientsPerFile))
 
   const server = createAdaptorServer({ fetch: app.fetch })
   return {

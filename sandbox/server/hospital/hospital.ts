@@ -1,6 +1,27 @@
+import type { EncounterTransaction } from '../../../app/common/records/encounter'
+import type { PatientProfile, PatientRecord } from '../../../app/common/records/patient'
+import { Refusal } from '../http/answers'
 import type { OneTimePassword } from '../routes/session'
 import { type Account, newAccounts } from './accounts'
+import { Encounters } from './encounters'
+import { EventLog } from './eventLog'
+import { Identifiers } from './identifiers'
+import { Patients } from './patients'
+import { Population } from './population'
 import { newProperties } from './properties'
+import { settleProfile } from './registration'
+import { Visits } from './visits'
+
+export interface HospitalOptions {
+  /** How many patients the hospital knows. */
+  readonly patients?: number
+  /** The day on which the invented past ends; a fixed one, so that tests find the same dates on every day. */
+  readonly today?: Date
+}
+
+const V1 = '/openmrs/ws/rest/v1'
+export const patientAddress = (uuid: string): string => `${V1}/patient/${uuid}?v=full`
+export const encounterAddress = (uuid: string): string => `${V1}/zanvikcore/zanvikencounter/${uuid}?includeAll=true`
 
 /** Everything that the server keeps while it runs. */
 export class Hospital {
@@ -8,6 +29,20 @@ export class Hospital {
   readonly properties = newProperties()
   readonly sessions = new Map<string, Account>()
   readonly oneTimePasswords = new Map<string, OneTimePassword>()
+  readonly log = new EventLog()
+  readonly population: Population
+  readonly patients: Patients
+  readonly visits: Visits
+  readonly encounters: Encounters
+  private readonly identifiers: Identifiers
+
+  constructor({ patients = 200, today = new Date('2026-12-20T04:00:00Z') }: HospitalOptions = {}) {
+    this.population = new Population(patients, today)
+    this.patients = new Patients(this.population)
+    this.identifiers = new Identifiers(this.patients)
+    this.visits = new Visits(this.population)
+    this.encounters = new Encounters(this.population, this.visits, this.accounts)
+  }
 
   /** Ends everybody's session, as a server does when it starts again or after a long pause. */
   endSessions(): void {
@@ -16,5 +51,43 @@ export class Hospital {
 
   expireOneTimePasswords(): void {
     for (const code of this.oneTimePasswords.values()) code.expired = true
+  }
+
+  register(profile: PatientProfile): PatientRecord {
+    const { uuid } = profile.patient
+    if (this.patients.find(uuid)) {
+      const detail = `org.hibernate.NonUniqueObjectException: a different object with the same identifier value was already associated with the session: [org.openmrs.Patient#${uuid}]`
+      throw new Refusal(400, `Patient ${uuid} is already there`, detail)
+    }
+    return this.keepPatient(uuid, profile)
+  }
+
+  updatePatient(uuid: string, profile: PatientProfile): PatientRecord | undefined {
+    return this.patients.find(uuid) && this.keepPatient(uuid, profile)
+  }
+
+  private keepPatient(uuid: string, profile: PatientProfile): PatientRecord {
+    const record = settleProfile(uuid, profile, this.patients.find(uuid), this.identifiers)
+    if (profile.image) this.patients.pictures.set(uuid, Buffer.from(profile.image, 'base64'))
+    this.changePatient(record)
+    return record
+  }
+
+  /** Keeps a patient's new record and tells the devices. */
+  changePatient(record: PatientRecord): void {
+    this.patients.write(record)
+    this.log.append('patient', { category: 'patient', object: patientAddress(record.uuid), area: this.patients.areaOf(record) })
+  }
+
+  saveEncounter(sent: EncounterTransaction, user: Account): EncounterTransaction | undefined {
+    const patient = this.patients.find(sent.patientUuid)
+    if (!patient) throw new Refusal(400, `There is no patient ${sent.patientUuid}`)
+    const changed = this.encounters.save(sent, user)
+    for (const { encounterUuid } of changed) this.tellOfEncounter(encounterUuid, patient)
+    return changed[0]
+  }
+
+  private tellOfEncounter(uuid: string, patient: PatientRecord): void {
+    this.log.append('encounter', { category: 'Encounter', object: encounterAddress(uuid), area: this.patients.areaOf(patient) })
   }
 }

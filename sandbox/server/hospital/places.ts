@@ -18,15 +18,15 @@ export interface AddressEntry {
 }
 
 export const addressLevels = [
-  { levelId: 1, name: 'State', field: 'stateProvince', constant: 'STATE_PROVINCE' },
-  { levelId: 2, name: 'District', field: 'countyDistrict', constant: 'COUNTY_DISTRICT' },
-  { levelId: 3, name: 'Block', field: 'address3', constant: 'ADDRESS_3' },
+  { levelId: 1, name: 'Country', field: 'country', constant: 'COUNTRY' },
+  { levelId: 2, name: 'District', field: 'stateProvince', constant: 'STATE_PROVINCE' },
+  { levelId: 3, name: 'Block', field: 'countyDistrict', constant: 'COUNTY_DISTRICT' },
   { levelId: 4, name: 'Village', field: 'cityVillage', constant: 'CITY_VILLAGE' },
 ] as const satisfies readonly AddressLevel[]
 
 const villagesByBlock = {
-  Simaldhar: ['Simaldhar', 'Banjkot', 'Dharapani', 'Gwaldam Khet', 'Nausera', 'Pipalchaur'],
-  Kafalpani: ['Kafalgaon', 'Mallakhet', 'Tallakhet', 'Ritholi', 'Chirbatiya'],
+  Rampur: ['Rampur', 'Banjkot', 'Dharapani', 'Gwaldam Khet', 'Nausera', 'Pipalchaur'],
+  Kafalpani: ['Kafalgaon', 'Bhadaure', 'Mallakhet', 'Tallakhet', 'Chirbatiya'],
   'Deodar & Pangar': ['Deodarsain', 'Pangargaon', 'Himsera', 'Ghatwar'],
   Buransi: ['Buranskhal', 'Malla Burans', 'Dhungsera', 'Simalkhet', 'Jhulaghar'],
 } as const
@@ -38,8 +38,7 @@ function buildEntries(): AddressEntry[] {
     entries.push(entry)
     return entry
   }
-  const state = add('Himdhar', '08', addressLevels[0])
-  const district = add('Simaldhar', '0801', addressLevels[1], state)
+  const district = add('Lower District', '0801', addressLevels[1], add('Zanvaria', '08', addressLevels[0]))
   Object.entries(villagesByBlock).forEach(([blockName, villages], at) => {
     const block = add(blockName, `0801${at + 1}`, addressLevels[2], district)
     villages.forEach((village, place) => {

@@ -10,7 +10,7 @@ export const newProperties = (): Record<string, string> => ({
   'zanvik.relationshipTypeMap': '{"patient": ["Parent", "Sibling", "Spouse", "Guardian"], "provider": ["Doctor"]}',
   'zanvik.encounterType.default': defaultEncounterType,
   'drugOrder.drugOther': conceptUuid('Other Medicine'),
-  'concept.reasonForDeath': conceptUuid('Reason For Death'),
+  'concept.reasonForDeath': 'Reason For Death',
 })
 
 /** What a password must be like, in the order in which the server lists it. */

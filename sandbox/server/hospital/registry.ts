@@ -1,4 +1,5 @@
 import type { NamedRecord } from '../../../app/common/records/common'
+import * as cast from '../../../app/common/records/testRecords'
 import { conceptNamed } from './dictionary'
 import { uuidOf } from './seed'
 
@@ -29,46 +30,43 @@ export interface IdentifierType extends NamedRecord {
 }
 
 const source = (name: string, prefix: string) => ({ uuid: uuidOf('identifier source', name), name, prefix })
-const identifierType = (name: string, description: string, identifierSources: IdentifierType['identifierSources'], primary = false): IdentifierType => ({
-  uuid: uuidOf('identifier type', name),
-  name,
-  display: name,
-  description,
-  primary,
-  required: primary,
-  retired: false,
-  format: null,
-  identifierSources,
-})
 
 export const identifierTypes: readonly IdentifierType[] = [
-  identifierType('Patient Identifier', 'Number on the patient card', [source('District Hospital', 'SDH'), source('Village Clinic', 'KVC')], true),
-  identifierType('Health Scheme Number', 'Number on the health scheme card', []),
-  identifierType('Ration Card', 'Number of the family ration card', []),
+  {
+    ...cast.identifierTypes.patientId,
+    description: 'Number on the patient card',
+    required: true,
+    retired: false,
+    identifierSources: [source('District Hospital', 'ZAN'), source('Village Clinic', 'VIL')],
+  },
+  { ...cast.identifierTypes.nationalId, description: 'Number on the identity card', required: false, retired: false, identifierSources: [] },
 ]
 
-export const attributeTypes = (
-  [
-    ['phoneNumber', 'Phone', 'java.lang.String'],
-    ['occupation', 'Occupation', 'org.openmrs.Concept'],
-    ['education', 'School', 'org.openmrs.Concept'],
-    ['householdSize', 'People in the household', 'java.lang.Integer'],
-    ['belowPovertyLine', 'Below the poverty line', 'java.lang.Boolean'],
-    ['schemeValidUntil', 'Health scheme valid until', 'org.openmrs.util.AttributableDate'],
-    ['givenNameLocal', 'Name in Devanagari', 'java.lang.String'],
-    ['middleNameLocal', 'Middle name in Devanagari', 'java.lang.String'],
-    ['familyNameLocal', 'Family name in Devanagari', 'java.lang.String'],
-  ] as const
-).map(([name, description, format], at) => ({
-  uuid: uuidOf('attribute type', name),
+const attributeType = (name: string, description: string, format: string, uuid = uuidOf('attribute type', name)) => ({
+  uuid,
   name,
   display: name,
   description,
   format,
-  sortWeight: at + 1,
   retired: false,
   concept: format === 'org.openmrs.Concept' ? conceptNamed(description) : null,
-}))
+})
+const { phone, fatherName, education } = cast.attributeTypes
+
+export const attributeTypes = [
+  attributeType(phone.name, 'Phone', phone.format, phone.uuid),
+  attributeType(fatherName.name, "Father's or husband's name", fatherName.format, fatherName.uuid),
+  attributeType(education.name, 'School', education.format, education.uuid),
+  attributeType('occupation', 'Occupation', 'org.openmrs.Concept'),
+  attributeType('householdSize', 'People in the household', 'java.lang.Integer'),
+  attributeType('belowPovertyLine', 'Below the poverty line', 'java.lang.Boolean'),
+  attributeType('schemeValidUntil', 'Health scheme valid until', 'org.openmrs.util.AttributableDate'),
+  attributeType('givenNameLocal', 'First name in the local script', 'java.lang.String'),
+  attributeType('middleNameLocal', 'Middle name in the local script', 'java.lang.String'),
+  attributeType('familyNameLocal', 'Last name in the local script', 'java.lang.String'),
+].map((type, at) => ({ ...type, sortWeight: at + 1 }))
+
+export const attributeTypeNamed = (name: string) => attributeTypes.find(type => type.name === name)
 
 export const relationshipTypes = (
   [

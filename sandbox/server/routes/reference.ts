@@ -2,7 +2,6 @@ import { findConcept } from '../hospital/dictionary'
 import { frequencies, instructions, medicines } from '../hospital/dictionary/medicines'
 import type { Hospital } from '../hospital/hospital'
 import { locations } from '../hospital/locations'
-import { addressLevels } from '../hospital/places'
 import { attributeTypes, encounterTypes, identifierTypes, orderTypes, relationshipTypes, visitTypes } from '../hospital/registry'
 import { listed, type Request, type Routes } from '../http/answers'
 
@@ -37,8 +36,6 @@ function mappings(request: Request) {
 
 export const referenceRoutes = ({ properties }: Hospital): Routes => ({
   [`GET ${V1}/idgen/identifiertype`]: () => identifierTypes,
-  'GET /openmrs/module/addresshierarchy/ajax/getOrderedAddressHierarchyLevels.form': () =>
-    addressLevels.map(({ name, field }) => ({ name, addressField: field, required: field === 'cityVillage' })),
   [`GET ${V1}/zanvikcore/sql/globalproperty`]: request => {
     const value = properties[request.req.query('property') ?? ''] ?? ''
     return request.body(value, 200, { 'Content-Type': request.req.header('Accept')?.startsWith('text/plain') ? 'text/plain' : 'application/json' })

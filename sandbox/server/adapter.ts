@@ -1,0 +1,46 @@
+import { type AxiosAdapter, AxiosError, type InternalAxiosRequestConfig } from 'axios'
+import type { SandboxServer } from './index'
+
+/** What a browser keeps of the server's cookies; there is one server, so names are enough. */
+class CookieJar {
+  private readonly cookies = new Map<string, string>()
+
+  get header(): string {
+    return [...this.cookies].map(([name, value]) => `${name}=${value}`).join('; ')
+  }
+
+  keep(lines: readonly string[]): void {
+    for (const line of lines) {
+      const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(line) ?? []
+      if (/max-age=0/i.test(line)) this.cookies.delete(name)
+      else this.cookies.set(name, value)
+    }
+  }
+}
+
+const noAnswer = (config: InternalAxiosRequestConfig) => new AxiosError('Network Error', AxiosError.ERR_NETWORK, config)
+
+/** Carries the requests of a page's HTTP client to a server in the same process, whatever host they name, with cookies and time limits. */
+export function adapterTo(server: SandboxServer): AxiosAdapter {
+  const jar = new CookieJar()
+
+  async function send(config: InternalAxiosRequestConfig) {
+    const headers = new Headers(config.headers.toJSON() as Record<string, string>)
+    if (jar.header) headers.set('Cookie', jar.header)
+    const request = new Request(new URL(config.url ?? '', 'http://localhost'), { method: config.method, headers, body: config.data })
+    let isCut = false
+    const connection = { incoming: { socket: { destroy: () => (isCut = true) } } }
+    const answer = await server.app.fetch(request, connection)
+    if (isCut) throw noAnswer(config)
+    jar.keep(answer.headers.getSetCookie())
+    const response = { status: answer.status, statusText: answer.statusText, data: await answer.text(), headers: Object.fromEntries(answer.headers), config }
+    if (!config.validateStatus?.(response.status)) throw new AxiosError(`Status ${response.status}`, AxiosError.ERR_BAD_RESPONSE, config, null, response)
+    return response
+  }
+
+  return config => {
+    if (!config.timeout) return send(config)
+    const tooLate = new Promise<never>((_, reject) => setTimeout(() => reject(noAnswer(config)), config.timeout))
+    return Promise.race([send(config), tooLate])
+  }
+}

@@ -1,0 +1,16 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { FormRecord } from '../../../app/common/records/metadata'
+import { uuidOf } from './seed'
+
+/** The published forms, each with its definition as the text of its first resource. */
+export function readForms(configuration: string): FormRecord[] {
+  const folder = join(configuration, 'openmrs/forms')
+  if (!existsSync(folder)) return []
+  return readdirSync(folder).map(file => {
+    const definition = JSON.parse(readFileSync(join(folder, file), 'utf8')) as { name: string; version: string }
+    const { name, version } = definition
+    const resource = { uuid: uuidOf('form resource', file), name, dataType: 'org.openmrs.customdatatype.datatype.LongFreeTextDatatype' }
+    return { uuid: uuidOf('form', file), name, version, published: true, resources: [{ ...resource, value: JSON.stringify(definition) }] }
+  })
+}

@@ -1,0 +1,62 @@
+import type { DrugOrderRecord } from '../../../app/common/records/encounter'
+import { day, momentOf, serverDate } from './dates'
+import { conceptUuid } from './dictionary'
+import { medicines } from './dictionary/medicines'
+import { type Circumstances, conceptInEncounter } from './observationRecord'
+import { Dice, uuidOf } from './seed'
+
+export const drugs = medicines.map(({ name, form, concept }) => ({
+  uuid: uuidOf('drug', name),
+  name,
+  display: name,
+  form,
+  dosageForm: { uuid: uuidOf('dosage form', form), display: form },
+  concept: { uuid: conceptUuid(concept), name: concept, display: concept },
+  retired: false,
+}))
+
+const daysIn: Readonly<Record<string, number>> = { 'Day(s)': 1, 'Week(s)': 7, 'Month(s)': 30 }
+
+/** When an order ends of itself: on its own date, or after its duration; an order without either goes on. */
+function endOf(order: DrugOrderRecord, start: Date): Date | undefined {
+  const days = Number(order.duration) * (daysIn[String(order.durationUnits)] ?? 1)
+  return momentOf(order.autoExpireDate) ?? (days > 0 ? new Date(start.getTime() + days * day) : undefined)
+}
+
+/** A prescription as the server keeps it. */
+export function drugRecord(uuid: string, order: DrugOrderRecord, written: Date, about: Circumstances): DrugOrderRecord {
+  const drug = drugs.find(known => known.uuid === order.drug?.uuid)
+  const start = momentOf(order.scheduledDate) ?? written
+  const end = endOf(order, start)
+  return {
+    careSetting: 'OUTPATIENT',
+    orderType: 'Drug Order',
+    previousOrderUuid: null,
+    ...order,
+    uuid,
+    action: order.action ?? 'NEW',
+    orderNumber: `ORD-${new Dice('order number', uuid).number(1000, 9_999_999)}`,
+    drug: drug ? { uuid: drug.uuid, name: drug.name, form: drug.form, strength: null } : (order.drug ?? null),
+    drugNonCoded: order.drugNonCoded ?? null,
+    concept: conceptInEncounter(drug?.concept.uuid ?? conceptUuid('Other Medicine')),
+    dateActivated: serverDate(written),
+    effectiveStartDate: serverDate(start),
+    effectiveStopDate: end ? serverDate(end) : null,
+    autoExpireDate: end ? serverDate(end) : null,
+    scheduledDate: order.scheduledDate ? serverDate(start) : null,
+    dateStopped: null,
+    voided: false,
+    encounterUuid: about.encounterUuid,
+    provider: about.providers[0],
+    creatorName: about.creatorName,
+  }
+}
+
+const untilOf = ({ dateStopped, effectiveStopDate }: DrugOrderRecord) => momentOf(dateStopped) ?? momentOf(effectiveStopDate) ?? new Date(8.64e15)
+
+/** Whether somebody would take one medicine twice at a time. */
+export function overlaps(order: DrugOrderRecord, other: DrugOrderRecord): boolean {
+  const same = order.drug ? order.drug.uuid === other.drug?.uuid : Boolean(order.drugNonCoded) && order.drugNonCoded === other.drugNonCoded
+  const [start, otherStart] = [momentOf(order.effectiveStartDate), momentOf(other.effectiveStartDate)]
+  return same && Boolean(start && otherStart && start < untilOf(other) && otherStart < untilOf(order))
+}

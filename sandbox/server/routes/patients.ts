@@ -1,0 +1,42 @@
+import type { PatientProfile } from '../../../app/common/records/patient'
+import type { Hospital } from '../hospital/hospital'
+import { blocks } from '../hospital/places'
+import { Refusal, type Routes, represented } from '../http/answers'
+
+const V1 = '/openmrs/ws/rest/v1'
+
+/** Files of prepared patients, so that a new device need not ask for each. Their names hold the block and a number. */
+function patientFiles({ population, patients, log }: Hospital, size: number): Routes {
+  const numbersOf = new Map<string, number[]>(blocks.map(({ code }) => [code, []]))
+  for (let number = 0; number < population.size; number++) numbersOf.get(population.villageAt(number).parent?.code ?? '')?.push(number)
+  return {
+    [`GET ${V1}/vellico/patientfiles`]: request => {
+      const block = blocks.find(({ code }) => code === request.req.query('filter'))
+      const count = Math.ceil((numbersOf.get(block?.code ?? '')?.length ?? 0) / size)
+      return Array.from({ length: count }, (_, at) => `${block?.name}-${at + 1}.json`)
+    },
+    [`GET ${V1}/vellico/patient`]: request => {
+      const [, name, part] = /^(.*)-(\d+)\.json$/.exec(request.req.query('filename') ?? '') ?? []
+      const numbers = numbersOf.get(blocks.find(block => block.name === name)?.code ?? '')?.slice((Number(part) - 1) * size, Number(part) * size)
+      if (!numbers?.length) throw new Refusal(404, 'There is no such file')
+      return { patients: numbers.map(number => patients.find(population.uuidAt(number))), lastReadEventUuid: log.uuidAt('patient', numbers.at(-1) ?? 0) }
+    },
+  }
+}
+
+export const patientRoutes = (hospital: Hospital, patientsPerFile = 500): Routes => ({
+  ...patientFiles(hospital, patientsPerFile),
+  [`GET ${V1}/patient/:uuid`]: request => represented(request, hospital.patients.find(request.req.param('uuid') ?? '')),
+  [`GET ${V1}/patientImage`]: request => {
+    const picture = hospital.patients.pictures.get(request.req.query('patientUuid') ?? '')
+    return picture && request.body(new Uint8Array(picture), 200, { 'Content-Type': 'image/jpeg' })
+  },
+  [`POST ${V1}/zanvikcore/patientprofile/`]: async request => {
+    const profile = await request.req.json<PatientProfile>()
+    return { patient: hospital.register(profile), relationships: [] }
+  },
+  [`POST ${V1}/zanvikcore/patientprofile/:uuid`]: async request => {
+    const patient = hospital.updatePatient(request.req.param('uuid') ?? '', await request.req.json<PatientProfile>())
+    return patient && { patient, relationships: [] }
+  },
+})
