@@ -6,7 +6,7 @@ export interface Navigation {
   readonly current: string
   readonly parameters: Readonly<Record<string, unknown>>
   go(state: string, parameters?: Record<string, unknown>, options?: { reload?: boolean; replace?: boolean }): Promise<void>
-  /** Leaves this page for an address relative to it, such as "../home/index.html#/login". */
+  /** Leaves this page for an address relative to it, such as "../home/index.html#/login". Another state of this page starts it afresh too. */
   openPage(address: string): void
   reloadPage(): void
 }
@@ -27,7 +27,9 @@ export class RouterNavigation implements Navigation {
   }
 
   openPage(address: string): void {
+    const isThisPage = new URL(address, window.location.href).pathname === window.location.pathname
     window.location.assign(address)
+    if (isThisPage) window.location.reload()
   }
 
   reloadPage(): void {

@@ -1,10 +1,13 @@
 import type { SchedulerStage, SyncOutcome } from '../records/sync'
+import type { UserRecord } from '../records/user'
 
 /** Every event between the parts of a page, with what it carries. */
 export interface PageEventMap {
   'event:serverError': [text: string]
   'event:auth-loginRequired': []
   'event:auth-loggedin': []
+  'event:user-credentialsLoaded': [user: UserRecord]
+  'event:appExtensions-loaded': []
   'event:errorsOnForm': []
   /** The stage that synchronisation has reached, null when none runs; `restart` asks for one new periodic job in place of all others. */
   schedulerStage: [stage: SchedulerStage, restart?: boolean]

@@ -10,3 +10,8 @@ export interface NamedRecord {
 export interface Envelope<T = unknown> {
   readonly data: T
 }
+
+/** A list as the server answers it. */
+export interface Results<T> {
+  readonly results: readonly T[]
+}

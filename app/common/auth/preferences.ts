@@ -1,0 +1,65 @@
+import type { OfflineService } from '../offline/offlineService'
+import { failureStatus, type Http, NO_ANSWER } from '../page/http'
+import type { UserRecord } from '../records/user'
+import type { Constants } from '../util/constants'
+import { oneAtATime } from '../util/oneAtATime'
+
+type Properties = Readonly<Record<string, string>>
+
+interface Kept {
+  readonly properties: Properties
+  /** A refused change stays on the device and goes out again with the next one. */
+  readonly state: 'waiting' | 'refused' | 'sent'
+}
+
+interface Services {
+  readonly constants: Pick<Constants, 'userUrl'>
+  readonly http: Pick<Http, 'post'>
+  readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem'>
+}
+
+/** What each user has last chosen on this device. It holds on every page, whether or not the server has it yet. */
+export class Preferences {
+  constructor(private readonly services: Services) {}
+
+  /** The server's record with what was chosen here since. */
+  addTo(record: UserRecord): UserRecord {
+    return { ...record, userProperties: { ...record.userProperties, ...this.all()[record.uuid]?.properties } }
+  }
+
+  keep(userUuid: string, properties: Properties): void {
+    this.write(userUuid, { properties, state: 'waiting' })
+  }
+
+  /** The server's record has just come: what was sent before is in it. */
+  forgetSent(userUuid: string): void {
+    if (this.all()[userUuid]?.state === 'sent') this.write(userUuid, undefined)
+  }
+
+  /** Sends what waits, one request at a time, so that an older choice never arrives last. */
+  readonly send = oneAtATime(async (uuid: string): Promise<void> => {
+    const kept = this.all()[uuid]
+    if (kept?.state !== 'waiting') return
+    const outcome = await this.post(uuid, kept.properties)
+    const isStillLatest = JSON.stringify(this.all()[uuid]) === JSON.stringify(kept)
+    if (isStillLatest) this.write(uuid, outcome)
+  })
+
+  private async post(uuid: string, properties: Properties): Promise<Kept> {
+    try {
+      const url = `${this.services.constants.userUrl}/${encodeURIComponent(uuid)}`
+      const { data } = await this.services.http.post<Partial<UserRecord>>(url, { uuid, userProperties: properties }, { withCredentials: true })
+      return { properties: data.userProperties ?? properties, state: 'sent' }
+    } catch (failure) {
+      return { properties, state: failureStatus(failure) === NO_ANSWER ? 'waiting' : 'refused' }
+    }
+  }
+
+  private all(): Readonly<Record<string, Kept | undefined>> {
+    return this.services.offlineService.getItem('userProperties') ?? {}
+  }
+
+  private write(userUuid: string, kept: Kept | undefined): void {
+    this.services.offlineService.setItem('userProperties', { ...this.all(), [userUuid]: kept })
+  }
+}

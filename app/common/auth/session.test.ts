@@ -1,0 +1,221 @@
+import { asFunction, asValue } from 'awilix'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { adapterTo } from '../../../sandbox/server/adapter'
+import { createServer, type SandboxServer } from '../../../sandbox/server/index'
+import { type PlatformServices, platformServices } from '../offline/platformServices'
+import { createPage } from '../page/createPage'
+import { Http } from '../page/http'
+import { reportHttpFailures } from '../page/httpErrors'
+import { type PageServices, pageServices } from '../page/services'
+import type { Constants } from '../util/constants'
+import { type AuthServices, authServices } from './authServices'
+
+const WARD = { uuid: 'ward-7', display: 'Ward 7' }
+const { offlineErrorMessages } = (await import('../util/constants')).buildConstants({ getItem: () => null })
+
+let server: SandboxServer
+let adapter: ReturnType<typeof adapterTo>
+
+beforeEach(() => {
+  localStorage.clear()
+  for (const cookie of document.cookie.split('; ')) {
+    // biome-ignore lint/suspicious/noDocumentCookie: clears what the last test left.
+    document.cookie = `${cookie.split('=')[0]}=; path=/; max-age=0`
+  }
+  server = createServer({ patients: 1 })
+  adapter = adapterTo(server)
+})
+
+/** A page of its own on the same device, as every page of the app is. */
+function openPage() {
+  const { services } = createPage<PageServices & PlatformServices & AuthServices>(pageServices, platformServices, authServices, {
+    http: asFunction(({ constants }: { constants: Constants }) => new Http({ constants }, adapter)).singleton(),
+    navigation: asValue({ current: '', openPage: vi.fn() }),
+  })
+  reportHttpFailures(services)
+  const loginsAsked = vi.fn()
+  services.pageEvents.on('event:auth-loginRequired', loginsAsked)
+  return { ...services, services, loginsAsked }
+}
+
+/** Everything that the login screen does. */
+async function logIn(username: string, password: string) {
+  const { sessionService, offlineService, services } = openPage()
+  const answer = await sessionService.loginUser(username, password, WARD)
+  await sessionService.loadCredentials()
+  offlineService.setItem('LoginInformation', { username, password: offlineService.encrypt(password, 'SHA3'), currentLocation: WARD })
+  return { ...services, answer }
+}
+
+const loseServer = () => server.faults.add({ request: '*', cut: true })
+const reasonOf = (attempt: Promise<unknown>) => attempt.then(() => 'accepted').catch(failure => failure.reason ?? failure)
+
+describe('login at the server', () => {
+  it('carries the user and the location to the next page', async () => {
+    await logIn('nurse', 'Nurse123')
+    const { session, sessionService } = openPage()
+    await sessionService.loadCredentials()
+    await sessionService.loadProviders()
+    expect(session.currentUser).toMatchObject({ username: 'nurse', currentLocation: 'Ward 7' })
+    expect(session.currentProvider?.uuid).toBe(server.hospital.accounts.find(({ username }) => username === 'nurse')?.providerUuid)
+    expect(sessionService.getLoginLocationUuid()).toBe('ward-7')
+  })
+
+  it('asks for a one-time password, tells a wrong one from an expired one, and sends a new one', async () => {
+    const { sessionService, $zanvikCookieStore } = openPage()
+    const attempt = (code?: string) => sessionService.loginUser('visitor', 'Visitor123', WARD, code)
+    expect(await attempt()).toEqual({ firstFactAuthorization: true })
+    expect($zanvikCookieStore.get('zanvik.user')).toBeUndefined()
+    expect(await reasonOf(attempt('1'))).toBe('LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY')
+    server.hospital.expireOneTimePasswords()
+    expect(await reasonOf(attempt('123456'))).toBe('LOGIN_LABEL_OTP_EXPIRED')
+    await sessionService.resendOTP('visitor', 'Visitor123')
+    expect([await reasonOf(attempt('2')), await reasonOf(attempt('3')), await reasonOf(attempt('4'))].at(-1)).toBe('LOGIN_LABEL_MAX_FAILED_ATTEMPTS')
+    await sessionService.resendOTP('visitor', 'Visitor123')
+    expect(await attempt('123456')).toMatchObject({ authenticated: true })
+    expect($zanvikCookieStore.get('zanvik.user')).toBe('visitor')
+  })
+})
+
+describe('a login that fails', () => {
+  const first = offlineErrorMessages.networkErrorForFirstTimeLogin
+  const wrong = 'LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY'
+  it.each([
+    ['nothing', {}, wrong, wrong],
+    ['no connection', { request: '*session', cut: true }, first, wrong],
+    [
+      'a server that is down',
+      { request: 'DELETE *session', status: 503 },
+      offlineErrorMessages.openmrsServerDownError,
+      offlineErrorMessages.openmrsServerDownError,
+    ],
+    ['a broken login', { request: 'GET *session', status: 500 }, first, wrong],
+    ['a refused login', { request: 'GET *session', status: 401 }, 'LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY', 'LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY'],
+  ])('says why: with %s, on a new device and on one in use', async (_, fault, onNewDevice, onUsedDevice) => {
+    const attempt = () => reasonOf(openPage().sessionService.loginUser('nurse', 'wrong', WARD))
+    const order = () => ('request' in fault ? server.faults.add(fault) : () => {})
+    const takeBack = order()
+    expect(await attempt()).toBe(onNewDevice)
+    takeBack()
+    await logIn('nurse', 'Nurse123')
+    order()
+    expect(await attempt()).toBe(onUsedDevice)
+  })
+})
+
+describe('without the server', () => {
+  it('lets in the last user, with the rights that the device knows, and nobody else', async () => {
+    await logIn('Nurse', 'Nurse123')
+    await openPage().sessionService.destroy()
+    loseServer()
+    expect(await reasonOf(openPage().sessionService.loginUser('nurse', 'nurse123'))).toBe('LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY')
+    expect(await reasonOf(openPage().sessionService.loginUser('doctor', 'Doctor123'))).toBe('LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY')
+    const { answer, session } = await logIn('NURSE', 'Nurse123')
+    expect(answer).toMatchObject({ authenticated: true })
+    expect(session.currentUser?.privileges.length).toBeGreaterThan(5)
+  })
+
+  it('never gives a user the identity of the one before', async () => {
+    await logIn('doctor', 'Doctor123')
+    const { sessionService, session } = openPage()
+    await sessionService.loginUser('nurse', 'Nurse123')
+    loseServer()
+    expect(await reasonOf(sessionService.loadCredentials())).toBe('Could not get roles for the current user.')
+    expect(session.currentUser).toBeNull()
+  })
+
+  it('finds the last user again after somebody else has failed to log in', async () => {
+    await logIn('nurse', 'Nurse123')
+    server.faults.add({ request: 'GET *provider', status: 500, times: 1 })
+    expect(await reasonOf(logIn('doctor', 'Doctor123'))).toBe('COULD_NOT_GET_PROVIDER')
+    loseServer()
+    const { session, sessionService, offlineService } = await logIn('nurse', 'Nurse123')
+    await sessionService.loadProviders()
+    expect(session.currentProvider?.display).toMatch(/nurse/i)
+    expect(offlineService.getItem('userData')).toMatchObject({ results: [{ username: 'nurse' }] })
+  })
+})
+
+describe('the rights of the user', () => {
+  it('are asked for once after each login, and the device’s are used when there is no answer', async () => {
+    const { userService } = await logIn('nurse', 'Nurse123')
+    const account = server.hospital.accounts.find(({ username }) => username === 'nurse')
+    Object.assign(account ?? {}, { privileges: ['app:home'] })
+    server.journal.clear()
+    expect((await userService.getUser('nurse')).results[0]?.privileges?.length).toBeGreaterThan(1)
+    expect(server.journal.requests).toEqual([])
+
+    const takeBack = server.faults.add({ request: 'GET *', status: 502 })
+    userService.expectNewRights()
+    expect((await userService.getUser('nurse')).results[0]?.privileges?.length).toBeGreaterThan(1)
+    takeBack()
+    const { session } = await logIn('nurse', 'Nurse123')
+    expect(session.currentUser?.privileges).toEqual([{ name: 'app:home', retired: false }])
+  })
+
+  it.each([
+    [[], 'COULD_NOT_GET_PROVIDER'],
+    [[{ uuid: 'p', retired: true }], 'YOU_HAVE_NOT_BEEN_SETUP_PROVIDER'],
+    [
+      [
+        { uuid: 'p', retired: 'true' },
+        { uuid: 'q', retired: 'false' },
+      ],
+      'accepted',
+    ],
+  ])('need an active provider: %j is %s', async (results, outcome) => {
+    server.faults.add({ request: 'GET *provider', status: 200, body: { results } })
+    expect(await reasonOf(logIn('nurse', 'Nurse123'))).toBe(outcome)
+    expect(openPage().$zanvikCookieStore.get('zanvik.user')).toBe(outcome === 'accepted' ? 'nurse' : undefined)
+  })
+})
+
+describe('preferences', () => {
+  const favourites = (username: string) => server.hospital.accounts.find(one => one.username === username)?.userProperties.favouriteObsTemplates
+  const saved = (username: string, names: string) => vi.waitFor(() => expect(favourites(username)).toBe(names))
+
+  it('reach the server at every change, and the next page', async () => {
+    const { session, userService } = await logIn('nurse', 'Nurse123')
+    for (const name of ['Vitals', 'History']) {
+      session.currentUser?.toggleFavoriteObsTemplate(name)
+      await userService.savePreferences()
+    }
+    await saved('nurse', 'Vitals###History')
+    const next = openPage()
+    await next.sessionService.loadCredentials()
+    expect(next.session.currentUser?.favouriteObsTemplates).toEqual(['Vitals', 'History'])
+  })
+
+  it('stay on the device, each user’s own, until the server can be reached', async () => {
+    const { session, userService } = await logIn('nurse', 'Nurse123')
+    const takeBack = loseServer()
+    session.currentUser?.toggleFavoriteObsTemplate('Vitals')
+    await userService.savePreferences()
+    await vi.waitFor(() => expect(server.journal.sentTo('/user/')).toHaveLength(1))
+    takeBack()
+    expect((await logIn('doctor', 'Doctor123')).session.currentUser?.favouriteObsTemplates).toEqual([])
+    expect(favourites('nurse')).toBeUndefined()
+    expect((await logIn('nurse', 'Nurse123')).session.currentUser?.favouriteObsTemplates).toEqual(['Vitals'])
+    await saved('nurse', 'Vitals')
+  })
+})
+
+it('ends with a logout: the device stays known, the location too, and the next page asks for a login', async () => {
+  await logIn('nurse', 'Nurse123')
+  await openPage().sessionService.destroy()
+  const { authenticator, sessionService, loginsAsked } = openPage()
+  await authenticator.authenticateUser()
+  expect(loginsAsked).not.toHaveBeenCalled()
+  expect(await reasonOf(sessionService.loadCredentials())).toBe('No User in session. Please login again.')
+  expect(loginsAsked).toHaveBeenCalledOnce()
+  expect(sessionService.getLoginLocationUuid()).toBe('ward-7')
+
+  localStorage.clear()
+  expect(await reasonOf(openPage().authenticator.authenticateUser())).toBe('User not authenticated')
+})
+
+it('ends when the server ends it', async () => {
+  const { http, constants, loginsAsked } = openPage()
+  expect(await http.get(constants.userUrl).catch(failure => failure.status)).toBe(401)
+  expect(loginsAsked).toHaveBeenCalledOnce()
+})

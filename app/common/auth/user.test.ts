@@ -1,0 +1,47 @@
+import { expect, it } from 'vitest'
+import { basicCredentials } from './basicCredentials'
+import { User } from './user'
+
+const patient = (uuid: string) => ({ uuid, name: `Patient ${uuid}`, identifier: `GAN${uuid}` })
+const record = { uuid: 'u', username: 'nurse', privileges: [{ name: 'app:home' }] }
+
+it('begins with empty lists, which the server takes as texts', () => {
+  const user = new User(record, 'OPD')
+  expect([user.favouriteObsTemplates, user.favouriteWards, user.recentlyViewedPatients]).toEqual([[], [], []])
+  expect(user.toContract().userProperties).toEqual({ favouriteObsTemplates: '', favouriteWards: '', recentlyViewedPatients: '[]' })
+})
+
+it('keeps favourites and the chosen language', () => {
+  const user = new User({ ...record, userProperties: { favouriteObsTemplates: 'Vitals###History', theme: 'dark' } })
+  user.toggleFavoriteObsTemplate('Vitals')
+  user.toggleFavoriteObsTemplate('Birth, Plan')
+  user.toggleFavoriteWard('Ward 7')
+  user.addDefaultLocale('fr')
+  expect([user.isFavouriteObsTemplate('Vitals'), user.isFavouriteObsTemplate('History'), user.isFavouriteWard('Ward 7')]).toEqual([false, true, true])
+  expect(user.toContract().userProperties).toMatchObject({
+    favouriteObsTemplates: 'History###Birth, Plan',
+    favouriteWards: 'Ward 7',
+    defaultLocale: 'fr',
+    theme: 'dark',
+  })
+})
+
+it('lists the patients seen last, newest first, each once', () => {
+  const user = new User({ ...record, userProperties: { recentlyViewedPatients: JSON.stringify(['1', '2', '3'].map(patient)) } })
+  const seen = () => user.recentlyViewedPatients.map(({ uuid }) => uuid).join('')
+  user.addToRecentlyViewed(patient('2'), 3)
+  expect(seen()).toBe('123')
+  user.addToRecentlyViewed(patient('4'), 3)
+  expect(seen()).toBe('412')
+  user.addToRecentlyViewed(patient('5'))
+  expect(seen()).toBe('5412')
+  expect(new User({ ...record, userProperties: { recentlyViewedPatients: '[{"uuid":"1","na' } }).recentlyViewedPatients).toEqual([])
+})
+
+it.each([
+  [['nurse', 'a:b', undefined], 'nurse:a:b', 'latin1'],
+  [['nurse', 'été', '123456'], 'nurse:été:123456', 'latin1'],
+  [['नर्स', 'pw'], 'नर्स:pw', 'utf8'],
+] as const)('sends the credentials %j as %s in %s', (parts, text, encoding) => {
+  expect(basicCredentials(...parts)).toBe(`Basic ${Buffer.from(text, encoding).toString('base64')}`)
+})

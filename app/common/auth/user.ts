@@ -1,0 +1,89 @@
+import { model } from '../page/model'
+import type { Privilege, UserRecord } from '../records/user'
+
+/** A patient whom the user has opened before. */
+export interface ViewedPatient {
+  readonly uuid: string
+  readonly name: string
+  readonly identifier: string
+}
+
+const SEPARATOR = '###'
+const split = (text?: string) => (text ? text.split(SEPARATOR) : [])
+/** The server may have cut a long text short; the list starts anew then. */
+function readList(text?: string): readonly ViewedPatient[] {
+  try {
+    return JSON.parse(text || '[]')
+  } catch {
+    return []
+  }
+}
+
+const toggle = (names: readonly string[], name: string) => (names.includes(name) ? names.filter(one => one !== name) : [...names, name])
+
+/** The logged-in user, with the preferences that screens edit. What is edited lasts only once it is saved. */
+export class User {
+  declare readonly uuid: string
+  declare readonly username: string
+  declare readonly person: UserRecord['person']
+  readonly privileges: readonly Privilege[] = []
+  userProperties: Readonly<Record<string, string>> = {}
+  favouriteObsTemplates: readonly string[]
+  favouriteWards: readonly string[]
+  recentlyViewedPatients: readonly ViewedPatient[]
+
+  constructor(
+    record: UserRecord,
+    /** Name of the login location. */
+    readonly currentLocation?: string,
+  ) {
+    Object.assign(this, record)
+    this.favouriteObsTemplates = split(this.userProperties.favouriteObsTemplates)
+    this.favouriteWards = split(this.userProperties.favouriteWards)
+    this.recentlyViewedPatients = readList(this.userProperties.recentlyViewedPatients)
+    model(this)
+  }
+
+  /** The user as the server takes it. */
+  toContract(): UserRecord {
+    const { uuid, username, person, privileges, userProperties, favouriteObsTemplates, favouriteWards, recentlyViewedPatients } = this
+    return {
+      uuid,
+      username,
+      person,
+      privileges: [...privileges],
+      userProperties: {
+        ...userProperties,
+        favouriteObsTemplates: favouriteObsTemplates.join(SEPARATOR),
+        favouriteWards: favouriteWards.join(SEPARATOR),
+        recentlyViewedPatients: JSON.stringify(recentlyViewedPatients),
+      },
+    }
+  }
+
+  addDefaultLocale(locale: string): void {
+    this.userProperties = { ...this.userProperties, defaultLocale: locale }
+  }
+
+  /** Puts a patient first who is not in the list yet. */
+  addToRecentlyViewed({ uuid, name, identifier }: ViewedPatient, maximum?: number): void {
+    if (this.recentlyViewedPatients.some(patient => patient.uuid === uuid)) return
+    this.recentlyViewedPatients = [{ uuid, name, identifier }, ...this.recentlyViewedPatients].slice(0, maximum)
+  }
+
+  isFavouriteObsTemplate(conceptName: string): boolean {
+    return this.favouriteObsTemplates.includes(conceptName)
+  }
+
+  toggleFavoriteObsTemplate(conceptName: string): void {
+    this.favouriteObsTemplates = toggle(this.favouriteObsTemplates, conceptName)
+  }
+
+  isFavouriteWard(wardName: string): boolean {
+    return this.favouriteWards.includes(wardName)
+  }
+
+  toggleFavoriteWard(wardName: string): void {
+    this.favouriteWards = toggle(this.favouriteWards, wardName)
+  }
+}
