@@ -1,0 +1,87 @@
+import { describe, expect, it } from 'vitest'
+import type { ObservationRecord } from '../../records/encounter'
+import { DiseaseTemplateMapper } from '../diseaseTemplates/diseaseTemplateMapper'
+import { Observation } from './observation'
+import { ObservationMapper } from './observationMapper'
+import { ObservationUtil } from './observationUtil'
+
+const obs = (name: string, value?: unknown, changes: Partial<ObservationRecord> = {}): ObservationRecord => ({
+  uuid: `${name}-${value}`,
+  conceptUuid: name,
+  concept: { uuid: name, name },
+  value,
+  ...changes,
+})
+
+it.each([
+  [{ type: 'Boolean', value: 'true' }, 'OBS_BOOLEAN_NO_KEY'],
+  [{ concept: { uuid: 'c', dataType: 'Boolean' }, value: true }, 'OBS_BOOLEAN_YES_KEY'],
+  [{ type: 'Datetime', value: '2017-03-05T15:07', month: true }, '05 Mar 17 3:07 pm'],
+  [{ type: 'Date', value: '2017-03-05', month: true }, 'Mar 17'],
+  [{ type: 'Date', value: '2017-03-05' }, '05 Mar 17'],
+  [{ type: 'Date', value: undefined }, ''],
+  [{ value: { name: { name: 'Fever' } } }, 'Fever'],
+  [{ value: { name: 'Fever', shortName: 'F' }, duration: 2 * 7 * 24 * 60 }, 'F since 2 Weeks'],
+  [{ value: 0, duration: 0 }, 0],
+  [{ value: undefined }, undefined],
+])('shows %j as %j', ({ month, ...record }: Record<string, unknown>, text) => {
+  expect(new Observation({ ...obs('Any'), ...record }, { displayMonthAndYear: Boolean(month) }).getDisplayValue()).toBe(text)
+})
+
+it.each([
+  ['scan.pdf', true],
+  ['.pdf', false],
+  [undefined, false],
+])('finds a document in %j: %j', (value, expected) => expect(new Observation(obs('Scan', value)).hasPDFAsValue()).toBe(expected))
+
+describe('a list of observations', () => {
+  const map = (list: ObservationRecord[], config = {}) => new ObservationMapper().map(list, config)
+
+  it('shows all of one concept together, and leaves the records alone', () => {
+    const records = [obs('A', 1), obs('B', 1), obs('A', 2, { groupMembers: [obs('C', 1)] })]
+    const before = structuredClone(records)
+    const shown = map(records)
+    expect(shown.map(({ uuid }) => uuid)).toEqual(['A-1', 'A-2', 'B-1'])
+    expect(shown.map(entry => entry.isFormElement())).toEqual([true, false, true])
+    expect(records).toEqual(before)
+    expect(map([])).toEqual([])
+  })
+
+  it('shows several answers as one, with the time of the latest', () => {
+    const answers = ['Fever', 'Cough'].map((name, at) => obs('Complaints', { name }, { observationDateTime: `2026-12-2${5 - at}`, encounterDateTime: at }))
+    const [entry, ...others] = map([...answers], { Complaints: { multiSelect: true } })
+    expect([entry?.getDisplayValue(), others]).toEqual(['Cough, Fever', []])
+    expect(entry).toMatchObject({ observationDateTime: '2026-12-25', encounterDateTime: 1, type: 'multiSelect' })
+  })
+
+  it('shows a group on one line where that is configured, and only the first of its concept', () => {
+    const groupMembers = [obs('Ok', true, { type: 'Boolean' }), obs('Count', 0), obs('Answer', { uuid: 'u', name: { name: 'Fever' } })]
+    const shown = map([obs('Grid', 'own', { groupMembers }), obs('Grid', 'second')], { Grid: { grid: true } })
+    expect(shown.map(entry => entry.getDisplayValue())).toEqual(['OBS_BOOLEAN_YES_KEY, Fever'])
+  })
+
+  it('can be flattened, level by level below each', () => {
+    const tree = [obs('A', 1, { groupMembers: [obs('B', 1, { groupMembers: [obs('C', 1)] })] }), obs('D', 1)]
+    expect(ObservationUtil.flattenObsToArray(tree).map(({ concept }) => concept.name)).toEqual(['A', 'D', 'B', 'C'])
+  })
+})
+
+it('gathers the forms of a disease by encounter, the newest first', () => {
+  const observations = [1000, 3000, 2000, 3000].map((encounterDateTime, at) => obs(`N${at}`, at, { encounterDateTime }))
+  const grid = [obs('Ok', true, { type: 'Boolean' }), obs('Answer', { shortName: 'F', name: 'Fever' }), obs('Empty')]
+  const template = new DiseaseTemplateMapper({ Summary: { grid: true } }).map({
+    concept: { name: 'Diabetes' },
+    observationTemplates: [
+      { concept: { name: 'Progress', shortName: 'P' }, zanvikObservations: observations },
+      { concept: { name: 'Summary' }, zanvikObservations: grid },
+    ],
+  })
+  expect([template.label, template.notEmpty()]).toEqual(['Diabetes', true])
+  const [progress, summary] = template.obsTemplates
+  expect(progress?.encounters.map(({ encounterDateTime, observations: list }) => [encounterDateTime, list.length])).toEqual([
+    ['3000', 2],
+    ['2000', 1],
+    ['1000', 1],
+  ])
+  expect(summary).toMatchObject({ value: 'Yes, F', encounters: [] })
+})
