@@ -12,6 +12,8 @@ export interface RequestOptions {
   readonly timeout?: number
   /** The answer is text that must not be decoded: a script, a template. */
   readonly asText?: boolean
+  /** The answer is a picture or another file, given as a `Blob`. */
+  readonly asFile?: boolean
 }
 
 export interface HttpAnswer<T = unknown> {
@@ -98,6 +100,7 @@ export class Http {
         data,
         headers: { ...this.pageHeaders, ...options.headers },
         timeout: options.timeout ?? 0,
+        responseType: options.asFile ? 'blob' : 'text',
         withCredentials: options.withCredentials === true && this.isOwnServer(address),
       })
       return {

@@ -63,7 +63,7 @@ export class Markup {
   }
 
   /** An element of this name becomes the component; attributes in the form `patient-uuid` its properties. */
-  registerWidget(elementName: string, component: ComponentType<never>): void {
+  registerWidget<Inputs>(elementName: string, component: ComponentType<Inputs>): void {
     this.widgets.set(elementName, component as ComponentType<Record<string, unknown>>)
   }
 

@@ -1,0 +1,51 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Spinner } from './spinner'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  document.body.innerHTML = '<section id="vitals"><div>120/80</div></section><section id="empty"></section>'
+})
+afterEach(() => vi.useRealTimers())
+
+const overlay = () => document.getElementById('overlay')
+const looks = () => [overlay()?.hidden, overlay()?.className]
+
+it('keeps one overlay until the last call has ended, and brings it back at once during its fade', () => {
+  const spinner = new Spinner()
+  const first = spinner.show()
+  const second = spinner.show()
+  spinner.hide(first)
+  spinner.hide(first)
+  expect(looks()).toEqual([false, ''])
+  spinner.hide(second)
+  expect(looks()).toEqual([false, 'fading'])
+  const third = spinner.show()
+  vi.advanceTimersByTime(300)
+  expect(looks()).toEqual([false, ''])
+  spinner.hide(third)
+  vi.advanceTimersByTime(300)
+  expect(overlay()?.hidden).toBe(true)
+  expect(document.querySelectorAll('#overlay')).toHaveLength(1)
+})
+
+it('waits a turn, then hides before the caller hears of a failure, even of an early one', async () => {
+  const spinner = new Spinner()
+  const failed = spinner.forPromise(Promise.reject(new Error('no network'))).catch((failure: Error) => [failure.message, ...looks()])
+  expect([overlay(), spinner.isWaiting]).toEqual([null, true])
+  await vi.advanceTimersByTimeAsync(0)
+  expect(await failed).toEqual(['no network', false, 'fading'])
+  expect(spinner.isWaiting).toBe(false)
+})
+
+it('covers one section, whose first call to end takes the loader away', () => {
+  const spinner = new Spinner()
+  const block = document.querySelector('#vitals div')
+  const first = spinner.show('#vitals')
+  const second = spinner.show('#vitals')
+  expect([block?.className, block?.querySelectorAll('.dashboard-section-loader').length]).toEqual(['spinnable', 1])
+  spinner.hide(first, '#vitals')
+  expect([block?.className, block?.textContent, block?.children.length]).toEqual(['', '120/80', 0])
+  spinner.hide(second, '#vitals')
+  spinner.hide(spinner.show('#empty'), '#empty')
+  expect(document.querySelector('#empty')?.innerHTML).toBe('')
+})
