@@ -1,0 +1,5 @@
+// Checks of the patient form before it is saved. Each bears the name of the field that it looks at.
+Zanvik.Registration.customValidator = {
+  'age.days': { method: (_name, value) => value >= 0, errorMessage: 'REGISTRATION_AGE_ERROR_KEY' },
+  phoneNumber: { method: (_name, value) => value.length > 6, errorMessage: 'REGISTRATION_TELEPHONE_NUMBER_ERROR_KEY' },
+}
