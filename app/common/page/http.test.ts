@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { type AxiosAdapter, AxiosError, type InternalAxiosRequestConfig } from 'axios'
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { Http, HttpFailure, withQuery } from './http'
 
 function serverThat(status: number, data = '', hostURL = 'https://clinic.example') {
@@ -57,5 +57,28 @@ describe('the HTTP client', () => {
 
   it('encodes what goes into an address', () => {
     expect(withQuery('/find?v=full', { q: 'a&b=c/ü', ids: ['1', '2'], none: null, absent: undefined })).toBe('/find?v=full&q=a%26b%3Dc%2F%C3%BC&ids=1&ids=2')
+  })
+
+  it('gives a request up when nothing moves any more, however long it took before', async () => {
+    vi.useFakeTimers()
+    const moves: (() => void)[] = []
+    const adapter: AxiosAdapter = config =>
+      new Promise((_, reject) => {
+        config.signal?.addEventListener?.('abort', () => reject(new AxiosError('aborted', 'ERR_CANCELED', config)))
+        moves.push(() => config.onDownloadProgress?.({ loaded: 1, bytes: 1, lengthComputable: false }))
+      })
+    const answer = new Http({ constants: { hostURL: '' } }, adapter).get('/large', { patience: 1000 }).catch(failure => failure)
+    let ended = false
+    void answer.then(() => {
+      ended = true
+    })
+    for (let second = 0; second < 5; second++) {
+      await vi.advanceTimersByTimeAsync(900)
+      moves[0]?.()
+    }
+    expect(ended).toBe(false)
+    await vi.advanceTimersByTimeAsync(1001)
+    expect(await answer).toMatchObject({ status: -1 })
+    vi.useRealTimers()
   })
 })

@@ -10,6 +10,8 @@ export interface RequestOptions {
   readonly withCredentials?: boolean
   /** Milliseconds; none by default. */
   readonly timeout?: number
+  /** Milliseconds in which something must arrive or leave. A large file on a slow connection may take as long as it needs. */
+  readonly patience?: number
   /** The answer is text that must not be decoded: a script, a template. */
   readonly asText?: boolean
   /** The answer is a picture or another file, given as a `Blob`. */
@@ -60,6 +62,21 @@ export function withQuery(url: string, params: RequestOptions['params'] = {}): s
   return query ? `${url}${url.includes('?') ? '&' : '?'}${query}` : url
 }
 
+/** Gives a request up once nothing has moved for so many milliseconds. */
+function watchProgress(patience: number | undefined, isSending: boolean) {
+  if (!patience) return { end: () => undefined }
+  const controller = new AbortController()
+  const giveUp = () => controller.abort()
+  let timer = setTimeout(giveUp, patience)
+  const moved = () => {
+    clearTimeout(timer)
+    timer = setTimeout(giveUp, patience)
+  }
+  // Whoever listens to an upload makes the browser ask the server first whether the request is allowed.
+  const settings = { signal: controller.signal, onDownloadProgress: moved, ...(isSending && { onUploadProgress: moved }) }
+  return { settings, end: () => clearTimeout(timer) }
+}
+
 /** The page's one way to the server. */
 export class Http {
   private readonly client: AxiosInstance
@@ -93,6 +110,7 @@ export class Http {
 
   private async send<T>(method: string, url: string, data: unknown, options: RequestOptions = {}): Promise<HttpAnswer<T>> {
     const address = withQuery(url, options.params)
+    const progress = watchProgress(options.patience, data !== undefined)
     try {
       const answer = await this.client.request({
         method,
@@ -100,6 +118,7 @@ export class Http {
         data,
         headers: { ...this.pageHeaders, ...options.headers },
         timeout: options.timeout ?? 0,
+        ...progress.settings,
         responseType: options.asFile ? 'blob' : 'text',
         withCredentials: options.withCredentials === true && this.isOwnServer(address),
       })
@@ -110,6 +129,8 @@ export class Http {
       }
     } catch (failure) {
       throw this.report(failure, address)
+    } finally {
+      progress.end()
     }
   }
 
