@@ -1,6 +1,9 @@
 import type { ControlProps } from '../contracts'
 import { useForm } from './formContext'
 
+const ADD = { translationKey: 'FORM_ADD', value: 'Add' }
+const REMOVE = { translationKey: 'FORM_REMOVE', value: 'Remove' }
+
 /** The buttons of a control that can be repeated. */
 export function AddMore({ record, enabled, showAddMore, showRemove }: Pick<ControlProps, 'record' | 'enabled' | 'showAddMore' | 'showRemove'>) {
   const form = useForm()
@@ -8,7 +11,13 @@ export function AddMore({ record, enabled, showAddMore, showRemove }: Pick<Contr
   return (
     <div className="form-builder-clone">
       {showAddMore && (
-        <button type="button" className="form-builder-add-more" aria-label="Add" disabled={!enabled} onClick={() => form.onControlAdd(record.formFieldPath)}>
+        <button
+          type="button"
+          className="form-builder-add-more"
+          aria-label={form.translate(ADD)}
+          disabled={!enabled}
+          onClick={() => form.onControlAdd(record.formFieldPath)}
+        >
           <i className="fa fa-plus" />
         </button>
       )}
@@ -16,7 +25,7 @@ export function AddMore({ record, enabled, showAddMore, showRemove }: Pick<Contr
         <button
           type="button"
           className="form-builder-remove"
-          aria-label="Remove"
+          aria-label={form.translate(REMOVE)}
           disabled={!enabled}
           onClick={() => form.onControlRemove(record.formFieldPath)}
         >

@@ -177,10 +177,7 @@ export class Container {
 
   /** Runs the scripts of these controls, and of those whose error marks come into view with the first change. */
   private react(data: ControlRecord, reporting: readonly ControlRecord[]): ControlRecord {
-    const revealed = this.state.marked ? [] : [...liveRecords(data)].filter(hasErrors)
-    return this.runner.settle(
-      data,
-      [...reporting, ...revealed].map(record => record.formFieldPath),
-    )
+    const revealed = this.state.marked ? [] : liveRecords(data).filter(hasErrors)
+    return this.runner.settle(data, [...reporting, ...revealed])
   }
 }

@@ -4,28 +4,37 @@ import { brotherPrefix, getUpdatedFormFieldPath, instanceNumber } from './formNa
 import type { Obs, ObsList } from './Obs'
 
 /** Every record that was not removed, each before those inside it. The root is none of them. */
-export function* liveRecords(tree: ControlRecord): Generator<ControlRecord> {
-  for (const child of tree.children ?? []) {
-    if (child.voided) continue
-    yield child
-    yield* liveRecords(child)
-  }
+export function liveRecords(tree: ControlRecord, found: ControlRecord[] = []): ControlRecord[] {
+  tree.children?.forEach(child => {
+    if (child.voided) return
+    found.push(child)
+    liveRecords(child, found)
+  })
+  return found
 }
 
-export function find(tree: ControlRecord, formFieldPath: string): ControlRecord | undefined {
-  for (const record of liveRecords(tree)) if (record.formFieldPath === formFieldPath) return record
-  return undefined
-}
+export const find = (tree: ControlRecord, formFieldPath: string): ControlRecord | undefined =>
+  liveRecords(tree).find(record => record.formFieldPath === formFieldPath)
 
 /** The instances of one control at one place. */
 export const getBrothers = (tree: ControlRecord, formFieldPath: string): ControlRecord[] =>
-  [...liveRecords(tree)].filter(record => brotherPrefix(record.formFieldPath) === brotherPrefix(formFieldPath))
+  liveRecords(tree).filter(record => brotherPrefix(record.formFieldPath) === brotherPrefix(formFieldPath))
+
+type Change = (record: ControlRecord) => ControlRecord
+
+function updateWhere(tree: ControlRecord, isMeant: (formFieldPath: string) => boolean, change: Change): ControlRecord {
+  if (tree.voided || !tree.children) return tree
+  const next = (child: ControlRecord) => (!child.voided && isMeant(child.formFieldPath) ? change(child) : updateWhere(child, isMeant, change))
+  return tree.set('children', tree.children.map(next))
+}
 
 /** Changes the record at a path. A tree without such a record comes back as it is. */
-export function update(tree: ControlRecord, formFieldPath: string, change: (record: ControlRecord) => ControlRecord): ControlRecord {
-  if (tree.voided || !tree.children) return tree
-  const next = (child: ControlRecord) => (child.formFieldPath === formFieldPath && !child.voided ? change(child) : update(child, formFieldPath, change))
-  return tree.set('children', tree.children.map(next))
+export const update = (tree: ControlRecord, formFieldPath: string, change: Change): ControlRecord => updateWhere(tree, path => path === formFieldPath, change)
+
+/** Changes every instance of the control at that place. */
+export function updateBrothers(tree: ControlRecord, formFieldPath: string, change: Change): ControlRecord {
+  const place = brotherPrefix(formFieldPath)
+  return updateWhere(tree, path => path.startsWith(place) && brotherPrefix(path) === place, change)
 }
 
 /**

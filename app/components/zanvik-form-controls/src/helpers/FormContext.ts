@@ -1,7 +1,7 @@
 import '../mapper/valueMappers'
 import { valueMapperStore } from '../registry'
 import type { ControlRecord } from './ControlRecord'
-import { find, getBrothers, liveRecords, update } from './ControlRecordTreeMgr'
+import { liveRecords, updateBrothers } from './ControlRecordTreeMgr'
 import { isSameValue, withValue } from './values'
 
 type Handle = number | null
@@ -15,7 +15,7 @@ export class FormContext {
     public tree: ControlRecord,
     private readonly patient: unknown,
   ) {
-    this.records = [...liveRecords(tree)]
+    this.records = liveRecords(tree)
   }
 
   /** What the script can call. A handle is the position of the record that a lookup found. */
@@ -44,8 +44,11 @@ export class FormContext {
   private write(handle: Handle, change: (record: ControlRecord) => ControlRecord): void {
     const target = this.found[handle ?? -1]
     if (handle === null || !target) return
-    for (const { formFieldPath } of getBrothers(this.tree, target.formFieldPath)) this.tree = update(this.tree, formFieldPath, change)
-    this.found[handle] = find(this.tree, target.formFieldPath) ?? target
+    this.tree = updateBrothers(this.tree, target.formFieldPath, record => {
+      const written = change(record)
+      if (written.formFieldPath === target.formFieldPath) this.found[handle] = written
+      return written
+    })
   }
 }
 

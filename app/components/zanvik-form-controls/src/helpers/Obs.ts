@@ -1,5 +1,5 @@
 import type { ControlDefinition, FormObservation } from '../contracts'
-import { createFormNamespaceAndPath, type FormName, getKeyPrefixForControl } from './formNamespace'
+import { brotherPrefix, createFormNamespaceAndPath, type FormName, getKeyPrefixForControl } from './formNamespace'
 
 /** A saved observation reduced to what forms know of it, or the empty one of a control that has none. */
 export interface Obs extends FormObservation {
@@ -39,10 +39,23 @@ export const obsFromMetadata = ({ form, parentFormFieldPath }: Place, control: C
   voided: false,
 })
 
-/** What was saved of a control at a place, or below it. */
+const byPlace = new WeakMap<readonly Obs[], ReadonlyMap<string, readonly Obs[]>>()
+
+/** Every control of a form looks through the same list, so it is put in order once. */
+function inOrder(observations: readonly Obs[]): ReadonlyMap<string, readonly Obs[]> {
+  const places = new Map<string, Obs[]>()
+  for (const obs of observations) {
+    const place = brotherPrefix(obs.formFieldPath)
+    places.set(place, [...(places.get(place) ?? []), obs])
+  }
+  byPlace.set(observations, places)
+  return places
+}
+
+/** What was saved of all instances of a control at a place. */
 export function savedObs({ form, observations, parentFormFieldPath }: Place, control: ControlDefinition): readonly Obs[] {
-  const start = `${getKeyPrefixForControl(form, control.id, parentFormFieldPath)}-`
-  return observations.filter(({ formFieldPath }) => formFieldPath.startsWith(start))
+  const places = byPlace.get(observations) ?? inOrder(observations)
+  return places.get(getKeyPrefixForControl(form, control.id, parentFormFieldPath)) ?? []
 }
 
 /** One observation for each saved instance of a control, or a new one. */

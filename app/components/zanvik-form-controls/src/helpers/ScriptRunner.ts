@@ -8,6 +8,8 @@ import { changedValues } from './values'
 /** How often the script of one control runs for one change. Scripts that never agree on their values end here. */
 const MOST_RUNS = 10
 
+const scriptOf = (record: ControlRecord | undefined): string | undefined => record?.control?.events?.onValueChange
+
 /** Runs the scripts that a form's author wrote, for one patient. */
 export class ScriptRunner {
   constructor(
@@ -24,8 +26,8 @@ export class ScriptRunner {
   }
 
   /** Runs the scripts of controls that got a value, then those of every control whose value changed by that, until none does. */
-  settle(tree: ControlRecord, formFieldPaths: readonly string[]): ControlRecord {
-    const waiting = new Set(formFieldPaths)
+  settle(tree: ControlRecord, reporting: readonly ControlRecord[]): ControlRecord {
+    const waiting = new Set(reporting.filter(scriptOf).map(record => record.formFieldPath))
     const runs = new Map<string, number>()
     let current = tree
     for (const path of waiting) {
@@ -34,7 +36,7 @@ export class ScriptRunner {
       if (count === MOST_RUNS) continue
       runs.set(path, count + 1)
       const next = this.react(current, path)
-      for (const changed of changedValues(current, next)) waiting.add(changed)
+      for (const record of changedValues(current, next).filter(scriptOf)) waiting.add(record.formFieldPath)
       current = next
     }
     return current
@@ -43,7 +45,7 @@ export class ScriptRunner {
   /** A script that fails takes nothing back of what the person did. */
   private react(tree: ControlRecord, formFieldPath: string): ControlRecord {
     try {
-      return this.execute(find(tree, formFieldPath)?.control?.events?.onValueChange, tree)
+      return this.execute(scriptOf(find(tree, formFieldPath)), tree)
     } catch (failure) {
       reportError(failure)
       return tree

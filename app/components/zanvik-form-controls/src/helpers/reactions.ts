@@ -5,8 +5,8 @@ import { isCreateByAddMore } from './formNamespace'
 import { isComplexMediaConcept } from './media'
 
 /** Controls whose scripts run as they come into view: what they hold counts as just given. */
-export const reportingRecords = (records: Iterable<ControlRecord>, validateForm = false): ControlRecord[] =>
-  [...records].filter(record => {
+export const reportingRecords = (records: readonly ControlRecord[], validateForm = false): ControlRecord[] =>
+  records.filter(record => {
     const { control, value, formFieldPath } = record
     if (control?.type !== 'obsControl' || isComplexMediaConcept(control.concept)) return false
     return validateForm || value.value !== undefined || (isCreateByAddMore(formFieldPath) && hasErrors(record))
@@ -16,7 +16,7 @@ const isRepeatedMedia = ({ control, showAddMore }: ControlRecord): boolean =>
   showAddMore && Boolean(control?.properties.addMore) && isComplexMediaConcept(control?.concept)
 
 /** Pictures and films that may be repeated have no add button: an empty one always follows the last. */
-export const withRoomForMedia = (tree: ControlRecord, records: Iterable<ControlRecord> = liveRecords(tree)): ControlRecord =>
-  latestOfEach([...records].filter(isRepeatedMedia))
+export const withRoomForMedia = (tree: ControlRecord, records: readonly ControlRecord[] = liveRecords(tree)): ControlRecord =>
+  latestOfEach(records.filter(isRepeatedMedia))
     .filter(({ value }) => value.value)
     .reduce((grown, { formFieldPath }) => add(grown, formFieldPath), tree)

@@ -16,10 +16,10 @@ export function withValue(record: ControlRecord, value: unknown): ControlRecord 
   return changed.set('value', { ...changed.value, interpretation: getInterpretation(changed) })
 }
 
-/** Paths of the records whose value differs between two states of one tree. */
-export function changedValues(before: ControlRecord, after: ControlRecord): string[] {
+/** The records whose value differs from an earlier state of the same tree. */
+export function changedValues(before: ControlRecord, after: ControlRecord): ControlRecord[] {
   if (before === after) return []
-  const own = isSameValue(before.value.value, after.value.value) ? [] : [after.formFieldPath]
+  const own = isSameValue(before.value.value, after.value.value) ? [] : [after]
   const inside = after.children?.toArray().flatMap((child, position) => changedValues(before.children?.get(position) ?? child, child)) ?? []
   return [...own, ...inside]
 }

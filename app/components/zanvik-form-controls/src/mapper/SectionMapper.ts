@@ -1,13 +1,13 @@
 import type { ControlDefinition } from '../contracts'
 import { createFormNamespaceAndPath, getKeyPrefixForControl, isAnyAncestorOrControlHasAddMore } from '../helpers/formNamespace'
-import { type Obs, type ObsList, type Place, savedObs } from '../helpers/Obs'
+import type { Obs, ObsList, Place } from '../helpers/Obs'
 import type { Mapper } from './ObservationMapper'
 
 /** The observations of each repeated instance, by its path. */
-function byInstance(place: Place, control: ControlDefinition): ReadonlyMap<string, readonly Obs[]> {
-  const prefix = getKeyPrefixForControl(place.form, control.id, place.parentFormFieldPath)
+function byInstance({ form, observations, parentFormFieldPath }: Place, control: ControlDefinition): ReadonlyMap<string, readonly Obs[]> {
+  const prefix = getKeyPrefixForControl(form, control.id, parentFormFieldPath)
   const instances = new Map<string, Obs[]>()
-  for (const obs of savedObs(place, control)) {
+  for (const obs of observations.filter(({ formFieldPath }) => formFieldPath.startsWith(`${prefix}-`))) {
     const path = prefix + obs.formFieldPath.slice(prefix.length).split('/')[0]
     instances.set(path, [...(instances.get(path) ?? []), obs])
   }

@@ -1,0 +1,23 @@
+import { beforeAll, expect, it } from 'vitest'
+import { Scripts } from '../../../../common/page/scripts'
+import { aForm, aHost, anObs, saved } from '../testForms'
+import { renderWithControls, unMountForm } from './formRenderer'
+
+const scripts = new Scripts()
+beforeAll(() => scripts.ready())
+
+it('shows one form in an element, which stays as it is filled in and answers after it has gone', () => {
+  document.body.innerHTML = '<div id="vitals"></div>'
+  const element = document.getElementById('vitals')
+  const form = aForm([anObs(1)])
+  const show = (value: string, nodeId = 'vitals') => renderWithControls(aHost(scripts), form, [saved('1-0', value)], nodeId, false, 'patient-1')
+
+  const container = show('as saved')
+  expect(container.getState().form.patientUuid).toBe('patient-1')
+  container.getState().form.onValueChanged('Visit (Adult) 1.5+.2/1-0', { value: 'typed' })
+  expect(show('another')).toBe(container)
+  expect([unMountForm(element), unMountForm(element), unMountForm()]).toEqual([true, false, false])
+  expect(container.getValue().observations[0]?.value).toBe('typed')
+  expect(show('as saved')).not.toBe(container)
+  expect(() => show('', 'nowhere')).toThrow('nowhere')
+})
