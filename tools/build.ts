@@ -32,6 +32,7 @@ const common = (platform: Platform): InlineConfig => ({
 /** Module scripts, split into shared pieces: for pages that come over http. */
 async function buildModules(platform: Platform, outDir: string): Promise<void> {
   const pages = pageFolders(platform).map(folder => join(APP, folder, 'index.html'))
+  if (!pages.length) return
   const worker = platform === 'browser' ? ['app/serviceWorker/service-worker.ts'].filter(existsSync) : []
   const entryFileNames = ({ name }: { name: string }) => (name === 'service-worker' ? '[name].js' : 'assets/[name]-[hash].js')
   await build({
@@ -43,6 +44,16 @@ async function buildModules(platform: Platform, outDir: string): Promise<void> {
       modulePreload: { polyfill: false },
       rolldownOptions: { input: [...pages, ...worker], output: { entryFileNames } },
     },
+  })
+}
+
+/** Pages for people who build the app: the plain set in its states, and any form. */
+export async function buildSandboxPages(outDir = 'dist/sandbox'): Promise<void> {
+  const pages = readdirSync('sandbox').map(folder => join('sandbox', folder, 'index.html'))
+  await build({
+    ...common('browser'),
+    root: 'sandbox',
+    build: { outDir: relative('sandbox', outDir), emptyOutDir: true, target: BROWSERS, rolldownOptions: { input: pages.filter(page => existsSync(page)) } },
   })
 }
 
@@ -98,4 +109,5 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
     await buildApp(platform)
     console.log(`dist/${platform} is ready`)
   }
+  if (!asked.length) await buildSandboxPages()
 }

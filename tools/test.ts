@@ -1,0 +1,63 @@
+/** Everything that must hold before a change lands: types, style, unit and component tests, and journeys in a real browser. */
+import { spawnSync } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { findChromium } from './chromium'
+
+const RESULTS = 'test-results'
+
+interface Count {
+  passed: number
+  failed: number
+}
+
+const run = (command: string, options: readonly string[], env: Record<string, string> = {}) =>
+  spawnSync(command, options, { stdio: 'inherit', env: { ...process.env, ...env } }).status === 0
+const runNode = (...options: readonly string[]) => run(process.execPath, options)
+
+/** Looks for the browser, else brings it from the system's packages, else with the test tool's own installer. */
+function ensureChromium(): void {
+  if (findChromium()) return
+  console.log('Installing Chromium …')
+  const asRoot = process.getuid?.() === 0 ? [] : ['sudo', '-n']
+  const packages = (...options: string[]) => {
+    const [command = '', ...rest] = [...asRoot, 'apt-get', ...options]
+    return run(command, rest, { DEBIAN_FRONTEND: 'noninteractive' })
+  }
+  if (process.platform === 'linux' && packages('-qq', 'update') && packages('-qq', 'install', '-y', 'chromium') && findChromium()) return
+  if (!runNode('node_modules/@playwright/test/cli.js', 'install', 'chromium'))
+    throw new Error('Chromium could not be installed. Install it, or name it in the variable CHROMIUM.')
+}
+
+/** A run that broke off before it wrote its results counts as one failure. */
+function countOf(file: string, succeeded: boolean, read: (report: never) => Count): Count {
+  const count = existsSync(file) ? read(JSON.parse(readFileSync(file, 'utf8')) as never) : { passed: 0, failed: 0 }
+  return succeeded || count.failed > 0 ? count : { ...count, failed: 1 }
+}
+
+function unitTests(): Count {
+  const file = `${RESULTS}/unit.json`
+  const succeeded = runNode('node_modules/vitest/vitest.mjs', 'run', '--reporter=default', '--reporter=json', `--outputFile.json=${file}`)
+  return countOf(file, succeeded, (report: { numPassedTests: number; numFailedTests: number }) => ({
+    passed: report.numPassedTests,
+    failed: report.numFailedTests,
+  }))
+}
+
+function browserTests(): Count {
+  const file = `${RESULTS}/browser.json`
+  const succeeded = run(process.execPath, ['node_modules/@playwright/test/cli.js', 'test', '--reporter=list,json'], { PLAYWRIGHT_JSON_OUTPUT_NAME: file })
+  return countOf(file, succeeded, ({ stats }: { stats: { expected: number; flaky: number; unexpected: number } }) => ({
+    passed: stats.expected + stats.flaky,
+    failed: stats.unexpected,
+  }))
+}
+
+rmSync(RESULTS, { recursive: true, force: true })
+mkdirSync(RESULTS)
+ensureChromium()
+const clean = runNode('tools/run.js', 'lint')
+const counts = [unitTests(), browserTests()]
+const total = (kind: keyof Count) => counts.reduce((sum, count) => sum + count[kind], clean || kind === 'passed' ? 0 : 1)
+if (!clean) console.log('Types, style or the direction of imports need a look: see above.')
+console.log(`${total('passed')} passed, ${total('failed')} failed`)
+process.exit(total('failed') === 0 ? 0 : 1)
