@@ -16,14 +16,20 @@ import { addressRoutes } from './routes/addresses'
 import { conceptRoutes } from './routes/concepts'
 import { configurationRoutes } from './routes/configuration'
 import { deviceRoutes } from './routes/devices'
+import { diagnosisRoutes } from './routes/diagnoses'
+import { documentRoutes } from './routes/documents'
 import { encounterRoutes } from './routes/encounters'
 import { eventLogRoutes } from './routes/eventLog'
 import { formRoutes } from './routes/forms'
 import { laboratoryRoutes } from './routes/laboratory'
 import { locationRoutes } from './routes/locations'
+import { observationRoutes } from './routes/observations'
+import { passwordRoutes } from './routes/password'
+import { patientSearchRoutes } from './routes/patientSearch'
 import { patientRoutes } from './routes/patients'
 import { referenceRoutes } from './routes/reference'
 import { openSession, requireSession, sessionRoutes } from './routes/session'
+import { treatmentRoutes } from './routes/treatment'
 import { userRoutes } from './routes/users'
 import { visitRoutes } from './routes/visits'
 
@@ -65,16 +71,8 @@ export function createServer(options: ServerOptions = {}) {
 
   app.use('/openmrs/*', requireSession(hospital))
   const areas = [
-    sessionRoutes,
-    userRoutes,
-    locationRoutes,
-    referenceRoutes,
-    conceptRoutes,
-    addressRoutes,
-    eventLogRoutes,
-    encounterRoutes,
-    visitRoutes,
-    laboratoryRoutes,
+    ...[sessionRoutes, userRoutes, passwordRoutes, locationRoutes, referenceRoutes, conceptRoutes, addressRoutes, eventLogRoutes],
+    ...[patientSearchRoutes, encounterRoutes, visitRoutes, observationRoutes, diagnosisRoutes, treatmentRoutes, laboratoryRoutes, documentRoutes],
   ]
   for (const routes of areas) mount(app, routes(hospital))
   mount(app, formRoutes(forms))

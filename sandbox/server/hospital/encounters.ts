@@ -47,6 +47,19 @@ export class Encounters {
     return encounters.sort((a, b) => String(b.encounterDateTime).localeCompare(String(a.encounterDateTime)))
   }
 
+  /** The encounter that holds something which is known by its own identifier alone. */
+  holding(holds: (encounter: EncounterTransaction) => boolean): EncounterTransaction | undefined {
+    for (const uuid of new Set([...this.written.keys(), ...this.past.uuids])) {
+      const encounter = this.find(uuid)
+      if (encounter && holds(encounter)) return encounter
+    }
+    return undefined
+  }
+
+  write(encounter: EncounterTransaction): void {
+    this.written.set(encounter.encounterUuid, encounter)
+  }
+
   /** The encounters that an invented person had before the server started. */
   pastOf(number: number): string[] {
     return this.past.of(number)
@@ -88,7 +101,7 @@ export class Encounters {
       disposition: sent.disposition ?? stored?.disposition ?? null,
     }
     this.visits.enter(visit.uuid, saved.encounterUuid, `${type.name} ${about.encounterDateTime.slice(0, 10)}`)
-    return this.write(saved, prescriptions)
+    return this.keep(saved, prescriptions)
   }
 
   private circumstancesOf(sent: EncounterTransaction, at: Date, user: Account): Circumstances {
@@ -103,13 +116,13 @@ export class Encounters {
   }
 
   /** A prescription that was stopped may stand in an earlier encounter, which then changes too. */
-  private write(saved: EncounterTransaction, prescriptions: readonly DrugOrderRecord[]): EncounterTransaction[] {
+  private keep(saved: EncounterTransaction, prescriptions: readonly DrugOrderRecord[]): EncounterTransaction[] {
     const earlier = this.of(saved.patientUuid).flatMap(encounter => {
       if (encounter.encounterUuid === saved.encounterUuid) return []
       const drugOrders = encounter.drugOrders?.map(order => prescriptions.find(({ uuid }) => uuid === order.uuid) ?? order)
       return drugOrders?.some((order, at) => order.dateStopped !== encounter.drugOrders?.[at]?.dateStopped) ? [{ ...encounter, drugOrders }] : []
     })
-    for (const encounter of [saved, ...earlier]) this.written.set(encounter.encounterUuid, encounter)
+    for (const encounter of [saved, ...earlier]) this.write(encounter)
     return [saved, ...earlier]
   }
 }

@@ -34,6 +34,10 @@ export class PastRecords {
     }
   }
 
+  get uuids(): Iterable<string> {
+    return this.places.keys()
+  }
+
   find = (uuid: string) => this.places.get(uuid)
 
   of(number: number | undefined): string[] {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { EncounterTransaction } from '../../../app/common/records/encounter'
 import type { PatientProfile, PatientRecord } from '../../../app/common/records/patient'
 import { Refusal } from '../http/answers'
@@ -10,6 +11,7 @@ import { Patients } from './patients'
 import { Population } from './population'
 import { newProperties } from './properties'
 import { settleProfile } from './registration'
+import { type Relationship, Relationships } from './relationships'
 import { Visits } from './visits'
 
 export interface HospitalOptions {
@@ -30,6 +32,7 @@ export class Hospital {
   readonly sessions = new Map<string, Account>()
   readonly oneTimePasswords = new Map<string, OneTimePassword>()
   readonly log = new EventLog()
+  readonly relationships = new Relationships()
   readonly population: Population
   readonly patients: Patients
   readonly visits: Visits
@@ -69,6 +72,7 @@ export class Hospital {
   private keepPatient(uuid: string, profile: PatientProfile): PatientRecord {
     const record = settleProfile(uuid, profile, this.patients.find(uuid), this.identifiers)
     if (profile.image) this.patients.pictures.set(uuid, Buffer.from(profile.image, 'base64'))
+    this.relationships.keep({ uuid, display: String(record.person.display) }, (profile.relationships ?? []) as Relationship[])
     this.changePatient(record)
     return record
   }
@@ -79,12 +83,23 @@ export class Hospital {
     this.log.append('patient', { category: 'patient', object: patientAddress(record.uuid), area: this.patients.areaOf(record) })
   }
 
+  /** Takes in an encounter; the online client leaves it to the server to name a new one. */
   saveEncounter(sent: EncounterTransaction, user: Account): EncounterTransaction | undefined {
     const patient = this.patients.find(sent.patientUuid)
     if (!patient) throw new Refusal(400, `There is no patient ${sent.patientUuid}`)
-    const changed = this.encounters.save(sent, user)
+    const changed = this.encounters.save({ ...sent, encounterUuid: sent.encounterUuid || randomUUID() }, user)
     for (const { encounterUuid } of changed) this.tellOfEncounter(encounterUuid, patient)
     return changed[0]
+  }
+
+  /** Changes the encounter that holds a record which is known by its own identifier alone; false when there is none. */
+  amend(holds: (encounter: EncounterTransaction) => boolean, change: (encounter: EncounterTransaction) => EncounterTransaction): boolean {
+    const encounter = this.encounters.holding(holds)
+    const patient = encounter && this.patients.find(encounter.patientUuid)
+    if (!encounter || !patient) return false
+    this.encounters.write(change(encounter))
+    this.tellOfEncounter(encounter.encounterUuid, patient)
+    return true
   }
 
   private tellOfEncounter(uuid: string, patient: PatientRecord): void {

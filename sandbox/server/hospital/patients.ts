@@ -1,11 +1,7 @@
 import type { PatientRecord } from '../../../app/common/records/patient'
 import { patientRecord } from './patientRecord'
-import type { AddressEntry } from './places'
 import { villages } from './places'
 import type { Population } from './population'
-
-/** The block in which somebody lives: its devices hear of them. */
-export const blockOf = (village: AddressEntry | undefined): AddressEntry | undefined => village?.parent
 
 /** Everybody whom the hospital knows: the invented people, and what was registered or changed since the server started. */
 export class Patients {
@@ -35,17 +31,20 @@ export class Patients {
     return this.owners.get(identifier) ?? (invented && !this.written.has(invented) ? invented : undefined)
   }
 
-  /** The area that hears of a patient. */
+  /** The area whose devices hear of a patient: the block of the village. */
   areaOf(record: PatientRecord): string | undefined {
     const name = record.person.addresses?.[0]?.cityVillage
-    return blockOf(villages.find(village => village.name === name))?.code
+    return villages.find(village => village.name === name)?.parent?.code
   }
 
-  /** Everybody, one after another; a search stops when it has enough. */
-  *all(): Generator<PatientRecord> {
-    for (const record of this.written.values()) yield record
-    for (let number = this.population.size - 1; number >= 0; number--) {
-      if (!this.written.has(this.population.uuidAt(number))) yield patientRecord(this.population.at(number))
+  /** People whose name and number, as one text in small letters, meet the test; who came last stands first. */
+  search(matches: (text: string) => boolean, limit: number): PatientRecord[] {
+    const found = [...this.written.values()].reverse().filter(({ display }) => matches(String(display).toLowerCase()))
+    for (let number = this.population.size - 1; number >= 0 && found.length < limit; number--) {
+      const person = this.population.at(number)
+      const text = [person.identifier, person.givenName, person.middleName, person.familyName].join(' ').toLowerCase()
+      if (matches(text) && !this.written.has(person.uuid)) found.push(patientRecord(person))
     }
+    return found.slice(0, limit)
   }
 }

@@ -36,6 +36,11 @@ export class Visits {
     return visits.sort((a, b) => String(b.startDatetime).localeCompare(String(a.startDatetime)))
   }
 
+  /** The visits of those who are in the hospital now. */
+  current(): VisitRecord[] {
+    return [...this.written.values()].filter(({ stopDatetime, voided }) => !stopDatetime && !voided)
+  }
+
   write(visit: VisitRecord): VisitRecord {
     this.written.set(visit.uuid, visit)
     return visit

@@ -1,9 +1,12 @@
 import type { EncounterTransaction } from '../../../app/common/records/encounter'
+import { momentOf } from '../hospital/dates'
 import { withoutVoided } from '../hospital/findings'
 import type { Hospital } from '../hospital/hospital'
-import type { Request, Routes } from '../http/answers'
+import { encountersIn } from '../hospital/recordSearch'
+import { listed, type Request, type Routes } from '../http/answers'
 
-const encounters = '/openmrs/ws/rest/v1/zanvikcore/zanvikencounter'
+const V1 = '/openmrs/ws/rest/v1'
+const encounters = `${V1}/zanvikcore/zanvikencounter`
 
 /** What is voided is shown only to those who ask for everything. */
 const shown = (encounter: EncounterTransaction | undefined, includeAll = false) =>
@@ -13,13 +16,65 @@ const shown = (encounter: EncounterTransaction | undefined, includeAll = false) 
     zanvikDiagnoses: encounter.zanvikDiagnoses?.filter(({ voided }) => includeAll || !voided),
   }
 
-export const encounterRoutes = (hospital: Hospital): Routes => ({
-  [`POST ${encounters}`]: async request => shown(hospital.saveEncounter(await request.req.json<EncounterTransaction>(), request.get('user'))),
-  [`GET ${encounters}/:uuid`]: request => shown(hospital.encounters.find(request.req.param('uuid') ?? ''), request.req.query('includeAll') === 'true'),
-  [`DELETE ${encounters}/:uuid`]: (request: Request) => {
-    const uuid = request.req.param('uuid') ?? ''
-    if (!hospital.encounters.find(uuid)) return undefined
-    hospital.encounters.delete(uuid)
-    return request.body(null, 204)
-  },
-})
+/** What the online client asks for when it looks for the encounter that is being written. */
+interface Search {
+  readonly patientUuid?: string
+  readonly visitUuids?: readonly string[]
+  readonly providerUuids?: readonly string[]
+  readonly encounterTypeUuids?: readonly string[]
+  readonly encounterDateTimeFrom?: string
+  readonly encounterDateTimeTo?: string
+  readonly includeAll?: boolean
+}
+
+const nothing = { observations: [], zanvikDiagnoses: [], orders: [], drugOrders: [], providers: [], accessionNotes: [], context: {}, extensions: {} }
+
+/** The encounter that somebody has in hand: within the given time, or begun in the last session. */
+function inHand(hospital: Hospital, { patientUuid = '', providerUuids, encounterTypeUuids, ...search }: Search) {
+  const session = Number(hospital.properties['zanvik.encountersession.duration']) * 60_000
+  const from = momentOf(search.encounterDateTimeFrom) ?? new Date(Date.now() - session)
+  const to = momentOf(search.encounterDateTimeTo) ?? new Date()
+  return hospital.encounters.of(patientUuid).find(({ encounterDateTime, encounterTypeUuid, providers = [] }) => {
+    const at = Number(momentOf(encounterDateTime))
+    const isTheirs = !providerUuids?.length || providers.some(({ uuid }) => providerUuids.includes(uuid))
+    return isTheirs && (!encounterTypeUuids?.length || encounterTypeUuids.includes(encounterTypeUuid ?? '')) && Number(from) <= at && at <= Number(to)
+  })
+}
+
+export const encounterRoutes = (hospital: Hospital): Routes => {
+  const save = async (request: Request) => shown(hospital.saveEncounter(await request.req.json<EncounterTransaction>(), request.get('user')))
+  return {
+    [`POST ${encounters}`]: save,
+    [`POST ${V1}/zanvikcore/discharge`]: save,
+    [`POST ${encounters}/find`]: async request => {
+      const search = await request.req.json<Search>()
+      if (search.visitUuids) return encountersIn(hospital, search).map(encounter => shown(encounter, search.includeAll))
+      return shown(inHand(hospital, search), search.includeAll) ?? { ...nothing, encounterUuid: null, patientUuid: search.patientUuid }
+    },
+    'GET /openmrs/ws/rest/emrapi/encounter': request => {
+      const { visitUuid = '', encounterDate = '' } = request.req.query()
+      const day = encounterDate.slice(0, 10)
+      return encountersIn(hospital, { visitUuids: [visitUuid] })
+        .filter(entry => String(entry.encounterDateTime).startsWith(day))
+        .map(entry => shown(entry))
+    },
+    [`GET ${V1}/encounter`]: request => {
+      const { patient = '', encounterType } = request.req.query()
+      const found = hospital.encounters.of(patient).filter(entry => !encounterType || entry.encounterTypeUuid === encounterType)
+      const resourceOf = ({ encounterUuid, providers, visitUuid, observations }: EncounterTransaction) => ({
+        uuid: encounterUuid,
+        provider: providers?.[0],
+        visit: hospital.visits.find(visitUuid ?? ''),
+        obs: withoutVoided(observations ?? []),
+      })
+      return listed(request, found.map(resourceOf))
+    },
+    [`GET ${encounters}/:uuid`]: request => shown(hospital.encounters.find(request.req.param('uuid') ?? ''), request.req.query('includeAll') === 'true'),
+    [`DELETE ${encounters}/:uuid`]: request => {
+      const uuid = request.req.param('uuid') ?? ''
+      if (!hospital.encounters.find(uuid)) return undefined
+      hospital.encounters.delete(uuid)
+      return request.body(null, 204)
+    },
+  }
+}

@@ -32,11 +32,11 @@ export const patientRoutes = (hospital: Hospital, patientsPerFile = 500): Routes
     return picture && request.body(new Uint8Array(picture), 200, { 'Content-Type': 'image/jpeg' })
   },
   [`POST ${V1}/zanvikcore/patientprofile/`]: async request => {
-    const profile = await request.req.json<PatientProfile>()
-    return { patient: hospital.register(profile), relationships: [] }
+    const patient = hospital.register(await request.req.json<PatientProfile>())
+    return { patient, relationships: hospital.relationships.of(patient.uuid) }
   },
   [`POST ${V1}/zanvikcore/patientprofile/:uuid`]: async request => {
     const patient = hospital.updatePatient(request.req.param('uuid') ?? '', await request.req.json<PatientProfile>())
-    return patient && { patient, relationships: [] }
+    return patient && { patient, relationships: hospital.relationships.of(patient.uuid) }
   },
 })

@@ -2,7 +2,7 @@ import { findConcept } from '../hospital/dictionary'
 import { frequencies, instructions, medicines } from '../hospital/dictionary/medicines'
 import type { Hospital } from '../hospital/hospital'
 import { locations } from '../hospital/locations'
-import { attributeTypes, encounterTypes, identifierTypes, orderTypes, relationshipTypes, visitTypes } from '../hospital/registry'
+import { attributeTypes, defaultEncounterType, encounterTypes, identifierTypes, orderTypes, relationshipTypes, visitTypes } from '../hospital/registry'
 import { listed, type Request, type Routes } from '../http/answers'
 
 const V1 = '/openmrs/ws/rest/v1'
@@ -20,18 +20,20 @@ const drugOrderConfiguration = () => ({
   dosageForms: named(medicines.map(({ form }) => form)),
 })
 
-/** Which types belong to a place: Consultation everywhere, and visits by where people are seen. */
+const visitTypeAt: Readonly<Record<string, string>> = { OPD: 'OPD', 'Ward 7': 'IPD', 'Village Clinic': 'Field' }
+
+/** Which type belongs to a place. */
+const typesByMapping = {
+  loginlocation_visittype: (place: string) => visitTypes.filter(({ name }) => name === visitTypeAt[place]),
+  location_encountertype: () => encounterTypes.filter(({ name }) => name === defaultEncounterType),
+}
+
 function mappings(request: Request) {
-  const { mappingType, entityUuid } = request.req.query()
-  const typesOf = (name: string) =>
-    mappingType === 'loginlocation_visittype'
-      ? visitTypes.filter(type => type.name === { 'Ward 7': 'IPD', 'Village Clinic': 'Field' }[name] || (type.name === 'OPD' && name === 'OPD'))
-      : encounterTypes.filter(type => type.name === 'Consultation')
-  if (mappingType !== 'loginlocation_visittype' && mappingType !== 'location_encountertype') return []
+  const { mappingType = '', entityUuid } = request.req.query()
+  const typesAt = typesByMapping[mappingType as keyof typeof typesByMapping] ?? (() => [])
   return locations
-    .filter(({ uuid }) => (entityUuid === undefined ? true : uuid === entityUuid))
-    .map(({ uuid, name }) => ({ entity: { uuid, name, display: name }, mappings: typesOf(name) }))
-    .filter(entry => entry.mappings.length)
+    .filter(({ uuid, name }) => (entityUuid === undefined || uuid === entityUuid) && typesAt(name).length)
+    .map(({ uuid, name }) => ({ entity: { uuid, name, display: name }, mappings: typesAt(name) }))
 }
 
 export const referenceRoutes = ({ properties }: Hospital): Routes => ({
@@ -52,6 +54,5 @@ export const referenceRoutes = ({ properties }: Hospital): Routes => ({
   [`GET ${V1}/personattributetype`]: request => listed(request, attributeTypes),
   [`GET ${V1}/entitymapping`]: request => listed(request, mappings(request)),
   [`GET ${V1}/ordertype`]: request => listed(request, orderTypes),
-  [`GET ${V1}/visittype`]: request => listed(request, visitTypes),
   [`GET ${V1}/encountertype/:name`]: request => encounterTypes.find(({ uuid, name }) => [uuid, name].includes(request.req.param('name') ?? '')),
 })

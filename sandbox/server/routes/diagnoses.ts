@@ -1,0 +1,30 @@
+import type { DiagnosisRecord } from '../../../app/common/records/encounter'
+import { conceptUuid } from '../hospital/dictionary'
+import { diagnosisNames } from '../hospital/dictionary/consultation'
+import type { Hospital } from '../hospital/hospital'
+import { encountersIn } from '../hospital/recordSearch'
+import type { Routes } from '../http/answers'
+
+const core = '/openmrs/ws/rest/v1/zanvikcore'
+
+export const diagnosisRoutes = (hospital: Hospital): Routes => ({
+  'GET /openmrs/ws/rest/emrapi/concept': request => {
+    const { term = '', limit = '20' } = request.req.query()
+    const found = diagnosisNames.filter(name => name.toLowerCase().includes(term.toLowerCase()))
+    return found.slice(0, Number(limit)).map(name => ({ conceptName: name, conceptUuid: conceptUuid(name), matchedName: null }))
+  },
+  [`GET ${core}/diagnosis/search`]: request => {
+    const { patientUuid, visitUuid } = request.req.query()
+    const encounters = encountersIn(hospital, { patientUuid, visitUuids: visitUuid ? [visitUuid] : [] })
+    return encounters.flatMap(({ zanvikDiagnoses = [] }) => zanvikDiagnoses.filter(({ voided }) => !voided))
+  },
+  [`GET ${core}/diagnosis/delete`]: request => {
+    const uuid = request.req.query('obsUuid')
+    const isMeant = ({ existingObs }: DiagnosisRecord) => existingObs === uuid
+    const deleted = hospital.amend(
+      ({ zanvikDiagnoses = [] }) => zanvikDiagnoses.some(isMeant),
+      encounter => ({ ...encounter, zanvikDiagnoses: encounter.zanvikDiagnoses?.map(entry => (isMeant(entry) ? { ...entry, voided: true } : entry)) }),
+    )
+    return deleted ? {} : undefined
+  },
+})

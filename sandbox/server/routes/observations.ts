@@ -1,0 +1,39 @@
+import type { Hospital } from '../hospital/hospital'
+import { encountersIn, everyObservation, flowSheet, observationsOf } from '../hospital/recordSearch'
+import type { Request, Routes } from '../http/answers'
+
+const core = '/openmrs/ws/rest/v1/zanvikcore'
+
+export const observationRoutes = (hospital: Hospital): Routes => {
+  const scopeOf = (request: Request) => {
+    const { patientUuid, visitUuid, encounterUuid, numberOfVisits } = request.req.query()
+    return { patientUuid, visitUuids: visitUuid ? [visitUuid] : [], encounterUuid, numberOfVisits: Number(numberOfVisits) }
+  }
+  const findObservation = (uuid: string) => {
+    const holder = hospital.encounters.holding(({ observations = [] }) => everyObservation(observations).some(entry => entry.uuid === uuid))
+    return everyObservation(holder?.observations ?? []).find(entry => entry.uuid === uuid)
+  }
+  return {
+    [`GET ${core}/observations`]: request => {
+      const { observationUuid, scope, patientProgramUuid } = request.req.query()
+      if (observationUuid) return findObservation(observationUuid)
+      if (patientProgramUuid && !request.req.query('patientUuid')) return []
+      const ignored = request.req.queries('obsIgnoreList') ?? []
+      const found = observationsOf(encountersIn(hospital, scopeOf(request)), request.req.queries('concept') ?? [], scope)
+      return found.filter(({ concept }) => !ignored.includes(String(concept.name)))
+    },
+    [`GET ${core}/observations/flowSheet`]: request => {
+      const { conceptSet = '' } = request.req.query()
+      const groups = everyObservation(observationsOf(encountersIn(hospital, scopeOf(request)), [conceptSet]))
+      return flowSheet(
+        groups.filter(({ concept }) => concept.name === conceptSet),
+        request.req.queries('conceptNames') ?? [],
+      )
+    },
+    [`GET ${core}/obsrelationships`]: () => [],
+    [`POST ${core}/zanvikencountermodifier`]: async request => {
+      const { encounterModifierObservations = [], drugOrders = [] } = await request.req.json()
+      return { encounterModifierObservations, drugOrders }
+    },
+  }
+}

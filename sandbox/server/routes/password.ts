@@ -1,0 +1,30 @@
+import type { Account } from '../hospital/accounts'
+import { passwordPolicy } from '../hospital/properties'
+import { Refusal, type Routes } from '../http/answers'
+
+const V1 = '/openmrs/ws/rest/v1'
+
+/** What a new password lacks, in the server's words. */
+function objectionTo(password: string, { username }: Account): string | undefined {
+  const checks: [isMet: boolean, objection: string][] = [
+    [password.toLowerCase() !== username, 'Passwords cannot match your username'],
+    [password.length >= Number(passwordPolicy['security.passwordMinimumLength']), 'Password must be at least 8 characters long'],
+    [/[a-z]/.test(password) && /[A-Z]/.test(password), 'Password must have both upper and lower case'],
+    [/\d/.test(password), 'Password must have at least one digit'],
+    [/\D/.test(password), 'Password must have at least one non digit'],
+  ]
+  return checks.find(([isMet]) => !isMet)?.[1]
+}
+
+export const passwordRoutes = (): Routes => ({
+  [`GET ${V1}/zanvikcore/globalProperty/passwordPolicyProperties`]: () => passwordPolicy,
+  [`POST ${V1}/password`]: async request => {
+    const { oldPassword, newPassword = '' } = await request.req.json<{ oldPassword?: string; newPassword?: string }>()
+    const account = request.get('user')
+    if (oldPassword !== account.password) throw new Refusal(400, "Passwords don't match")
+    const objection = objectionTo(newPassword, account)
+    if (objection) throw new Refusal(400, objection)
+    account.password = newPassword
+    return request.body(null, 200)
+  },
+})
