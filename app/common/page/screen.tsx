@@ -1,7 +1,11 @@
 import type { ReactStateDeclaration } from '@uirouter/react'
 import { useParentView, useRouter } from '@uirouter/react'
 import { observable, runInAction } from 'mobx'
-import { type ComponentType, createContext, useContext, useEffect, useLayoutEffect, useState } from 'react'
+import { type ComponentType, useEffect, useLayoutEffect, useState } from 'react'
+import { ErrorBoundary } from './errorBoundary'
+import { useServices } from './servicesContext'
+
+export { ServicesContext, useServices } from './servicesContext'
 
 /** What a screen or widget knows and does, without React or the DOM. */
 export interface Controller {
@@ -13,15 +17,6 @@ export interface Controller {
 
 type ControllerClass<C, S, I> = new (services: S, inputs: I) => C
 type View<C> = ComponentType<{ controller: C }>
-
-/** The page's services, for everything drawn inside it. */
-export const ServicesContext = createContext<object | null>(null)
-
-export function useServices<S extends object>(): S {
-  const services = useContext(ServicesContext)
-  if (!services) throw new Error('This component must be drawn inside a page')
-  return services as S
-}
 
 /** Runs before the router loads the next state's data, which happens at the same step with priority 1000. */
 const BEFORE_LOADING = { priority: 2000 }
@@ -44,7 +39,11 @@ export function screen<C extends object, S extends object, I extends object>(
         undo?.()
       }
     }, [controller, router, stateName])
-    return <Draw controller={controller} />
+    return (
+      <ErrorBoundary>
+        <Draw controller={controller} />
+      </ErrorBoundary>
+    )
   }
 }
 
@@ -61,7 +60,11 @@ export function widget<C extends object, S extends object, I extends object>(Cla
       })
     })
     useEffect(() => (controller as Controller).start?.(), [controller])
-    return <Draw controller={controller} />
+    return (
+      <ErrorBoundary>
+        <Draw controller={controller} />
+      </ErrorBoundary>
+    )
   }
 }
 

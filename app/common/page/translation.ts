@@ -1,4 +1,4 @@
-import { useServices } from './screen'
+import { useServices } from './servicesContext'
 
 export type TranslationValues = Readonly<Record<string, unknown>>
 

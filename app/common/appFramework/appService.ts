@@ -1,0 +1,118 @@
+import type { SessionService } from '../auth/sessionService'
+import type { Http, HttpAnswer } from '../page/http'
+import type { MessagingService } from '../page/messages'
+import type { PageEvents } from '../page/pageEvents'
+import type { Envelope } from '../records/common'
+import type { UserRecord } from '../records/user'
+import type { Constants } from '../util/constants'
+import { AppDescriptor } from './appDescriptor'
+import { type ConfigFileSource, ConfigFiles, type File } from './configFiles'
+import type { MergeService } from './mergeService'
+
+/** Which files a page reads beside those of its own pages. */
+export interface AppParts {
+  readonly app?: boolean
+  readonly extension?: boolean
+  readonly template?: boolean
+}
+
+interface Services {
+  readonly constants: Pick<Constants, 'baseUrl' | 'customUrl'>
+  readonly http: Pick<Http, 'get'>
+  readonly loadConfigService: ConfigFileSource
+  readonly mergeService: MergeService
+  readonly messagingService: Pick<MessagingService, 'showMessage'>
+  readonly pageEvents: PageEvents
+  readonly sessionService: Pick<SessionService, 'loadCredentials' | 'loadProviders'>
+}
+
+const extensionFile = (suffix?: string) => (suffix && suffix.toLowerCase() !== 'default' ? `extension-${suffix}.json` : 'extension.json')
+
+/** Sets a page up: its user, its configuration and its extensions. */
+export class AppService {
+  private descriptor: AppDescriptor | null = null
+  private user: UserRecord | null = null
+  private readonly files: ConfigFiles
+
+  constructor(private readonly services: Services) {
+    this.files = new ConfigFiles(services)
+  }
+
+  /** Over when the user and all files are there. A missing file leaves its part of the descriptor empty. */
+  async initApp(
+    appName: string,
+    parts: AppParts = { app: true, extension: true },
+    extensionFileSuffix?: string,
+    configPages: readonly string[] = [],
+  ): Promise<AppDescriptor> {
+    const descriptor = new AppDescriptor(appName, { retrieveUserCallback: () => this.user, mergeService: this.services.mergeService })
+    this.descriptor = descriptor
+    const { contextPath, extensionPath } = descriptor
+    const [user] = await Promise.all([
+      this.loadUser(),
+      parts.extension && this.load(`${extensionPath}/${extensionFile(extensionFileSuffix)}`, (base, custom) => descriptor.setExtensions(base, custom)),
+      parts.template && this.load(`${contextPath}/appTemplate.json`, template => descriptor.setTemplate(template)),
+      parts.app && this.load(`${contextPath}/app.json`, (base, custom) => descriptor.setDefinition(base, custom)),
+      ...configPages.map(page => this.loadPage(descriptor, page)),
+    ])
+    this.user = user
+    this.services.pageEvents.emit('event:appExtensions-loaded')
+    return descriptor
+  }
+
+  getAppDescriptor(): AppDescriptor | null {
+    return this.descriptor
+  }
+
+  getAppName(): string | undefined {
+    return this.descriptor?.extensionPath
+  }
+
+  configBaseUrl(): string {
+    return this.services.constants.baseUrl
+  }
+
+  /** A file of the page's configuration, with the implementation's changes; both apart when `merge` is false. */
+  async loadConfig<T extends object>(name: string): Promise<T>
+  async loadConfig<T extends object>(name: string, merge: false): Promise<T | readonly [base: T, custom: T]>
+  async loadConfig(name: string, merge = true) {
+    const { base, custom } = await this.files.read(`${this.contextPath}/${name}`, this.contextPath)
+    if (!custom) return base
+    return merge ? this.services.mergeService.merge(base, custom) : [base, custom]
+  }
+
+  loadCsvFileFromConfig(name: string): Promise<Envelope<string | undefined>> {
+    return this.services.loadConfigService.loadConfig(`${this.configBaseUrl()}${this.contextPath}/${name}`, this.contextPath)
+  }
+
+  /** A file that the app itself brings, such as "config/visitMandatoryTab.json". */
+  loadMandatoryConfig<T>(path: string): Promise<HttpAnswer<T>> {
+    return this.services.http.get(path)
+  }
+
+  private get contextPath(): string {
+    if (!this.descriptor) throw new Error('The page has no configuration yet')
+    return this.descriptor.contextPath
+  }
+
+  private async loadUser(): Promise<UserRecord> {
+    const user = await this.services.sessionService.loadCredentials()
+    await this.services.sessionService.loadProviders()
+    return user
+  }
+
+  /** Hands over what a file holds; a missing one holds nothing. */
+  private async load(path: string, use: (base: File, custom: File | null) => void): Promise<void> {
+    const file = await this.files.find(path, this.contextPath)
+    if (file) use(file.base, file.custom)
+  }
+
+  private async loadPage(descriptor: AppDescriptor, page: string): Promise<void> {
+    try {
+      await this.load(`${descriptor.contextPath}/${page}.json`, (base, custom) => descriptor.addConfigForPage(page, base, custom))
+    } catch (failure) {
+      this.services.messagingService.showMessage('error', `Incorrect Configuration:  ${(failure as Error).message}`)
+      throw failure
+    }
+  }
+}

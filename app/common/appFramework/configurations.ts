@@ -1,0 +1,57 @@
+import { EncounterConfig } from '../domain/encounterConfig'
+import type { NamedRecord, Results } from '../records/common'
+import type { ConceptRecord } from '../records/metadata'
+
+/** Answers reference data by the names of the configurations; a name without data has no value. */
+export interface ConfigurationSource {
+  getConfigurations(names: readonly string[]): Promise<Readonly<Record<string, unknown>>>
+}
+
+type Names = Readonly<Record<string, string>>
+
+export interface PatientConfig {
+  readonly personAttributeTypes?: readonly NamedRecord[]
+  readonly [setting: string]: unknown
+}
+
+/** What a page needs of the server's reference data, loaded once at its start. Missing data gives empty answers, never a failure. */
+export class Configurations {
+  private held: Readonly<Record<string, unknown>> = {}
+
+  constructor(private readonly services: { readonly configurationService: ConfigurationSource }) {}
+
+  async load(names: readonly string[]): Promise<void> {
+    const missing = names.filter(name => !(name in this.held))
+    const found = await this.services.configurationService.getConfigurations(missing)
+    this.held = { ...this.held, ...found }
+  }
+
+  dosageInstructionConfig = () => this.data<Results<ConceptRecord>>('dosageInstructionConfig') ?? []
+  stoppedOrderReasonConfig = () => this.data<Results<ConceptRecord>>('stoppedOrderReasonConfig') ?? []
+  dosageFrequencyConfig = () => this.data<Results<ConceptRecord>>('dosageFrequencyConfig') ?? []
+
+  allTestsAndPanelsConcept = () => this.results<ConceptRecord>('allTestsAndPanelsConcept')?.[0] ?? []
+  impressionConcept = () => this.results<ConceptRecord>('radiologyImpressionConfig')?.[0] ?? []
+  labOrderNotesConcept = () => this.results<ConceptRecord>('labOrderNotesConfig')?.[0] ?? []
+  consultationNoteConcept = () => this.results<ConceptRecord>('consultationNoteConfig')?.[0] ?? []
+
+  patientConfig = () => this.data<PatientConfig>('patientConfig') ?? {}
+  encounterConfig = () => Object.assign(new EncounterConfig(), this.data<object>('encounterConfig'))
+  patientAttributesConfig = () => this.results<NamedRecord>('patientAttributesConfig')
+  identifierTypesConfig = () => this.data<readonly NamedRecord[]>('identifierTypesConfig')
+  genderMap = () => this.data<Names>('genderMap')
+  addressLevels = () => this.data<readonly Readonly<Record<string, unknown>>[]>('addressLevels')
+  relationshipTypes = () => this.results<NamedRecord>('relationshipTypeConfig') ?? []
+  relationshipTypeMap = () => this.data<Readonly<Record<string, readonly string[]>>>('relationshipTypeMap') ?? {}
+  loginLocationToVisitTypeMapping = () => this.data<Readonly<Record<string, unknown>>>('loginLocationToVisitTypeMapping') ?? {}
+  defaultEncounterType = () => this.data<string>('defaultEncounterType')
+
+  private data<T>(name: string): T | undefined {
+    return (this.held[name] as T) || undefined
+  }
+
+  private results<T>(name: string): readonly T[] | undefined {
+    const results = this.data<Results<T>>(name)?.results
+    return results?.length ? results : undefined
+  }
+}

@@ -1,0 +1,38 @@
+import { holdsPrivilege } from '../auth/privileges'
+import type { Privilege } from '../records/user'
+
+/** A link, section or setting that the configuration adds to one of the app's extension points. */
+export interface Extension {
+  readonly id?: string
+  readonly extensionPointId?: string
+  readonly type?: string
+  readonly order?: number | string
+  readonly requiredPrivilege?: string
+  readonly description?: string
+  readonly label?: string
+  readonly translationKey?: string
+  /** May hold places for values, such as "{{patientUuid}}". */
+  readonly url?: string
+  readonly icon?: string
+  readonly shortcutKey?: string
+  readonly target?: string
+  readonly offline?: boolean
+  readonly exclusiveOnlineModule?: boolean
+  readonly exclusiveOfflineModule?: boolean
+  readonly default?: boolean
+  readonly extensionParams?: Readonly<Record<string, unknown>>
+}
+
+/** The extensions of a file; its other members are settings of the file itself. */
+export const extensionsIn = (file: object): Extension[] => Object.values(file).filter(member => typeof member === 'object' && member !== null)
+
+const place = ({ order }: Extension) => (order === undefined ? Number.POSITIVE_INFINITY : Number(order))
+const byOrder = (first: Extension, second: Extension) => place(first) - place(second) || 0
+
+/** What one extension point offers a user, in order. */
+export function offeredTo(privileges: readonly Privilege[], extensions: readonly Extension[], extensionPointId: string, type: string): Extension[] {
+  return extensions
+    .filter(extension => extension.extensionPointId === extensionPointId && (type === 'all' || extension.type === type))
+    .filter(({ requiredPrivilege }) => !requiredPrivilege || holdsPrivilege(privileges, requiredPrivilege))
+    .sort(byOrder)
+}

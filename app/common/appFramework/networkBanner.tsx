@@ -1,0 +1,18 @@
+import { observer } from 'mobx-react-lite'
+import { useServices } from '../page/screen'
+import { useTranslate } from '../page/translation'
+import { Notice } from '../ui/Notice'
+import type { OfflineStatusService } from './offlineStatusService'
+
+/** Says when the server is out of reach, and when it is back. */
+export const NetworkBanner = observer(() => {
+  const { offlineStatusService } = useServices<{ offlineStatusService: OfflineStatusService }>()
+  const translate = useTranslate()
+  if (!offlineStatusService.isBannerShown) return null
+  const isDown = offlineStatusService.news === 'down'
+  return (
+    <Notice kind={isDown ? 'wait' : 'good'} role="status">
+      {translate(isDown ? 'NETWORK_DOWN_KEY' : 'NETWORK_UP_KEY')}
+    </Notice>
+  )
+})

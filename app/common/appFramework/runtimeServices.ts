@@ -1,0 +1,45 @@
+import { asValue } from 'awilix'
+import { type AuthServices, authServices } from '../auth/authServices'
+import { MergeLocaleFilesService, type PackedTexts, packedTexts } from '../i18n/mergeLocaleFilesService'
+import { ZanvikTranslate } from '../i18n/zanvikTranslate'
+import { ExceptionHandler } from '../logging/exceptionHandler'
+import { Age } from '../models/age'
+import { type PlatformServices, platformServices } from '../offline/platformServices'
+import type { Registrations } from '../page/createPage'
+import { AppService } from './appService'
+import { Configurations } from './configurations'
+import { DynamicResourceLoader } from './dynamicResourceLoader'
+import { MergeService } from './mergeService'
+import { OfflineStatusService } from './offlineStatusService'
+
+/**
+ * What all pages share above the store: user, texts, configuration. Beside `pageServices` it needs a
+ * `loadConfigService`, a `configurationService` and a `loggingService`, each in the form of the page's platform.
+ */
+export interface RuntimeServices extends PlatformServices, AuthServices {
+  readonly $zanvikTranslate: ZanvikTranslate
+  readonly age: Age
+  readonly appService: AppService
+  readonly configurations: Configurations
+  readonly dynamicResourceLoader: DynamicResourceLoader
+  readonly exceptionHandler: ExceptionHandler
+  readonly mergeLocaleFilesService: MergeLocaleFilesService
+  readonly mergeService: MergeService
+  readonly offlineStatusService: OfflineStatusService
+  readonly packedTexts: PackedTexts | null
+}
+
+export const runtimeServices = {
+  ...platformServices,
+  ...authServices,
+  $zanvikTranslate: ZanvikTranslate,
+  age: Age,
+  appService: AppService,
+  configurations: Configurations,
+  dynamicResourceLoader: DynamicResourceLoader,
+  exceptionHandler: ExceptionHandler,
+  mergeLocaleFilesService: MergeLocaleFilesService,
+  mergeService: MergeService,
+  offlineStatusService: OfflineStatusService,
+  packedTexts: asValue(packedTexts),
+} satisfies Registrations
