@@ -9,6 +9,8 @@ export interface PageEventMap {
   'event:user-credentialsLoaded': [user: UserRecord]
   'event:appExtensions-loaded': []
   'event:errorsOnForm': []
+  /** Unsaved work may exist from now on: closing the page asks first. */
+  'event:pageUnload': []
   /** The stage that synchronisation has reached, null when none runs; `restart` asks for one new periodic job in place of all others. */
   schedulerStage: [stage: SchedulerStage, restart?: boolean]
   /** A synchronisation has ended, for better or worse; its stage event alone cannot tell which. */

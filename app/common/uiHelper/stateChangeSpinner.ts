@@ -1,0 +1,24 @@
+import type { Transition, UIRouter } from '@uirouter/core'
+import type { Spinner } from './spinner'
+
+/** The router loads the next state's data at the same step with priority 1000. */
+const BEFORE_LOADING = { priority: 2000 }
+
+/** Shows the overlay during every state change, however it ends. */
+export class StateChangeSpinner {
+  constructor(private readonly services: { readonly router: UIRouter; readonly spinner: Pick<Spinner, 'show' | 'hide'> }) {}
+
+  /** Once per page. */
+  activate(): void {
+    const { router, spinner } = this.services
+    const cover = (change: Transition) => {
+      const handle = spinner.show()
+      const hide = () => spinner.hide(handle)
+      change.promise.then(hide, hide)
+    }
+    router.transitionService.onStart({}, cover, BEFORE_LOADING)
+  }
+}
+
+/** Writes every state change to the browser's console. */
+export const debugStateChanges = ({ trace }: UIRouter): void => trace.enable('TRANSITION', 'VIEWCONFIG')

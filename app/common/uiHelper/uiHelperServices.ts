@@ -1,0 +1,29 @@
+import { asFunction } from 'awilix'
+import type { Registrations } from '../page/createPage'
+import { BacklinkService } from './backlinkService'
+import { type ConfirmBox, createConfirmBox } from './confirmBox'
+import { ContextChangeHandler } from './contextChangeHandler'
+import { SingleAction } from './singleAction'
+import { Spinner } from './spinner'
+import { StateChangeSpinner } from './stateChangeSpinner'
+
+/** What the shared widgets bring to every page. Pages that print add `printerServices`. */
+export interface UiHelperServices {
+  readonly backlinkService: BacklinkService
+  readonly confirmBox: ConfirmBox
+  readonly contextChangeHandler: ContextChangeHandler
+  readonly singleClick: SingleAction
+  readonly singleSubmit: SingleAction
+  readonly spinner: Spinner
+  readonly stateChangeSpinner: StateChangeSpinner
+}
+
+export const uiHelperServices = {
+  backlinkService: BacklinkService,
+  confirmBox: asFunction(createConfirmBox).singleton(),
+  contextChangeHandler: ContextChangeHandler,
+  singleClick: SingleAction,
+  singleSubmit: SingleAction,
+  spinner: Spinner,
+  stateChangeSpinner: StateChangeSpinner,
+} satisfies Registrations
