@@ -1,0 +1,20 @@
+import type { ValueRecord } from '../../contracts'
+import { useForm } from '../formContext'
+import { texts } from './texts'
+
+interface AbnormalButtonProps {
+  value: ValueRecord
+  onChange: (interpretation: ValueRecord['interpretation']) => void
+}
+
+/** Marks a value as abnormal by hand, until the value changes. */
+export function AbnormalButton({ value: { value, interpretation }, onChange }: AbnormalButtonProps) {
+  const { translate } = useForm()
+  const isAbnormal = interpretation === 'ABNORMAL'
+  return (
+    <button type="button" className="abnormal-button" aria-pressed={isAbnormal} disabled={!value} onClick={() => onChange(isAbnormal ? null : 'ABNORMAL')}>
+      <i className={isAbnormal ? 'fa fa-ok' : undefined} />
+      <span>{translate(texts.abnormal)}</span>
+    </button>
+  )
+}

@@ -1,0 +1,25 @@
+import { useState } from 'react'
+import { classNames } from '../../../../../common/ui/classNames'
+import type { TranslatedText } from '../../contracts'
+import { useForm } from '../formContext'
+
+/** What the concept means, shown on demand. */
+export function Hint({ text }: { text: TranslatedText }) {
+  const { translate } = useForm()
+  const [open, setOpen] = useState(false)
+  return (
+    <div className={classNames('form-builder-tooltip-wrap fr', open && 'active')}>
+      <button
+        type="button"
+        className="fa fa-question-circle form-builder-tooltip-trigger"
+        aria-label="What is this?"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      />
+      <p className="form-builder-tooltip-description">
+        <i className="fa fa-caret-down" />
+        <span className="details hint">{translate(text)}</span>
+      </p>
+    </div>
+  )
+}

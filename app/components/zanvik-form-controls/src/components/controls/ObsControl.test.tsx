@@ -1,0 +1,61 @@
+import { cleanup, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, describe, expect, it } from 'vitest'
+import { anObs, aPicture, saved } from '../../testForms'
+import { showForm } from './testForm'
+
+afterEach(cleanup)
+
+const pulse = anObs(1, 'Numeric', {
+  label: { value: 'Pulse', translationKey: 'PULSE' },
+  units: '/min',
+  lowNormal: 60,
+  hiNormal: 100,
+  hiAbsolute: 200,
+  flags: { abnormal: true, notes: true, mandatory: true },
+})
+
+describe('an observation', () => {
+  it('carries its translated name with units, and says in words what is wrong', async () => {
+    showForm([pulse], { translations: { labels: { PULSE: 'Pouls' } } })
+    const field = screen.getByLabelText<HTMLInputElement>('Pouls (/min)')
+    await userEvent.type(field, '500')
+    expect([field.ariaInvalid ?? field.getAttribute('aria-invalid'), field.getAttribute('aria-required')]).toEqual(['true', 'true'])
+    const words = document.getElementById(field.getAttribute('aria-describedby') ?? '')
+    expect([...(words?.children ?? [])].map(line => [line.className, line.textContent])).toEqual([
+      ['warning', 'Higher than usual'],
+      ['error', 'Must be at most 200'],
+    ])
+    await userEvent.clear(field)
+    expect(screen.getByText('Must be filled in').className).toBe('error')
+  })
+
+  it('keeps errors and notes apart: a note without blanks around it, and a mark that lasts until the value changes', async () => {
+    const { container, errors } = showForm([pulse])
+    const abnormal = screen.getByRole<HTMLButtonElement>('button', { name: 'Abnormal' })
+    expect(abnormal.disabled).toBe(true)
+    await userEvent.type(screen.getByRole('spinbutton'), '70')
+    await userEvent.click(abnormal)
+    await userEvent.click(screen.getByRole('button', { name: 'Notes' }))
+    await userEvent.type(screen.getByRole('textbox', { name: 'Notes' }), ' after a walk ')
+    expect(container.getValue().observations).toMatchObject([{ value: '70', comment: 'after a walk', interpretation: 'ABNORMAL' }])
+    expect(screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Notes' }).value).toBe(' after a walk ')
+    await userEvent.type(screen.getByRole('spinbutton'), '0')
+    expect([abnormal.getAttribute('aria-pressed'), errors()]).toEqual(['true', ['minMaxRange']])
+    await userEvent.type(screen.getByRole('spinbutton'), '{Backspace}')
+    expect([abnormal.getAttribute('aria-pressed'), errors()]).toEqual(['false', undefined])
+  })
+
+  it('offers notes on a picture only once there is one, without a button', () => {
+    const flags = { notes: true }
+    showForm([aPicture(1, flags), aPicture(2, flags)], { observations: [saved('2-0', '100/1.png', { comment: 'left arm' })] })
+    expect(screen.getAllByRole('textbox', { name: 'Notes' }).map(field => (field as HTMLTextAreaElement).value)).toEqual(['left arm'])
+    expect(screen.queryByRole('button', { name: 'Notes' })).toBeNull()
+  })
+
+  it('of an unknown kind says so, and leaves the others alone', () => {
+    showForm([anObs(1, 'Rule'), anObs(2)])
+    expect(screen.getByText('The component with concept datatype Rule is not supported')).toBeTruthy()
+    expect(screen.getByRole('textbox', { name: 'Control 2' })).toBeTruthy()
+  })
+})

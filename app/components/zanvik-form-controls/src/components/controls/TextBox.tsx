@@ -1,0 +1,9 @@
+import { classNames } from '../../../../../common/ui/classNames'
+import { TextArea } from '../../../../../common/ui/inputs'
+import type { ValueControlProps } from '../../contracts'
+
+export const TextBox = ({ value, enabled, hasErrors, onChange }: ValueControlProps) => (
+  <div className="obs-comment-section-wrap">
+    <TextArea className={classNames(hasErrors && 'form-builder-error')} disabled={!enabled} value={value as string | undefined} onChange={onChange} />
+  </div>
+)

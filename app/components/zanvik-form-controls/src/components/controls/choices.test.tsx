@@ -1,0 +1,115 @@
+import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { anAnswer, anObs, saved } from '../../testForms'
+import { FormContext } from '../formContext'
+import { AutoComplete } from './AutoComplete'
+import { showForm } from './testForm'
+
+afterEach(cleanup)
+
+const answers = ['Malaria', 'Measles', 'Typhoid'].map(anAnswer)
+const [malaria, measles, typhoid] = answers
+const coded = (id: number, flags = {}) => anObs(id, 'Coded', { flags, concept: { answers } })
+const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
+const pressed = () => screen.getAllByRole('button', { pressed: true }).map(button => button.textContent)
+const offered = () => screen.queryAllByRole('option').map(option => option.textContent)
+
+describe('answers as buttons', () => {
+  it('take one answer, or several in the order of their choice, and a press on a chosen one takes it back', async () => {
+    const one = showForm([coded(1)])
+    await press('Malaria')
+    await press('Typhoid')
+    expect(one.values()).toEqual({ '1-0': typhoid })
+    await press('Typhoid')
+    expect(one.values()).toEqual({})
+    cleanup()
+    const several = showForm([coded(1, { multiSelect: true })])
+    for (const name of ['Typhoid', 'Malaria', 'Measles', 'Malaria']) await press(name)
+    expect(several.container.getValue().observations.map(({ value }) => value)).toEqual([typhoid, measles])
+  })
+
+  it('keep a stored answer that is no longer on offer until it is taken back', async () => {
+    const cholera = { uuid: 'answer-cholera', name: 'Cholera' }
+    const { values } = showForm([coded(1)], { observations: [saved('1-0', cholera)] })
+    expect([pressed(), values()]).toEqual([['Cholera'], { '1-0': cholera }])
+    await press('Measles')
+    expect(values()).toEqual({ '1-0': measles })
+    expect(screen.queryByText('Cholera')).toBeNull()
+  })
+
+  it('of a yes or no store its value, compared strictly; options win over answers', async () => {
+    const options = [
+      { name: 'Yes', value: true },
+      { name: 'No', value: false },
+    ]
+    const { values } = showForm([anObs(1, 'Boolean', { options, concept: { answers } }), anObs(2, 'Boolean', { options })], {
+      observations: [saved('2-0', 'false')],
+    })
+    expect(screen.queryAllByRole('button', { pressed: true })).toEqual([])
+    await userEvent.click(screen.getAllByRole('button', { name: 'No' })[0] as HTMLElement)
+    expect(values()).toEqual({ '1-0': false, '2-0': 'false' })
+  })
+})
+
+describe('answers in lists', () => {
+  it('are offered from two characters on, and no more after a choice', async () => {
+    const { values } = showForm([coded(1, { autoComplete: true, dropDown: true })])
+    const input = screen.getByRole('combobox')
+    await userEvent.type(input, 'm')
+    expect(offered()).toEqual([])
+    expect(screen.getByText('Type to search')).toBeTruthy()
+    await userEvent.type(input, 'ea')
+    expect(offered()).toEqual(['Measles'])
+    await userEvent.keyboard('{Enter}')
+    expect(values()).toEqual({ '1-0': measles })
+    await userEvent.click(input)
+    expect(offered()).toEqual([])
+    await userEvent.clear(input)
+    expect(values()).toEqual({})
+  })
+
+  it('can be several, each with a button that removes it', async () => {
+    const { container } = showForm([coded(1, { autoComplete: true, multiSelect: true }), coded(2, { dropDown: true, multiSelect: true })])
+    const [searched, listed] = screen.getAllByRole('combobox') as [HTMLElement, HTMLElement]
+    await userEvent.type(searched, 'mal{Enter}typ{Enter}')
+    await press('Remove Malaria')
+    await userEvent.click(listed)
+    expect(offered()).toEqual(['Malaria', 'Measles', 'Typhoid'])
+    await userEvent.click(screen.getByRole('option', { name: 'Measles' }))
+    expect(container.getValue().observations.map(({ value }) => value)).toEqual([typhoid, measles])
+  })
+
+  it('are all in a drop-down, with an empty line to take the choice back', async () => {
+    const { values } = showForm([coded(1, { dropDown: true })])
+    const list = screen.getByRole('combobox')
+    await userEvent.selectOptions(list, 'Malaria')
+    expect(values()).toEqual({ '1-0': malaria })
+    await userEvent.selectOptions(list, '')
+    expect(values()).toEqual({})
+  })
+
+  it('come from the server where none are given, and only those of the last text', async () => {
+    let answerLate = (_: unknown) => {}
+    const late = new Promise(done => {
+      answerLate = done
+    })
+    const get = vi
+      .fn()
+      .mockReturnValueOnce(late)
+      .mockResolvedValue({ results: [{ uuid: 'b', display: 'Back & neck' }] })
+    const form = { get, translate: ({ value }: { value: string }) => value } as never
+    const choose = vi.fn()
+    render(
+      <FormContext value={form}>
+        <AutoComplete chosen={[]} enabled hasErrors={false} onValueChange={choose} />
+      </FormContext>,
+    )
+    await userEvent.type(screen.getByRole('combobox'), 'b &')
+    answerLate({ results: [{ uuid: 'a', display: 'Late' }] })
+    await waitFor(() => expect(offered()).toEqual(['Back & neck']))
+    expect(get.mock.calls.flat()).toEqual(['b%20', 'b%20%26'].map(text => `/openmrs/ws/rest/v1/concept?v=full&q=${text}`))
+    await userEvent.keyboard('{Enter}')
+    expect(choose.mock.lastCall?.[0]).toMatchObject([{ value: { uuid: 'b' } }])
+  })
+})

@@ -1,0 +1,39 @@
+import { Constants } from '../../constants'
+import type { TranslatedText } from '../../contracts'
+
+const text = (translationKey: string, value: string): TranslatedText => ({ translationKey, value })
+
+/** The library's own words. A host translates them by their keys, as it does the texts of a form. */
+export const texts = {
+  hint: text('FORM_HINT', 'What is this?'),
+  abnormal: text('FORM_ABNORMAL', 'Abnormal'),
+  notes: text('FORM_NOTES', 'Notes'),
+  date: text('FORM_DATE', 'Date'),
+  time: text('FORM_TIME', 'Time'),
+  removeAnswer: text('FORM_REMOVE_ANSWER', 'Remove {answer}'),
+  typeToSearch: text('FORM_TYPE_TO_SEARCH', 'Type to search'),
+  noResults: text('FORM_NO_RESULTS', 'No Results Found'),
+  choosePicture: text('FORM_CHOOSE_PICTURE', 'Upload a picture or PDF'),
+  chooseVideo: text('FORM_CHOOSE_VIDEO', 'Upload Video'),
+  deleteFile: text('FORM_DELETE_FILE', 'Delete'),
+  restoreFile: text('FORM_RESTORE_FILE', 'Restore'),
+  uploading: text('FORM_UPLOADING', 'Uploading …'),
+  locationsFailed: text('FORM_LOCATIONS_FAILED', 'Failed to fetch location data'),
+  providersFailed: text('FORM_PROVIDERS_FAILED', 'Failed to fetch provider data'),
+  fileTypeNotSupported: text('FORM_FILE_TYPE', Constants.errorMessage.fileTypeNotSupported),
+  uploadFailed: text('FORM_UPLOAD_FAILED', 'The file could not be uploaded. Try again when the server can be reached.'),
+
+  mandatory: text('FORM_MANDATORY', 'Must be filled in'),
+  allowDecimal: text('FORM_WHOLE_NUMBER', 'Must be a whole number'),
+  allowFutureDates: text('FORM_FUTURE_DATE', 'Must not be in the future'),
+  between: text('FORM_BETWEEN', 'Must be between {lowAbsolute} and {hiAbsolute}'),
+  atLeast: text('FORM_AT_LEAST', 'Must be at least {lowAbsolute}'),
+  atMost: text('FORM_AT_MOST', 'Must be at most {hiAbsolute}'),
+  high: text('FORM_HIGH', 'Higher than usual'),
+  low: text('FORM_LOW', 'Lower than usual'),
+  notANumber: text('FORM_NOT_A_NUMBER', 'Not a number'),
+  incompleteDateTime: text('FORM_INCOMPLETE_DATE_TIME', 'Needs both a date and a time'),
+} satisfies Record<string, TranslatedText>
+
+/** Puts values into a text in place of their names in braces. */
+export const fill = (text: string, values: object): string => text.replace(/\{(\w+)\}/g, (_, name: string) => String((values as Record<string, unknown>)[name]))

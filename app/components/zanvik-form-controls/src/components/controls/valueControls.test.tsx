@@ -1,0 +1,53 @@
+import { cleanup, fireEvent, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, describe, expect, it } from 'vitest'
+import { anObs, saved } from '../../testForms'
+import { getRange } from './range'
+import { showForm } from './testForm'
+
+afterEach(cleanup)
+
+const field = (name: string) => screen.getByLabelText<HTMLInputElement>(name)
+const give = (name: string, value: string) => fireEvent.change(field(name), { target: { value } })
+
+describe('numbers, texts and dates', () => {
+  it('leave what was stored as it is, and report what is typed as text', async () => {
+    const observations = [saved('1-0', 7), saved('2-0', '2026-12-01'), saved('3-0', '2026-12-01 09:30'), saved('4-0', 0)]
+    const controls = [anObs(1, 'Numeric'), anObs(2, 'Date'), anObs(3, 'Datetime'), anObs(4, 'Numeric'), anObs(5)]
+    const { values } = showForm(controls, { observations })
+    expect([field('Control 1').value, field('Control 2').value, field('Date').value, field('Time').value, field('Control 4').value]).toEqual([
+      '7',
+      '2026-12-01',
+      '2026-12-01',
+      '09:30',
+      '0',
+    ])
+    expect(values()).toEqual({ '1-0': 7, '2-0': '2026-12-01', '3-0': '2026-12-01 09:30', '4-0': 0 })
+    await userEvent.type(field('Control 1'), '.5')
+    await userEvent.type(field('Control 5'), ' two words ')
+    give('Control 2', '')
+    expect(field('Control 5').value).toBe(' two words ')
+    expect(values()).toEqual({ '1-0': '7.5', '2-0': undefined, '3-0': '2026-12-01 09:30', '4-0': 0, '5-0': 'two words' })
+  })
+
+  it('keep half a date-time, and call it incomplete', () => {
+    const { values, errors } = showForm([anObs(1, 'Datetime')])
+    give('Time', '10:15')
+    expect([values(), errors()]).toEqual([{ '1-0': '10:15' }, ['Incorrect Date Time']])
+    expect(screen.getByText('Needs both a date and a time')).toBeTruthy()
+    give('Date', '2026-12-26')
+    expect([values(), errors()]).toEqual([{ '1-0': '2026-12-26 10:15' }, undefined])
+    give('Date', '')
+    give('Time', '')
+    expect([values(), errors()]).toEqual([{}, undefined])
+  })
+
+  it.each([
+    [2, 10, '(2 - 10)'],
+    [2, undefined, '(> 2)'],
+    [0, 10, '(< 10)'],
+    [0, 0, ''],
+  ])('usual from %s to %s reads %s', (low, high, text) => {
+    expect(getRange(low, high)).toBe(text)
+  })
+})
