@@ -23,6 +23,8 @@ export interface LocaleOptions {
   readonly shouldMerge: boolean
 }
 
+const COMPLETE_LANGUAGE = 'en'
+
 interface Services {
   readonly constants: Pick<Constants, 'offlineRootDir'>
   readonly http: Pick<Http, 'get'>
@@ -33,11 +35,14 @@ interface Services {
 export class MergeLocaleFilesService {
   constructor(private readonly services: Services) {}
 
-  /** Never fails: a file that cannot be read counts as empty, and its keys show as they are. */
+  /**
+   * Never fails: a file that cannot be read counts as empty, and a key that no file has shows as it is.
+   * Few languages are complete; what one lacks is said in English.
+   */
   async load({ app, shouldMerge, key }: LocaleOptions & { readonly key: string }): Promise<Readonly<Record<string, string>>> {
-    const file = `${app}/locale_${key}.json`
-    const [base, custom] = await Promise.all([this.base(file), shouldMerge ? this.custom(file) : {}])
-    return this.services.mergeService.merge(base, custom)
+    const files = [...new Set([COMPLETE_LANGUAGE, key])].map(language => `${app}/locale_${language}.json`)
+    const tables = await Promise.all(files.flatMap(file => [this.base(file), shouldMerge ? this.custom(file) : {}]))
+    return tables.reduce<Record<string, string>>((texts, table) => this.services.mergeService.merge(texts, table), {})
   }
 
   private base(file: string): Promise<TextTable> | TextTable {

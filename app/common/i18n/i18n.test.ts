@@ -1,0 +1,72 @@
+import { autorun } from 'mobx'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { MergeService } from '../appFramework/mergeService'
+import { HttpFailure, NO_ANSWER } from '../page/http'
+import { MergeLocaleFilesService, type PackedTexts, type TextTable } from './mergeLocaleFilesService'
+import { titleTranslate } from './titleTranslate'
+import { ZanvikTranslate } from './zanvikTranslate'
+
+const files: Record<string, TextTable> = {
+  '../i18n/home/locale_en.json': { GREETING: 'Good day, {{ name }}', LOGOUT: 'Log out', HIDDEN: 'Not for this hospital' },
+  '../i18n/home/locale_fr.json': { GREETING: 'Bonjour, {{name}}' },
+  '/android_asset/www/zanvik_config/openmrs/i18n/home/locale_en.json': { LOGOUT: 'Sign off', HIDDEN: null, WARD: 'Ward' },
+}
+const get = vi.fn(async (url: string) => {
+  const data = files[url]
+  if (!data) throw new HttpFailure(url.includes('_fr') ? 404 : NO_ANSWER, undefined, url)
+  return { data: data as never, status: 200, header: () => null }
+})
+
+function openPage(packedTexts: PackedTexts | null = null) {
+  const constants = { offlineRootDir: '/android_asset/www/' }
+  const mergeLocaleFilesService = new MergeLocaleFilesService({ constants, http: { get }, mergeService: new MergeService(), packedTexts })
+  return new ZanvikTranslate({ mergeLocaleFilesService, storage: localStorage })
+}
+beforeEach(() => localStorage.clear())
+
+it('lays the implementation’s texts over the page’s own, and shows a key without a text as it is', async () => {
+  const page = openPage()
+  await page.init({ app: 'home', shouldMerge: true })
+  expect(['LOGOUT', 'WARD', 'HIDDEN', 'toString', 'Plain words'].map(key => page.translate(key))).toEqual([
+    'Sign off',
+    'Ward',
+    'HIDDEN',
+    'toString',
+    'Plain words',
+  ])
+  expect(page.translate('GREETING', { name: "O'Brien <b>" })).toBe("Good day, O'Brien <b>")
+})
+
+it('switches the language while the page runs, and keeps the choice for the next page', async () => {
+  const page = openPage()
+  await page.init({ app: 'home', shouldMerge: true })
+  const seen: string[] = []
+  autorun(() => seen.push(page.translate('GREETING', { name: 'Ada' })))
+  await Promise.all([page.use('es'), page.use('fr')])
+  expect(seen).toEqual(['Good day, Ada', 'Bonjour, Ada'])
+  const next = openPage()
+  await next.init({ app: 'home', shouldMerge: true })
+  expect([next.use(), next.translate('LOGOUT')]).toEqual(['fr', 'Sign off'])
+})
+
+it('takes the texts that are packed into the page, and requests none', async () => {
+  get.mockClear()
+  const page = openPage({ base: { 'home/locale_en.json': { A: 'Ours', B: 'Both' } }, custom: { 'home/locale_en.json': { A: 'Theirs' } } })
+  await page.init({ app: 'home', shouldMerge: true })
+  expect([page.translate('A'), page.translate('B')]).toEqual(['Theirs', 'Both'])
+  await page.use('pt_BR')
+  expect([page.translate('A'), page.translate('C')]).toEqual(['Theirs', 'C'])
+  expect(get).not.toHaveBeenCalled()
+})
+
+it.each([
+  [{ translationKey: 'TAB', title: 'Visit' }, 'Onglet'],
+  [{ dashboardName: 'General', title: 'Visit' }, 'General'],
+  [{ label: 'TAB' }, 'TAB'],
+  [{}, ''],
+  ['TAB', 'Onglet'],
+  ['', ''],
+  [null, null],
+])('titles %j as %j', (titled, title) => {
+  expect(titleTranslate(key => (key === 'TAB' ? 'Onglet' : key), titled)).toBe(title)
+})

@@ -1,0 +1,39 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { expect, it } from 'vitest'
+
+const IMPORT = /(?:from|import)\s*\(?\s*'(\.[^']+)'/g
+const KEY = /'([A-Z][A-Z0-9]*(?:_[A-Z0-9]+)+)'/g
+/** Written like keys, but names of other things. */
+const OTHER_NAMES = ['ZANVIK_TRANSLATE_LANG_KEY', 'UNABLE_TO_GET_PROVIDER_DATA', 'RESTWS_V1']
+/** Shared code holds a few keys that one page alone shows. */
+const SHOWN_ONLY_ON: Readonly<Record<string, string>> = { LOGIN_LABEL: 'home', NO_DISPOSTIONS: 'clinical' }
+
+const fileOf = (path: string) => ['', '.ts', '.tsx', '/index.ts', '/index.tsx'].map(end => path + end).find(file => /\.tsx?$/.test(file) && existsSync(file))
+
+/** The code that a page loads, from its entry on. */
+function codeOf(file: string, seen = new Map<string, string>()): Map<string, string> {
+  if (seen.has(file)) return seen
+  const code = readFileSync(file, 'utf8')
+  seen.set(file, code)
+  for (const [, target = ''] of code.matchAll(IMPORT)) {
+    const imported = fileOf(join(dirname(file), target))
+    if (imported) codeOf(imported, seen)
+  }
+  return seen
+}
+
+function isShownOn(page: string, key: string): boolean {
+  const [, only] = Object.entries(SHOWN_ONLY_ON).find(([start]) => key.startsWith(start)) ?? []
+  return !OTHER_NAMES.includes(key) && (only ?? page) === page
+}
+
+const pages = readdirSync('app/i18n', { withFileTypes: true }).flatMap(entry => (entry.isDirectory() ? [entry.name] : []))
+
+it.each(pages)('the page %s has an English sentence for every key that its code uses', page => {
+  const entry = fileOf(`app/${page}/main`) ?? 'app/common/appFramework/startModule.tsx'
+  const texts = JSON.parse(readFileSync(`app/i18n/${page}/locale_en.json`, 'utf8'))
+  const keys = [...codeOf(entry).values()].flatMap(code => [...code.matchAll(KEY)].map(([, key = '']) => key))
+  const missing = [...new Set(keys)].filter(key => isShownOn(page, key) && (!texts[key] || texts[key] === key))
+  expect(missing).toEqual([])
+})
