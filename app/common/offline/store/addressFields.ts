@@ -1,0 +1,20 @@
+/** The address hierarchy's names for the fields of a patient's address. */
+export const AddressFields = {
+  ADDRESS_1: 'address1',
+  ADDRESS_2: 'address2',
+  ADDRESS_3: 'address3',
+  NEIGHBORHOOD_CELL: 'neighborhoodCell',
+  ADDRESS_4: 'address4',
+  TOWNSHIP_DIVISION: 'townshipDivision',
+  ADDRESS_5: 'address5',
+  SUBREGION: 'subregion',
+  ADDRESS_6: 'address6',
+  REGION: 'region',
+  CITY_VILLAGE: 'cityVillage',
+  COUNTY_DISTRICT: 'countyDistrict',
+  STATE_PROVINCE: 'stateProvince',
+  COUNTRY: 'country',
+  POSTAL_CODE: 'postalCode',
+  LONGITUDE: 'longitude',
+  LATITUDE: 'latitude',
+} as const

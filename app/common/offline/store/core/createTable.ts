@@ -1,0 +1,14 @@
+import type { TableDefinition } from './schema'
+import type { Sql } from './sql'
+
+const COLUMN_TYPES = { INTEGER: 'INTEGER', STRING: 'TEXT', DATE_TIME: 'INTEGER', OBJECT: 'TEXT', BOOLEAN: 'INTEGER' }
+
+const list = (names: readonly string[]) => names.map(name => `"${name}"`).join(', ')
+
+export function createTable(sql: Sql, table: TableDefinition): void {
+  const { tableName, nullableColumns = [], primaryKeyColumns, uniqueKeyColumns, indexes = [] } = table
+  const columns = Object.entries(table.columns).map(([name, type]) => `"${name}" ${COLUMN_TYPES[type]}${nullableColumns.includes(name) ? '' : ' NOT NULL'}`)
+  sql.run(`CREATE TABLE ${tableName} (${columns.join(', ')}, PRIMARY KEY (${list(primaryKeyColumns)}))`)
+  if (uniqueKeyColumns) sql.run(`CREATE UNIQUE INDEX uKey${uniqueKeyColumns.join('')} ON ${tableName} (${list(uniqueKeyColumns)})`)
+  for (const { indexName, columnNames } of indexes) sql.run(`CREATE INDEX ${indexName} ON ${tableName} (${list(columnNames)})`)
+}

@@ -1,0 +1,56 @@
+import type { EncounterTransaction } from '../../../records/encounter'
+import { DateUtil } from '../../../util/dateUtil'
+import type { StoredEncounter } from '../localStore'
+import { deleteByEncounterUuid, insertObservationsData } from './observations'
+import type { Sql, SqlValue } from './sql'
+import { select, upsert } from './table'
+import { tables } from './tables'
+
+/** Stores an encounter and, each in a row of its own, the observations that it holds now. */
+export function insertEncounterData(sql: Sql, encounter: EncounterTransaction): EncounterTransaction {
+  const { encounterUuid: uuid, patientUuid, encounterDateTime, encounterType, providers, visitUuid, observations } = encounter
+  sql.transaction(() => {
+    upsert(sql, tables.Encounter, {
+      uuid,
+      patientUuid,
+      encounterDateTime,
+      encounterType: encounterType?.toUpperCase(),
+      providerUuid: providers?.[0]?.uuid ?? '',
+      visitUuid,
+      encounterJson: encounter,
+    })
+    if (!observations) return
+    deleteByEncounterUuid(sql, uuid)
+    insertObservationsData(sql, patientUuid, visitUuid, observations, uuid)
+  })
+  return encounter
+}
+
+function encounters(sql: Sql, rest: string, values: readonly SqlValue[]): StoredEncounter[] {
+  const rows = select<{ readonly encounterJson: EncounterTransaction }>(sql, tables.Encounter, ['encounterJson'], rest, values)
+  return rows.map(({ encounterJson }) => ({ encounter: encounterJson }))
+}
+
+export const getEncountersByPatientUuid = (sql: Sql, patientUuid: string) => encounters(sql, 'WHERE patientUuid = ?', [patientUuid])
+
+export const getEncounterByEncounterUuid = (sql: Sql, uuid: string): StoredEncounter | undefined => encounters(sql, 'WHERE uuid = ?', [uuid])[0]
+
+export const getEncountersByVisits = (sql: Sql, query: { readonly patientUuid: string; readonly visitUuids: readonly string[] }) =>
+  encounters(sql, 'WHERE patientUuid = ? AND visitUuid IN (SELECT value FROM json_each(?)) ORDER BY encounterDateTime DESC', [
+    query.patientUuid,
+    JSON.stringify(query.visitUuids),
+  ])
+
+export interface ActiveEncounterQuery {
+  readonly patientUuid: string
+  readonly providerUuid?: string | null
+  readonly encounterType?: string | null
+}
+
+/** The patient's encounter with this provider and of this type that is not older than a session lasts. */
+export function findActiveEncounter(sql: Sql, query: ActiveEncounterQuery, sessionMinutes: number, now: Date): StoredEncounter | undefined {
+  const { patientUuid, providerUuid = null, encounterType } = query
+  const start = DateUtil.subtractSeconds(now, sessionMinutes * 60).getTime()
+  const newest = 'WHERE patientUuid = ? AND providerUuid = ? AND encounterType = ? AND encounterDateTime >= ? ORDER BY encounterDateTime DESC LIMIT 1'
+  return encounters(sql, newest, [patientUuid, providerUuid, encounterType?.toUpperCase() ?? null, start])[0]
+}

@@ -1,0 +1,87 @@
+// @vitest-environment node
+import { beforeAll, describe, expect, it } from 'vitest'
+import type { PatientSearchParameters } from '../../../records/patientSearch'
+import { anEncounter, aPatient, attributeTypes, people } from '../../../records/testRecords'
+import { memoryDatabases } from './memoryDatabases'
+import { type StoreOperations, storeOperations } from './operations'
+
+let store: StoreOperations
+
+const others = {
+  emile: aPatient({ givenName: 'Émile', familyName: 'Ram [B]', identifier: 'ZAN1.5', village: 'Bara (North)', dateCreated: '2026-12-06T10:00:00Z' }),
+  gone: aPatient({ givenName: 'Meenakshi', voided: true }),
+  nameless: aPatient({ givenName: '', familyName: '', identifier: 'ZAN7_7', dateCreated: '2020-01-01T00:00:00Z' }),
+}
+
+beforeAll(async () => {
+  store = storeOperations(await memoryDatabases(), () => new Date('2026-12-26T10:00:00Z'))
+  store.init(store.initSchema('Zanvik'))
+  store.insertReferenceData('PersonAttributeType', { results: Object.values(attributeTypes) }, null)
+  for (const patient of [...Object.values(people), ...Object.values(others)]) store.createPatient({ patient })
+  store.insertEncounterData(anEncounter({ patientUuid: people.samir.uuid, encounterDateTime: '2026-12-23T08:00:00Z' }))
+})
+
+const everybody = { ...people, ...others }
+const nameOf = (uuid: string | undefined) => Object.entries(everybody).find(([, person]) => person.uuid === uuid)?.[0]
+const found = (parameters: PatientSearchParameters) => store.search(parameters).data.pageOfResults.map(({ uuid }) => nameOf(uuid))
+
+describe('finds patients, newest first,', () => {
+  const phone = { patientAttributes: ['phoneNumber'] }
+  it.each<[string, PatientSearchParameters, string[]]>([
+    ['by nothing', { q: '' }, ['meera', 'emile', 'meena', 'samir', 'nameless']],
+    ['by part of a name in any case', { q: 'mEE' }, ['meera', 'meena']],
+    ['by one letter', { q: 'é' }, ['emile']],
+    ['by words of which each is in some name', { q: 'kun  mee' }, ['meera']],
+    ['by words in a name and in an identifier', { q: 'mee 2009' }, ['meena']],
+    ['not by words in two different identifiers', { q: '2009 1207' }, []],
+    ['by any identifier', { identifier: '44-12' }, ['meena']],
+    ['by an identifier with its prefix', { identifier: '20', identifierPrefix: 'ZAN2013' }, ['meera']],
+    ['by any one character for the first %', { q: 'm%ena' }, ['meena']],
+    ['not across two values for the first %', { q: 'asha%' }, []],
+    ['by the second % as it stands', { q: 'm%e%a' }, []],
+    ['by signs as they stand', { q: "o'k" }, ['samir']],
+    ['by brackets as they stand', { q: '[b]' }, ['emile']],
+    ['not by a full stop for another character', { identifier: '200.00' }, []],
+    ['by a full stop', { q: '1.5' }, ['emile']],
+    ['not by an underscore for another character', { q: '7_7_' }, []],
+    ['by a phone number', { customAttribute: '+91 98', ...phone }, ['meena']],
+    ['not in attributes of other types', { customAttribute: '98765', patientAttributes: ['fatherName'] }, []],
+    ['by part of an address', { addressFieldName: 'city_village', addressFieldValue: 'RAMP' }, ['meena', 'samir', 'nameless']],
+    ['by parentheses that come with a backslash', { addressFieldName: 'cityVillage', addressFieldValue: 'bara \\(north\\)' }, ['emile']],
+    ['not in other parts of the address', { addressFieldName: 'country', addressFieldValue: 'Rampur' }, []],
+    ['by no field that the address lacks', { addressFieldName: 'uuid FROM patient --', addressFieldValue: 'a' }, []],
+    ['by all conditions at once', { q: 'mee', addressFieldName: 'cityVillage', addressFieldValue: 'bhad' }, ['meera']],
+    ['created or seen lately', { q: '', duration: 14 }, ['meera', 'samir']],
+    ['from a later page', { q: '', startIndex: 3 }, ['samir', 'nameless']],
+  ])('%s', (_, parameters, names) => expect(found(parameters)).toEqual(names))
+})
+
+it('shows of each patient what a list needs', () => {
+  const [row] = store.search({ identifier: 'ZAN200900', addressFieldName: 'city_village' }).data.pageOfResults
+  expect(row).toMatchObject({
+    givenName: 'Meena',
+    age: 34,
+    identifier: 'ZAN200900',
+    extraIdentifiers: '{"National ID":"44-1207"}',
+    customAttribute: '{"phoneNumber":"+91 98765 43210"}',
+    addressFieldValue: { cityVillage: 'Rampur', city_village: 'Rampur' },
+    image: '../images/blank-user.png',
+  })
+})
+
+it('answers fifty patients a page, whether many or few hold the typed text', () => {
+  const many = Array.from({ length: 620 }, (_, number) =>
+    aPatient({ givenName: number % 10 ? 'Tulsi' : 'Tulsika', identifier: `MANY${number}`, dateCreated: new Date(2027, 0, 1, 0, number % 5).toISOString() }),
+  )
+  store.writeGroup(many.map(patient => ({ operation: 'createPatient', args: [{ patient }] })))
+  for (const [q, count] of [
+    ['tulsi', 620],
+    ['tulsika', 62],
+  ] as const) {
+    const pages = Array.from({ length: 14 }, (_, page) => store.search({ q, startIndex: page * 50 }).data.pageOfResults)
+    expect(Math.max(...pages.map(page => page.length))).toBe(50)
+    expect(new Set(pages.flat().map(({ uuid }) => uuid)).size).toBe(count)
+    const times = pages.flat().map(({ dateCreated }) => dateCreated)
+    expect(times).toEqual([...times].sort().reverse())
+  }
+})

@@ -1,0 +1,16 @@
+/** Another patient has the primary identifier already. */
+export const IDENTIFIER_TAKEN = 201
+
+/** Why the store did not do as it was asked. Nothing of the call was stored. Code tests `code`; `message` is for the log. */
+export class StoreFailure extends Error {
+  override readonly name = 'StoreFailure'
+  readonly isOfflineApp = true
+
+  constructor(
+    /** `full`: the device has no room left. `refused`: the record breaks a rule of its table. */
+    readonly code: 'full' | 'refused' | 'failed' | typeof IDENTIFIER_TAKEN,
+    message: string,
+  ) {
+    super(message)
+  }
+}

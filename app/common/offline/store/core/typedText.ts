@@ -1,0 +1,44 @@
+/** Texts as they are compared: case makes no difference, and a value is one line. */
+export const fold = (text: string): string => text.toLowerCase().replace(/[\0\r\n]/g, ' ')
+
+/**
+ * What a person typed into a search field, to be found anywhere in a value. It is taken as it stands, save that the first "%"
+ * is any one character and that parentheses may come with a backslash before them.
+ */
+export class TypedText {
+  private readonly pieces: readonly string[]
+
+  constructor(typed: string) {
+    const text = fold(typed).replace(/\\([()])/g, '$1')
+    const wildcard = text.indexOf('%')
+    this.pieces = wildcard < 0 ? [text] : [text.slice(0, wildcard), text.slice(wildcard + 1)]
+  }
+
+  /** For GLOB on folded texts, also on several of them in lines. */
+  get glob(): string {
+    return `*${this.pieces.map(piece => piece.replace(/[*?[]/g, '[$&]')).join('[^\n]')}*`
+  }
+
+  /** For GLOB on texts that are kept as they came. */
+  get globInAnyCase(): string {
+    return `*${this.pieces.map(piece => Array.from(piece, inAnyCase).join('')).join('?')}*`
+  }
+
+  get expression(): RegExp {
+    return new RegExp(this.pieces.map(piece => piece.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&')).join('.'), 'u')
+  }
+
+  /** All groups of three characters in it. */
+  get trigrams(): readonly string[] {
+    return this.pieces.flatMap(piece => {
+      const characters = Array.from(piece)
+      return characters.slice(2).map((last, index) => `${characters[index]}${characters[index + 1]}${last}`)
+    })
+  }
+}
+
+function inAnyCase(character: string): string {
+  const upper = character.toUpperCase()
+  if (upper === character || Array.from(upper).length > 1) return character.replace(/[*?[]/, '[$&]')
+  return `[${character}${upper}]`
+}
