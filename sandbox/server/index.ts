@@ -20,6 +20,7 @@ import { diagnosisRoutes } from './routes/diagnoses'
 import { documentRoutes } from './routes/documents'
 import { encounterRoutes } from './routes/encounters'
 import { eventLogRoutes } from './routes/eventLog'
+import { folderRoutes, tabletRoutes } from './routes/folders'
 import { formRoutes } from './routes/forms'
 import { laboratoryRoutes } from './routes/laboratory'
 import { locationRoutes } from './routes/locations'
@@ -38,6 +39,10 @@ export interface ServerOptions extends HospitalOptions {
   readonly patientsPerFile?: number
   /** The folder of the implementation's configuration. */
   readonly configuration?: string
+  /** Folders to serve, by the address below which their files stand, such as "/online/". */
+  readonly folders?: Readonly<Record<string, string>>
+  /** The folder of the pages that are packaged for the tablet. */
+  readonly tablet?: string
 }
 
 const sampleConfiguration = join(import.meta.dirname, '../../zanvik_config')
@@ -77,6 +82,9 @@ export function createServer(options: ServerOptions = {}) {
   for (const routes of areas) mount(app, routes(hospital))
   mount(app, formRoutes(forms))
   mount(app, patientRoutes(hospital, options.patientsPerFile))
+
+  if (options.tablet) mount(app, tabletRoutes(options.tablet))
+  mount(app, folderRoutes(options.folders ?? {}))
 
   const server = createAdaptorServer({ fetch: app.fetch })
   return {

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { join, normalize, sep } from 'node:path'
-import { Refusal, type Routes } from '../http/answers'
+import { join } from 'node:path'
+import type { Routes } from '../http/answers'
+import { fileAt, sent } from '../http/files'
 
 type Files = Record<string, unknown>
 
@@ -33,10 +34,9 @@ function bundle(root: string, module: string): Files | undefined {
   )
 }
 
-function file(root: string, path: string): Response {
-  const wanted = join(root, normalize(path))
-  if (!wanted.startsWith(root + sep) || !existsSync(wanted)) throw new Refusal(404, 'No such file')
-  return new Response(readFileSync(wanted), { headers: { 'Content-Type': wanted.endsWith('.json') ? 'application/json' : 'text/plain; charset=utf-8' } })
+function file(root: string, path: string): Response | undefined {
+  const found = fileAt(root, path)
+  return found && sent(found)
 }
 
 /** The implementation's configuration, from the folder in which it is kept. */
@@ -45,6 +45,6 @@ export const configurationRoutes = (root: string): Routes => ({
     const { module = '', file: name = '' } = request.req.param()
     return name === `${module}.json` && /^\w+$/.test(module) ? bundle(root, module) : file(root, `openmrs/apps/${module}/${name}`)
   },
-  'GET /zanvik_config/*': request => file(root, decodeURIComponent(request.req.path).replace('/zanvik_config/', '')),
-  'GET /implementation_config/*': request => file(join(root, 'override'), decodeURIComponent(request.req.path).replace('/implementation_config/', '')),
+  'GET /zanvik_config/*': request => file(root, request.req.path.replace('/zanvik_config/', '')),
+  'GET /implementation_config/*': request => file(join(root, 'override'), request.req.path.replace('/implementation_config/', '')),
 })
