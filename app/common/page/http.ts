@@ -32,6 +32,8 @@ export class HttpFailure extends Error {
     readonly status: number,
     readonly data: unknown,
     readonly url: string,
+    /** What the request carried. */
+    readonly sent?: unknown,
   ) {
     super(status === NO_ANSWER ? `No answer from ${url}` : `${url} answered ${status}`)
   }
@@ -128,15 +130,15 @@ export class Http {
         header: name => (answer.headers[name.toLowerCase()] as string | undefined) ?? null,
       }
     } catch (failure) {
-      throw this.report(failure, address)
+      throw this.report(failure, address, data)
     } finally {
       progress.end()
     }
   }
 
-  private report(reason: unknown, address: string): HttpFailure {
+  private report(reason: unknown, address: string, sent: unknown): HttpFailure {
     const response = axios.isAxiosError(reason) ? reason.response : undefined
-    const failure = new HttpFailure(response?.status ?? NO_ANSWER, decode(response?.data), address)
+    const failure = new HttpFailure(response?.status ?? NO_ANSWER, decode(response?.data), address, sent)
     for (const listener of this.failureListeners) listener(failure)
     return failure
   }

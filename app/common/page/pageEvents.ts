@@ -1,3 +1,4 @@
+import type { AppUpdate } from '../records/appUpdate'
 import type { SchedulerStage, SyncOutcome } from '../records/sync'
 import type { UserRecord } from '../records/user'
 
@@ -15,6 +16,8 @@ export interface PageEventMap {
   schedulerStage: [stage: SchedulerStage, restart?: boolean]
   /** A synchronisation has ended, for better or worse; its stage event alone cannot tell which. */
   syncEnded: [outcome: SyncOutcome]
+  /** There is a newer version of the app that the person should get now. */
+  updateOffered: [update: AppUpdate]
 }
 
 type Listener<K extends keyof PageEventMap> = (...payload: PageEventMap[K]) => void

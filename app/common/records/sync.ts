@@ -1,11 +1,13 @@
 /** Where a synchronisation stands; null when none runs. */
 export type SchedulerStage = 'STAGE 0' | 'STAGE 1' | 'STAGE 2' | null
 
+/** `offline`: there was no connection, which is no fault of anybody's. */
+export type SyncResult = 'succeeded' | 'offline' | 'failed'
+
 /** How a synchronisation went. */
 export interface SyncOutcome {
   readonly startedAt: string
-  /** Absent while it runs, and for good when its page was closed before the end. */
+  /** These two are absent while it runs, and for good when its page was closed before the end. */
   readonly endedAt?: string
-  /** Every stage succeeded, and nothing that was to be sent was refused. */
-  readonly succeeded: boolean
+  readonly result?: SyncResult
 }

@@ -56,12 +56,12 @@ describe('tubes', () => {
   it('moves an event to the error queue as a new item that keeps its history', async () => {
     const item = await queue.addToEventQueue(encounter('a'))
     await queue.consumeFromEventQueue()
-    await queue.remember(item, { posted: true })
+    await queue.remember(item, { refusals: 1 })
     await queue.addToEventQueue(encounter('a'))
-    const moved = await queue.moveToErrorQueue({ ...item, posted: true })
+    const moved = await queue.moveToErrorQueue(item)
     expect(moved.id).toBeGreaterThan(item.id)
     expect([await queue.getCount(), await queue.getErrorCount()]).toEqual([0, 1])
-    expect(await queue.consumeFromErrorQueue()).toMatchObject({ data: encounter('a'), posted: true })
+    expect(await queue.consumeFromErrorQueue()).toMatchObject({ data: encounter('a'), refusals: 1 })
   })
 
   it('returns an item that was neither deleted nor released in time, also to a later page, but never during a push', async () => {

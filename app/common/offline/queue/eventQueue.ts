@@ -1,6 +1,6 @@
 import type { Clock } from '../../page/clock'
 import { ifUnlocked, whileLocked } from '../../util/locks'
-import type { PostHistory, PushEvent, PushQueue, QueueItem } from './pushEvent'
+import { asEdit, type PostHistory, type PushEvent, type PushQueue, type QueueItem } from './pushEvent'
 import { QueueDatabase, type QueueRow, recordKey, recordOf } from './queueDatabase'
 
 const PRIORITY = 1024
@@ -14,10 +14,6 @@ type Tube = QueueItem['tube']
 type ItemId = Pick<QueueItem, 'id'>
 
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
-
-/** The successor of an event whose patient is on its way to the server as a new one: by then the server knows that patient. */
-const following = (event: PushEvent): PushEvent =>
-  event.type || event.url.includes(event.patientUuid) ? event : { ...event, url: event.url + event.patientUuid }
 
 export class EventQueue implements PushQueue {
   private readonly database = new QueueDatabase()
@@ -54,16 +50,17 @@ export class EventQueue implements PushQueue {
   /** One event is enough for a record, because what is sent is always the record as it stands: a later one that waits goes too. */
   moveToErrorQueue(item: QueueItem): Promise<QueueItem> {
     return this.change(async items => {
+      const { data, sent, refusals } = (await items.get(item.id)) ?? item
       await items.delete(item.id)
       await items
-        .where({ record: recordOf(item.data) })
+        .where({ record: recordOf(data) })
         .and(other => other.state === 'ready')
         .delete()
-      return this.put(item.data, { tube: 'error_queue', posted: item.posted, refusals: item.refusals })
+      return this.put(data, { tube: 'error_queue', sent, refusals })
     })
   }
 
-  remember({ id }: ItemId, history: PostHistory): Promise<unknown> {
+  remember({ id }: ItemId, history: PostHistory & { readonly data?: PushEvent }): Promise<unknown> {
     return this.database.items.update(id, { ...history })
   }
 
@@ -144,7 +141,7 @@ export class EventQueue implements PushQueue {
       const all = await items.where('record').equals(recordOf(event)).toArray()
       const waiting = all.find(item => item.state === 'ready')
       if (waiting) return { ...(await this.reserve(waiting)), isNew: false }
-      return { ...(await this.reserve(await this.put(all.length ? following(event) : event))), isNew: true }
+      return { ...(await this.reserve(await this.put(all.length ? asEdit(event) : event))), isNew: true }
     })
   }
 
@@ -153,7 +150,7 @@ export class EventQueue implements PushQueue {
     return this.change(async items => {
       const item = await items.get(held.id)
       if (item?.state === 'reserved' && item.expire === held.expire) return items.update(held.id, { state: 'ready', expire: undefined })
-      return item?.state === 'ready' || !event ? undefined : this.put(following(event))
+      return item?.state === 'ready' || !event ? undefined : this.put(asEdit(event))
     })
   }
 

@@ -1,13 +1,22 @@
+import type { EncounterTransaction } from '../../records/encounter'
+
 /** What a waiting event asks to be sent: an encounter, an error log, or (without `type`) a patient. */
 export type PushEvent =
   | { readonly type: 'encounter'; readonly encounterUuid: string; readonly dbName: string }
   | { readonly type: 'Error'; readonly uuid: string; readonly dbName: string }
   | { readonly type?: undefined; readonly url: string; readonly patientUuid: string; readonly dbName: string }
 
+/** The event for a patient whom the server has, or will have when this one's turn comes: sent as an edit, not as a new patient. */
+export const asEdit = (event: PushEvent): PushEvent =>
+  event.type || event.url.includes(event.patientUuid) ? event : { ...event, url: event.url + event.patientUuid }
+
+/** The lists of an encounter that the server would take twice. */
+export type SentOrders = Pick<EncounterTransaction, 'orders' | 'drugOrders' | 'zanvikDiagnoses'>
+
 /** What is remembered of earlier tries to send an item. */
 export interface PostHistory {
-  /** A post has begun, so the server may have the record even if no answer came. */
-  readonly posted?: boolean
+  /** What the last post of an encounter carried: the server may have it, even if no answer came. */
+  readonly sent?: SentOrders
   /** How often the server has answered that it doesn't know or allow this. */
   readonly refusals?: number
 }
@@ -36,7 +45,7 @@ export interface PushQueue {
   peekFromQueue(id: number): Promise<QueueItem | undefined>
   /** Puts the item's event on the error queue and takes the item away, in one step. */
   moveToErrorQueue(item: QueueItem): Promise<QueueItem>
-  remember(item: Pick<QueueItem, 'id'>, history: PostHistory): Promise<unknown>
+  remember(item: Pick<QueueItem, 'id'>, history: PostHistory & { readonly data?: PushEvent }): Promise<unknown>
 
   /**
    * The one way to save a record that must reach the server: holds an event for the record while `write` stores it, then lets it go.

@@ -1,8 +1,10 @@
 import type { Clock } from '../../page/clock'
+import { NO_ANSWER } from '../../page/http'
 import type { PageEvents } from '../../page/pageEvents'
-import type { SyncOutcome } from '../../records/sync'
+import type { SyncOutcome, SyncResult } from '../../records/sync'
 
 const OUTCOME = 'syncOutcome'
+const FROM_BEST_TO_WORST: readonly SyncResult[] = ['succeeded', 'offline', 'failed']
 
 interface Entries {
   getItem<T>(key: string): T | null
@@ -12,24 +14,31 @@ interface Entries {
 /** How the last synchronisation of this device went, on whichever page it ran; null before the first. */
 export const readSyncOutcome = (offlineService: Pick<Entries, 'getItem'>): SyncOutcome | null => offlineService.getItem<SyncOutcome>(OUTCOME)
 
+export const resultOf = (failure: unknown): SyncResult => ((failure as { readonly status?: number } | null)?.status === NO_ANSWER ? 'offline' : 'failed')
+
+export const worstOf = (...results: readonly SyncResult[]): SyncResult => FROM_BEST_TO_WORST.findLast(result => results.includes(result)) ?? 'succeeded'
+
 interface Services {
   readonly clock: Clock
   readonly offlineService: Entries
   readonly pageEvents: PageEvents
 }
 
-/** Carries out one synchronisation and keeps how it went. `run` answers whether everything succeeded; a failure counts as no, and is passed on. */
-export async function recordOutcome({ clock, offlineService, pageEvents }: Services, run: () => Promise<boolean>): Promise<void> {
+/** Carries out one synchronisation and keeps how it went. A failure is passed on. */
+export async function recordOutcome({ clock, offlineService, pageEvents }: Services, run: () => Promise<SyncResult>): Promise<void> {
   const startedAt = clock.now().toISOString()
-  offlineService.setItem(OUTCOME, { startedAt, succeeded: false } satisfies SyncOutcome)
-  let succeeded = false
-  try {
-    succeeded = await run()
-  } finally {
-    const outcome: SyncOutcome = { startedAt, endedAt: clock.now().toISOString(), succeeded }
+  offlineService.setItem(OUTCOME, { startedAt } satisfies SyncOutcome)
+  const end = (result: SyncResult) => {
+    const outcome: SyncOutcome = { startedAt, endedAt: clock.now().toISOString(), result }
     offlineService.setItem(OUTCOME, outcome)
-    if (succeeded) offlineService.setItem('lastSyncTime', outcome.endedAt)
+    if (result === 'succeeded') offlineService.setItem('lastSyncTime', outcome.endedAt)
     pageEvents.emit('schedulerStage', null)
     pageEvents.emit('syncEnded', outcome)
+  }
+  try {
+    end(await run())
+  } catch (failure) {
+    end(resultOf(failure))
+    throw failure
   }
 }

@@ -1,0 +1,8 @@
+import type { Http, HttpAnswer, RequestOptions } from '../../page/http'
+
+/** A request without an answer for this long counts as one without connection, so that a synchronisation always ends. */
+export const PATIENCE = 120_000
+
+/** Asks for something of which the device may have a copy. The failure of status 304 says that this copy is current. */
+export const askForChanged = <T>(http: Pick<Http, 'get'>, url: string, etag: string | null | undefined, options: RequestOptions = {}): Promise<HttpAnswer<T>> =>
+  http.get<T>(url, { patience: PATIENCE, ...options, headers: { ...options.headers, ...(etag ? { 'If-None-Match': etag } : {}) } })

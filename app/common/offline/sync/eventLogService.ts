@@ -1,0 +1,65 @@
+import type { Http, HttpAnswer } from '../../page/http'
+import type { AddressMatch, Marker } from '../../records/metadata'
+import type { Constants } from '../../util/constants'
+import { PATIENCE } from './download'
+
+/** Something that changed at the server: `object` is the path at which it can be read, `category` says what it is. */
+export interface LogEvent {
+  readonly uuid?: string | null
+  readonly category: string
+  readonly object: string
+}
+
+export interface EventPage {
+  readonly events?: readonly LogEvent[] | null
+  readonly pendingEventsCount?: number
+}
+
+const feeds = {
+  patient: 'eventLogServicePatientUrl',
+  encounter: 'eventLogServiceEncounterUrl',
+  'offline-concepts': 'eventLogServiceConceptUrl',
+  addressHierarchy: 'addressEventLogServiceUrl',
+  parentAddressHierarchy: 'addressEventLogServiceUrl',
+  forms: 'eventLogServiceFormUrl',
+} as const satisfies Record<string, keyof Constants>
+
+interface Services {
+  readonly constants: Constants
+  readonly http: Pick<Http, 'get'>
+}
+
+/** Every request that reads the server's event log and what belongs to it. */
+export class EventLogService {
+  constructor(private readonly services: Services) {}
+
+  async getEventsFor(category: string, marker: Pick<Marker, 'filters' | 'lastReadEventUuid'>): Promise<{ readonly data?: EventPage | null }> {
+    const feed = Object.hasOwn(feeds, category) ? feeds[category as keyof typeof feeds] : undefined
+    if (!feed) return {}
+    const params = { filterBy: marker.filters, uuid: marker.lastReadEventUuid }
+    return this.services.http.get<EventPage>(this.services.constants[feed], { params, patience: PATIENCE })
+  }
+
+  /** The server's own resources know the user by the session. */
+  getDataForUrl<T = unknown>(url: string): Promise<HttpAnswer<T>> {
+    const withCredentials = new URL(url, window.location.href).pathname.startsWith('/openmrs/')
+    return this.services.http.get<T>(url, { withCredentials, patience: PATIENCE })
+  }
+
+  getAddressForLoginLocation(params: { searchString: string; addressField: string; limit: number }): Promise<HttpAnswer<readonly AddressMatch[]>> {
+    return this.get('openmrsUrl', '/module/addresshierarchy/ajax/getPossibleAddressHierarchyEntriesWithParents.form', params)
+  }
+
+  getFilterForCategoryAndLoginLocation(providerUuid: string, addressUuid: string | null | undefined, loginLocationUuid: string) {
+    const place = [providerUuid, addressUuid ?? 'null', loginLocationUuid].map(encodeURIComponent).join('/')
+    return this.get<Readonly<Record<string, readonly string[]>>>('eventlogFilterUrl', `/markers/${place}`)
+  }
+
+  getEventCategoriesToBeSynced(): Promise<HttpAnswer<readonly string[]>> {
+    return this.get('eventlogFilterUrl', '/category')
+  }
+
+  private get<T>(base: 'openmrsUrl' | 'eventlogFilterUrl', path: string, params?: Record<string, string | number>) {
+    return this.services.http.get<T>(this.services.constants[base] + path, { params, withCredentials: true, patience: PATIENCE })
+  }
+}

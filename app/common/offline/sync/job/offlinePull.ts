@@ -1,0 +1,30 @@
+import type { Clock } from '../../../page/clock'
+import type { PageEvents } from '../../../page/pageEvents'
+import type { OfflineService } from '../../offlineService'
+import type { OfflineSyncService } from '../pull/offlineSyncService'
+import { recordOutcome } from '../syncOutcome'
+
+interface Services {
+  readonly clock: Clock
+  readonly offlineConfigInitialization: () => Promise<void>
+  readonly offlineReferenceDataInitialization: (isAuthenticated: boolean) => Promise<void>
+  readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem'>
+  readonly offlineSyncInitialization: (isInitial: boolean) => Promise<void>
+  readonly pageEvents: PageEvents
+}
+
+/** Brings configuration, reference data and records up to date. The first download of a device stands alone; later ones are part of a job. */
+export const offlinePull =
+  (services: Services) =>
+  async (isInitial = false): Promise<void> => {
+    const pull = async () => {
+      await services.offlineConfigInitialization()
+      await services.offlineReferenceDataInitialization(true)
+      await services.offlineSyncInitialization(isInitial)
+      return 'succeeded' as const
+    }
+    await (isInitial ? recordOutcome(services, pull) : pull())
+  }
+
+export const offlineSyncInitialization = (services: { readonly offlineSyncService: Pick<OfflineSyncService, 'sync'> }) => (isInitial: boolean) =>
+  services.offlineSyncService.sync(isInitial)

@@ -1,0 +1,85 @@
+import type { Clock } from '../../../page/clock'
+import { failureStatus, NO_ANSWER } from '../../../page/http'
+import type { PageEvents } from '../../../page/pageEvents'
+import type { SchedulerStage, SyncResult } from '../../../records/sync'
+import { diagnosticLog } from '../../../util/diagnosticLog'
+import { shareCall } from '../../../util/shareCall'
+import type { OfflineService } from '../../offlineService'
+import { recordOutcome, resultOf, worstOf } from '../syncOutcome'
+import type { AppUpdateService } from './appUpdateService'
+import { MultiStageWorker } from './multiStageWorker'
+import type { scheduledJob } from './scheduledJob'
+
+export interface SyncConfiguration {
+  /** Milliseconds before each run. */
+  readonly delay: number
+  /** Number of runs; 0 means until the job is stopped. */
+  readonly repeat: number
+}
+
+interface Services {
+  readonly appUpdateService: Pick<AppUpdateService, 'getUpdateInfo'>
+  readonly clock: Clock
+  readonly offlinePull: (isInitial?: boolean) => Promise<void>
+  readonly offlinePush: () => Promise<SyncResult>
+  readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem'>
+  readonly pageEvents: PageEvents
+  readonly scheduledJob: ReturnType<typeof scheduledJob>
+}
+
+const DEFAULT_INTERVAL = 900_000
+
+/** Starts a job that looks for a compulsory update, sends what waits and then brings the device up to date. */
+export const scheduledSync = (services: Services) => (configuration?: SyncConfiguration) => {
+  const worker = new MultiStageWorker()
+  let results: SyncResult[] = []
+  const addStage = (name: SchedulerStage, work: () => Promise<SyncResult>) =>
+    worker.addStage({
+      execute: async () => {
+        services.pageEvents.emit('schedulerStage', name)
+        results.push(await work().catch(failure => reportStage(name, failure)))
+      },
+    })
+  addStage('STAGE 0', () => checkForUpdate(services, worker))
+  addStage('STAGE 1', () => services.offlinePush())
+  addStage('STAGE 2', async () => {
+    await services.offlinePull()
+    return 'succeeded'
+  })
+
+  const run = async () => {
+    results = []
+    await worker.execute()
+    return worstOf(...results)
+  }
+  // A run that takes longer than the interval is not overtaken by the next.
+  const execute = shareCall(() => recordOutcome(services, run))
+  const { delay, repeat } = configuration ?? { delay: services.offlineService.getItem<number>('schedulerInterval') || DEFAULT_INTERVAL, repeat: 0 }
+  const job = services.scheduledJob.create({ worker: { execute, pause: () => worker.pause() }, interval: delay, count: repeat })
+  job.start()
+  return job
+}
+
+function reportStage(name: SchedulerStage, failure: unknown): SyncResult {
+  diagnosticLog(`${name} of the synchronisation failed`, failure)
+  return resultOf(failure)
+}
+
+/** Without a connection, or with an app that the server no longer understands, the other stages have to wait. */
+async function checkForUpdate({ appUpdateService, pageEvents }: Services, worker: MultiStageWorker): Promise<SyncResult> {
+  const stop = () => {
+    worker.pause()
+    pageEvents.emit('schedulerStage', null, true)
+  }
+  try {
+    const update = await appUpdateService.getUpdateInfo()
+    if (!update?.forcedUpdateRequired) return 'succeeded'
+    stop()
+    pageEvents.emit('updateOffered', update)
+    return 'failed'
+  } catch (failure) {
+    if (failureStatus(failure) !== NO_ANSWER) return 'succeeded'
+    stop()
+    return 'offline'
+  }
+}

@@ -1,0 +1,34 @@
+import type { AddressMatch } from '../../records/metadata'
+import type { LoginInformation } from '../../records/user'
+import { type StoreChoice, storeOf } from '../store/storeOf'
+import type { EventLogService } from './eventLogService'
+
+type Location = LoginInformation['currentLocation']
+
+interface AddressLevel {
+  readonly addressField: string
+}
+
+interface Services extends StoreChoice {
+  readonly eventLogService: Pick<EventLogService, 'getAddressForLoginLocation'>
+}
+
+/** As many as the places of one name in a country can be. */
+const LIMIT = 5000
+
+/** The server's identifier of the place in which a login location lies; nothing when it can't be told. */
+export async function loginLocationAddress(services: Services, location: Location): Promise<string | undefined> {
+  const levels = (await storeOf(services).getReferenceData<readonly AddressLevel[]>('AddressHierarchyLevels'))?.data ?? []
+  const level = levels.findLastIndex(({ addressField }) => (location[addressField] ?? null) !== null)
+  const addressField = levels[level]?.addressField
+  const searchString = addressField && location[addressField]
+  if (!addressField || !searchString) return undefined
+  const { data } = await services.eventLogService.getAddressForLoginLocation({ searchString: String(searchString), addressField, limit: LIMIT })
+  const namesAbove = levels.slice(0, level).map(above => location[above.addressField])
+  return data.find(place => liesIn(place, namesAbove))?.uuid
+}
+
+/** Whether the places around this one are named like these, the last of them the nearest. */
+function liesIn({ parent }: AddressMatch, namesAbove: readonly unknown[]): boolean {
+  return !parent || (parent.name === namesAbove.at(-1) && liesIn(parent, namesAbove.slice(0, -1)))
+}

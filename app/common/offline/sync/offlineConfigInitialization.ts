@@ -1,0 +1,62 @@
+import { type Http, HttpFailure, NO_ANSWER } from '../../page/http'
+import type { PageEvents } from '../../page/pageEvents'
+import type { ConfigRow } from '../../records/metadata'
+import type { Constants } from '../../util/constants'
+import { diagnosticLog } from '../../util/diagnosticLog'
+import type { OfflineService } from '../offlineService'
+import { type StoreChoice, storeOf } from '../store/storeOf'
+import { askForChanged } from './download'
+import type { LoggingService } from './loggingService'
+
+const SCREEN_MODULES = ['home', 'registration', 'clinical']
+export const DATABASE_RULE = 'dbNameCondition'
+const DEFAULT_INTERVAL = 900_000
+
+interface DownloadServices extends StoreChoice {
+  readonly constants: Pick<Constants, 'baseUrl'>
+  readonly http: Pick<Http, 'get'>
+  readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isAndroidApp'>
+}
+
+interface Services extends DownloadServices {
+  readonly loggingService: Pick<LoggingService, 'logSyncError'>
+  readonly pageEvents: PageEvents
+}
+
+/** Downloads the configuration files of every screen module, as far as they have changed. Fails only without a connection. */
+export const offlineConfigInitialization = (services: Services) => async (): Promise<void> => {
+  const severalLocations = services.offlineService.getItem('allowMultipleLoginLocation')
+  for (const module of severalLocations ? [...SCREEN_MODULES, DATABASE_RULE] : SCREEN_MODULES) {
+    try {
+      if ((await downloadConfiguration(services, module)) !== 200) return
+    } catch (failure) {
+      await passOver(services, module, failure)
+    }
+  }
+}
+
+/** Stores what the server has for a module, if it differs from what is stored, and answers the status. */
+export async function downloadConfiguration(services: DownloadServices, module: string): Promise<number> {
+  const store = storeOf(services)
+  const stored = await store.getConfig(module)
+  const answer = await askForChanged<ConfigRow['value']>(services.http, `${services.constants.baseUrl}${module}/${module}.json`, stored?.etag)
+  if (answer.status !== 200) return answer.status
+  await store.insertConfig(module, answer.data, answer.header('ETag'))
+  if (module === 'home') services.offlineService.setItem('schedulerInterval', intervalOf(answer.data))
+  return answer.status
+}
+
+function intervalOf(files: ConfigRow['value']): number {
+  const settings = files['offline-config.json'] as { readonly schedulerInterval?: number } | undefined
+  return Number(settings?.schedulerInterval) || DEFAULT_INTERVAL
+}
+
+/** What is stored of a module stays when the server has nothing newer to give. */
+async function passOver(services: Services, module: string, failure: unknown): Promise<void> {
+  if (!(failure instanceof HttpFailure)) return diagnosticLog(`The configuration of ${module} could not be stored`, failure)
+  if (failure.status === NO_ANSWER) {
+    services.pageEvents.emit('schedulerStage', null, true)
+    throw failure
+  }
+  if (failure.status >= 400) await services.loggingService.logSyncError(failure.url, failure.status, failure.data)
+}

@@ -1,0 +1,33 @@
+import type { LoginInformation, ProviderRecord } from '../../records/user'
+import type { Constants } from '../../util/constants'
+import type { OfflineService } from '../offlineService'
+import { type StoreChoice, storeOf } from '../store/storeOf'
+import type { EventLogService } from './eventLogService'
+import { loginLocationAddress } from './loginLocationAddress'
+
+interface Services extends StoreChoice {
+  readonly constants: Pick<Constants, 'LoginInformation'>
+  readonly eventLogService: EventLogService
+  readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isAndroidApp'>
+}
+
+/** Asks which events of the server's log concern the login location, and keeps that with the marker of each category. */
+export const offlineLocationInitialization = (services: Services) => async (): Promise<void> => {
+  const { constants, eventLogService, offlineService } = services
+  const location = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation
+  const provider = offlineService.getItem<{ readonly results: readonly ProviderRecord[] }>('providerData')?.results[0]
+  if (!location || !provider) throw new Error('Nobody who can record anything is logged in')
+  const address = await loginLocationAddress(services, location)
+  const categories = await eventLogService.getEventCategoriesToBeSynced()
+  const { data: filters } = await eventLogService.getFilterForCategoryAndLoginLocation(provider.uuid, address, location.uuid)
+  await Promise.all(Object.entries(filters).map(([category, values]) => addFilters(services, category, values)))
+  // Last, because a device that has them counts as prepared.
+  offlineService.setItem('eventLogCategories', categories.data)
+}
+
+async function addFilters(services: Services, category: string, filters: readonly string[]): Promise<void> {
+  const store = storeOf(services)
+  const marker = await store.getMarker(category)
+  if (category === 'encounter') services.offlineService.setItem('initSyncFilter', filters)
+  await store.insertMarker(category, marker?.lastReadEventUuid ?? null, [...new Set([...(marker?.filters ?? []), ...filters])])
+}

@@ -1,0 +1,58 @@
+import { type Http, HttpFailure, NO_ANSWER } from '../../page/http'
+import type { MessagingService } from '../../page/messages'
+import type { PageEvents } from '../../page/pageEvents'
+import type { Constants } from '../../util/constants'
+import { diagnosticLog } from '../../util/diagnosticLog'
+import { type StoreChoice, storeOf } from '../store/storeOf'
+import { askForChanged } from './download'
+import type { LoggingService } from './loggingService'
+
+/** Answers that are text, whatever they look like. */
+const TEXTS = new Set(['LocaleList', 'DefaultEncounterType', 'NonCodedDrugConcept'])
+/** Storing it also fills the current patient database, which may be a new one. */
+const ALWAYS_ASKED = 'PersonAttributeType'
+
+interface Services extends StoreChoice {
+  readonly constants: Pick<Constants, 'hostURL' | 'offlineErrorMessages' | 'authenticatedReferenceDataMap' | 'unAuthenticatedReferenceDataMap'>
+  readonly http: Pick<Http, 'get'>
+  readonly loggingService: Pick<LoggingService, 'logSyncError'>
+  readonly messagingService: Pick<MessagingService, 'showMessage'>
+  readonly pageEvents: PageEvents
+}
+
+/** Downloads the server answers that the services on the device rest on: before the login only what the login needs. */
+export const offlineReferenceDataInitialization =
+  (services: Services) =>
+  async (isAuthenticated: boolean): Promise<void> => {
+    const { authenticatedReferenceDataMap, unAuthenticatedReferenceDataMap } = services.constants
+    const items = { ...(isAuthenticated && authenticatedReferenceDataMap), ...unAuthenticatedReferenceDataMap }
+    for (const [path, key] of Object.entries(items)) {
+      try {
+        if ((await downloadItem(services, path, key)) !== 200) return
+      } catch (failure) {
+        await passOver(services, key, failure)
+      }
+    }
+  }
+
+async function downloadItem(services: Services, path: string, key: string): Promise<number> {
+  const store = storeOf(services)
+  const stored = key === ALWAYS_ASKED ? undefined : await store.getReferenceData(key)
+  const options = TEXTS.has(key) ? { asText: true, headers: { Accept: 'text/plain' } } : {}
+  const answer = await askForChanged(services.http, services.constants.hostURL + path, stored?.etag, { ...options, withCredentials: true })
+  if (answer.status === 200) await store.insertReferenceData(key, answer.data, answer.header('ETag'))
+  return answer.status
+}
+
+/** The stored copy stays when it is current or the new one cannot be stored. Any other trouble ends the download. */
+async function passOver(services: Services, key: string, failure: unknown): Promise<void> {
+  if (!(failure instanceof HttpFailure)) return diagnosticLog(`The reference data ${key} could not be stored`, failure)
+  const { status, url, data } = failure
+  if (status !== NO_ANSWER && status < 400) return
+  if (status >= 400) await services.loggingService.logSyncError(url, status, data)
+  const { networkError, openmrsServerError } = services.constants.offlineErrorMessages
+  const message = status === NO_ANSWER ? networkError : status >= 500 ? openmrsServerError : undefined
+  if (message) services.messagingService.showMessage('error', message)
+  services.pageEvents.emit('schedulerStage', null, true)
+  throw message ? { status, data: message } : failure
+}

@@ -1,0 +1,53 @@
+import { asFunction } from 'awilix'
+import type { Registrations } from '../../page/createPage'
+import type { SyncResult } from '../../records/sync'
+import { type QueueServices, queueServices } from '../queue/queueServices'
+import { EventLogService } from './eventLogService'
+import { AppUpdateService } from './job/appUpdateService'
+import { offlinePull, offlineSyncInitialization } from './job/offlinePull'
+import { scheduledJob } from './job/scheduledJob'
+import { scheduledSync } from './job/scheduledSync'
+import { SchedulerService } from './job/schedulerService'
+import { LoggingService } from './loggingService'
+import { offlineConfigInitialization } from './offlineConfigInitialization'
+import { offlineLocationInitialization } from './offlineLocationInitialization'
+import { offlineReferenceDataInitialization } from './offlineReferenceDataInitialization'
+import { OfflineSyncService } from './pull/offlineSyncService'
+import { SyncProgress } from './pull/syncProgress'
+import { offlinePush } from './push/offlinePush'
+
+/** What brings the records of device and server together. */
+export interface SyncServices extends QueueServices {
+  readonly appUpdateService: AppUpdateService
+  readonly eventLogService: EventLogService
+  readonly loggingService: LoggingService
+  readonly offlineConfigInitialization: () => Promise<void>
+  readonly offlineLocationInitialization: () => Promise<void>
+  readonly offlinePull: (isInitial?: boolean) => Promise<void>
+  readonly offlinePush: () => Promise<SyncResult>
+  readonly offlineReferenceDataInitialization: (isAuthenticated: boolean) => Promise<void>
+  readonly offlineSyncInitialization: (isInitial: boolean) => Promise<void>
+  readonly offlineSyncService: OfflineSyncService
+  readonly scheduledJob: ReturnType<typeof scheduledJob>
+  readonly scheduledSync: ReturnType<typeof scheduledSync>
+  readonly schedulerService: SchedulerService
+  readonly syncProgress: SyncProgress
+}
+
+export const syncServices = {
+  ...queueServices,
+  appUpdateService: AppUpdateService,
+  eventLogService: EventLogService,
+  loggingService: LoggingService,
+  offlineConfigInitialization: asFunction(offlineConfigInitialization).singleton(),
+  offlineLocationInitialization: asFunction(offlineLocationInitialization).singleton(),
+  offlinePull: asFunction(offlinePull).singleton(),
+  offlinePush: asFunction(offlinePush).singleton(),
+  offlineReferenceDataInitialization: asFunction(offlineReferenceDataInitialization).singleton(),
+  offlineSyncInitialization: asFunction(offlineSyncInitialization).singleton(),
+  offlineSyncService: OfflineSyncService,
+  scheduledJob: asFunction(scheduledJob).singleton(),
+  scheduledSync: asFunction(scheduledSync).singleton(),
+  schedulerService: SchedulerService,
+  syncProgress: SyncProgress,
+} satisfies Registrations
