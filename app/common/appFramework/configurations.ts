@@ -30,10 +30,10 @@ export class Configurations {
   stoppedOrderReasonConfig = () => this.data<Results<ConceptRecord>>('stoppedOrderReasonConfig') ?? []
   dosageFrequencyConfig = () => this.data<Results<ConceptRecord>>('dosageFrequencyConfig') ?? []
 
-  allTestsAndPanelsConcept = () => this.results<ConceptRecord>('allTestsAndPanelsConcept')?.[0] ?? []
-  impressionConcept = () => this.results<ConceptRecord>('radiologyImpressionConfig')?.[0] ?? []
-  labOrderNotesConcept = () => this.results<ConceptRecord>('labOrderNotesConfig')?.[0] ?? []
-  consultationNoteConcept = () => this.results<ConceptRecord>('consultationNoteConfig')?.[0] ?? []
+  allTestsAndPanelsConcept = () => this.results<ConceptRecord>('allTestsAndPanelsConcept')?.[0]
+  impressionConcept = () => this.results<ConceptRecord>('radiologyImpressionConfig')?.[0]
+  labOrderNotesConcept = () => this.results<ConceptRecord>('labOrderNotesConfig')?.[0]
+  consultationNoteConcept = () => this.results<ConceptRecord>('consultationNoteConfig')?.[0]
 
   patientConfig = () => this.data<PatientConfig>('patientConfig') ?? {}
   encounterConfig = () => Object.assign(new EncounterConfig(), this.data<object>('encounterConfig'))

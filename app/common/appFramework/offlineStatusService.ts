@@ -33,9 +33,10 @@ export class OfflineStatusService {
   /** What the banner tells; nothing while all has been well for some time. */
   news: 'up' | 'down' | null = null
   private isWatching = false
+  private retry: ReturnType<typeof setTimeout> | undefined
 
   constructor(private readonly services: Services) {
-    model(this, { services: false, isWatching: false })
+    model(this, { services: false, isWatching: false, retry: false })
   }
 
   /** Starts the watch as the page's configuration says. One for each page, however often it is asked for. */
@@ -62,7 +63,8 @@ export class OfflineStatusService {
 
   private async check(): Promise<void> {
     const state = (await isReached(this.services.constants.faviconUrl)) ? 'up' : 'down'
-    if (state === 'down') setTimeout(() => void this.check(), RETRY_AFTER)
+    clearTimeout(this.retry)
+    if (state === 'down') this.retry = setTimeout(() => void this.check(), RETRY_AFTER)
     if (state === this.state) return
     this.state = state
     this.news = state

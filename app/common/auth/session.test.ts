@@ -1,50 +1,19 @@
-import { asFunction, asValue } from 'awilix'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { adapterTo } from '../../../sandbox/server/adapter'
-import { createServer, type SandboxServer } from '../../../sandbox/server/index'
-import { type PlatformServices, platformServices } from '../offline/platformServices'
-import { createPage } from '../page/createPage'
-import { Http } from '../page/http'
-import { reportHttpFailures } from '../page/httpErrors'
-import { type PageServices, pageServices } from '../page/services'
-import type { Constants } from '../util/constants'
-import { type AuthServices, authServices } from './authServices'
+import { testDevice, WARD } from '../../../sandbox/server/testDevice'
+import { buildConstants } from '../util/constants'
 
-const WARD = { uuid: 'ward-7', display: 'Ward 7' }
-const { offlineErrorMessages } = (await import('../util/constants')).buildConstants({ getItem: () => null })
+const { offlineErrorMessages } = buildConstants({ getItem: () => null })
 
-let server: SandboxServer
-let adapter: ReturnType<typeof adapterTo>
-
+let { server, openPage, logIn } = testDevice()
 beforeEach(() => {
-  localStorage.clear()
-  for (const cookie of document.cookie.split('; ')) {
-    // biome-ignore lint/suspicious/noDocumentCookie: clears what the last test left.
-    document.cookie = `${cookie.split('=')[0]}=; path=/; max-age=0`
-  }
-  server = createServer({ patients: 1 })
-  adapter = adapterTo(server)
+  ;({ server, openPage, logIn } = testDevice())
 })
 
-/** A page of its own on the same device, as every page of the app is. */
-function openPage() {
-  const { services } = createPage<PageServices & PlatformServices & AuthServices>(pageServices, platformServices, authServices, {
-    http: asFunction(({ constants }: { constants: Constants }) => new Http({ constants }, adapter)).singleton(),
-    navigation: asValue({ current: '', openPage: vi.fn() }),
-  })
-  reportHttpFailures(services)
-  const loginsAsked = vi.fn()
-  services.pageEvents.on('event:auth-loginRequired', loginsAsked)
-  return { ...services, services, loginsAsked }
-}
-
-/** Everything that the login screen does. */
-async function logIn(username: string, password: string) {
-  const { sessionService, offlineService, services } = openPage()
-  const answer = await sessionService.loginUser(username, password, WARD)
-  await sessionService.loadCredentials()
-  offlineService.setItem('LoginInformation', { username, password: offlineService.encrypt(password, 'SHA3'), currentLocation: WARD })
-  return { ...services, answer }
+/** How often a page is asked for a login. */
+function loginsAsked({ pageEvents }: ReturnType<typeof openPage>) {
+  const asked = vi.fn()
+  pageEvents.on('event:auth-loginRequired', asked)
+  return asked
 }
 
 const loseServer = () => server.faults.add({ request: '*', cut: true })
@@ -110,8 +79,7 @@ describe('without the server', () => {
     loseServer()
     expect(await reasonOf(openPage().sessionService.loginUser('nurse', 'nurse123'))).toBe('LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY')
     expect(await reasonOf(openPage().sessionService.loginUser('doctor', 'Doctor123'))).toBe('LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY')
-    const { answer, session } = await logIn('NURSE', 'Nurse123')
-    expect(answer).toMatchObject({ authenticated: true })
+    const { session } = await logIn('NURSE', 'Nurse123')
     expect(session.currentUser?.privileges.length).toBeGreaterThan(5)
   })
 
@@ -203,11 +171,13 @@ describe('preferences', () => {
 it('ends with a logout: the device stays known, the location too, and the next page asks for a login', async () => {
   await logIn('nurse', 'Nurse123')
   await openPage().sessionService.destroy()
-  const { authenticator, sessionService, loginsAsked } = openPage()
+  const page = openPage()
+  const { authenticator, sessionService } = page
+  const asked = loginsAsked(page)
   await authenticator.authenticateUser()
-  expect(loginsAsked).not.toHaveBeenCalled()
+  expect(asked).not.toHaveBeenCalled()
   expect(await reasonOf(sessionService.loadCredentials())).toBe('No User in session. Please login again.')
-  expect(loginsAsked).toHaveBeenCalledOnce()
+  expect(asked).toHaveBeenCalledOnce()
   expect(sessionService.getLoginLocationUuid()).toBe('ward-7')
 
   localStorage.clear()
@@ -215,7 +185,9 @@ it('ends with a logout: the device stays known, the location too, and the next p
 })
 
 it('ends when the server ends it', async () => {
-  const { http, constants, loginsAsked } = openPage()
+  const page = openPage()
+  const { http, constants } = page
+  const asked = loginsAsked(page)
   expect(await http.get(constants.userUrl).catch(failure => failure.status)).toBe(401)
-  expect(loginsAsked).toHaveBeenCalledOnce()
+  expect(asked).toHaveBeenCalledOnce()
 })

@@ -1,0 +1,94 @@
+import { asFunction } from 'awilix'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { testDevice } from '../../../sandbox/server/testDevice'
+import type { Http } from '../page/http'
+import type { ConfigFileSource } from './configFiles'
+
+/** As the online client reads its configuration. */
+const fromServer = ({ http }: { http: Http }): ConfigFileSource => ({ loadConfig: address => http.get(address, { withCredentials: true }) })
+/** As the device does: all files of a page in one record, where only the last part of an address counts. */
+const fromBundle = ({ http }: { http: Http }): ConfigFileSource => ({
+  loadConfig: async (address, module) => {
+    const { data } = await http.get<Record<string, never>>(`/zanvik_config/openmrs/apps/${module}/${module}.json`)
+    return { data: data[address.split('/').pop() ?? ''] as never }
+  },
+})
+const on = (source: typeof fromServer) => testDevice({ loadConfigService: asFunction(source).singleton() })
+
+let device = on(fromServer)
+beforeEach(() => {
+  device = on(fromServer)
+})
+
+const configPath = (file: string) => `GET /zanvik_config/openmrs/apps/clinical/${file}`
+const overridePath = (file: string) => `GET /implementation_config/openmrs/apps/clinical/${file}`
+const answer = (request: string, body: unknown) => device.server.faults.add({ request, status: 200, body })
+
+describe('the clinical page', () => {
+  const board = 'org.zanvik.clinical.consultation.board'
+  const start = async (username: string, password: string) => {
+    const { appService } = await device.logIn(username, password)
+    return appService.initApp('clinical', { app: true, extension: true }, 'default', ['dashboard', 'visit', 'medication'])
+  }
+  const ids = (extensions: readonly { id?: string }[]) => extensions.map(({ id = '' }) => id.split('.').pop())
+
+  it('gets what the sample hospital configured, with its changes laid over it, as far as the user’s rights reach', async () => {
+    const { default: sample } = await import('../../../zanvik_config/openmrs/apps/clinical/extension.json')
+    answer(configPath('extension.json'), { ...sample, shouldOverRideConfig: true })
+    answer(overridePath('extension.json'), {
+      diagnosisBoard: { order: '0' },
+      ordersBoard: { requiredPrivilege: null },
+      observationsBoard: { extensionPointId: 'none' },
+    })
+    const ofNurse = ids((await start('nurse', 'Nurse123')).getExtensions(board, 'link'))
+    const descriptor = await start('doctor', 'Doctor123')
+    const ofDoctor = ids(descriptor.getExtensions(board, 'link'))
+    expect(ofDoctor.slice(0, 4)).toEqual(['diagnosis', 'orders', 'treatment', 'disposition'])
+    expect(ofNurse).toEqual(ofDoctor.filter(id => id !== 'treatment'))
+    expect(descriptor.getConfigValue('recentPatientsDuration')).toBe(14)
+    expect(descriptor.getConfigForPage('visit')).toHaveProperty('general.sections')
+  })
+
+  it('opens with a file missing, and with changes that cannot be read', async () => {
+    device.server.faults.add({ request: configPath('visit.json'), status: 404 })
+    answer(configPath('app.json'), { config: { quickPrints: true }, shouldOverRideConfig: true })
+    device.server.faults.add({ request: overridePath('app.json'), status: 500 })
+    const descriptor = await start('doctor', 'Doctor123')
+    expect(descriptor.getConfigForPage('visit')).toEqual({})
+    expect(descriptor.getConfigValue('quickPrints')).toBe(true)
+  })
+
+  it('says which page file is wrong, and stays closed', async () => {
+    const { appService, messagingService } = await device.logIn('doctor', 'Doctor123')
+    answer(configPath('visit.json'), '{"general": ')
+    await expect(appService.initApp('clinical', {}, undefined, ['visit'])).rejects.toThrow(SyntaxError)
+    expect(messagingService.messages.error.map(({ value }) => value)).toEqual([expect.stringMatching(/^Incorrect Configuration: {2}\S/)])
+  })
+})
+
+describe('files read by name', () => {
+  it.each([
+    ['server', fromServer, { x: [1, 2] }],
+    ['device', fromBundle, { x: [0, 2], y: 1, shouldOverRideConfig: true }],
+  ])('come from the %s with their changes, and fail when they are missing', async (_, source, content) => {
+    device = on(source)
+    const { appService } = await device.logIn('doctor', 'Doctor123')
+    await appService.initApp('clinical')
+    const base = { x: [0, 2], y: 1, shouldOverRideConfig: true }
+    answer(configPath('clinical.json'), { 'x.json': base })
+    answer(configPath('x.json'), base)
+    answer(overridePath('x.json'), { x: [1], y: null, shouldOverRideConfig: null })
+    expect(await appService.loadConfig('x.json')).toEqual(content)
+    await expect(appService.loadConfig('none.json')).rejects.toThrow()
+  })
+})
+
+it('names the extension file by its suffix, the plain one for "default"', async () => {
+  const { appService, pageEvents } = await device.logIn('doctor', 'Doctor123')
+  const loaded = vi.fn()
+  pageEvents.on('event:appExtensions-loaded', loaded)
+  device.server.journal.clear()
+  for (const suffix of [undefined, 'Default', 'Programs']) await appService.initApp('clinical', { extension: true }, suffix)
+  expect(device.server.journal.requests.map(({ path }) => path.split('/').pop())).toEqual(['extension.json', 'extension.json', 'extension-Programs.json'])
+  expect(loaded).toHaveBeenCalledTimes(3)
+})

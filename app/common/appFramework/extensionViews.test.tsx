@@ -1,0 +1,46 @@
+import { act, cleanup, fireEvent, screen as page, render } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { afterEach, expect, it, vi } from 'vitest'
+import { User } from '../auth/user'
+import { ServicesContext } from '../page/servicesContext'
+import { PageSession } from '../page/session'
+import { AppDescriptor } from './appDescriptor'
+import { AppExtensionList, type ExtensionClick } from './appExtensionList'
+import { MergeService } from './mergeService'
+import { ShowIfPrivilege } from './showIfPrivilege'
+
+afterEach(cleanup)
+const user = { uuid: 'u', username: 'nurse', privileges: [{ name: 'app:adt' }, { name: 'app:old', retired: true }] }
+const draw = (content: ReactNode, services: object) => render(<ServicesContext value={services}>{content}</ServicesContext>)
+
+it.each([
+  ['app:adt', true],
+  ['app:none,app:adt', true],
+  ['app:none, app:adt', false],
+  ['app:old', false],
+])('shows what needs the privileges "%s": %s', (privileges, isShown) => {
+  const session = new PageSession<User>()
+  draw(<ShowIfPrivilege privileges={privileges}>Beds</ShowIfPrivilege>, { session })
+  expect(page.queryByText('Beds')).toBeNull()
+  act(() => {
+    session.currentUser = new User(user)
+  })
+  expect(page.queryByText('Beds') !== null).toBe(isShown)
+})
+
+it('lists the extensions of a point, and lets the template decide where a press leads', () => {
+  const descriptor = new AppDescriptor('clinical', { retrieveUserCallback: () => user, mergeService: new MergeService() })
+  descriptor.setExtensions({ chart: { id: 'chart', extensionPointId: 'links', label: 'Chart', icon: 'fa-chart', url: '/patient/{{uuid}}/chart' } })
+  const url = vi.fn()
+  const clicked = vi.fn((_: ExtensionClick) => {})
+  draw(<AppExtensionList extnPointId="links" showLabel="yes" contextModel={{ uuid: 'p1' }} onExtensionClick={clicked} />, {
+    appService: { getAppDescriptor: () => descriptor },
+    router: { urlService: { url } },
+  })
+  fireEvent.click(page.getByText('Chart'))
+  expect(url).toHaveBeenCalledExactlyOnceWith('/patient/p1/chart')
+  clicked.mockImplementation(click => click.preventDefault())
+  fireEvent.click(page.getByText('Chart'))
+  expect(clicked).toHaveBeenLastCalledWith(expect.objectContaining({ target: '/patient/p1/chart', params: { uuid: 'p1' } }))
+  expect(url).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,99 @@
+import { cleanup, fireEvent, screen as page, render } from '@testing-library/react'
+import { Rejection } from '@uirouter/core'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { SessionFailure } from '../auth/sessionFailure'
+import { ErrorBoundary } from '../page/errorBoundary'
+import { HttpFailure } from '../page/http'
+import { ServicesContext } from '../page/servicesContext'
+import { createRouter } from '../page/startPage'
+import { ExceptionHandler } from './exceptionHandler'
+
+const now = new Date(2026, 11, 26, 10, 30)
+const router = createRouter()
+const log = vi.fn()
+const showMessage = vi.fn()
+let handler: ExceptionHandler
+let stop = () => {}
+
+beforeEach(() => {
+  vi.resetAllMocks()
+  vi.stubGlobal('reportError', throwInHandler)
+  handler = new ExceptionHandler({ clock: { now: () => now }, loggingService: { log }, messagingService: { showMessage }, router })
+  stop = handler.watch()
+})
+afterEach(() => {
+  stop()
+  cleanup()
+})
+
+const throwInHandler = (error: unknown) => window.dispatchEvent(new ErrorEvent('error', { error }))
+const reject = (reason: unknown) => window.dispatchEvent(Object.assign(new Event('unhandledrejection'), { reason }))
+
+it('tells what no code has caught, once, and keeps the details', () => {
+  const exception = new TypeError('dose is undefined', { cause: 'the order of 3 May' })
+  throwInHandler(exception)
+  reject(exception)
+  expect(showMessage).toHaveBeenCalledExactlyOnceWith('error', 'TypeError: dose is undefined')
+  expect(log).toHaveBeenCalledExactlyOnceWith({
+    timestamp: now,
+    browser: navigator.userAgent,
+    errorUrl: window.location.href,
+    errorMessage: 'TypeError: dose is undefined',
+    stackTrace: expect.arrayContaining([expect.stringContaining('exceptionHandler.test')]),
+    cause: 'the order of 3 May',
+  })
+  expect(handler.exceptions).toHaveLength(1)
+  reject('a plain text')
+  expect(showMessage).toHaveBeenLastCalledWith('error', 'a plain text')
+})
+
+it.each([
+  ['a request without an answer', new HttpFailure(-1, undefined, '/x')],
+  ['a refused login', new SessionFailure('No User in session. Please login again.')],
+  ['a move to another screen that was overtaken', Rejection.superseded()],
+])('says nothing of %s', (_, reason) => {
+  reject(reason)
+  expect(showMessage).not.toHaveBeenCalled()
+})
+
+it('tells of a screen that could not open', async () => {
+  router.stateRegistry.register({
+    name: 'broken',
+    resolve: [{ token: 'x', resolveFn: () => Promise.reject(new Error('No such bed')), policy: { when: 'EAGER' } }],
+  })
+  await router.stateService.go('broken').catch(() => undefined)
+  await vi.waitFor(() => expect(showMessage).toHaveBeenCalledExactlyOnceWith('error', 'Error: No such bed'))
+})
+
+it('never fails itself', () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  log.mockImplementation(() => {
+    throw new Error('no store')
+  })
+  expect(() => throwInHandler(new Error('first'))).not.toThrow()
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('Error logging failed'))
+})
+
+function Chart({ scale }: { scale: { step?: number } }) {
+  if (!scale.step) throw new Error('no scale')
+  return <p>Chart</p>
+}
+
+it('keeps the rest of the page when a part cannot be drawn, and draws it again on demand', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const scale: { step?: number } = {}
+  const services = { $zanvikTranslate: { translate: (key: string) => key } }
+  render(
+    <ServicesContext value={services}>
+      <p>Prescriptions</p>
+      <ErrorBoundary>
+        <Chart scale={scale} />
+      </ErrorBoundary>
+    </ServicesContext>,
+  )
+  expect(page.getByText('Prescriptions')).toBeTruthy()
+  expect(showMessage).toHaveBeenCalledExactlyOnceWith('error', 'Error: no scale')
+  scale.step = 5
+  fireEvent.click(page.getByText('TRY_AGAIN_KEY'))
+  expect(page.getByText('Chart')).toBeTruthy()
+})
