@@ -11,6 +11,7 @@ import { readForms } from './hospital/forms'
 import { Hospital, type HospitalOptions } from './hospital/hospital'
 import { logPast } from './hospital/pastEvents'
 import { type Environment, mount, Refusal } from './http/answers'
+import { V1 } from './http/paths'
 import { watch } from './http/watch'
 import { addressRoutes } from './routes/addresses'
 import { conceptRoutes } from './routes/concepts'
@@ -48,7 +49,12 @@ export interface ServerOptions extends HospitalOptions {
 const sampleConfiguration = join(import.meta.dirname, '../../zanvik_config')
 
 /** What devices keep and ask for again with the tag of their copy. */
-const tagged = ['/zanvik_config/*', '/implementation_config/*', '/offlineMetadata.json', '/openmrs/ws/rest/v1/*', '/openmrs/module/*']
+const tagged = [
+  ...['/zanvik_config/*', '/implementation_config/*', '/offlineMetadata.json', '/openmrs/module/addresshierarchy/*'],
+  ...['location', 'concept', 'ordertype', 'relationshiptype', 'personattributetype', 'entitymapping', 'idgen/*', 'zanvikcore/config/*', 'zanvikcore/sql/*'].map(
+    name => `${V1}/${name}`,
+  ),
+]
 
 /** A small hospital's server, for people who try the program and for tests. */
 export function createServer(options: ServerOptions = {}) {

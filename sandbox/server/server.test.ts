@@ -1,5 +1,7 @@
 // @vitest-environment node
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { buildConstants } from '../../app/common/util/constants'
+import { locationNamed } from './hospital/locations'
 import { createServer, type SandboxServer } from './index'
 
 const V1 = '/openmrs/ws/rest/v1'
@@ -38,6 +40,27 @@ describe('login', () => {
     expect(await statusOf(':123456')).toBe(410)
     expect([await statusOf('', '&resendOTP=true'), await statusOf('', '&resendOTP=true'), await statusOf('', '&resendOTP=true')]).toEqual([200, 200, 429])
   })
+})
+
+it('has all reference data that devices keep, and tells them when their copy is still right', async () => {
+  const { unAuthenticatedReferenceDataMap, authenticatedReferenceDataMap } = buildConstants({
+    getItem: () => JSON.stringify({ currentLocation: locationNamed('OPD') }),
+  })
+  const ask = async (path: string, headers: Record<string, string> = {}) => {
+    const answer = await fetch(address + path, { headers })
+    return { status: answer.status, text: await answer.text(), tag: answer.headers.get('ETag') ?? '' }
+  }
+  const Cookie = server.signIn()
+  const paths = [
+    ...Object.keys(unAuthenticatedReferenceDataMap).map(path => [path, {}] as const),
+    ...Object.keys(authenticatedReferenceDataMap).map(path => [path, { Cookie }] as const),
+  ]
+  expect(paths).toHaveLength(24)
+  for (const [path, headers] of paths) {
+    const first = await ask(path, headers)
+    expect([first.status, /^$|"results":\[\]/.test(first.text)], path).toEqual([200, false])
+    expect((await ask(path, { ...headers, 'If-None-Match': first.tag })).status, path).toBe(304)
+  }
 })
 
 it('answers 304 to who already has the configuration, packed with its override', async () => {

@@ -74,6 +74,9 @@ export const providerOf = (person: Account) => ({
   retired: false,
 })
 
+/** A provider as an encounter names them. */
+export const providerInEncounter = ({ providerUuid, name }: Account) => ({ uuid: providerUuid, name, encounterRoleUuid: null })
+
 export const userOf = (person: Account) => ({
   uuid: person.uuid,
   username: person.username,

@@ -1,7 +1,7 @@
 import type { NamedRecord } from '../../../app/common/records/common'
 import type { DrugOrderRecord, EncounterTransaction } from '../../../app/common/records/encounter'
 import { Refusal } from '../http/answers'
-import { type Account, providerOf } from './accounts'
+import { type Account, providerInEncounter } from './accounts'
 import { momentOf, serverDate } from './dates'
 import { layDiagnoses, layObservations } from './findings'
 import { PastRecords, pastEncounter, pastEncounterUuid } from './history'
@@ -105,8 +105,8 @@ export class Encounters {
   }
 
   private circumstancesOf(sent: EncounterTransaction, at: Date, user: Account): Circumstances {
-    const known = (provider: NamedRecord) => this.accounts.map(providerOf).find(({ uuid }) => uuid === provider.uuid) ?? provider
-    const providers = sent.providers?.length ? sent.providers.map(known) : [providerOf(user)]
+    const known = (provider: NamedRecord) => this.accounts.map(providerInEncounter).find(({ uuid }) => uuid === provider.uuid) ?? provider
+    const providers = sent.providers?.length ? sent.providers.map(known) : [providerInEncounter(user)]
     return { encounterUuid: sent.encounterUuid, encounterDateTime: serverDate(at), providers, creatorName: user.name }
   }
 

@@ -1,5 +1,5 @@
 import type { DiagnosisRecord, DrugOrderRecord, EncounterTransaction, ObservationRecord, VisitRecord } from '../../../app/common/records/encounter'
-import { newAccounts, providerOf } from './accounts'
+import { newAccounts, providerInEncounter } from './accounts'
 import { day, serverDate } from './dates'
 import { conceptUuid } from './dictionary'
 import { diagnosisNames } from './dictionary/consultation'
@@ -91,11 +91,10 @@ export function pastEncounter(person: Villager, visit: number): EncounterTransac
   const key = `${person.number}/${visit}`
   const dice = new Dice('visit', key)
   const start = startOf(person, visit)
-  const provider = doctor && { ...providerOf(doctor), encounterRoleUuid: null }
   const about = {
     encounterUuid: pastEncounterUuid(person.number, visit),
     encounterDateTime: serverDate(start),
-    providers: provider ? [provider] : [],
+    providers: doctor ? [providerInEncounter(doctor)] : [],
     creatorName: doctor?.name,
   }
   const type = encounterTypes[0]

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { EncounterTransaction } from '../../../app/common/records/encounter'
 import type { PatientProfile, PatientRecord } from '../../../app/common/records/patient'
 import { Refusal } from '../http/answers'
+import { core, V1 } from '../http/paths'
 import type { OneTimePassword } from '../routes/session'
 import { type Account, newAccounts } from './accounts'
 import { Encounters } from './encounters'
@@ -21,9 +22,8 @@ export interface HospitalOptions {
   readonly today?: Date
 }
 
-const V1 = '/openmrs/ws/rest/v1'
 export const patientAddress = (uuid: string): string => `${V1}/patient/${uuid}?v=full`
-export const encounterAddress = (uuid: string): string => `${V1}/zanvikcore/zanvikencounter/${uuid}?includeAll=true`
+export const encounterAddress = (uuid: string): string => `${core}/zanvikencounter/${uuid}?includeAll=true`
 
 /** Everything that the server keeps while it runs. */
 export class Hospital {

@@ -1,9 +1,10 @@
+import { core } from '../http/paths'
 import { day, serverDate } from './dates'
 import { conceptNamed } from './dictionary'
 import type { Villager } from './population'
 import { Dice, uuidOf } from './seed'
 
-export const labResultsAddress = (patientUuid: string): string => `/openmrs/ws/rest/v1/zanvikcore/labOrderResults?patientUuid=${patientUuid}`
+export const labResultsAddress = (patientUuid: string): string => `${core}/labOrderResults?patientUuid=${patientUuid}`
 export const wasTested = (number: number): boolean => number % 9 === 0
 
 const panels = { 'Complete Blood Count': ['Haemoglobin', 'White Cell Count', 'Platelet Count'], 'Kidney Function': ['Creatinine', 'Urea'] } as const

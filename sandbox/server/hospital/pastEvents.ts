@@ -1,11 +1,11 @@
 import type { FormRecord } from '../../../app/common/records/metadata'
+import { V1 } from '../http/paths'
 import { concepts } from './dictionary'
 import { encounterAddress, type Hospital, patientAddress } from './hospital'
 import { labResultsAddress, wasTested } from './laboratory'
 import { addressEntries, chainOf } from './places'
 import { uuidOf } from './seed'
 
-const V1 = '/openmrs/ws/rest/v1'
 export const formAddress = (uuid: string): string => `${V1}/form/${uuid}`
 
 /** Sets, and what no set holds: the rest reaches devices inside its sets. */

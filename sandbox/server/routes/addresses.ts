@@ -1,5 +1,6 @@
 import { type AddressEntry, addressEntries, addressLevels } from '../hospital/places'
 import type { Routes } from '../http/answers'
+import { V1 } from '../http/paths'
 
 /** An entry as the search answers it, with the places that it lies in. */
 const match = ({ name, uuid, code, parent }: AddressEntry): object => ({ name, uuid, userGeneratedId: code, parent: parent ? match(parent) : null })
@@ -29,7 +30,7 @@ export const addressRoutes = (): Routes => ({
     )
     return found.slice(0, Number(limit)).map(match)
   },
-  'GET /openmrs/ws/rest/v1/addressHierarchy/:uuid': request => {
+  [`GET ${V1}/addressHierarchy/:uuid`]: request => {
     const entry = addressEntries.find(({ uuid }) => uuid === request.req.param('uuid'))
     return entry && entryRecord(entry)
   },

@@ -1,7 +1,6 @@
 import { conceptByUuid, concepts, findConcept } from '../hospital/dictionary'
 import { listed, type Routes, represented } from '../http/answers'
-
-const V1 = '/openmrs/ws/rest/v1'
+import { V1 } from '../http/paths'
 
 export const conceptRoutes = (): Routes => ({
   [`GET ${V1}/concept`]: request => {

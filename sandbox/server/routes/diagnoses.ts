@@ -4,8 +4,7 @@ import { diagnosisNames } from '../hospital/dictionary/consultation'
 import type { Hospital } from '../hospital/hospital'
 import { encountersIn } from '../hospital/recordSearch'
 import type { Routes } from '../http/answers'
-
-const core = '/openmrs/ws/rest/v1/zanvikcore'
+import { core } from '../http/paths'
 
 export const diagnosisRoutes = (hospital: Hospital): Routes => ({
   'GET /openmrs/ws/rest/emrapi/concept': request => {

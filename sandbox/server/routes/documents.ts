@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { Refusal, type Routes } from '../http/answers'
+import { core } from '../http/paths'
 
 interface Upload {
   /** Base64 text; a comma may stand before it. */
@@ -23,7 +24,7 @@ const mimeTypes: Readonly<Record<string, string>> = {
 export const documentRoutes = (): Routes => {
   const files = new Map<string, { readonly content: Uint8Array<ArrayBuffer>; readonly type: string }>()
   return {
-    'POST /openmrs/ws/rest/v1/zanvikcore/visitDocument/uploadDocument': async request => {
+    [`POST ${core}/visitDocument/uploadDocument`]: async request => {
       const { content = '', format = '', patientUuid = 'none', fileType = 'file' } = await request.req.json<Upload>()
       if (!/^[a-z0-9]{2,5}$/i.test(format)) throw new Refusal(400, `Files of the format ${format} are not taken`)
       const url = `100/${patientUuid.slice(0, 8)}-${fileType}-${randomUUID()}.${format}`

@@ -4,9 +4,9 @@ import { withoutVoided } from '../hospital/findings'
 import type { Hospital } from '../hospital/hospital'
 import { encountersIn } from '../hospital/recordSearch'
 import { listed, type Request, type Routes } from '../http/answers'
+import { core, V1 } from '../http/paths'
 
-const V1 = '/openmrs/ws/rest/v1'
-const encounters = `${V1}/zanvikcore/zanvikencounter`
+const encounters = `${core}/zanvikencounter`
 
 /** What is voided is shown only to those who ask for everything. */
 const shown = (encounter: EncounterTransaction | undefined, includeAll = false) =>
@@ -45,7 +45,7 @@ export const encounterRoutes = (hospital: Hospital): Routes => {
   const save = async (request: Request) => shown(hospital.saveEncounter(await request.req.json<EncounterTransaction>(), request.get('user')))
   return {
     [`POST ${encounters}`]: save,
-    [`POST ${V1}/zanvikcore/discharge`]: save,
+    [`POST ${core}/discharge`]: save,
     [`POST ${encounters}/find`]: async request => {
       const search = await request.req.json<Search>()
       if (search.visitUuids) return encountersIn(hospital, search).map(encounter => shown(encounter, search.includeAll))

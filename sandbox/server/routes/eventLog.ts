@@ -3,9 +3,9 @@ import type { Hospital } from '../hospital/hospital'
 import { locationByUuid } from '../hospital/locations'
 import { type AddressEntry, addressEntries, addressOf, blocksOf, chainOf } from '../hospital/places'
 import type { Request, Routes } from '../http/answers'
+import { V1 } from '../http/paths'
 
 const events = '/event-log-service/rest/eventlog'
-const V1 = '/openmrs/ws/rest/v1'
 const categories = ['patient', 'encounter', 'offline-concepts', 'addressHierarchy', 'parentAddressHierarchy', 'forms']
 
 /** The place whose people a login location looks after: the one that the device found, else the location's own. */

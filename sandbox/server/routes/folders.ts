@@ -1,9 +1,9 @@
-import { fileURLToPath } from 'node:url'
+import { join } from 'node:path'
 import type { Request, Routes } from '../http/answers'
 import { fileAt, sent } from '../http/files'
 
 const tabletPages = '/android_asset/www/'
-const shellFolder = fileURLToPath(new URL('../tabletPage', import.meta.url))
+const shellFolder = join(import.meta.dirname, '../tabletPage')
 const below = (address: string, request: Request) => request.req.path.slice(address.length)
 
 /** Serves folders below their addresses. */

@@ -1,7 +1,6 @@
 import { locationByUuid, locations } from '../hospital/locations'
 import { listed, type Routes, represented } from '../http/answers'
-
-const V1 = '/openmrs/ws/rest/v1'
+import { core, V1 } from '../http/paths'
 
 export const locationRoutes = (): Routes => ({
   [`GET ${V1}/location`]: request => {
@@ -9,5 +8,5 @@ export const locationRoutes = (): Routes => ({
     return listed(request, tag ? locations.filter(({ tags }) => tags.includes(tag)) : locations)
   },
   [`GET ${V1}/location/:uuid`]: request => represented(request, locationByUuid(request.req.param('uuid') ?? '')),
-  [`GET ${V1}/zanvikcore/visitLocation/:uuid`]: request => locationByUuid(locationByUuid(request.req.param('uuid') ?? '')?.visitLocation ?? ''),
+  [`GET ${core}/visitLocation/:uuid`]: request => locationByUuid(locationByUuid(request.req.param('uuid') ?? '')?.visitLocation ?? ''),
 })

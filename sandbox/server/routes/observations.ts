@@ -1,8 +1,7 @@
 import type { Hospital } from '../hospital/hospital'
 import { encountersIn, everyObservation, flowSheet, observationsOf } from '../hospital/recordSearch'
 import type { Request, Routes } from '../http/answers'
-
-const core = '/openmrs/ws/rest/v1/zanvikcore'
+import { core } from '../http/paths'
 
 export const observationRoutes = (hospital: Hospital): Routes => {
   const scopeOf = (request: Request) => {

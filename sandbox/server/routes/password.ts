@@ -1,8 +1,7 @@
 import type { Account } from '../hospital/accounts'
 import { passwordPolicy } from '../hospital/properties'
 import { Refusal, type Routes } from '../http/answers'
-
-const V1 = '/openmrs/ws/rest/v1'
+import { core, V1 } from '../http/paths'
 
 /** What a new password lacks, in the server's words. */
 function objectionTo(password: string, { username }: Account): string | undefined {
@@ -17,7 +16,7 @@ function objectionTo(password: string, { username }: Account): string | undefine
 }
 
 export const passwordRoutes = (): Routes => ({
-  [`GET ${V1}/zanvikcore/globalProperty/passwordPolicyProperties`]: () => passwordPolicy,
+  [`GET ${core}/globalProperty/passwordPolicyProperties`]: () => passwordPolicy,
   [`POST ${V1}/password`]: async request => {
     const { oldPassword, newPassword = '' } = await request.req.json<{ oldPassword?: string; newPassword?: string }>()
     const account = request.get('user')

@@ -2,8 +2,8 @@ import type { PatientRecord } from '../../../app/common/records/patient'
 import { day, momentOf } from '../hospital/dates'
 import type { Hospital } from '../hospital/hospital'
 import { listed, type Routes } from '../http/answers'
+import { core, V1 } from '../http/paths'
 
-const V1 = '/openmrs/ws/rest/v1'
 const pageSize = 50
 
 type Fields = Readonly<Record<string, string | null>>
@@ -34,14 +34,14 @@ function lineOf({ uuid, identifiers = [], person }: PatientRecord) {
 }
 
 export const patientSearchRoutes = ({ patients, visits, relationships }: Hospital): Routes => ({
-  [`GET ${V1}/zanvikcore/search/patient`]: request => {
+  [`GET ${core}/search/patient`]: request => {
     const { q = '', identifier = '', startIndex = '0' } = request.req.query()
     const words = q.toLowerCase().split(' ').filter(Boolean)
     const found = patients.search(text => words.every(word => text.includes(word)) && text.includes(identifier.toLowerCase()), Number(startIndex) + pageSize)
     return { pageOfResults: found.slice(Number(startIndex)).map(lineOf) }
   },
   /** Lists of patients that the hospital has named; the one that it has is of those who are there now. */
-  [`GET ${V1}/zanvikcore/sql`]: request => {
+  [`GET ${core}/sql`]: request => {
     if (request.req.query('q') !== 'emrapi.sqlSearch.activePatients') return []
     return visits.current().flatMap(visit => {
       const patient = patients.find(visit.patient?.uuid ?? '')
@@ -58,7 +58,7 @@ export const patientSearchRoutes = ({ patients, visits, relationships }: Hospita
         : []
     })
   },
-  [`GET ${V1}/zanvikcore/patientcontext`]: request => {
+  [`GET ${core}/patientcontext`]: request => {
     const patient = patients.find(request.req.query('patientUuid') ?? '')
     if (!patient) return undefined
     const { givenName, middleName, familyName } = (patient.person.preferredName ?? {}) as Fields

@@ -2,8 +2,7 @@ import type { PatientProfile } from '../../../app/common/records/patient'
 import type { Hospital } from '../hospital/hospital'
 import { blocks } from '../hospital/places'
 import { Refusal, type Routes, represented } from '../http/answers'
-
-const V1 = '/openmrs/ws/rest/v1'
+import { core, V1 } from '../http/paths'
 
 /** Files of prepared patients, so that a new device need not ask for each. Their names hold the block and a number. */
 function patientFiles({ population, patients, log }: Hospital, size: number): Routes {
@@ -31,11 +30,11 @@ export const patientRoutes = (hospital: Hospital, patientsPerFile = 500): Routes
     const picture = hospital.patients.pictures.get(request.req.query('patientUuid') ?? '')
     return picture && request.body(new Uint8Array(picture), 200, { 'Content-Type': 'image/jpeg' })
   },
-  [`POST ${V1}/zanvikcore/patientprofile/`]: async request => {
+  [`POST ${core}/patientprofile/`]: async request => {
     const patient = hospital.register(await request.req.json<PatientProfile>())
     return { patient, relationships: hospital.relationships.of(patient.uuid) }
   },
-  [`POST ${V1}/zanvikcore/patientprofile/:uuid`]: async request => {
+  [`POST ${core}/patientprofile/:uuid`]: async request => {
     const patient = hospital.updatePatient(request.req.param('uuid') ?? '', await request.req.json<PatientProfile>())
     return patient && { patient, relationships: hospital.relationships.of(patient.uuid) }
   },

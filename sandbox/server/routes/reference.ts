@@ -4,8 +4,8 @@ import type { Hospital } from '../hospital/hospital'
 import { locations } from '../hospital/locations'
 import { attributeTypes, defaultEncounterType, encounterTypes, identifierTypes, orderTypes, relationshipTypes, visitTypes } from '../hospital/registry'
 import { listed, type Request, type Routes } from '../http/answers'
+import { core, V1 } from '../http/paths'
 
-const V1 = '/openmrs/ws/rest/v1'
 const named = (names: readonly string[]) => [...new Set(names)].map(name => ({ name, rootConcept: null }))
 const uuidsByName = (types: readonly { readonly name: string; readonly uuid: string }[]) => Object.fromEntries(types.map(({ name, uuid }) => [name, uuid]))
 
@@ -38,18 +38,18 @@ function mappings(request: Request) {
 
 export const referenceRoutes = ({ properties }: Hospital): Routes => ({
   [`GET ${V1}/idgen/identifiertype`]: () => identifierTypes,
-  [`GET ${V1}/zanvikcore/sql/globalproperty`]: request => {
+  [`GET ${core}/sql/globalproperty`]: request => {
     const value = properties[request.req.query('property') ?? ''] ?? ''
     return request.body(value, 200, { 'Content-Type': request.req.header('Accept')?.startsWith('text/plain') ? 'text/plain' : 'application/json' })
   },
-  [`GET ${V1}/zanvikcore/config/zanvikencounter`]: () => ({
+  [`GET ${core}/config/zanvikencounter`]: () => ({
     encounterTypes: uuidsByName(encounterTypes),
     visitTypes: uuidsByName(visitTypes),
     orderTypes: uuidsByName(orderTypes),
     conceptData: {},
   }),
-  [`GET ${V1}/zanvikcore/config/patient`]: () => ({ personAttributeTypes: attributeTypes }),
-  [`GET ${V1}/zanvikcore/config/drugOrders`]: drugOrderConfiguration,
+  [`GET ${core}/config/patient`]: () => ({ personAttributeTypes: attributeTypes }),
+  [`GET ${core}/config/drugOrders`]: drugOrderConfiguration,
   [`GET ${V1}/relationshiptype`]: request => listed(request, relationshipTypes),
   [`GET ${V1}/personattributetype`]: request => listed(request, attributeTypes),
   [`GET ${V1}/entitymapping`]: request => listed(request, mappings(request)),

@@ -4,6 +4,7 @@ import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
 import type { Account } from '../hospital/accounts'
 import type { Hospital } from '../hospital/hospital'
 import { type Environment, Refusal, type Request, type Routes } from '../http/answers'
+import { V1 } from '../http/paths'
 
 const cookie = 'JSESSIONID'
 const attemptsAllowed = 3
@@ -88,8 +89,8 @@ function oneTimePasswordOf(hospital: Hospital, account: Account): OneTimePasswor
 }
 
 export const sessionRoutes = (hospital: Hospital): Routes => ({
-  'GET /openmrs/ws/rest/v1/session': request => logIn(hospital, request),
-  'DELETE /openmrs/ws/rest/v1/session': request => {
+  [`GET ${V1}/session`]: request => logIn(hospital, request),
+  [`DELETE ${V1}/session`]: request => {
     hospital.sessions.delete(getCookie(request, cookie) ?? '')
     deleteCookie(request, cookie, { path: '/openmrs' })
     return request.body(null, 204)

@@ -3,9 +3,9 @@ import { momentOf } from '../hospital/dates'
 import type { Hospital } from '../hospital/hospital'
 import { encountersIn } from '../hospital/recordSearch'
 import type { Request, Routes } from '../http/answers'
+import { core, V1 } from '../http/paths'
 
-const V1 = '/openmrs/ws/rest/v1'
-const orders = `${V1}/zanvikcore/drugOrders`
+const orders = `${core}/drugOrders`
 
 const isActive = ({ effectiveStopDate, dateStopped }: DrugOrderRecord) =>
   !dateStopped && (!effectiveStopDate || Number(momentOf(effectiveStopDate)) > Date.now())
@@ -41,8 +41,8 @@ export const treatmentRoutes = (hospital: Hospital): Routes => {
       )
       return voided ? request.body(null, 204) : undefined
     },
-    [`POST ${V1}/zanvikcore/diseaseTemplates`]: () => [],
-    [`POST ${V1}/zanvikcore/diseaseTemplate`]: async request => {
+    [`POST ${core}/diseaseTemplates`]: () => [],
+    [`POST ${core}/diseaseTemplate`]: async request => {
       const { diseaseTemplateConfigList } = await request.req.json<{ diseaseTemplateConfigList: { templateName: string }[] }>()
       return { concept: { name: diseaseTemplateConfigList[0]?.templateName }, observationTemplates: [] }
     },

@@ -1,8 +1,7 @@
 import { providerOf, userOf } from '../hospital/accounts'
 import type { Hospital } from '../hospital/hospital'
 import { listed, type Routes } from '../http/answers'
-
-const V1 = '/openmrs/ws/rest/v1'
+import { V1 } from '../http/paths'
 
 export const userRoutes = ({ accounts }: Hospital): Routes => ({
   [`GET ${V1}/user`]: request => {

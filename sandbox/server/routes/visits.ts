@@ -3,9 +3,7 @@ import { serverDate } from '../hospital/dates'
 import type { Hospital } from '../hospital/hospital'
 import { visitTypes } from '../hospital/registry'
 import { listed, type Request, type Routes, represented } from '../http/answers'
-
-const V1 = '/openmrs/ws/rest/v1'
-const core = `${V1}/zanvikcore`
+import { core, V1 } from '../http/paths'
 
 interface NewVisit {
   readonly patient: string
