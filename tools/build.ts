@@ -4,6 +4,7 @@ import { basename, dirname, join, relative } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { build, type InlineConfig } from 'vite'
+import type { PackedTexts } from '../app/common/i18n/mergeLocaleFilesService'
 import type { Platform } from '../app/common/util/platform'
 import { writeFileList } from './appFiles'
 
@@ -65,8 +66,10 @@ async function buildClassic(outDir: string): Promise<void> {
     const [tag = '', source = ''] = /<script type="module" src="([^"]+)"><\/script>/.exec(html) ?? []
     if (!source) throw new Error(`app/${join(folder, 'index.html')} loads no script`)
     const name = folder || 'start'
+    const settings = common('device')
     await build({
-      ...common('device'),
+      ...settings,
+      define: { ...settings.define, __PACKED_TEXTS__: JSON.stringify(packedTexts(folder)) },
       build: {
         outDir: relative(APP, join(outDir, folder)),
         emptyOutDir: false,
@@ -90,11 +93,22 @@ async function buildClassic(outDir: string): Promise<void> {
   }
 }
 
+const IMPLEMENTATION_TEXTS = 'zanvik_config/openmrs/i18n'
+
+/** A page that opens from the device's files can read none of them, so its texts travel inside it. */
+function packedTexts(page: string): PackedTexts {
+  const tablesIn = (root: string): PackedTexts['base'] => {
+    const folder = join(root, page)
+    const files = existsSync(folder) ? readdirSync(folder).filter(name => name.endsWith('.json')) : []
+    return Object.fromEntries(files.map(name => [`${page}/${name}`, JSON.parse(readFileSync(join(folder, name), 'utf8'))]))
+  }
+  return { base: tablesIn(join(APP, 'i18n')), custom: tablesIn(IMPLEMENTATION_TEXTS) }
+}
+
 /** Texts of the pages, and of the implementation beside them. */
 function copyTexts(outDir: string): void {
   cpSync(join(APP, 'i18n'), join(outDir, 'i18n'), { recursive: true, filter: source => !/\.tsx?$/.test(basename(source)) })
-  const implementation = 'zanvik_config/openmrs/i18n'
-  if (existsSync(implementation)) cpSync(implementation, join(outDir, implementation), { recursive: true })
+  if (existsSync(IMPLEMENTATION_TEXTS)) cpSync(IMPLEMENTATION_TEXTS, join(outDir, IMPLEMENTATION_TEXTS), { recursive: true })
 }
 
 export async function buildApp(platform: Platform, outDir = join('dist', platform)): Promise<void> {
@@ -103,11 +117,12 @@ export async function buildApp(platform: Platform, outDir = join('dist', platfor
   if (platform === 'browser') writeFileList(outDir)
 }
 
+export async function buildAll(): Promise<void> {
+  await Promise.all([...(['device', 'browser', 'web'] as const).map(platform => buildApp(platform)), buildSandboxPages()])
+}
+
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
   const asked = process.argv.slice(2) as Platform[]
-  for (const platform of asked.length ? asked : (['device', 'browser', 'web'] as const)) {
-    await buildApp(platform)
-    console.log(`dist/${platform} is ready`)
-  }
-  if (!asked.length) await buildSandboxPages()
+  for (const platform of asked) await buildApp(platform)
+  if (!asked.length) await buildAll()
 }

@@ -47,6 +47,13 @@ it('tells what no code has caught, once, and keeps the details', () => {
   expect(showMessage).toHaveBeenLastCalledWith('error', 'a plain text')
 })
 
+it('tells of exceptions that the browser does not hand out, but not of layouts that took two rounds', () => {
+  for (const message of ['ResizeObserver loop completed with undelivered notifications.', 'Script error.']) {
+    window.dispatchEvent(new ErrorEvent('error', { message }))
+  }
+  expect(showMessage).toHaveBeenCalledExactlyOnceWith('error', 'Script error.')
+})
+
 it.each([
   ['a request without an answer', new HttpFailure(-1, undefined, '/x')],
   ['a refused login', new SessionFailure('No User in session. Please login again.')],

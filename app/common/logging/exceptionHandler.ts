@@ -39,7 +39,8 @@ export class ExceptionHandler {
 
   /** Hears of what escapes from handlers, timers, promises, components and the moves between screens. */
   watch(): () => void {
-    const onError = ({ error }: ErrorEvent) => this.handle(error)
+    // Without an exception it is a notice of the browser's own, or one that it keeps to itself when a page opens from a file.
+    const onError = ({ error, message }: ErrorEvent) => this.handle(error ?? (message.startsWith('ResizeObserver') ? null : message))
     const onRejection = ({ reason }: PromiseRejectionEvent) => this.handle(reason)
     window.addEventListener('error', onError)
     window.addEventListener('unhandledrejection', onRejection)
@@ -56,7 +57,6 @@ export class ExceptionHandler {
   /** The browser has written the exception to its console by now. */
   private handle(rejection: unknown): void {
     const exception = reasonOf(rejection)
-    // Without an exception it is a notice of the browser's own, such as of a layout that took two rounds.
     if (!exception || isToldAlready(exception) || this.isRepeated(exception)) return
     try {
       const details = this.describe(exception)
