@@ -18,6 +18,7 @@ import { conceptRoutes } from './routes/concepts'
 import { configurationRoutes } from './routes/configuration'
 import { deviceRoutes } from './routes/devices'
 import { diagnosisRoutes } from './routes/diagnoses'
+import { dispositionRoutes } from './routes/dispositions'
 import { documentRoutes } from './routes/documents'
 import { encounterRoutes } from './routes/encounters'
 import { eventLogRoutes } from './routes/eventLog'
@@ -83,7 +84,17 @@ export function createServer(options: ServerOptions = {}) {
   app.use('/openmrs/*', requireSession(hospital))
   const areas = [
     ...[sessionRoutes, userRoutes, passwordRoutes, locationRoutes, referenceRoutes, conceptRoutes, addressRoutes, eventLogRoutes],
-    ...[patientSearchRoutes, encounterRoutes, visitRoutes, observationRoutes, diagnosisRoutes, treatmentRoutes, laboratoryRoutes, documentRoutes],
+    ...[
+      patientSearchRoutes,
+      encounterRoutes,
+      visitRoutes,
+      observationRoutes,
+      diagnosisRoutes,
+      dispositionRoutes,
+      treatmentRoutes,
+      laboratoryRoutes,
+      documentRoutes,
+    ],
   ]
   for (const routes of areas) mount(app, routes(hospital))
   mount(app, formRoutes(forms))

@@ -56,18 +56,23 @@ it('answers observations by name, visit and scope, and as a flow sheet', async (
   expect(sheet).toMatchObject({ headers: [{ name: 'Pulse' }], rows: [{ columns: { Pulse: [{ value: 90 }] } }, { columns: { Pulse: [{ value: 60 }] } }] })
 })
 
-it('lists diagnoses and prescriptions until they are taken back', async () => {
+it('lists diagnoses, prescriptions and dispositions until they are taken back', async () => {
   const anaemia = { codedAnswer: { uuid: conceptUuid('Anaemia') }, order: 'PRIMARY', certainty: 'CONFIRMED' }
   const iron = { drug: { uuid: drugs.find(({ name }) => name.startsWith('Iron'))?.uuid }, duration: 30, durationUnits: 'Day(s)' }
-  const saved = await consult({ zanvikDiagnoses: [anaemia], drugOrders: [iron] })
+  const disposition = { code: 'ADMIT', conceptName: 'Admit Patient', additionalObs: [anObservation('Disposition Note', 'Ward 7')] }
+  const saved = await consult({ zanvikDiagnoses: [anaemia], drugOrders: [iron], disposition })
   const diagnoses = () => ask(`${core}/diagnosis/search?patientUuid=${patientUuid}`)
   const active = () => ask(`${core}/drugOrders/active?patientUuid=${patientUuid}`)
   expect(await diagnoses()).toMatchObject([{ codedAnswer: { name: 'Anaemia' } }])
   expect(await active()).toMatchObject([{ drug: { form: 'Tablet' }, visit: { startDateTime: expect.any(String) } }])
 
+  const dispositions = () => ask(`${core}/disposition/patient?patientUuid=${patientUuid}&numberOfVisits=1`)
+  expect(await dispositions()).toMatchObject([{ code: 'ADMIT', additionalObs: [{ value: 'Ward 7' }], creatorName: doctor?.name }])
+
+  await ask(`${core}/zanvikencounter`, { ...saved, disposition: { ...saved.disposition, voided: true } })
   await ask(`${core}/diagnosis/delete?obsUuid=${saved.zanvikDiagnoses[0].existingObs}`)
   await ask(`${V1}/order/${saved.drugOrders[0].uuid}`, undefined, 'DELETE')
-  expect([await diagnoses(), await active()]).toEqual([[], []])
+  expect([await diagnoses(), await active(), await dispositions()]).toEqual([[], [], []])
 })
 
 it('opens and ends visits', async () => {

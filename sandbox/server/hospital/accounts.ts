@@ -70,7 +70,7 @@ export const providerOf = (person: Account) => ({
   name: person.name,
   identifier: person.username,
   display: `${person.username} - ${person.name}`,
-  person: { uuid: person.personUuid, display: person.name },
+  person: { uuid: person.personUuid, display: person.name, preferredName: { display: person.name } },
   retired: false,
 })
 

@@ -3,7 +3,7 @@ import type { DrugOrderRecord, EncounterTransaction } from '../../../app/common/
 import { Refusal } from '../http/answers'
 import { type Account, providerInEncounter } from './accounts'
 import { momentOf, serverDate } from './dates'
-import { layDiagnoses, layObservations } from './findings'
+import { layDiagnoses, layDisposition, layObservations } from './findings'
 import { PastRecords, pastEncounter, pastEncounterUuid } from './history'
 import { locationByUuid } from './locations'
 import type { Circumstances } from './observationRecord'
@@ -98,7 +98,7 @@ export class Encounters {
       encounterType: type.name,
       encounterTypeUuid: type.uuid,
       locationName: location?.name ?? null,
-      disposition: sent.disposition ?? stored?.disposition ?? null,
+      disposition: layDisposition(stored?.disposition, sent.disposition, about),
     }
     this.visits.enter(visit.uuid, saved.encounterUuid, `${type.name} ${about.encounterDateTime.slice(0, 10)}`)
     return this.keep(saved, prescriptions)

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { DiagnosisRecord, ObservationRecord } from '../../../app/common/records/encounter'
+import type { DiagnosisRecord, EncounterTransaction, ObservationRecord } from '../../../app/common/records/encounter'
 import { type Circumstances, conceptInEncounter, valueInEncounter } from './observationRecord'
 
 /** The observations of an encounter after a save: named ones change, unnamed ones stay, new ones get an identifier if they bring none. */
@@ -39,4 +39,14 @@ export function layDiagnoses(stored: readonly DiagnosisRecord[], sent: readonly 
     kept.set(existingObs, { ...known, ...entry, ...about, existingObs, codedAnswer: coded, diagnosisDateTime, revised: false, voided: Boolean(entry.voided) })
   }
   return [...kept.values()]
+}
+
+type Disposition = EncounterTransaction['disposition']
+
+/** Where the patient goes next, as the latest save has it. */
+export function layDisposition(stored: Disposition, sent: Disposition, about: Circumstances): Disposition {
+  if (!sent) return stored ?? null
+  const { existingObs = stored?.existingObs ?? randomUUID(), additionalObs = [] } = sent
+  const notes = layObservations((stored?.additionalObs ?? []) as ObservationRecord[], additionalObs as ObservationRecord[], about)
+  return { ...stored, ...sent, ...about, existingObs, dispositionDateTime: about.encounterDateTime, additionalObs: notes, voided: Boolean(sent.voided) }
 }

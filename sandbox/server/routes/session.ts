@@ -3,12 +3,11 @@ import type { MiddlewareHandler } from 'hono'
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
 import type { Account } from '../hospital/accounts'
 import type { Hospital } from '../hospital/hospital'
+import { OneTimePassword } from '../hospital/oneTimePassword'
 import { type Environment, Refusal, type Request, type Routes } from '../http/answers'
 import { V1 } from '../http/paths'
 
 const cookie = 'JSESSIONID'
-const attemptsAllowed = 3
-const resendsAllowed = 3
 
 /** What may be read without a login, as methods and paths. */
 const open = [
@@ -16,30 +15,6 @@ const open = [
   /^GET \/openmrs\/ws\/rest\/v1\/location$/,
   /^GET \/openmrs\/ws\/rest\/v1\/zanvikcore\/sql\/globalproperty$/,
 ]
-
-/** One user's way through the one-time password. */
-export class OneTimePassword {
-  private failures = 0
-  private resends = 0
-  expired = false
-
-  constructor(private readonly expected: string) {}
-
-  check(given: string): 200 | 401 | 410 | 429 {
-    if (this.failures >= attemptsAllowed) return 429
-    if (this.expired) return 410
-    if (given === this.expected) return 200
-    return ++this.failures >= attemptsAllowed ? 429 : 401
-  }
-
-  resend(): 200 | 429 {
-    if (this.resends >= resendsAllowed) return 429
-    this.resends++
-    this.failures = 0
-    this.expired = false
-    return 200
-  }
-}
 
 /** User name, and after the first colon the password, which a colon and the one-time password may follow. */
 function credentials(request: Request): [username: string, secret: string] {
