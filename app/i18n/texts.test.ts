@@ -5,9 +5,11 @@ import { expect, it } from 'vitest'
 const IMPORT = /(?:from|import)\s*\(?\s*'(\.[^']+)'/g
 const KEY = /'([A-Z][A-Z0-9]*(?:_[A-Z0-9]+)+)'/g
 /** Written like keys, but names of other things. */
-const OTHER_NAMES = ['ZANVIK_TRANSLATE_LANG_KEY', 'UNABLE_TO_GET_PROVIDER_DATA', 'RESTWS_V1']
+const OTHER_NAMES = ['DATE_TIME', 'ZANVIK_TRANSLATE_LANG_KEY', 'UNABLE_TO_GET_PROVIDER_DATA', 'RESTWS_V1']
 /** Shared code holds a few keys that one page alone shows. */
 const SHOWN_ONLY_ON: Readonly<Record<string, string>> = { LOGIN_LABEL: 'home', NO_DISPOSTIONS: 'clinical' }
+/** These pages carry the code for records along with the services, but show none of them. */
+const WITHOUT_RECORDS = ['home', 'offline']
 
 const fileOf = (path: string) => ['', '.ts', '.tsx', '/index.ts', '/index.tsx'].map(end => path + end).find(file => /\.tsx?$/.test(file) && existsSync(file))
 
@@ -33,7 +35,8 @@ const pages = readdirSync('app/i18n', { withFileTypes: true }).flatMap(entry => 
 it.each(pages)('the page %s has an English sentence for every key that its code uses', page => {
   const entry = fileOf(`app/${page}/main`) ?? 'app/common/appFramework/startModule.tsx'
   const texts = JSON.parse(readFileSync(`app/i18n/${page}/locale_en.json`, 'utf8'))
-  const keys = [...codeOf(entry).values()].flatMap(code => [...code.matchAll(KEY)].map(([, key = '']) => key))
+  const shown = [...codeOf(entry)].filter(([file]) => !WITHOUT_RECORDS.includes(page) || !file.startsWith('app/common/domain/'))
+  const keys = shown.flatMap(([, code]) => [...code.matchAll(KEY)].map(([, key = '']) => key))
   const missing = [...new Set(keys)].filter(key => isShownOn(page, key) && (!texts[key] || texts[key] === key))
   expect(missing).toEqual([])
 })
