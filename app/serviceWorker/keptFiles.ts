@@ -17,9 +17,9 @@ export async function removeOthers(): Promise<void> {
   await Promise.all(old.map(name => caches.delete(name)))
 }
 
+/** Without opening the cache, which would bring it back after the app was removed. */
 async function fromDevice(address: string, request: Request): Promise<Response> {
-  const cache = await caches.open(KEPT)
-  return (await cache.match(address)) ?? fetch(request)
+  return (await caches.match(address, { cacheName: KEPT })) ?? fetch(request)
 }
 
 async function fromServer(request: Request): Promise<Response> {

@@ -4,6 +4,7 @@ import { asFunction } from 'awilix'
 import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import type { Page } from './createPage'
+import { Opening } from './opening'
 import { ServicesContext } from './screen'
 
 export function createRouter(): UIRouterReact {
@@ -36,10 +37,15 @@ export function startPage<S extends { router: UIRouterReact }>(
   router.stateRegistry.root().resolvables.push(Resolvable.fromData('services', services))
   for (const declaration of states) router.stateRegistry.register(declaration)
   router.urlService.rules.otherwise(otherwise)
+  const screenPlace = (
+    <UIView>
+      <Opening />
+    </UIView>
+  )
   if (!element) throw new Error('The page has no element to draw in')
   createRoot(element).render(
     <ServicesContext value={services}>
-      <UIRouter router={router}>{frame(<UIView />)}</UIRouter>
+      <UIRouter router={router}>{frame(screenPlace)}</UIRouter>
     </ServicesContext>,
   )
 }

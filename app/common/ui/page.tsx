@@ -1,5 +1,6 @@
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { classNames } from './classNames'
+import { Icon } from './Icon'
 
 interface BarProps {
   title: ReactNode
@@ -24,6 +25,19 @@ export function Bar({ title, subtitle, start, children }: BarProps) {
     </header>
   )
 }
+
+interface IconLinkProps extends ComponentProps<'a'> {
+  icon: string
+  /** Read aloud in place of the icon, and shown where the pointer rests. */
+  label: string
+}
+
+/** A way back, or out, in the head of a screen. */
+export const IconLink = ({ icon, label, href, ...attributes }: IconLinkProps) => (
+  <a href={href} {...attributes} className="icon" aria-label={label} title={label}>
+    <Icon name={icon} />
+  </a>
+)
 
 interface CardProps {
   title?: ReactNode

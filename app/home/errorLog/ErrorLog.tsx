@@ -1,0 +1,60 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { screen } from '../../common/page/screen'
+import { useTranslate } from '../../common/page/translation'
+import type { ErrorLogRow } from '../../common/records/metadata'
+import { Button } from '../../common/ui/Button'
+import { type Column, Table } from '../../common/ui/lists'
+import { Notice } from '../../common/ui/Notice'
+import { Card } from '../../common/ui/page'
+import { Toggle } from '../../common/uiHelper/Toggle'
+import { DateUtil } from '../../common/util/dateUtil'
+import { HomeBar } from '../HomeBar'
+import { ErrorLogController } from './errorLogController'
+
+function StackTrace({ row }: { row: ErrorLogRow }) {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <pre className={isOpen ? 'trace open' : 'trace'}>{JSON.stringify(row.stackTrace, null, 4)}</pre>
+      {!isOpen && <p aria-hidden="true">.....</p>}
+      <Toggle className="button quiet" value={isOpen} onChange={setOpen}>
+        {isOpen ? 'Less' : 'More'}
+      </Toggle>
+    </>
+  )
+}
+
+const columns: readonly Column<ErrorLogRow>[] = [
+  { key: 'url', head: 'Request Url', cell: row => <span className="address">{row.failedRequestUrl}</span> },
+  { key: 'status', head: 'Response Status', cell: row => row.responseStatus },
+  { key: 'time', head: 'Error Time', cell: row => <span className="num">{DateUtil.formatDateWithTime(row.logDateTime)}</span> },
+  { key: 'trace', head: 'StackTrace', cell: row => <StackTrace row={row} /> },
+]
+
+export const ErrorLog = screen(
+  ErrorLogController,
+  observer(({ controller }: { controller: ErrorLogController }) => {
+    const translate = useTranslate()
+    const { errorLogs, hasFailed } = controller
+    const retry = <Button onClick={() => controller.load()}>{translate('TRY_AGAIN_KEY')}</Button>
+    return (
+      <>
+        <HomeBar title="Error logs" />
+        <main>
+          {hasFailed && (
+            <Notice kind="bad" role="alert" actions={retry}>
+              {translate('ERROR_LOGS_NOT_READ')}
+            </Notice>
+          )}
+          {errorLogs?.length === 0 && <Notice kind="good">No errors present</Notice>}
+          {errorLogs && errorLogs.length > 0 && (
+            <Card flush>
+              <Table columns={columns} rows={errorLogs} rowKey={row => row.uuid} />
+            </Card>
+          )}
+        </main>
+      </>
+    )
+  }),
+)

@@ -1,0 +1,150 @@
+import { observer } from 'mobx-react-lite'
+import { screen } from '../../common/page/screen'
+import { useTranslate } from '../../common/page/translation'
+import type { LoginLocation } from '../../common/records/metadata'
+import { Button } from '../../common/ui/Button'
+import { Field } from '../../common/ui/Field'
+import { Input, Select } from '../../common/ui/inputs'
+import { Notice } from '../../common/ui/Notice'
+import type { Option } from '../../common/ui/option'
+import { Card } from '../../common/ui/page'
+import { SearchList } from '../../common/ui/SearchList'
+import { ZkForm } from '../../common/uiHelper/ZkForm'
+import { LoginController, RESENT } from './loginController'
+
+interface Parts {
+  controller: LoginController
+}
+
+const Message = observer(({ controller }: Parts) => {
+  const translate = useTranslate()
+  const key = controller.errorMessageTranslateKey
+  if (!key) return null
+  return (
+    <Notice kind={key === RESENT ? 'good' : 'bad'} role="alert">
+      {translate(key)}
+    </Notice>
+  )
+})
+
+const Locale = observer(({ controller }: Parts) => {
+  const label = useTranslate()('LOGIN_LABEL_SELECT_LOCALE_KEY')
+  const { locales, selectedLocale } = controller
+  if (locales.length === 0) return null
+  const offered = locales.includes(selectedLocale) ? locales : [selectedLocale, ...locales]
+  return (
+    <Select
+      aria-label={label}
+      className="narrow"
+      options={offered.map(value => ({ value, label: value }))}
+      value={selectedLocale}
+      onChange={locale => locale && controller.selectLocale(locale)}
+    />
+  )
+})
+
+const Location = observer(({ controller }: Parts) => {
+  const translate = useTranslate()
+  const { loginInfo, locations, locationIsMissing } = controller
+  const toOption = (location: LoginLocation): Option<LoginLocation> => ({
+    value: location,
+    label: location.display ?? '',
+    note: location.isSynced ? translate('LOGIN_LABEL_LOCATION_SYNCED') : undefined,
+  })
+  return (
+    <Field label={translate('LOGIN_LABEL_LOCATION_KEY')} required error={locationIsMissing && 'Location is required'}>
+      <SearchList
+        title="Select Location"
+        options={locations.map(toOption)}
+        value={loginInfo.currentLocation && toOption(loginInfo.currentLocation)}
+        onChange={option => controller.selectLocation(option?.value ?? null)}
+        nothingFound={translate('LOGIN_LABEL_NO_LOCATION_FOUND')}
+      />
+    </Field>
+  )
+})
+
+const Credentials = observer(({ controller }: Parts) => {
+  const translate = useTranslate()
+  const { loginInfo } = controller
+  return (
+    <ZkForm className="stack" autofillable onSubmit={() => controller.login()}>
+      <div className="line">
+        <h1 className="grow">{translate('LOGIN_LABEL_LOGIN_KEY')}</h1>
+        <Locale controller={controller} />
+      </div>
+      <Message controller={controller} />
+      <Field label={translate('LOGIN_LABEL_USERNAME_KEY')} required>
+        <Input
+          name="username"
+          autoComplete="username"
+          autoCapitalize="none"
+          autoFocus
+          placeholder={translate('LOGIN_MESSAGE_ENTER_USERNAME_KEY')}
+          value={loginInfo.username}
+          onChange={text => {
+            loginInfo.username = text
+          }}
+        />
+      </Field>
+      <Field label={translate('LOGIN_LABEL_PASSWORD_KEY')} required>
+        <Input
+          type="password"
+          name="password"
+          autoComplete="current-password"
+          placeholder={translate('LOGIN_MESSAGE_ENTER_PASSWORD_KEY')}
+          value={loginInfo.password}
+          onChange={text => {
+            loginInfo.password = text
+          }}
+        />
+      </Field>
+      <Location controller={controller} />
+      <Button type="submit" kind="main">
+        {translate('LOGIN_LABEL_LOGIN_KEY')}
+      </Button>
+    </ZkForm>
+  )
+})
+
+const OneTimePassword = observer(({ controller }: Parts) => {
+  const translate = useTranslate()
+  const { loginInfo } = controller
+  const label = translate('LOGIN_LABEL_ENTER_OTP_KEY')
+  return (
+    <ZkForm className="stack" onSubmit={() => controller.login()}>
+      <h1>{translate('LOGIN_LABEL_LOGIN_KEY')}</h1>
+      <Message controller={controller} />
+      <Field label={label} required>
+        <Input
+          type="password"
+          name="otp"
+          inputMode="numeric"
+          autoComplete="one-time-code"
+          autoFocus
+          required
+          placeholder={label}
+          value={loginInfo.otp}
+          onChange={text => {
+            loginInfo.otp = text
+          }}
+        />
+      </Field>
+      <Button type="submit" kind="main">
+        {translate('LOGIN_LABEL_SUBMIT_KEY')}
+      </Button>
+      <Button kind="quiet" onClick={() => controller.resendOTP()}>
+        {translate('LOGIN_LABEL_RESEND_OTP')}
+      </Button>
+    </ZkForm>
+  )
+})
+
+export const LoginScreen = screen(
+  LoginController,
+  observer(({ controller }: Parts) => (
+    <main className="alone">
+      <Card>{controller.showOTP ? <OneTimePassword controller={controller} /> : <Credentials controller={controller} />}</Card>
+    </main>
+  )),
+)

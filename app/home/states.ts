@@ -1,0 +1,50 @@
+import { state } from '../common/page/screen'
+import { ChangePassword } from './changePassword/ChangePassword'
+import { Dashboard } from './dashboard/Dashboard'
+import { ErrorLog } from './errorLog/ErrorLog'
+import type { HomeServices } from './homeServices'
+import { LoginScreen } from './login/LoginScreen'
+import { loginInitialization } from './login/loginInitialization'
+import { Uninstalled } from './uninstalled/Uninstalled'
+
+/** One step of what a state waits for: it begins when the one named in `after` is over. */
+const step = (token: string, after: string | null, run: (services: HomeServices) => unknown) => ({
+  token,
+  deps: ['services', ...(after ? [after] : [])],
+  resolveFn: run,
+})
+
+const openDatabases = step('offlineDb', null, ({ offlineDbInitialization }) => offlineDbInitialization())
+
+/** One periodic job a page: coming back from the error log keeps the one that runs. */
+const startSynchronisation = ({ schedulerService }: HomeServices) => {
+  if (!schedulerService.jobs.some(job => job.isRunning)) schedulerService.sync()
+}
+
+export const states = [
+  state({
+    name: 'dashboard',
+    url: '/dashboard',
+    component: Dashboard,
+    resolve: [
+      openDatabases,
+      step('initialize', 'offlineDb', ({ appService, spinner }) => spinner.forPromise(appService.initApp('home'))),
+      step('webWorker', 'initialize', startSynchronisation),
+    ],
+  }),
+  state({ name: 'changePassword', url: '/changePassword', component: ChangePassword }),
+  state({
+    name: 'login',
+    url: '/login?showLoginMessage&from',
+    component: LoginScreen,
+    // It brings the login locations to the device.
+    data: { retryAt: '../offline/index.html#/initScheduler' },
+    resolve: [
+      openDatabases,
+      step('initialData', 'offlineDb', loginInitialization),
+      step('webWorker', 'initialData', ({ schedulerService }) => schedulerService.stopSync()),
+    ],
+  }),
+  state({ name: 'errorLog', url: '/errorLog', component: ErrorLog, resolve: [openDatabases] }),
+  state({ name: 'uninstalled', url: '/uninstalled', component: Uninstalled }),
+]

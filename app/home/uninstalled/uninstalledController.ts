@@ -1,0 +1,42 @@
+import { PUSH_QUEUE_DATABASE } from '../../common/offline/queue/queueDatabase'
+import { model } from '../../common/page/model'
+import { PWAUtils } from '../../common/util/pwaUtils'
+import type { HomeServices } from '../homeServices'
+
+/** Set for this tab by the launcher: the address alone removes nothing. */
+export const UNINSTALL_CONFIRMED = 'uninstallConfirmed'
+
+type Services = Pick<HomeServices, 'constants' | 'navigation' | 'offlineService' | 'pageStorage' | 'router'>
+
+/** Removes the browser app and all it keeps on this device. The page stays here until it is closed. */
+export class UninstalledController {
+  step: 'removing' | 'failed' | 'removed' = 'removing'
+  private readonly databases: readonly string[]
+
+  constructor(private readonly services: Services) {
+    const { constants, offlineService } = services
+    this.databases = [PUSH_QUEUE_DATABASE, constants.vellicoMetaDataDb, ...(offlineService.getItem<string[]>('dbNames') ?? [])]
+    model(this, { services: false, databases: false })
+  }
+
+  start(): void {
+    const { navigation, pageStorage, router } = this.services
+    if (!pageStorage.getItem(UNINSTALL_CONFIRMED)) {
+      void navigation.go('dashboard')
+      return
+    }
+    router.transitionService.onBefore({ from: 'uninstalled' }, () => false)
+    void this.remove()
+  }
+
+  async remove(): Promise<void> {
+    this.step = 'removing'
+    try {
+      await PWAUtils.uninstall(this.databases)
+      this.step = 'removed'
+    } catch (failure) {
+      this.step = 'failed'
+      reportError(failure)
+    }
+  }
+}

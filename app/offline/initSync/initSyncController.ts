@@ -1,0 +1,62 @@
+import { model } from '../../common/page/model'
+import type { Results } from '../../common/records/common'
+import type { LoginInformation, UserRecord } from '../../common/records/user'
+import { carryOut, failureText } from '../failure'
+import { LAUNCHER, LOGIN } from '../pages'
+import type { SetupServices } from '../setupServices'
+import { InitialSyncStatus } from './initialSyncStatus'
+
+/** Sees to it that the login location has had one complete first download before the launcher opens. */
+export class InitSyncController {
+  /** How the download ended; null before. */
+  outcome: 'complete' | 'notComplete' | null = null
+
+  constructor(private readonly services: SetupServices) {
+    model(this, { services: false })
+  }
+
+  start(): void {
+    void carryOut(this.services, () => this.prepare())
+  }
+
+  get progress() {
+    const { showSyncInfo, savedEvents, totalEvents } = this.services.syncProgress
+    return showSyncInfo && !this.outcome ? { savedEvents, totalEvents } : null
+  }
+
+  dashboard(): void {
+    this.services.navigation.openPage(LAUNCHER)
+  }
+
+  async logout(): Promise<void> {
+    await this.services.sessionService.destroy()
+    this.services.navigation.openPage(LOGIN)
+  }
+
+  private async prepare(): Promise<void> {
+    const { constants, dbNameService, navigation, offlineDbInitialization, offlineLocationInitialization, offlineService } = this.services
+    await offlineDbInitialization()
+    const location = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation
+    const user = offlineService.getItem<Results<UserRecord>>('userData')?.results[0]
+    const dbName = await dbNameService.getDbName(user?.username, location?.display)
+    const status = new InitialSyncStatus(this.services, dbName, location?.uuid)
+    if (status.isComplete) return this.dashboard()
+    // The markers may be those of another location that was tried in the meantime.
+    if (!navigation.parameters.isPrepared) await offlineLocationInitialization()
+    await this.download(status)
+  }
+
+  private async download(status: InitialSyncStatus): Promise<void> {
+    try {
+      await this.services.offlinePull(true)
+      status.record('complete')
+      this.outcome = 'complete'
+    } catch (failure) {
+      status.record('notComplete')
+      this.outcome = 'notComplete'
+      const text = failureText(this.services, failure)
+      if (text) this.services.messagingService.showMessage('error', text)
+      else reportError(failure)
+    }
+  }
+}

@@ -1,0 +1,16 @@
+import type { RuntimeServices } from '../common/appFramework/runtimeServices'
+import type { StoreChoice } from '../common/offline/store/storeOf'
+import type { SyncServices } from '../common/offline/sync/syncServices'
+import type { PageServices } from '../common/page/services'
+
+type Downloads = 'offlineConfigInitialization' | 'offlineLocationInitialization' | 'offlinePull' | 'offlineReferenceDataInitialization' | 'syncProgress'
+
+/** What the steps of the setup page use. */
+export interface SetupServices
+  extends Omit<PageServices, 'session'>,
+    RuntimeServices,
+    Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
+    Pick<SyncServices, Downloads> {
+  readonly dbNameService: { getDbName(username: string | undefined, locationName: string | undefined): Promise<string> }
+  readonly offlineDbInitialization: () => Promise<unknown>
+}

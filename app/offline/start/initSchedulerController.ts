@@ -1,0 +1,48 @@
+import { storeOf } from '../../common/offline/store/storeOf'
+import { carryOut, failureText } from '../failure'
+import { LOGIN } from '../pages'
+import type { SetupServices } from '../setupServices'
+
+/** Gets ready what the login needs. A device that has it all does so without a network. */
+export class InitSchedulerController {
+  constructor(private readonly services: SetupServices) {}
+
+  start(): void {
+    void carryOut(this.services, async () => {
+      await this.openDatabases()
+      await this.loadConfiguration()
+      await this.loadLoginData()
+      this.services.navigation.openPage(LOGIN)
+    })
+  }
+
+  private async openDatabases(): Promise<void> {
+    const { constants, offlineDbInitialization, offlineService } = this.services
+    try {
+      await offlineDbInitialization()
+    } catch (failure) {
+      // Without the last login the next attempt needs no such rule, and can download it.
+      if (failure === constants.offlineErrorMessages.dbNameConditionNotPresent) offlineService.deleteItem(constants.LoginInformation)
+      throw failure
+    }
+  }
+
+  private async loadConfiguration(): Promise<void> {
+    const { offlineConfigInitialization, offlineService } = this.services
+    const severalLocations = offlineService.getItem('allowMultipleLoginLocation')
+    const isRefused = severalLocations !== null && !severalLocations
+    if (!isRefused && !(await storeOf(this.services).getConfig('dbNameCondition'))) await offlineConfigInitialization()
+  }
+
+  private async loadLoginData(): Promise<void> {
+    const { offlineReferenceDataInitialization, offlineService } = this.services
+    if (await storeOf(this.services).getReferenceData('LoginLocations')) return
+    try {
+      await offlineReferenceDataInitialization(false)
+    } catch (failure) {
+      // The login tells it to those who get there without locations.
+      offlineService.setItem('networkError', failureText(this.services, failure))
+      throw failure
+    }
+  }
+}

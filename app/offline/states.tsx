@@ -1,0 +1,18 @@
+import { screen, state } from '../common/page/screen'
+import { BusyPage } from '../common/ui/Icon'
+import { ErrorController } from './error/errorController'
+import { SetupFailure } from './error/SetupFailure'
+import { InitSync } from './initSync/InitSync'
+import { DeviceController } from './start/deviceController'
+import { InitSchedulerController } from './start/initSchedulerController'
+import { SchedulerController } from './start/schedulerController'
+
+const Waiting = () => <BusyPage>Offline content is being synced</BusyPage>
+
+export const states = [
+  state({ name: 'device', url: '/device/:deviceType', component: screen(DeviceController, Waiting) }),
+  state({ name: 'initScheduler', url: '/initScheduler', component: screen(InitSchedulerController, Waiting) }),
+  state({ name: 'scheduler', url: '/scheduler', component: screen(SchedulerController, Waiting) }),
+  state({ name: 'initSync', url: '/initSync', params: { isPrepared: false }, component: InitSync }),
+  state({ name: 'error', url: '/error', component: screen(ErrorController, ({ controller }) => <SetupFailure onOk={() => controller.retry()} />) }),
+]
