@@ -54,5 +54,5 @@ async function passOver(services: Services, key: string, failure: unknown): Prom
   const message = status === NO_ANSWER ? networkError : status >= 500 ? openmrsServerError : undefined
   if (message) services.messagingService.showMessage('error', message)
   services.pageEvents.emit('schedulerStage', null, true)
-  throw message ? { status, data: message } : failure
+  throw message ? Object.assign(new Error(message), { status, data: message }) : failure
 }

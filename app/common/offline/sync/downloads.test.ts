@@ -1,0 +1,199 @@
+// @vitest-environment node
+import { beforeEach, describe, expect, it } from 'vitest'
+import { type DevicePage, TestDevice } from './testDevice'
+
+interface Answer {
+  readonly status?: number
+  readonly body?: string
+  readonly etag?: string
+}
+
+let answers: (path: string, request: Request) => Answer | undefined
+let requests: Request[]
+let device: TestDevice
+let page: DevicePage
+let restarts: number
+
+/** A server that says what a test wrote down, and otherwise has everything. */
+beforeEach(async () => {
+  requests = []
+  answers = () => undefined
+  device = await TestDevice.make((request, { incoming }) => {
+    requests.push(request)
+    const { pathname, search } = new URL(request.url)
+    const { status = 200, body = '{}', etag = '"1"' } = answers(pathname + search, request) ?? {}
+    if (status < 0) incoming.socket.destroy()
+    const hasBody = status >= 200 && status !== 304 && status !== 204
+    return new Response(hasBody ? body : null, { status: status < 0 ? 200 : status, headers: { ETag: etag } })
+  })
+  page = device.openPage()
+  restarts = 0
+  page.pageEvents.on('schedulerStage', (stage, restart) => {
+    if (stage === null && restart) restarts++
+  })
+})
+
+const tags = () => requests.map(request => request.headers.get('If-None-Match'))
+const asked = () => requests.map(({ url }) => url.split('/').at(-1))
+const shown = () => page.messagingService.messages.error.map(({ value }) => value)
+
+describe('configuration', () => {
+  it('is stored by module with its tag, and asked for with that tag the next time', async () => {
+    answers = path => (path.endsWith('home.json') ? { body: '{"offline-config.json":{"schedulerInterval":60000}}' } : undefined)
+    await page.offlineConfigInitialization()
+    expect([asked(), tags()]).toEqual([
+      ['home.json', 'registration.json', 'clinical.json'],
+      [null, null, null],
+    ])
+    expect([await device.store.getConfig('clinical'), device.storage.getItem('schedulerInterval')]).toMatchObject([{ value: {}, etag: '"1"' }, '60000'])
+
+    requests = []
+    answers = () => ({ status: 304 })
+    page.offlineService.setItem('allowMultipleLoginLocation', true)
+    await page.offlineConfigInitialization()
+    expect([asked().at(-1), tags()]).toEqual(['dbNameCondition.json', ['"1"', '"1"', '"1"', null]])
+  })
+
+  it('passes over a module that the server refuses, reports it, and keeps the interval it has by default', async () => {
+    answers = path => (path.endsWith('registration.json') ? { status: 404 } : undefined)
+    await page.offlineConfigInitialization()
+    expect(requests).toHaveLength(3)
+    expect([await device.store.getAllLogs(), device.storage.getItem('schedulerInterval')]).toMatchObject([[{ responseStatus: 404 }], '900000'])
+  })
+
+  it('ends at once without a connection', async () => {
+    answers = () => ({ status: -1 })
+    await expect(page.offlineConfigInitialization()).rejects.toMatchObject({ status: -1 })
+    expect([requests.length, restarts]).toEqual([1, 1])
+  })
+})
+
+describe('reference data', () => {
+  it('is what the login needs before a login, and afterwards everything', async () => {
+    answers = path => (path.includes('locale.allowed.list') ? { body: 'en, fr' } : path.includes('encounterType.default') ? { body: '42' } : { body: '[]' })
+    await page.offlineReferenceDataInitialization(false)
+    expect((await device.store.getReferenceData('LocaleList'))?.data).toBe('en, fr')
+    expect(requests).toHaveLength(2)
+
+    requests = []
+    await page.offlineReferenceDataInitialization(true)
+    expect(requests).toHaveLength(24)
+    expect((await device.store.getReferenceData('DefaultEncounterType'))?.data).toBe('42')
+
+    requests = []
+    answers = (_, request) => ({ status: request.headers.has('If-None-Match') ? 304 : 200, body: '{"results":[]}' })
+    await page.offlineReferenceDataInitialization(true)
+    expect(requests.filter(request => !request.headers.has('If-None-Match')).map(({ url }) => url)).toEqual([expect.stringContaining('personattributetype')])
+  })
+
+  it.each([
+    { status: 404, reason: { status: 404 }, texts: [], logged: 1 },
+    { status: 500, reason: { data: expect.stringContaining('OpenMRS is down') }, texts: [expect.stringContaining('OpenMRS is down')], logged: 1 },
+    { status: -1, reason: { status: -1 }, texts: [expect.stringContaining('connectivity is bad')], logged: 0 },
+  ])('ends at the first failure, which is shown and reported once: $status', async ({ status, reason, texts, logged }) => {
+    answers = path => (path.includes('mrs.genders') ? { status } : { body: '[]' })
+    await expect(page.offlineReferenceDataInitialization(true)).rejects.toMatchObject(reason)
+    expect([requests.length, restarts, (await device.store.getAllLogs()).length]).toEqual([3, 1, logged])
+    expect(shown()).toEqual(texts)
+  })
+})
+
+describe('what a login location is told of', () => {
+  const levels = ['country', 'stateProvince', 'countyDistrict', 'cityVillage'].map(addressField => ({ addressField }))
+  const place = (...names: string[]): object | null => {
+    const [name, ...above] = names
+    return name ? { uuid: names.join(' < '), name, parent: place(...above) } : null
+  }
+  const places = [place('Rampur', 'East', 'Upper', 'Zanvaria'), place('Rampur', 'West', 'Upper', 'Zanvaria')]
+  const village = { uuid: 'clinic', cityVillage: 'Rampur', countyDistrict: 'West', stateProvince: 'Upper', country: 'Zanvaria' }
+
+  beforeEach(() => {
+    answers = path => {
+      if (path.includes('getPossibleAddress')) return { body: JSON.stringify(places) }
+      if (path.endsWith('/category')) return { body: '["patient","encounter"]' }
+      return { body: '{"patient":["w1"],"encounter":["w2","w1"]}' }
+    }
+  })
+
+  it.each([
+    ['the place whose parents fit', levels, village, 'Rampur < West < Upper < Zanvaria'],
+    ['no place when a level above is unknown', levels, { ...village, countyDistrict: null }, 'null'],
+    ['no place without address levels', undefined, village, 'null'],
+  ])('is asked for %s', async (_, known, location, address) => {
+    if (known) await device.store.insertReferenceData('AddressHierarchyLevels', known, null)
+    device.logIn('nurse', 'hema', location)
+    await page.offlineLocationInitialization()
+    expect(decodeURIComponent(requests.at(-1)?.url ?? '')).toContain(`/markers/hema/${address}/clinic`)
+  })
+
+  it('is kept with the markers, on top of what they had; the categories come last', async () => {
+    device.logIn('nurse', 'hema', village)
+    await device.store.insertMarker('encounter', 'e7', ['w1'])
+    const answer = answers
+    answers = (path, request) => (path.includes('/markers/') ? { status: 500 } : answer(path, request))
+    await expect(page.offlineLocationInitialization()).rejects.toMatchObject({ status: 500 })
+    expect(page.offlineService.getItem('eventLogCategories')).toBeNull()
+
+    answers = answer
+    await page.offlineLocationInitialization()
+    expect(await device.store.getMarker('encounter')).toMatchObject({ lastReadEventUuid: 'e7', filters: ['w1', 'w2'] })
+    expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: null, filters: ['w1'] })
+    expect([page.offlineService.getItem('eventLogCategories'), page.offlineService.getItem('initSyncFilter')]).toEqual([
+      ['patient', 'encounter'],
+      ['w2', 'w1'],
+    ])
+  })
+})
+
+describe('the event log', () => {
+  const prepared = async (categories: readonly string[]) => {
+    page.offlineService.setItem('eventLogCategories', categories)
+    for (const category of categories) await device.store.insertMarker(category, null, ['w 1', 'w&2'])
+  }
+  const events = (...list: { uuid?: string; category: string; object: string }[]) => ({
+    body: JSON.stringify({ events: list, pendingEventsCount: list.length }),
+  })
+
+  it('is asked for anew by devices that know only the former category', async () => {
+    await prepared(['transactionalData', 'forms'])
+    answers = path => {
+      if (path.endsWith('/category')) return { body: '["forms"]' }
+      if (path.includes('allowMultipleLoginLocation')) return { body: 'true' }
+      return path.endsWith('dbNameCondition.json') ? { status: 404 } : undefined
+    }
+    await page.offlineSyncService.sync(false)
+    expect([page.offlineService.getItem('eventLogCategories'), page.offlineService.getItem('allowMultipleLoginLocation')]).toEqual([['forms'], true])
+    expect(shown()).toContain('dbNameCondition.json is not present in config')
+  })
+
+  it('passes over events of unknown kinds, and encodes what it is asked by', async () => {
+    await prepared(['forms'])
+    answers = path => (path.includes('uuid=') ? events() : events({ uuid: 'e1', category: 'news', object: '/news' }))
+    await page.offlineSyncService.sync(false)
+    expect(requests.map(({ url }) => new URL(url).search)).toEqual(['?filterBy=w%201&filterBy=w%262', '?filterBy=w%201&filterBy=w%262&uuid=e1'])
+    expect((await device.store.getMarker('forms'))?.lastReadEventUuid).toBe('e1')
+  })
+
+  it.each(['//elsewhere.test/form', '/\\elsewhere.test/form', '.elsewhere.test/form', '/\t/elsewhere.test/form'])(
+    'reads nothing from an address that could lead to another server: %j',
+    async object => {
+      await prepared(['forms'])
+      answers = () => events({ uuid: 'e1', category: 'forms', object })
+      await expect(page.offlineSyncService.sync(false)).rejects.toThrow('no path of the server')
+      expect(asked().filter(path => !path?.startsWith('forms?'))).toEqual([])
+    },
+  )
+
+  it('does not lose its place to an event without an identifier', async () => {
+    await prepared(['forms'])
+    answers = () => events({ uuid: 'e1', category: 'news', object: '/news' }, { category: 'news', object: '/news' })
+    await expect(page.offlineSyncService.sync(false)).rejects.toThrow('Can not override last read event for category - forms')
+    expect((await device.store.getMarker('forms'))?.lastReadEventUuid).toBe('e1')
+  })
+
+  it('fails without a marker, and on a device that was never prepared', async () => {
+    await expect(page.offlineSyncService.sync(false)).rejects.toThrow()
+    page.offlineService.setItem('eventLogCategories', ['forms'])
+    await expect(page.offlineSyncService.sync(false)).rejects.toThrow('forms')
+  })
+})

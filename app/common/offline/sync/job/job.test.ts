@@ -1,0 +1,140 @@
+// @vitest-environment node
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { SyncOutcome } from '../../../records/sync'
+import { type DevicePage, TestDevice } from '../testDevice'
+import { MultiStageWorker } from './multiStageWorker'
+
+let answers: (path: string) => { readonly status: number; readonly body?: string } | undefined
+let device: TestDevice
+let page: DevicePage
+let stages: string[]
+
+/** A server that has nothing new, unless a test says otherwise. */
+beforeEach(async () => {
+  answers = () => undefined
+  device = await TestDevice.make((request, { incoming }) => {
+    const { status, body = null } = answers(new URL(request.url).pathname) ?? { status: 304 }
+    if (status < 0) incoming.socket.destroy()
+    return new Response(body, { status: status < 0 ? 200 : status })
+  })
+  page = device.openPage()
+  page.offlineService.setItem('eventLogCategories', [])
+  stages = []
+  page.pageEvents.on('schedulerStage', (stage, restart) => stages.push(`${stage}${restart ? ' restart' : ''}`))
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+})
+afterEach(() => vi.useRealTimers())
+
+const nextEnd = () => new Promise<SyncOutcome>(resolve => page.pageEvents.on('syncEnded', resolve))
+const afterTime = async (milliseconds: number) => {
+  await new Promise(resolve => setTimeout(resolve))
+  const end = nextEnd()
+  vi.advanceTimersByTime(milliseconds)
+  return end
+}
+const running = () => page.schedulerService.jobs.filter(job => job.isRunning).length
+
+it('runs the periodic job after each interval, and the one of the button once', async () => {
+  page.schedulerService.sync()
+  vi.advanceTimersByTime(899_999)
+  expect(stages).toEqual([])
+  expect(await afterTime(1)).toMatchObject({ result: 'succeeded' })
+  expect(stages).toEqual(['STAGE 0', 'STAGE 1', 'STAGE 2', 'null'])
+  expect(page.offlineService.getItem('lastSyncTime')).toBe('2026-12-26T10:00:00.000Z')
+
+  page.offlineService.setItem('schedulerInterval', 60_000)
+  page.schedulerService.stopSync()
+  page.schedulerService.sync(page.constants.syncButtonConfiguration)
+  await afterTime(1000)
+  expect(running()).toBe(0)
+  page.schedulerService.sync()
+  stages = []
+  await afterTime(60_000)
+  expect([running(), stages.at(-1)]).toEqual([1, 'null'])
+})
+
+it('does not begin a run while the last one goes on', async () => {
+  page.schedulerService.sync({ delay: 1000, repeat: 0 })
+  const end = nextEnd()
+  vi.advanceTimersByTime(3000)
+  await end
+  expect(stages).toEqual(['STAGE 0', 'STAGE 1', 'STAGE 2', 'null'])
+})
+
+it('keeps one periodic job when listeners start it anew during the broadcast', async () => {
+  page.pageEvents.on('schedulerStage', (_, restart) => {
+    if (!restart) return
+    page.schedulerService.stopSync()
+    page.schedulerService.sync()
+  })
+  answers = () => ({ status: -1 })
+  page.schedulerService.sync()
+  page.schedulerService.sync(page.constants.syncButtonConfiguration)
+  expect(await afterTime(1000)).toMatchObject({ result: 'offline' })
+  expect([running(), stages]).toEqual([1, ['STAGE 0', 'null restart', 'null']])
+  expect(page.offlineService.getItem('lastSyncTime')).toBeNull()
+
+  answers = () => undefined
+  stages = []
+  expect(await afterTime(900_000)).toMatchObject({ result: 'succeeded' })
+  expect(stages[0]).toBe('STAGE 0')
+})
+
+it('goes on after a stage that failed, and says so in the end', async () => {
+  answers = path => (path.includes('idgen') ? { status: 500 } : undefined)
+  page.schedulerService.sync({ delay: 1000, repeat: 2 })
+  expect(await afterTime(1000)).toMatchObject({ result: 'failed' })
+  answers = () => undefined
+  expect(await afterTime(1000)).toMatchObject({ result: 'succeeded' })
+})
+
+it('runs nothing in the online client', () => {
+  Object.assign(page.offlineService, { isChromeApp: () => false })
+  page.schedulerService.sync()
+  expect(page.schedulerService.jobs).toEqual([])
+})
+
+describe('an update', () => {
+  const versions = (compatibleVersions: number[]) => {
+    answers = path =>
+      path === '/offlineMetadata.json' ? { status: 200, body: JSON.stringify({ latestChromeAppUrl: 'https://a.test', compatibleVersions }) } : undefined
+  }
+
+  it.each([
+    [[0.89, 0.9], true, false],
+    [[0.9, 0.91], true, true],
+    [[0.87, 0.88], false, false],
+    [[], false, false],
+  ])('to one of %j: available %s, compulsory %s', async (compatible, isAvailable, isForced) => {
+    versions(compatible)
+    expect(await page.appUpdateService.getUpdateInfo()).toMatchObject({ forcedUpdateRequired: isForced, latestChromeAppUrl: 'https://a.test' })
+    expect(page.appUpdateService.isUpdateAvailable()).toBe(isAvailable)
+    answers = () => ({ status: 304 })
+    expect(await page.appUpdateService.getUpdateInfo()).toMatchObject({ forcedUpdateRequired: isForced })
+    answers = () => ({ status: 404 })
+    expect([await page.appUpdateService.getUpdateInfo(), page.appUpdateService.isUpdateAvailable()]).toEqual([{}, false])
+  })
+
+  it('that is compulsory is offered and ends the run', async () => {
+    versions([0.9])
+    const offered = vi.fn()
+    page.pageEvents.on('updateOffered', offered)
+    page.schedulerService.sync()
+    expect(await afterTime(900_000)).toMatchObject({ result: 'failed' })
+    expect([stages, offered.mock.calls.length]).toEqual([['STAGE 0', 'null restart', 'null'], 1])
+  })
+})
+
+it('takes a paused run up at the stage where it stopped', async () => {
+  const log: string[] = []
+  const worker = new MultiStageWorker()
+  worker.addStage({ execute: async () => log.push('first') })
+  worker.addStage({
+    execute: async () => {
+      log.push('second')
+      if (log.length < 3) worker.pause()
+    },
+  })
+  worker.addStage({ execute: async () => log.push('third') })
+  expect([await worker.execute(), await worker.execute(), log]).toEqual([false, true, ['first', 'second', 'second', 'third']])
+})
