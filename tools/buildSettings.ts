@@ -1,0 +1,39 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { join, relative } from 'node:path'
+import react from '@vitejs/plugin-react'
+import { type BuildOptions, build } from 'vite'
+import type { Platform } from '../app/common/util/platform'
+
+export const APP = 'app'
+/** The oldest web view in use. */
+const BROWSERS = 'chrome109'
+/** In KB: the engine of the configuration's scripts, and the page around it, in one piece. */
+const LARGEST_PIECE = 2000
+/** The online client has only the pages whose services can answer from the server. */
+const ONLINE_PAGES = ['home', 'clinical']
+
+/** Folders below `app` that hold a page, the first page being `app` itself. */
+export function pageFolders(platform: Platform): string[] {
+  const folders = readdirSync(APP, { withFileTypes: true }).filter(entry => entry.isDirectory() && existsSync(join(APP, entry.name, 'index.html')))
+  const names = folders.map(folder => folder.name)
+  return platform === 'web' ? names.filter(name => ONLINE_PAGES.includes(name)) : ['', ...names]
+}
+
+interface Output extends BuildOptions {
+  readonly platform: Platform
+  readonly outDir: string
+  readonly root?: string
+  readonly constants?: Readonly<Record<string, string>>
+}
+
+export const bundle = ({ platform, outDir, root = APP, constants = {}, ...options }: Output) =>
+  build({
+    root,
+    base: './',
+    configFile: false,
+    logLevel: 'warn',
+    plugins: [react()],
+    define: { __PLATFORM__: JSON.stringify(platform), 'process.env.NODE_ENV': '"production"', ...constants },
+    worker: { format: 'es' },
+    build: { outDir: relative(root, outDir), emptyOutDir: true, target: BROWSERS, modulePreload: false, chunkSizeWarningLimit: LARGEST_PIECE, ...options },
+  })
