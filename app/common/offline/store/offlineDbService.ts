@@ -1,15 +1,87 @@
 import type { EncounterTransaction } from '../../records/encounter'
+import type { ReferenceRow } from '../../records/metadata'
 import type { StoreOperations } from './core/operations'
+import { createEncounter, type VisitSource } from './createEncounter'
 import type { Database, LocalStore } from './localStore'
-import { markSynced } from './syncedLocations'
-import { fetchVisit, type VisitSource } from './visitOfEncounter'
-
-/** Carries calls to where the store's core runs, and its answers back. Both travel as copies. */
-export interface StoreLine {
-  call(operation: keyof StoreOperations, args: readonly unknown[]): Promise<unknown>
-}
+import type { StoreWorker } from './storeWorker'
+import { type DeviceEntries, withSyncStatus } from './syncedLocations'
 
 interface Services extends VisitSource {
-  readonly offlineService: { getItem<T>(key: string): T | null }
-  readonly storeLine: StoreLine
+  readonly offlineService: DeviceEntries
+  readonly storeWorker: Pick<StoreWorker, 'call'>
+}
+
+type Remote<K extends keyof StoreOperations> = (...args: Parameters<StoreOperations[K]>) => Promise<ReturnType<StoreOperations[K]>>
+
+/** The store of the browser app: every operation runs in the store's worker. */
+export class OfflineDbService implements LocalStore {
+  constructor(private readonly services: Services) {}
+
+  private remote<K extends keyof StoreOperations>(operation: K): Remote<K> {
+    return (...args) => this.services.storeWorker.call(operation, args)
+  }
+
+  initSchema = this.remote('initSchema')
+  init = (database: Database): void => void this.remote('init')(database)
+  getDbNames = () => this.services.offlineService.getItem<string[]>('dbNames')
+  getCurrentDbName = () => this.services.offlineService.getItem<string>('currentDbName')
+
+  createPatient = this.remote('createPatient')
+  replacePatient = this.remote('replacePatient')
+  getPatientByUuid = this.remote('getPatientByUuid')
+  getPatientByUuidForPost = this.remote('getPatientByUuidForPost')
+  deletePatientData = this.remote('deletePatientData')
+  getAttributeTypes = this.remote('getAttributeTypes')
+
+  createEncounter = (encounter: EncounterTransaction, database?: Database) => createEncounter(this, this.services, encounter, database)
+  insertEncounterData = this.remote('insertEncounterData')
+  replaceEncounter = this.remote('replaceEncounter')
+  getEncountersByPatientUuid = this.remote('getEncountersByPatientUuid')
+  getEncounterByEncounterUuid = this.remote('getEncounterByEncounterUuid')
+  getActiveEncounter = this.remote('getActiveEncounter')
+  getPrescribedAndActiveDrugOrders = this.remote('getPrescribedAndActiveDrugOrders')
+
+  insertVisitData = this.remote('insertVisitData')
+  getVisitByUuid = this.remote('getVisitByUuid')
+  getVisitsByPatientUuid = this.remote('getVisitsByPatientUuid')
+  getVisitDetailsByPatientUuid = this.remote('getVisitDetailsByPatientUuid')
+
+  getObservationsFor = this.remote('getObservationsFor')
+  getObservationsForVisit = this.remote('getObservationsForVisit')
+  deleteObsByEncounterUuid = this.remote('deleteObsByEncounterUuid')
+  insertLabOrderResults = this.remote('insertLabOrderResults')
+  getLabOrderResultsForPatient: LocalStore['getLabOrderResultsForPatient'] = async query =>
+    (await this.remote('getLabOrderResultsForPatient')(query)) ?? { results: { results: [], tabularResult: { dates: [], orders: [], values: [] } } }
+
+  insertConceptAndUpdateHierarchy = this.remote('insertConceptAndUpdateHierarchy')
+  getConcept = this.remote('getConcept')
+  getConceptByName = this.remote('getConceptByName')
+  getAllParentsInHierarchy = this.remote('getAllParentsInHierarchy')
+  insertForm = this.remote('insertForm')
+  getFormByUuid = this.remote('getFormByUuid')
+  getAllForms = this.remote('getAllForms')
+
+  getConfig = this.remote('getConfig')
+  insertConfig = this.remote('insertConfig')
+  getReferenceData = async <T = unknown>(key: string): Promise<ReferenceRow<T> | undefined> => {
+    const row = await this.remote('getReferenceData')(key)
+    return withSyncStatus(row as ReferenceRow<T> | undefined, this.services.offlineService)
+  }
+  insertReferenceData = this.remote('insertReferenceData')
+  getLocationByUuid = this.remote('getLocationByUuid')
+
+  insertAddressHierarchy = this.remote('insertAddressHierarchy')
+  searchAddress = this.remote('searchAddress')
+  getMarker = this.remote('getMarker')
+  insertMarker = this.remote('insertMarker')
+
+  insertLog = this.remote('insertLog')
+  getAllLogs = this.remote('getAllLogs')
+  getErrorLogByUuid = this.remote('getErrorLogByUuid')
+  deleteErrorFromErrorLog = this.remote('deleteErrorFromErrorLog')
+
+  writeGroup = this.remote('writeGroup')
+  postponeObject = this.remote('postponeObject')
+  getPostponedObjects = this.remote('getPostponedObjects')
+  forgetPostponedObject = this.remote('forgetPostponedObject')
 }

@@ -22,7 +22,8 @@ export function insertConceptAndUpdateHierarchy(sql: Sql, data: ConceptData, par
   sql.transaction(() => {
     storeConcept(sql, data, parents)
     const asParent = { conceptName: concept.name.name, uuid: concept.uuid }
-    for (const member of concept.setMembers ?? []) storeConcept(sql, { results: [member] }, [asParent])
+    const members = concept.setMembers?.filter(({ uuid }) => uuid !== concept.uuid) ?? []
+    for (const member of members) storeConcept(sql, { results: [member] }, [asParent])
     renewInParents(sql, concept, new Set([concept.uuid]))
   })
 }

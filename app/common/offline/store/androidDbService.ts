@@ -1,0 +1,143 @@
+import type { LoginLocation, Marker, ReferenceRow } from '../../records/metadata'
+import { StoreFailure } from './core/storeFailure'
+import { createEncounter, type VisitSource } from './createEncounter'
+import { providerOf } from './errorProvider'
+import type { Database, LocalStore } from './localStore'
+import type { NativeObjects } from './nativeObjects'
+import { forPost } from './pushShape'
+import { type DeviceEntries, withSyncStatus } from './syncedLocations'
+
+interface Services extends VisitSource, Omit<NativeObjects, 'AppUpdateService'> {
+  readonly offlineService: DeviceEntries
+}
+
+/** Reference data that goes to the shell as plain text. */
+const PLAIN_TEXTS = ['LocaleList', 'DefaultEncounterType', 'NonCodedDrugConcept']
+export const isPlainText = (key: string, data: unknown) => PLAIN_TEXTS.includes(key) || (key === 'RelationshipTypeMap' && data === '')
+
+const json = (value: unknown): string => JSON.stringify(value ?? null)
+const read = <T>(answer: unknown): T => (answer === null || answer === undefined || answer === '' ? undefined : (JSON.parse(String(answer)) ?? undefined)) as T
+
+/** The store of the tablet: every operation is a call into the shell, which runs the store's core. */
+export class AndroidDbService implements LocalStore {
+  private key: Database | undefined
+
+  constructor(private readonly services: Services) {}
+
+  private get shell() {
+    return this.services.AndroidOfflineService
+  }
+
+  /** For calls that take no database. The shell is synchronous, so nothing else can come in between. */
+  private within<T>(database: Database | undefined, call: () => T): T {
+    if (!database || !this.key) return call()
+    this.shell.init(database)
+    try {
+      return call()
+    } finally {
+      this.shell.init(this.key)
+    }
+  }
+
+  initSchema = async (name: string): Promise<Database> => this.shell.initSchema(name)
+
+  init(key: Database): unknown {
+    this.key = key
+    return this.shell.init(key)
+  }
+
+  getDbNames = () => this.services.offlineService.getItem<string[]>('dbNames')
+  getCurrentDbName = () => this.key
+
+  createPatient: LocalStore['createPatient'] = async (profile, database) => this.within(database, () => read(this.shell.createPatient(json(profile))))
+  getPatientByUuid: LocalStore['getPatientByUuid'] = async (uuid, database) => read(this.shell.getPatientByUuid(uuid, database ?? null))
+  getPatientByUuidForPost: LocalStore['getPatientByUuidForPost'] = async (uuid, database) => forPost(await this.getPatientByUuid(uuid, database))
+  deletePatientData: LocalStore['deletePatientData'] = async uuid => {
+    this.shell.deletePatientData(uuid)
+    return {}
+  }
+  getAttributeTypes: LocalStore['getAttributeTypes'] = async () => read(this.shell.getAttributeTypes())
+
+  createEncounter: LocalStore['createEncounter'] = (encounter, database) => createEncounter(this, this.services, encounter, database)
+  insertEncounterData: LocalStore['insertEncounterData'] = async (encounter, database) =>
+    read(this.shell.insertEncounterData(json(encounter), database ?? null))
+  getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = async uuid => read(this.shell.getEncountersByPatientUuid(uuid))
+  getEncounterByEncounterUuid: LocalStore['getEncounterByEncounterUuid'] = async (uuid, database) =>
+    read(this.shell.findEncounterByEncounterUuid(uuid, database ?? null))
+  getActiveEncounter: LocalStore['getActiveEncounter'] = async ({ patientUuid, providerUuids }) => {
+    const session = (await this.getReferenceData('encounterSessionDuration'))?.data
+    const encounterType = (await this.getReferenceData('DefaultEncounterType'))?.data ?? null
+    return read(this.shell.findActiveEncounter(json({ patientUuid, providerUuid: providerUuids[0], encounterType }), Number(session)))
+  }
+  getPrescribedAndActiveDrugOrders: LocalStore['getPrescribedAndActiveDrugOrders'] = async query => read(this.shell.getEncountersByVisits(json(query)))
+
+  insertVisitData: LocalStore['insertVisitData'] = async (visit, database) => read(this.shell.insertVisitData(json(visit), database ?? null))
+  getVisitByUuid: LocalStore['getVisitByUuid'] = async uuid => read(this.shell.getVisitByUuid(uuid))
+  getVisitsByPatientUuid: LocalStore['getVisitsByPatientUuid'] = async (uuid, count) => read(this.shell.getVisitsByPatientUuid(uuid, count ?? null))
+  getVisitDetailsByPatientUuid: LocalStore['getVisitDetailsByPatientUuid'] = async uuid => read(this.shell.getVisitDetailsByPatientUuid(uuid))
+
+  getObservationsFor: LocalStore['getObservationsFor'] = async query => read(this.shell.getObservationsFor(json(query)))
+  getObservationsForVisit: LocalStore['getObservationsForVisit'] = async uuid => read(this.shell.getObservationsForVisit(uuid))
+  deleteObsByEncounterUuid: LocalStore['deleteObsByEncounterUuid'] = async (uuid, database) => {
+    this.shell.deleteByEncounterUuid(database ?? null, uuid)
+    return {}
+  }
+  insertLabOrderResults: LocalStore['insertLabOrderResults'] = async (uuid, results, database) =>
+    this.within(database, () => read(this.shell.insertLabOrderResults(uuid, json(results))))
+  getLabOrderResultsForPatient: LocalStore['getLabOrderResultsForPatient'] = async query =>
+    read(this.shell.getLabOrderResultsByPatientUuid(typeof query === 'string' ? query : query.patientUuid))
+
+  insertConceptAndUpdateHierarchy: LocalStore['insertConceptAndUpdateHierarchy'] = async (data, parents) => {
+    this.services.AndroidConceptDbService.insertConceptAndUpdateHierarchy(json(data), parents ? json(parents) : null)
+    return {}
+  }
+  getConcept: LocalStore['getConcept'] = async uuid => read(this.services.AndroidConceptDbService.getConcept(uuid))
+  getConceptByName: LocalStore['getConceptByName'] = async name => read(this.services.AndroidConceptDbService.getConceptByName(name))
+  getAllParentsInHierarchy: LocalStore['getAllParentsInHierarchy'] = async name => read(this.services.AndroidConceptDbService.getAllParentsInHierarchy(name))
+  insertForm: LocalStore['insertForm'] = async form => {
+    this.services.AndroidFormDbService.insertForm(json(form))
+    return {}
+  }
+  getFormByUuid: LocalStore['getFormByUuid'] = async uuid => read(this.services.AndroidFormDbService.getFormByUuid(uuid))
+  getAllForms: LocalStore['getAllForms'] = async () => read(this.services.AndroidFormDbService.getAllForms())
+
+  getConfig: LocalStore['getConfig'] = async module => read(this.services.AndroidConfigDbService.getConfig(module))
+  insertConfig: LocalStore['insertConfig'] = async (module, value, etag) => read(this.services.AndroidConfigDbService.insertConfig(module, json(value), etag))
+  getReferenceData = async <T = unknown>(key: string): Promise<ReferenceRow<T> | undefined> =>
+    withSyncStatus<T>(read(this.shell.getReferenceData(key)), this.services.offlineService)
+  insertReferenceData: LocalStore['insertReferenceData'] = async (key, data, etag) => {
+    this.shell.insertReferenceData(key, isPlainText(key, data) ? String(data) : json(data), etag)
+    return {}
+  }
+  getLocationByUuid: LocalStore['getLocationByUuid'] = async uuid => {
+    const row = read<{ readonly value: LoginLocation } | undefined>(this.services.AndroidLocationDbService.getLocationByUuid(uuid))
+    if (!row) throw new StoreFailure('failed', `No login location ${uuid} is stored on this device`)
+    return row.value
+  }
+
+  insertAddressHierarchy: LocalStore['insertAddressHierarchy'] = async (entry, database) =>
+    this.within(database, () => read(this.shell.insertAddressHierarchy(json(entry))))
+  searchAddress: LocalStore['searchAddress'] = async query => ({ data: read(this.shell.searchAddress(json(query))) })
+  getMarker: LocalStore['getMarker'] = async name => withFilters(read(this.shell.getMarker(name)))
+  insertMarker: LocalStore['insertMarker'] = async (name, eventUuid, filters) => withFilters(read(this.shell.insertMarker(name, eventUuid, json(filters))))
+
+  insertLog: LocalStore['insertLog'] = async (uuid, url, status, stackTrace, payload) =>
+    this.shell.insertLog(uuid, url, status, json(stackTrace), json(payload), json(providerOf(payload)))
+  getAllLogs: LocalStore['getAllLogs'] = async () => read(this.shell.getAllLogs()) ?? []
+  getErrorLogByUuid: LocalStore['getErrorLogByUuid'] = async (uuid, database) => read(this.shell.getErrorLogByUuid(uuid, database ?? null))
+  deleteErrorFromErrorLog: LocalStore['deleteErrorFromErrorLog'] = async (uuid, database) => {
+    this.within(database, () => this.shell.deleteByUuid(uuid))
+    return {}
+  }
+
+  writeGroup: LocalStore['writeGroup'] = async (writes, database) => void this.shell.writeGroup(json(writes), database ?? null)
+  replaceEncounter: LocalStore['replaceEncounter'] = async (stored, next, database) => this.shell.replaceEncounter(json(stored), json(next), database ?? null)
+  replacePatient: LocalStore['replacePatient'] = async (stored, next, database) => this.shell.replacePatient(json(stored), json(next), database ?? null)
+  postponeObject: LocalStore['postponeObject'] = object => this.writeGroup([{ operation: 'postponeObject', args: [object] }])
+  getPostponedObjects: LocalStore['getPostponedObjects'] = async database => read(this.shell.getPostponedObjects(database ?? null))
+  forgetPostponedObject: LocalStore['forgetPostponedObject'] = url => this.writeGroup([{ operation: 'forgetPostponedObject', args: [url] }])
+}
+
+/** The shell gives a marker's filters as a text in the text. */
+const withFilters = (marker: (Omit<Marker, 'filters'> & { readonly filters: string | null }) | undefined): Marker | undefined =>
+  marker && { ...marker, filters: marker.filters ? JSON.parse(marker.filters) : marker.filters }

@@ -1,0 +1,62 @@
+// @vitest-environment node
+import initSqlite from '@sqlite.org/sqlite-wasm'
+import { expect, it } from 'vitest'
+import { attributeTypes, people } from '../../../records/testRecords'
+import { createTable } from './createTable'
+import { Databases } from './databases'
+import { openSchema } from './openSchema'
+import { storeOperations } from './operations'
+import { MetaDataSchemaDefinitions, SchemaDefinitions } from './schema'
+import type { Sql } from './sql'
+import { upsert } from './table'
+import { WasmSql } from './wasmSql'
+
+const sqlite = await initSqlite()
+const newFile = () => new WasmSql(sqlite, new sqlite.oo1.DB(':memory:'))
+const tableNames = (sql: Sql) => sql.rows("SELECT name FROM sqlite_schema WHERE type = 'table'").map(({ name }) => name)
+
+/** A patient database as version 3 left it: a patient whose phone number has changed since, with the old row still there. */
+function databaseOfVersion3(): Sql {
+  const sql = newFile()
+  for (const table of Object.values(SchemaDefinitions)) createTable(sql, table)
+  const { meena } = people
+  const [identifier] = meena.identifiers ?? []
+  const row = { uuid: meena.uuid, voided: false, dateCreated: '2026-11-02T08:15:00Z', patientJson: meena, givenName: 'Meena' }
+  upsert(sql, SchemaDefinitions.Patient, row)
+  upsert(sql, SchemaDefinitions.PatientAttributeType, { attributeTypeId: 0, attributeName: 'phoneNumber', uuid: attributeTypes.phone.uuid })
+  upsert(sql, SchemaDefinitions.PatientAttribute, { attributeTypeId: 0, attributeValue: '0000', patientUuid: meena.uuid, uuid: 'old' })
+  const identifierRow = { typeUuid: 'type', identifier: 'ZAN200900', primary: true, patientUuid: meena.uuid, identifierJson: identifier }
+  upsert(sql, SchemaDefinitions.PatientIdentifier, identifierRow)
+  upsert(sql, SchemaDefinitions.EventLogMarker, { markerName: 'patient', lastReadEventUuid: 'event 7', lastReadTime: '2026-11-02T08:15:00Z' })
+  sql.run('PRAGMA user_version = 3')
+  return sql
+}
+
+it('brings a database of the oldest version up to date with everything in it', () => {
+  const sql = databaseOfVersion3()
+  const store = storeOperations(new Databases(name => (name === 'Zanvik' ? sql : newFile())))
+  store.init(store.initSchema('Zanvik'))
+  const find = (customAttribute: string) => store.search({ customAttribute, patientAttributes: ['phoneNumber'] }).data.pageOfResults.length
+  expect(store.getPatientByUuid(people.meena.uuid)).toEqual({ patient: people.meena })
+  expect(store.search({ q: 'mee 2009' }).data.pageOfResults).toHaveLength(1)
+  expect([find('98765'), find('0000')]).toEqual([1, 0])
+  expect(store.getMarker('patient')?.lastReadEventUuid).toBe('event 7')
+})
+
+it('gives each kind of database its own tables, once', () => {
+  const files = new Map<string, Sql>()
+  const databases = new Databases(name => files.get(name) ?? (files.set(name, newFile()).get(name) as Sql))
+  const ofPatients = Object.values(SchemaDefinitions).map(({ tableName }) => tableName)
+  const ofMetaData = Object.values(MetaDataSchemaDefinitions).map(({ tableName }) => tableName)
+  expect(tableNames(databases.named('metaData')).sort()).toEqual([...ofMetaData].sort())
+  for (const name of ['Zanvik', 'Ward 7_db']) expect(tableNames(databases.named(name))).toEqual(expect.arrayContaining(ofPatients))
+  expect(databases.named('Zanvik')).toBe(databases.named('Zanvik'))
+})
+
+it('leaves a database as it was when it cannot be brought up to date', () => {
+  const sql = databaseOfVersion3()
+  sql.run('CREATE TABLE postponed_object (other TEXT)')
+  expect(() => openSchema(sql, 'Zanvik')).toThrow('postponed_object')
+  expect(sql.rows('PRAGMA user_version')).toEqual([{ user_version: 3 }])
+  expect(sql.rows('SELECT attributeValue FROM patient_attribute')).toEqual([{ attributeValue: '0000' }])
+})

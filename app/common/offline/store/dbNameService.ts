@@ -1,0 +1,41 @@
+import type { MessagingService } from '../../page/messages'
+import type { Scripts } from '../../page/scripts'
+import type { Constants } from '../../util/constants'
+import type { OfflineService } from '../offlineService'
+import { type StoreChoice, storeOf } from './storeOf'
+
+interface Services extends StoreChoice {
+  readonly constants: Pick<Constants, 'defaultVellicoDb' | 'offlineErrorMessages'>
+  readonly messagingService: Pick<MessagingService, 'showMessage'>
+  readonly offlineService: Pick<OfflineService, 'getItem' | 'isAndroidApp'>
+  readonly scripts: Pick<Scripts, 'load' | 'ready'>
+}
+
+const RULE = 'dbNameCondition'
+/** The record that the implementation's rule gives its function to. */
+const HOLDER = 'Zanvik.Common.Offline.dbNameCondition'
+
+/** Tells which patient database belongs to a user at a login location. */
+export class DbNameService {
+  constructor(private readonly services: Services) {}
+
+  async getDbName(username: string, locationName: string | undefined): Promise<string> {
+    const { constants, offlineService } = this.services
+    if (!offlineService.getItem('allowMultipleLoginLocation')) return constants.defaultVellicoDb
+    const rule = await this.readRule()
+    await this.services.scripts.ready()
+    const name = this.services.scripts.load(rule, { namespaces: [HOLDER] }).call(`${HOLDER}.get`, [username, locationName])
+    if (typeof name !== 'string') throw new Error(`The rule in ${RULE}.js gave no name for ${username} at ${locationName}`)
+    return `${name}_db`
+  }
+
+  private async readRule(): Promise<string> {
+    const text = (await storeOf(this.services).getConfig(RULE))?.value?.[`${RULE}.js`]
+    if (typeof text === 'string') return text
+    const { constants, messagingService } = this.services
+    const missing = constants.offlineErrorMessages.dbNameConditionNotPresent
+    messagingService.showMessage('error', missing)
+    // Callers know this failure by its text.
+    return Promise.reject(missing)
+  }
+}

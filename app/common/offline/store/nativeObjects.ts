@@ -1,0 +1,85 @@
+/** JSON text of an answer; nothing when there is none. */
+type Answer = string | null | undefined
+/** The key of a database; null for the one that was last given to `init`. */
+type Key = string | null
+
+/**
+ * What the tablet's shell gives to the page. Calls are synchronous. Records go in as JSON texts, and failures are thrown.
+ * The argument names tell which ones are JSON; all others are plain texts and numbers.
+ */
+export interface AndroidOfflineService {
+  initSchema(name: string): string
+  init(key: string): unknown
+  createPatient(requestJson: string): Answer
+  getPatientByUuid(uuid: string, key: Key): Answer
+  deletePatientData(uuid: string): unknown
+  getAttributeTypes(): Answer
+  search(parametersJson: string): string
+  insertEncounterData(encounterJson: string, key: Key): Answer
+  insertObservationData(patientUuid: string, visitUuid: string | null, observationsJson: string, key: Key): unknown
+  findEncounterByEncounterUuid(uuid: string, key: Key): Answer
+  findActiveEncounter(queryJson: string, sessionMinutes: number): Answer
+  getEncountersByPatientUuid(patientUuid: string): Answer
+  getEncountersByVisits(queryJson: string): Answer
+  deleteByEncounterUuid(key: Key, encounterUuid: string): unknown
+  insertVisitData(visitJson: string, key: Key): Answer
+  getVisitByUuid(uuid: string): Answer
+  getVisitsByPatientUuid(patientUuid: string, count: number | null): Answer
+  getVisitDetailsByPatientUuid(patientUuid: string): Answer
+  getObservationsFor(queryJson: string): Answer
+  getObservationsForVisit(visitUuid: string): Answer
+  insertLabOrderResults(patientUuid: string, resultsJson: string): Answer
+  getLabOrderResultsByPatientUuid(patientUuid: string): Answer
+  getReferenceData(key: string): Answer
+  insertReferenceData(key: string, data: string, etag: string | null): unknown
+  getMarker(name: string): Answer
+  insertMarker(name: string, eventUuid: string | null, filtersJson: string): Answer
+  insertAddressHierarchy(entryJson: string): Answer
+  searchAddress(queryJson: string): Answer
+  insertLog(uuid: string, url: string, status: number | null, stackTraceJson: string, payloadJson: string, providerJson: string): unknown
+  getAllLogs(): Answer
+  getErrorLogByUuid(uuid: string, key: Key): Answer
+  deleteByUuid(uuid: string): unknown
+
+  // What synchronisation needs beyond single writes.
+  writeGroup(writesJson: string, key: Key): unknown
+  replaceEncounter(readJson: string, nextJson: string, key: Key): boolean
+  replacePatient(readJson: string, nextJson: string, key: Key): boolean
+  getPostponedObjects(key: Key): Answer
+}
+
+export interface AndroidConfigDbService {
+  getConfig(module: string): Answer
+  insertConfig(module: string, valueJson: string, etag: string | null): Answer
+}
+
+export interface AndroidConceptDbService {
+  insertConceptAndUpdateHierarchy(dataJson: string, parentsJson: string | null): unknown
+  getConcept(uuid: string): Answer
+  getConceptByName(name: string): Answer
+  getAllParentsInHierarchy(name: string): Answer
+}
+
+export interface AndroidLocationDbService {
+  getLocationByUuid(uuid: string): Answer
+}
+
+export interface AndroidFormDbService {
+  insertForm(formJson: string): unknown
+  getFormByUuid(uuid: string): Answer
+  getAllForms(): Answer
+}
+
+export interface AppUpdateService {
+  getVersion(): number
+  updateApp(url: string): unknown
+}
+
+export interface NativeObjects {
+  readonly AndroidOfflineService: AndroidOfflineService
+  readonly AndroidConfigDbService: AndroidConfigDbService
+  readonly AndroidConceptDbService: AndroidConceptDbService
+  readonly AndroidLocationDbService: AndroidLocationDbService
+  readonly AndroidFormDbService: AndroidFormDbService
+  readonly AppUpdateService: AppUpdateService
+}

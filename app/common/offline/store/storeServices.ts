@@ -1,0 +1,38 @@
+import { asFunction } from 'awilix'
+import type { Registrations } from '../../page/createPage'
+import type { PatientSearchAnswer, PatientSearchParameters } from '../../records/patientSearch'
+import { AndroidDbService } from './androidDbService'
+import { DbNameService } from './dbNameService'
+import type { Database, LocalStore } from './localStore'
+import type { NativeObjects } from './nativeObjects'
+import { offlineDbInitialization } from './offlineDbInitialization'
+import { OfflineDbService } from './offlineDbService'
+import { OfflineSearchDbService } from './offlineSearchDbService'
+import { StoreWorker } from './storeWorker'
+
+/** The device's store in both its forms, of which each platform uses one: see `storeOf`. */
+export interface StoreServices extends NativeObjects {
+  readonly androidDbService: LocalStore
+  readonly dbNameService: DbNameService
+  readonly offlineDbInitialization: () => Promise<Database | undefined>
+  readonly offlineDbService: LocalStore
+  readonly offlineSearchDbService: { search(parameters: PatientSearchParameters): Promise<PatientSearchAnswer> }
+  readonly storeWorker: Pick<StoreWorker, 'call'>
+}
+
+const native = (name: keyof NativeObjects) => asFunction(() => (window as unknown as NativeObjects)[name])
+
+export const storeServices = {
+  androidDbService: AndroidDbService,
+  dbNameService: DbNameService,
+  offlineDbInitialization: asFunction(offlineDbInitialization).singleton(),
+  offlineDbService: OfflineDbService,
+  offlineSearchDbService: OfflineSearchDbService,
+  storeWorker: StoreWorker,
+  AndroidOfflineService: native('AndroidOfflineService'),
+  AndroidConfigDbService: native('AndroidConfigDbService'),
+  AndroidConceptDbService: native('AndroidConceptDbService'),
+  AndroidLocationDbService: native('AndroidLocationDbService'),
+  AndroidFormDbService: native('AndroidFormDbService'),
+  AppUpdateService: native('AppUpdateService'),
+} satisfies Registrations
