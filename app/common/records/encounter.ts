@@ -70,6 +70,23 @@ export interface EncounterTransaction {
   readonly [field: string]: unknown
 }
 
+/** An encounter that a screen hands in to be saved: what it leaves empty is filled in. */
+export interface EncounterDraft {
+  encounterUuid?: string | null
+  readonly patientUuid: string
+  visitUuid?: string | null
+  encounterDateTime?: EncounterTransaction['encounterDateTime']
+  encounterType?: string | null
+  encounterTypeUuid?: string | null
+  visitType?: string | null
+  providers?: readonly NamedRecord[] | null
+  observations?: readonly ObservationRecord[] | null
+  readonly zanvikDiagnoses?: readonly DiagnosisRecord[]
+  readonly orders?: readonly TestOrderRecord[]
+  readonly drugOrders?: readonly DrugOrderRecord[]
+  readonly [field: string]: unknown
+}
+
 export interface VisitRecord {
   readonly uuid: string
   readonly patient?: NamedRecord

@@ -3,7 +3,7 @@ interface Catalogue {
 }
 
 interface TestLine {
-  readonly orderName?: string
+  readonly orderName?: string | null
   readonly testName?: string
   readonly isPanel?: boolean
   readonly tests?: readonly TestLine[]

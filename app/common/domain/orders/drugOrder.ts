@@ -42,6 +42,9 @@ function dosingInstructions(line: PrescriptionLine) {
 /** A drug order in the form in which it is saved and read back. */
 export class DrugOrder implements DrugOrderRecord {
   declare readonly uuid?: string | null
+  declare readonly action?: DrugOrderRecord['action']
+  declare readonly voided?: boolean
+  declare readonly previousOrderUuid?: string | null
   declare readonly effectiveStartDate?: DateValue
   declare readonly effectiveStopDate?: DateValue
   declare readonly dateStopped?: DrugOrderRecord['dateStopped']

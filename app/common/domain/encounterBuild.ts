@@ -1,0 +1,56 @@
+import type { NamedRecord } from '../records/common'
+import type { EncounterDraft, ObservationRecord } from '../records/encounter'
+import { DateUtil, type DateValue } from '../util/dateUtil'
+
+/** What the observations of an encounter take over from it. */
+interface Origin {
+  readonly encounterDateTime: unknown
+  readonly observationDateTime: unknown
+  readonly providers: readonly NamedRecord[]
+  readonly creatorName?: unknown
+}
+
+type Concept = ObservationRecord['concept']
+
+function storedConcept({ uuid, name, dataType, datatype, conceptClass, hiNormal, lowNormal, units }: Concept): Concept {
+  return { uuid, name, dataType: dataType || datatype, conceptClass, hiNormal, lowNormal, units }
+}
+
+const sentConcept = ({ uuid, name, dataType }: Concept): Concept => ({ uuid, name, dataType })
+
+function completed(observation: ObservationRecord, origin: Origin, newUuid: () => string): ObservationRecord {
+  const { isObservation: _, isObservationNode: __, concept, groupMembers, uuid, ...values } = observation
+  const members = (groupMembers ?? []).map(member => completed(member, origin, newUuid))
+  return { ...values, ...origin, uuid: uuid || newUuid(), concept: storedConcept(concept), groupMembers: members }
+}
+
+/** The same observation without a trace of having been saved. */
+function unsaved({ uuid: _, groupMembers, ...observation }: ObservationRecord): ObservationRecord {
+  return { ...observation, groupMembers: groupMembers?.map(unsaved) }
+}
+
+/**
+ * A screen that stays open until its encounter has ended saves into the next one. An observation can't be in both:
+ * what the screen shows is recorded anew, and what it cleared is none of the new encounter's business.
+ */
+function ownObservations(observations: readonly ObservationRecord[], encounterUuid: unknown): ObservationRecord[] {
+  const isForeign = (observation: ObservationRecord) => Boolean(observation.encounterUuid) && observation.encounterUuid !== encounterUuid
+  return observations.filter(observation => !(isForeign(observation) && observation.voided)).map(each => (isForeign(each) ? unsaved(each) : each))
+}
+
+/** Completes the observations of an encounter for the store. Those of a back-dated encounter were made then, not now. */
+export function completeObservations(encounter: EncounterDraft, now: Date, newUuid: () => string): ObservationRecord[] {
+  const { encounterUuid, encounterDateTime, providers, creatorName } = encounter
+  const isBackDated = Boolean(encounterDateTime) && !DateUtil.isSameDate(encounterDateTime as DateValue, now)
+  const observationDateTime = encounter.observationDateTime || (isBackDated ? encounterDateTime : now)
+  const origin = { encounterDateTime, observationDateTime, providers: providers ?? [], creatorName }
+  return ownObservations(encounter.observations ?? [], encounterUuid).map(observation => ({ ...completed(observation, origin, newUuid), encounterUuid }))
+}
+
+/** Reduces the concepts of observations to what the server reads. */
+export const reduceConcepts = (observations: readonly ObservationRecord[]): ObservationRecord[] =>
+  observations.map(observation => ({
+    ...observation,
+    concept: sentConcept(observation.concept),
+    groupMembers: reduceConcepts(observation.groupMembers ?? []),
+  }))

@@ -1,0 +1,21 @@
+import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
+import type { ConceptDomainService, ConceptQuery } from '../domainServices'
+import { emptyResults } from '../fixedAnswers'
+
+interface Services extends StoreChoice {
+  readonly $zanvikTranslate: { use(): string }
+}
+
+export class ConceptSetService implements ConceptDomainService {
+  constructor(private readonly services: Services) {}
+
+  /** Leaves the language in force in the caller's query. */
+  async getConcept(query: ConceptQuery) {
+    query.locale ??= this.services.$zanvikTranslate.use()
+    return (await storeOf(this.services).getConceptByName(query.name)) ?? emptyResults()
+  }
+
+  /** Only the server computes: here the values stay as the person entered them. */
+  getComputedValue = async <T extends object>(data: T) => ({ data })
+  getObsTemplatesForProgram = (_programUuid: string) => emptyResults()
+}

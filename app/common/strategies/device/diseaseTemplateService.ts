@@ -1,0 +1,8 @@
+import type { DiseaseTemplateDomainService } from '../domainServices'
+import { emptyRecord } from '../fixedAnswers'
+
+/** Disease templates are put together on the server only. */
+export class DiseaseTemplateService implements DiseaseTemplateDomainService {
+  getLatestDiseaseTemplates = (..._query: readonly unknown[]) => emptyRecord()
+  getAllDiseaseTemplateObs = (..._query: readonly unknown[]) => emptyRecord()
+}

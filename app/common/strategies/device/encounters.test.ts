@@ -1,0 +1,140 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import type { LocalStore } from '../../offline/store/localStore'
+import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'
+import { anEncounter, anObservation, aVisit, people } from '../../records/testRecords'
+import { aDevice, NOW, platforms } from './testDevice'
+
+const patientUuid = people.meena.uuid
+const nurse = { uuid: 'nurse', name: 'Nurse Tamang' }
+/** What a screen hands in: nothing but what was entered. */
+const draft = (changes: object = {}): EncounterDraft => ({ patientUuid, zanvikDiagnoses: [], orders: [], drugOrders: [], extensions: {}, ...changes })
+const entered = (name: string, value: unknown, changes = {}) => ({ ...anObservation(name, value), uuid: undefined, groupMembers: undefined, ...changes })
+
+describe.each(platforms)('encounters on %s', platform => {
+  let { services, store }: Awaited<ReturnType<typeof aDevice>> = {} as never
+  const storedAs = async (uuid: unknown) => (await store.getEncounterByEncounterUuid(String(uuid)))?.encounter as EncounterTransaction
+
+  beforeEach(async () => {
+    ;({ services, store } = await aDevice(platform))
+    services.session.currentProvider = nurse
+    await store.insertReferenceData('DefaultEncounterType', 'Consultation', null)
+    await store.insertReferenceData('encounterSessionDuration', '60', null)
+  })
+
+  it('are completed in place, stored and queued', async () => {
+    const pulse = entered('Pulse', 72, { isObservation: true, concept: { uuid: 'c1', name: 'Pulse', datatype: 'Numeric', answers: [] } })
+    const encounter = draft({ encounterTypeUuid: 't1', observations: [entered('Vitals', null, { groupMembers: [pulse] })] })
+    const { data } = await services.encounterService.create(encounter)
+    const stored = await storedAs(encounter.encounterUuid)
+    expect(data).toEqual(stored)
+    expect(stored).toMatchObject({ visitUuid: null, visitType: 'Field', encounterTypeUuid: null, encounterType: 'Consultation', providers: [nurse] })
+    expect(stored.encounterDateTime).toBe(NOW.toISOString())
+    const [vitals] = stored.observations ?? []
+    expect(vitals).toMatchObject({ encounterUuid: stored.encounterUuid, observationDateTime: NOW.toISOString(), providers: [nurse] })
+    const [member] = vitals?.groupMembers ?? []
+    expect(member?.uuid).toHaveLength(36)
+    expect(member).not.toHaveProperty('encounterUuid')
+    expect(member).not.toHaveProperty('isObservation')
+    expect(member?.concept).toEqual({ uuid: 'c1', name: 'Pulse', dataType: 'Numeric' })
+    expect(await services.eventQueue.isUnsent('OPD_db', stored.encounterUuid)).toBe(true)
+  })
+
+  it('keep what earlier saves recorded, and their own time', async () => {
+    const first = await services.encounterService.create(
+      draft({ encounterDateTime: '2026-12-26T03:00:00.000Z', drugOrders: [{ drug: { uuid: 'quinine' } }], observations: [entered('Pulse', 72)] }),
+    )
+    const { zanvikDiagnoses: _, ...visit } = draft({ encounterUuid: first.data.encounterUuid, observations: [entered('Height', 160)] })
+    await services.encounterService.create(visit)
+    const stored = await storedAs(first.data.encounterUuid)
+    expect(stored.observations?.map(({ concept }) => concept.name)).toEqual(['Pulse', 'Height'])
+    expect(stored).toMatchObject({ drugOrders: [{ drug: { uuid: 'quinine' } }], encounterDateTime: '2026-12-26T03:00:00.000Z' })
+    expect(await services.eventQueue.getCount()).toBe(1)
+  })
+
+  it('belong to the provider that the user acts for', async () => {
+    services.$zanvikCookieStore.put('app:clinical:grantProviderAccessData', { uuid: 'doctor', name: 'Dr. Rai' })
+    expect((await services.encounterService.create(draft())).data.providers).toEqual([{ uuid: 'doctor' }])
+    services.$zanvikCookieStore.remove('app:clinical:grantProviderAccessData')
+  })
+
+  it('date the observations of a back-dated entry back', async () => {
+    const encounterDateTime = new Date(2026, 11, 20)
+    const { data } = await services.encounterService.create(draft({ encounterDateTime, observations: [entered('Pulse', 72)] }))
+    expect(data.observations?.[0]?.observationDateTime).toBe(encounterDateTime.toISOString())
+  })
+
+  it('take what a screen still shows of an earlier encounter as new observations', async () => {
+    const [height, cleared] = [anObservation('Height', 160, { encounterUuid: 'ended' }), anObservation('Weight', 50, { encounterUuid: 'ended', voided: true })]
+    const { data } = await services.encounterService.create(draft({ observations: [height, cleared] }))
+    expect(data.observations).toEqual([expect.objectContaining({ value: 160, encounterUuid: data.encounterUuid })])
+    expect(data.observations?.[0]?.uuid).not.toBe(height.uuid)
+  })
+
+  it('are not queued when the store refuses them', async () => {
+    const refusing = { insertEncounterData: () => Promise.reject(new Error('disk full')) } as Partial<LocalStore>
+    Object.assign(store, refusing)
+    await expect(services.encounterService.create(draft())).rejects.toThrow('disk full')
+    expect(await services.eventQueue.getCount()).toBe(0)
+  })
+
+  it('are found while they are active, and not for another day', async () => {
+    const query = { patientUuid, providerUuids: [nurse.uuid] }
+    expect((await services.encounterService.find(query)).data).toMatchObject({
+      encounterUuid: null,
+      observations: [],
+      context: {},
+      associatedToPatientProgram: false,
+    })
+    const { data } = await services.encounterService.create(draft())
+    expect((await services.encounterService.find(query)).data).toEqual(data)
+    const day = { encounterDateTimeFrom: '2026-12-20T00:00:00.000', encounterDateTimeTo: '2026-12-20T00:00:00.000' }
+    expect((await services.encounterService.find({ ...query, ...day })).data).toMatchObject({ encounterUuid: null })
+  })
+
+  it('take their type from the login location, not from a program', async () => {
+    expect(await services.encounterService.getEncounterType(null, 'l1')).toMatchObject({ data: 'Consultation' })
+    const mappings = [{ uuid: 't1' }, { uuid: 't2' }]
+    await store.insertReferenceData('LoginLocationToEncounterTypeMapping', { results: [{ mappings }] }, null)
+    expect(await services.encounterService.getEncounterType(null, 'l1')).toEqual({ uuid: 't1' })
+    expect(await services.encounterService.getEncounterType('p1', 'l1')).toMatchObject({ data: 'Consultation' })
+  })
+
+  it('give the standing diagnoses of the patient, the latest first', async () => {
+    const diagnosis = (name: string, diagnosisDateTime: string, revised?: boolean) => ({ codedAnswer: { name }, diagnosisDateTime, revised })
+    await store.insertEncounterData(
+      anEncounter({ zanvikDiagnoses: [diagnosis('A', '2017-01-02', false), diagnosis('B', '2017-05-01', true), diagnosis('D', '2018-01-01')] }),
+    )
+    await store.insertEncounterData(anEncounter({ zanvikDiagnoses: [diagnosis('C', '2017-03-04', false)] }))
+    const { data } = await services.diagnosisService.getDiagnoses(patientUuid)
+    expect(data.map(({ codedAnswer }) => codedAnswer?.name)).toEqual(['C', 'A'])
+    const consultation = { encounterUuid: 'e1' }
+    expect(await services.diagnosisService.populateDiagnosisInformation(patientUuid, consultation)).toBe(consultation)
+    expect(consultation).toEqual({ encounterUuid: 'e1', pastDiagnoses: [], savedDiagnosesFromCurrentEncounter: [] })
+  })
+
+  describe('prescriptions', () => {
+    const order = (uuid: string | undefined, name: string, changes = {}) => ({ uuid, drug: { uuid: name }, ...changes })
+    const names = ({ data }: Awaited<ReturnType<typeof services.treatmentService.getPrescribedAndActiveDrugOrders>>) =>
+      data.visitDrugOrders?.map(({ drug }) => (drug as { uuid: string }).uuid)
+    const [first, second] = ['2026-11-01', '2026-12-01'].map((day, at) => aVisit({ uuid: `visit-${at}`, startDatetime: `${day}T09:00:00.000+0000` }))
+
+    it('are those of the visits asked for; what was not sent yet counts to the latest', async () => {
+      await store.insertEncounterData(anEncounter({ drugOrders: [order(undefined, 'unsent')] }))
+      expect(names(await services.treatmentService.getPrescribedAndActiveDrugOrders(patientUuid, 1))).toEqual(['unsent'])
+      for (const visit of [first, second]) await store.insertVisitData(visit as never)
+      await store.insertEncounterData(anEncounter({ visitUuid: 'visit-0', encounterDateTime: '2026-11-01T10:00:00Z', drugOrders: [order('o1', 'old')] }))
+      const revision = [order('o2', 'revised'), order('o3', 'revision', { previousOrderUuid: 'o2' }), order('o4', 'stop', { action: 'DISCONTINUE' })]
+      await store.insertEncounterData(anEncounter({ visitUuid: 'visit-1', encounterDateTime: '2026-12-01T10:00:00Z', drugOrders: revision }))
+      const ask = (count: number, visits?: string[]) => services.treatmentService.getPrescribedAndActiveDrugOrders(patientUuid, count, false, visits)
+      expect(names(await ask(1))).toEqual(['unsent', 'revision'])
+      expect(names(await ask(2))).toEqual(['unsent', 'revision', 'old'])
+      expect(names(await ask(1, ['visit-0']))).toEqual(['old'])
+      const { data } = await ask(1, ['visit-1'])
+      expect(data.visitDrugOrders?.[1]).toMatchObject({ creatorName: 'Nurse Tamang', visit: { startDateTime: expect.anything() } })
+    })
+
+    it('are absent for a patient without visits', async () => {
+      expect(await services.treatmentService.getPrescribedAndActiveDrugOrders(patientUuid, 1)).toEqual({ data: {} })
+    })
+  })
+})

@@ -1,0 +1,48 @@
+import { ObservationMapper } from '../../domain/observationMapper'
+import type { StoredObservation } from '../../offline/store/localStore'
+import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
+import type { Envelope } from '../../records/common'
+import type { ObservationRecord } from '../../records/encounter'
+import { emptyResults } from '../fixedAnswers'
+
+export interface ObservationQuery {
+  readonly patientUuid: string
+  readonly conceptNames?: readonly string[] | null
+  readonly visitUuid?: string | null
+  readonly [field: string]: unknown
+}
+
+type Answer = Envelope<ObservationRecord[]>
+
+/** The observations that are kept on the device, with their details folded into the values that are shown. */
+export class OfflineObservationsServiceStrategy {
+  private readonly mapper = new ObservationMapper()
+
+  constructor(private readonly services: StoreChoice) {}
+
+  async fetch(patientUuid: string, numberOfVisits: number | undefined, query: ObservationQuery): Promise<Answer> {
+    const store = storeOf(this.services)
+    const visits = query.visitUuid ? [] : await store.getVisitsByPatientUuid(patientUuid, numberOfVisits as number)
+    const visitUuids = query.visitUuid ? [query.visitUuid] : visits.map(({ uuid }) => uuid)
+    return this.folded(await store.getObservationsFor({ ...query, patientUuid, conceptNames: query.conceptNames ?? [], visitUuids }))
+  }
+
+  async fetchObsForVisit({ visitUuid }: { readonly visitUuid: string }): Promise<Answer> {
+    const rows = await storeOf(this.services).getObservationsForVisit(visitUuid)
+    return this.services.offlineService.isAndroidApp() ? this.folded(rows) : { data: rows.map(({ observation }) => observation) }
+  }
+
+  private folded(rows: readonly StoredObservation[]): Answer {
+    return { data: rows.map(({ observation }) => this.mapper.preProcessObs(observation)) }
+  }
+
+  async getAllParentsInHierarchy(conceptName: string): Promise<Envelope<readonly string[]>> {
+    return { data: (await storeOf(this.services).getAllParentsInHierarchy(conceptName)) ?? [] }
+  }
+
+  getByUuid = (_observationUuid: string) => emptyResults()
+  fetchForEncounter = (_encounterUuid: string, _conceptNames: readonly string[]) => emptyResults()
+  fetchForPatientProgram = (_patientProgramUuid: string, _conceptNames: readonly string[], _scope?: string) => emptyResults()
+  getObsRelationship = (_targetObsUuid: string) => emptyResults()
+  getObsInFlowSheet = (..._flowSheet: readonly unknown[]) => emptyResults()
+}

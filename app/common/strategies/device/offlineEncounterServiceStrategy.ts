@@ -1,0 +1,54 @@
+import { mergeSavedEncounter } from '../../domain/encounterMerge'
+import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
+import type { Envelope, NamedRecord, Results } from '../../records/common'
+import type { EncounterTransaction } from '../../records/encounter'
+import { emptyResults } from '../fixedAnswers'
+
+type ActiveEncounterQuery = { readonly patientUuid: string; readonly providerUuids: readonly string[] }
+
+/** A record in the form in which the store gives it back: dates as texts, no models of a screen. */
+const plain = <T>(record: T): T => JSON.parse(JSON.stringify(record))
+
+/** The encounters that are kept on the device. */
+export class OfflineEncounterServiceStrategy {
+  constructor(private readonly services: StoreChoice) {}
+
+  /** The stored entry: its `data` is the name of the type. */
+  getDefaultEncounterType() {
+    return storeOf(this.services).getReferenceData<string>('DefaultEncounterType')
+  }
+
+  async getEncounterTypeBasedOnLoginLocation(): Promise<Envelope<readonly NamedRecord[]>> {
+    type Mapping = { readonly mappings?: readonly NamedRecord[] }
+    const stored = await storeOf(this.services).getReferenceData<Results<Mapping>>('LoginLocationToEncounterTypeMapping')
+    return { data: stored?.data?.results?.[0]?.mappings ?? [] }
+  }
+
+  /** Programs have no encounter types on the device. */
+  async getEncounterTypeBasedOnProgramUuid(_programUuid: string): Promise<undefined> {}
+
+  async getStored(encounterUuid: string): Promise<EncounterTransaction | undefined> {
+    return (await storeOf(this.services).getEncounterByEncounterUuid(encounterUuid))?.encounter
+  }
+
+  /** Stores a save together with what earlier ones recorded, and answers the encounter as it stands then. */
+  async create(encounter: EncounterTransaction): Promise<Envelope<EncounterTransaction>> {
+    const store = storeOf(this.services)
+    const stored = await this.getStored(encounter.encounterUuid)
+    const merged = plain(mergeSavedEncounter(stored, encounter))
+    // Another window may have saved in between: then this save goes over that one.
+    if (!stored) return store.createEncounter(merged)
+    return (await store.replaceEncounter(stored, merged)) ? { data: merged } : this.create(encounter)
+  }
+
+  delete = (_encounterUuid: string, _reason: string) => emptyResults()
+  search = (_visitUuid: string, _encounterDate?: string) => emptyResults()
+
+  find(query: ActiveEncounterQuery) {
+    return storeOf(this.services).getActiveEncounter(query)
+  }
+
+  getEncountersByPatientUuid(patientUuid: string) {
+    return storeOf(this.services).getEncountersByPatientUuid(patientUuid)
+  }
+}

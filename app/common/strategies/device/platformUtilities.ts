@@ -1,0 +1,34 @@
+import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
+import type { Constants } from '../../util/constants'
+import { DateUtil, type DateValue } from '../../util/dateUtil'
+
+/** The tablet's configurations expect the month first. */
+export class DateTimeFormatter {
+  constructor(private readonly services: Pick<StoreChoice, 'offlineService'>) {}
+
+  getDateWithoutTime = (date?: DateValue): string | null =>
+    DateUtil.getDateTimeInSpecifiedFormat(date, this.services.offlineService.isAndroidApp() ? 'MM-DD-YYYY' : 'YYYY-MM-DD')
+}
+
+/** Writes a row of the error log. */
+export class OfflineLoggingService {
+  constructor(private readonly services: StoreChoice) {}
+
+  log = (uuid: string, failedRequest: string, responseStatus: number | null, stackTrace: unknown, requestPayload?: unknown) =>
+    storeOf(this.services).insertLog(uuid, failedRequest, responseStatus as number, stackTrace, requestPayload)
+}
+
+interface VersionSources extends Pick<StoreChoice, 'offlineService'> {
+  readonly AppUpdateService: { getVersion(): string | number }
+  readonly constants: Pick<Constants, 'vellicoVersion'>
+}
+
+/** Tells which version of the app is installed. */
+export class AppInfoStrategy {
+  constructor(private readonly services: VersionSources) {}
+
+  getVersion(): string | number {
+    const { AppUpdateService, constants, offlineService } = this.services
+    return offlineService.isAndroidApp() ? AppUpdateService.getVersion() : constants.vellicoVersion
+  }
+}

@@ -1,0 +1,174 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { aConcept, anEncounter, anObservation, aPatient, attributeTypes, aVisit, people } from '../../records/testRecords'
+import { aDevice, platforms } from './testDevice'
+
+const patientUuid = people.meena.uuid
+
+describe.each(platforms)('records on %s', platform => {
+  let { services, store }: Awaited<ReturnType<typeof aDevice>> = {} as never
+  beforeEach(async () => {
+    ;({ services, store } = await aDevice(platform))
+  })
+  const isTablet = platform === 'android'
+
+  describe('observations', () => {
+    const [pulse, voided] = [anObservation('Pulse', 72), anObservation('Pulse', 300, { voided: true })]
+    const vitals = anObservation('Vitals', null, { groupMembers: [voided, pulse, anObservation('Height', 160)] })
+    const values = (answer: { readonly data: readonly { readonly value?: unknown }[] }) => answer.data.map(({ value }) => value)
+
+    beforeEach(async () => {
+      const [set, member] = [aConcept('Vitals'), aConcept('Pulse')]
+      await store.insertConceptAndUpdateHierarchy({ results: [{ ...set, setMembers: [member] }] })
+      await store.insertVisitData(aVisit({ uuid: 'old', startDatetime: '2026-11-01T09:00:00.000+0000' }))
+      await store.insertVisitData(aVisit({ uuid: 'new', startDatetime: '2026-12-01T09:00:00.000+0000' }))
+      await store.insertEncounterData(anEncounter({ visitUuid: 'new', observations: [vitals] }))
+      await store.insertEncounterData(anEncounter({ visitUuid: 'old', observations: [anObservation('Pulse', 60)] }))
+      await store.insertEncounterData(anEncounter({ observations: [anObservation('Note', 'Cough')] }))
+    })
+
+    it('are found inside the groups that hold them, of the latest visits', async () => {
+      const fetch = (names: string[], count?: number, visit?: string) => services.observationsService.fetch(patientUuid, names, 'latest', count, visit)
+      expect(values(await fetch(['Pulse'], 1))).toEqual([72])
+      expect(values(await fetch(['Note', 'Pulse'], 2)).sort()).toEqual([60, 72, 'Cough'])
+      expect(values(await fetch(['Pulse'], undefined, 'old'))).toEqual([60])
+      const [group] = (await fetch(['Vitals'], 1)).data
+      expect(group?.groupMembers?.map(({ value }) => value)).toEqual([72, 160])
+      expect((await fetch([], 1)).data).toEqual([])
+    })
+
+    it('come all for a visit, with their details folded on the tablet only', async () => {
+      const concept = { uuid: 'c1', name: 'Temperature Data', conceptClass: 'Concept Details' }
+      const details = anObservation('Temperature Data', null, { concept, groupMembers: [anObservation('Temperature', 38)] })
+      await store.insertEncounterData(anEncounter({ visitUuid: 'third', observations: [anObservation('Signs', null, { groupMembers: [details] })] }))
+      const { data } = await services.observationsService.fetch(patientUuid, null, null, undefined, 'third')
+      expect(data[0]?.groupMembers?.[0]?.value).toBe(isTablet ? 38 : null)
+    })
+  })
+
+  it('answers concepts, and asks for them in the language in force', async () => {
+    await store.insertConceptAndUpdateHierarchy({ results: [aConcept('Vitals')] })
+    const query = { name: 'Vitals' }
+    expect((await services.conceptSetService.getConcept(query)).data.results[0]?.name.name).toBe('Vitals')
+    expect(query).toEqual({ name: 'Vitals', locale: 'en' })
+    expect(await services.conceptSetService.getConcept({ name: 'Unknown' })).toEqual({ data: { results: [] } })
+    expect(await services.conceptSetService.getComputedValue({ drugOrders: [1] })).toEqual({ data: { drugOrders: [1] } })
+  })
+
+  it('answers all stored visits, whatever else is asked for', async () => {
+    const visit = aVisit({ uuid: 'v1', startDatetime: '2026-11-01T09:00:00.000+0000', stopDatetime: '2026-11-02T09:00:00.000+0000' })
+    for (const each of [visit, aVisit({ uuid: 'v2' })]) await store.insertVisitData(each)
+    const { data } = await services.visitService.search({ patient: patientUuid, includeInactive: false })
+    expect(data.results.map(({ uuid }) => uuid)).toEqual(['v2', 'v1'])
+    expect((await services.visitService.getVisitSummary('v1')).data).toEqual({ ...visit, visitType: isTablet ? 'OPD' : visit.visitType })
+    await expect(services.visitService.getVisitSummary('v3')).rejects.toThrow('v3')
+    expect(await services.visitService.getVisitType()).toEqual({ data: { results: {} } })
+  })
+
+  it('puts lab results into the order of the catalogue, the newest first', async () => {
+    const members = ['T1', 'P', 'S', 'T2'].map(name => ({ name: { name } }))
+    await store.insertReferenceData('AllTestsAndPanelsConcept', { results: [{ setMembers: members }] }, null)
+    const line = (accession: number, testName: string, panelName?: string) => ({
+      accessionUuid: `a${accession}`,
+      accessionDateTime: `2017-0${accession}-01T10:00:00.000+0000`,
+      testName,
+      panelName,
+      minNormal: accession - 1,
+      maxNormal: 5,
+    })
+    const results = [line(1, 'S'), line(3, 'T2', 'P'), line(3, 'S'), line(3, 'T1', 'P'), line(2, 'X')]
+    await store.insertLabOrderResults(patientUuid, {
+      results,
+      tabularResult: {
+        dates: [],
+        orders: [
+          { index: 1, testName: 'S' },
+          { index: 2, testName: 'T1' },
+        ],
+        values: [],
+      },
+    })
+    const { labAccessions, tabular } = await services.labOrderResultService.getAllForPatient({ patientUuid })
+    expect(labAccessions.map(lines => lines.map(({ orderName }) => orderName))).toEqual([['P', 'T1', 'T2', 'S'], ['X'], ['S']])
+    expect([labAccessions[2]?.[0]?.hasRange, labAccessions[1]?.[0]?.hasRange]).toEqual([false, true])
+    expect(tabular.getTestOrderLabels().map(({ testName }) => testName)).toEqual(['T1', 'S'])
+    expect((await services.labOrderResultService.getAllForPatient({ patientUuid, initialAccessionCount: 1 })).labAccessions).toHaveLength(1)
+    expect((await services.labOrderResultService.getAllForPatient({ patientUuid: 'other' })).labAccessions).toEqual([])
+    await expect(services.labOrderResultService.getAllForPatient({ visitUuids: ['v1'] })).rejects.toBe('patient uuid is mandatory')
+  })
+
+  it('knows the types of orders once they are loaded', async () => {
+    await services.orderTypeService.loadAll()
+    expect(services.orderTypeService.getOrderTypeUuid('Lab Order')).toBeUndefined()
+    await store.insertReferenceData('OrderType', { results: [{ uuid: 'o1', display: 'Lab Order' }] }, null)
+    await services.orderTypeService.loadAll()
+    expect(services.orderTypeService.getOrderTypeUuid('Lab Order')).toBe('o1')
+  })
+
+  it('finds patients, and puts at the head of a page what the platform shows there', async () => {
+    await store.insertReferenceData('PersonAttributeType', { results: [attributeTypes.phone] }, null)
+    const patient = aPatient({ nationalId: '44', phone: '98' })
+    await store.createPatient({ patient })
+    expect((await services.patientService.search('asha')).data.pageOfResults).toMatchObject([
+      { uuid: patient.uuid, addressFieldValue: { cityVillage: 'Rampur' } },
+    ])
+    expect((await services.patientService.getRecentPatients?.(1))?.data.pageOfResults).toEqual([])
+    const { data } = await services.patientService.getPatient(patient.uuid)
+    expect(data.person).toMatchObject({ preferredName: { givenName: 'Asha' }, preferredAddress: { cityVillage: 'Rampur' } })
+    await expect(services.patientService.getPatient('nobody')).rejects.toThrow('nobody')
+    const context = (await services.patientService.getPatientContext(patient.uuid, ['phoneNumber'], ['National ID'])).data
+    expect([context.personAttributes?.phoneNumber?.value, context.additionalPatientIdentifiers?.['National ID']]).toEqual(
+      isTablet ? [undefined, undefined] : ['98', '44'],
+    )
+  })
+
+  describe('locations', () => {
+    const [clinic, hospital] = ['Clinic', 'Hospital'].map(display => ({ uuid: display, display, name: display }))
+
+    it('are all offered until the device serves one', async () => {
+      await expect(services.locationService.getAllByTag('Login Location')).rejects.toBe('Offline data not set up')
+      await store.insertReferenceData('LoginLocations', { results: [clinic, hospital] }, null)
+      const offered = async () => (await services.locationService.getAllByTag('Login Location')).data.results.map(({ uuid }) => uuid)
+      expect(await offered()).toEqual(['Clinic', 'Hospital'])
+      services.offlineService.setItem('LoginInformation', { currentLocation: clinic })
+      expect(await offered()).toEqual(['Clinic'])
+      services.offlineService.setItem('allowMultipleLoginLocation', true)
+      expect(await offered()).toEqual(['Clinic', 'Hospital'])
+    })
+
+    it('are found by the login', async () => {
+      await store.insertReferenceData('LoginLocations', { results: [clinic, hospital] }, null)
+      services.$zanvikCookieStore.put('zanvik.user.location', { uuid: 'Hospital' })
+      expect(await services.locationService.getLoggedInLocation()).toMatchObject({ name: 'Hospital' })
+      services.$zanvikCookieStore.remove('zanvik.user.location')
+      await expect(services.locationService.getLoggedInLocation()).rejects.toThrow('logged in')
+      await expect(services.locationService.getByUuid('Ward')).rejects.toThrow()
+      expect(await services.locationService.getVisitLocation('Hospital')).toEqual({})
+    })
+  })
+
+  it('reads configuration files by their names', async () => {
+    const load = async (url: string) => (await services.loadConfigService.loadConfig(url, 'clinical')).data
+    expect(await load('https://h/clinical/dashboard.json')).toEqual({})
+    await store.insertConfig('clinical', { 'dashboard.json': { a: 1 } }, null)
+    expect([await load('https://h/clinical/dashboard.json'), await load('https://h/clinical/app.json')]).toEqual([{ a: 1 }, undefined])
+  })
+
+  it('reads each configuration once, and answers all that were asked for', async () => {
+    await store.insertReferenceData('Genders', { F: 'Female' }, null)
+    const [first] = await Promise.all([
+      services.configurationService.getConfigurations(['genderMap']),
+      services.configurationService.getConfigurations(['genderMap', 'radiologyObservationConfig']),
+    ])
+    await store.insertReferenceData('Genders', {}, null)
+    expect(await services.configurationService.getConfigurations(['patientConfig'])).toBe(first)
+    expect(first).toEqual({ genderMap: { F: 'Female' }, radiologyObservationConfig: undefined, patientConfig: undefined })
+  })
+
+  it('writes dates as the platform expects them', () => {
+    const { DateTimeFormatter } = services
+    expect([DateTimeFormatter.getDateWithoutTime(new Date(2026, 2, 5)), DateTimeFormatter.getDateWithoutTime()]).toEqual([
+      isTablet ? '03-05-2026' : '2026-03-05',
+      null,
+    ])
+  })
+})

@@ -1,0 +1,217 @@
+import type { Diagnosis } from '../domain/diagnosis'
+import type { DiseaseTemplate } from '../domain/diseaseTemplates/diseaseTemplate'
+import type { DrugOrder } from '../domain/orders/drugOrder'
+import type { PatientContextRecord } from '../domain/patient/patientContextMapper'
+import type { AccessionConfig } from '../domain/results/accessions'
+import type { LabResults } from '../domain/results/labAccessions'
+import type { Envelope, NamedRecord, Results } from '../records/common'
+import type { DiagnosisRecord, EncounterDraft, EncounterTransaction, ObservationRecord, VisitRecord } from '../records/encounter'
+import type { ConceptRecord, LoginLocation } from '../records/metadata'
+import type { PatientRecord } from '../records/patient'
+import type { PatientSearchAnswer } from '../records/patientSearch'
+import type { DateValue } from '../util/dateUtil'
+
+/** What the screens ask for data. Who answers, the device or the server, is chosen once for a page. */
+
+type Answer<T = unknown> = Promise<Envelope<T>>
+
+export interface EncounterQuery {
+  readonly patientUuid: string
+  readonly providerUuids: readonly string[]
+  readonly encounterDateTimeFrom?: string | null
+  readonly encounterDateTimeTo?: string | null
+  readonly [field: string]: unknown
+}
+
+export interface EncounterDomainService {
+  /** Completes the record as a save does, without saving it. */
+  buildEncounter(encounter: EncounterDraft): EncounterDraft
+  getEncounterType(programUuid?: string | null, loginLocationUuid?: string | null): Promise<object | undefined>
+  create(encounter: EncounterDraft): Answer<EncounterTransaction>
+  delete(encounterUuid: string, reason: string): Answer
+  search(visitUuid: string, encounterDate?: string): Answer
+  /** The patient's active encounter, or an empty one. */
+  find(query: EncounterQuery): Answer<object>
+  findByEncounterUuid(encounterUuid: string): Answer<object>
+  getEncountersForEncounterType(patientUuid: string, encounterTypeUuid: string): Answer<Results<object>>
+  getDigitized(patientUuid: string): Answer<Results<object>>
+  discharge(encounter: EncounterDraft): Answer
+}
+
+export interface VisitDomainService {
+  getVisit(uuid: string, representation?: string): Answer<object>
+  endVisit(visitUuid: string): Answer
+  updateVisit(visitUuid: string, attributes: object): Answer
+  createVisit(visitDetails: object): Answer<object>
+  getVisitSummary(visitUuid: string): Answer<object>
+  search(query: { readonly patient: string; readonly v?: string; readonly includeInactive?: boolean }): Answer<Results<VisitRecord>>
+  getVisitType(): Answer<object>
+}
+
+export interface ObservationDomainService {
+  fetch(
+    patientUuid: string,
+    conceptNames?: readonly string[] | null,
+    scope?: string | null,
+    numberOfVisits?: number,
+    visitUuid?: string | null,
+    obsIgnoreList?: readonly string[] | null,
+    filterObsWithOrders?: boolean | null,
+    patientProgramUuid?: string | null,
+  ): Answer<readonly ObservationRecord[]>
+  getByUuid(observationUuid: string): Answer<object>
+  fetchForEncounter(encounterUuid: string, conceptNames: readonly string[]): Answer<object>
+  fetchForPatientProgram(patientProgramUuid: string, conceptNames: readonly string[], scope?: string): Answer<object>
+  getObsRelationship(targetObsUuid: string): Answer<object>
+  getObsInFlowSheet(
+    patientUuid: string,
+    conceptSet: string,
+    groupByConcept?: string | null,
+    orderByConcept?: string | null,
+    conceptNames?: readonly string[] | null,
+    numberOfVisits?: number | null,
+    initialCount?: number | null,
+    latestCount?: number | null,
+    extension?: string | null,
+    startDate?: DateValue,
+    endDate?: DateValue,
+    patientProgramUuid?: string | null,
+  ): Answer<object>
+}
+
+export interface ConceptQuery {
+  readonly name: string
+  locale?: string
+  readonly v?: string
+  readonly [field: string]: unknown
+}
+
+export interface ConceptDomainService {
+  getConcept(query: ConceptQuery, cache?: boolean): Answer<Results<ConceptRecord>>
+  getComputedValue<T extends object>(data: T): Answer<T>
+  getObsTemplatesForProgram(programUuid: string): Answer<Results<{ readonly mappings?: readonly NamedRecord[] }>>
+}
+
+export interface ConsultationDiagnoses {
+  pastDiagnoses: Diagnosis[]
+  savedDiagnosesFromCurrentEncounter: Diagnosis[]
+}
+
+export interface DiagnosisDomainService {
+  getDiagnoses(patientUuid: string, visitUuid?: string): Answer<readonly DiagnosisRecord[]>
+  getAllFor(searchTerm: string): Answer
+  deleteDiagnosis(obsUuid: string): Answer
+  getDiagnosisConceptSet(): Answer<object>
+  getPastAndCurrentDiagnoses(patientUuid: string, encounterUuid: string): Promise<object>
+  populateDiagnosisInformation<T extends { readonly encounterUuid?: string | null }>(patientUuid: string, consultation: T): Promise<T & ConsultationDiagnoses>
+}
+
+export interface LabResultQuery extends AccessionConfig {
+  readonly patientUuid?: string
+  readonly numberOfVisits?: number
+  readonly visitUuids?: readonly string[]
+}
+
+export interface LabResultDomainService {
+  getAllForPatient(query: LabResultQuery): Promise<LabResults>
+}
+
+export interface TreatmentDomainService {
+  getPrescribedAndActiveDrugOrders(
+    patientUuid: string,
+    numberOfVisits?: number | null,
+    getOtherActive?: boolean | null,
+    visitUuids?: readonly string[] | null,
+    startDate?: DateValue,
+    endDate?: DateValue,
+    getEffectiveOrdersOnly?: boolean | '' | null,
+  ): Answer<{ readonly visitDrugOrders?: readonly DrugOrder[] }>
+  getConfig(): Promise<Envelope | undefined>
+  getNonCodedDrugConcept(): Promise<string | undefined>
+  getActiveDrugOrders(patientUuid: string, fromDate?: DateValue, toDate?: DateValue): Promise<DrugOrder[]>
+  getPrescribedDrugOrders(
+    patientUuid: string,
+    includeActiveVisit?: boolean,
+    numberOfVisits?: number,
+    fromDate?: DateValue,
+    toDate?: DateValue,
+  ): Promise<DrugOrder[]>
+  getAllDrugOrdersFor(
+    patientUuid: string,
+    includeConceptSet?: string | null,
+    excludeConceptSet?: string | null,
+    isActive?: boolean | null,
+    patientProgramUuid?: string | null,
+  ): Promise<readonly object[]>
+  voidDrugOrder(drugOrder: { readonly uuid?: string | null }): Promise<unknown>
+}
+
+export interface OrderTypeDomainService {
+  readonly orderTypes: readonly NamedRecord[]
+  loadAll(): Promise<unknown>
+  getOrderTypeUuid(orderTypeName: string): string | undefined
+}
+
+export interface DiseaseTemplateDomainService {
+  getLatestDiseaseTemplates(
+    patientUuid: string,
+    diseaseTemplates: readonly object[],
+    startDate?: DateValue,
+    endDate?: DateValue,
+  ): Promise<DiseaseTemplate[] | Envelope>
+  getAllDiseaseTemplateObs(
+    patientUuid: string,
+    diseaseName: string,
+    startDate?: DateValue,
+    endDate?: DateValue,
+  ): Promise<DiseaseTemplate | undefined | Envelope>
+}
+
+export interface PatientDomainService {
+  getPatient(uuid: string): Answer<PatientRecord>
+  getRelationships(patientUuid: string): Answer<Partial<Results<object>>>
+  findPatients(parameters: object): Answer<readonly object[]>
+  search(query?: string, offset?: number, identifier?: string): Promise<PatientSearchAnswer>
+  getPatientContext(patientUuid: string, personAttributeTypes?: readonly string[], extraIdentifierTypes?: readonly string[]): Answer<PatientContextRecord>
+  /** On the device only. */
+  getRecentPatients?(duration?: number): Promise<PatientSearchAnswer>
+}
+
+export interface LocationDomainService {
+  getAllByTag(tags?: string, operator?: string): Answer<Results<LoginLocation>>
+  getByUuid(uuid: string): Promise<LoginLocation>
+  getLoggedInLocation(): Promise<LoginLocation>
+  getVisitLocation(loginLocationUuid: string): Promise<{ readonly data?: { readonly uuid: string } }>
+}
+
+export interface LocaleDomainService {
+  /** Codes of languages, separated by commas. */
+  allowedLocalesList(): Promise<Envelope<string> | undefined>
+}
+
+export interface ConfigurationDomainService {
+  getConfigurations(names: readonly string[]): Promise<Readonly<Record<string, unknown>>>
+}
+
+export interface ConfigFileSource {
+  loadConfig(url: string, contextPath: string): Answer
+}
+
+export interface DomainServices {
+  readonly DateTimeFormatter: { getDateWithoutTime(date?: DateValue): string | null }
+  readonly appInfoStrategy: { getVersion(): string | number }
+  readonly configurationService: ConfigurationDomainService
+  readonly conceptSetService: ConceptDomainService
+  readonly diagnosisService: DiagnosisDomainService
+  readonly diseaseTemplateService: DiseaseTemplateDomainService
+  readonly encounterService: EncounterDomainService
+  readonly labOrderResultService: LabResultDomainService
+  readonly loadConfigService: ConfigFileSource
+  readonly localeService: LocaleDomainService
+  readonly locationService: LocationDomainService
+  readonly observationsService: ObservationDomainService
+  readonly orderTypeService: OrderTypeDomainService
+  readonly patientService: PatientDomainService
+  readonly treatmentService: TreatmentDomainService
+  readonly visitService: VisitDomainService
+}

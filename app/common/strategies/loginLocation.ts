@@ -1,0 +1,14 @@
+import type { CookieStore } from '../page/cookies'
+import type { Constants } from '../util/constants'
+
+interface Services {
+  readonly $zanvikCookieStore: CookieStore
+  readonly constants: Pick<Constants, 'locationCookieName'>
+}
+
+/** Where the user is logged in. */
+export function loginLocationUuid({ $zanvikCookieStore, constants }: Services): string {
+  const location = $zanvikCookieStore.get<{ readonly uuid: string }>(constants.locationCookieName)
+  if (!location) throw new Error('Nobody is logged in at a location')
+  return location.uuid
+}

@@ -1,0 +1,3 @@
+import type { NamedRecord } from '../records/common'
+
+export const orderTypeUuid = (orderTypes: readonly NamedRecord[], name: string): string | undefined => orderTypes.find(({ display }) => display === name)?.uuid

@@ -1,0 +1,51 @@
+import type { RequestOptions } from '../../page/http'
+import type { Constants } from '../../util/constants'
+import { FetchedConfigurations } from '../configurations'
+import type { ConfigurationDomainService } from '../domainServices'
+import type { ServerServices } from './serverServices'
+
+type Request = RequestOptions & { readonly url: string }
+
+const cred = { withCredentials: true }
+
+/** The request for each configuration, by its name. */
+function requests(constants: Constants): Readonly<Record<string, Request | undefined>> {
+  const concept = (name: string, v: string): Request => ({ url: constants.conceptSearchByFullNameUrl, params: { v, name }, ...cred })
+  const property = (name: string): Request => ({ url: constants.globalPropertyUrl, params: { property: name }, ...cred })
+  const answers = 'custom:(uuid,name,answers)'
+  const nameOnly = 'custom:(uuid,name)'
+  const types = 'custom:(uuid,name,sortWeight,description,format,concept)'
+  const members = 'custom:(uuid,name:(uuid,name),setMembers:(uuid,name:(uuid,name)))'
+  return {
+    encounterConfig: { url: constants.encounterConfigurationUrl, params: { callerContext: 'REGISTRATION_CONCEPTS' }, ...cred },
+    patientConfig: { url: constants.patientConfigurationUrl, ...cred },
+    patientAttributesConfig: { url: constants.personAttributeTypeUrl, params: { v: types }, ...cred },
+    dosageFrequencyConfig: concept(constants.dosageFrequencyConceptName, answers),
+    dosageInstructionConfig: concept(constants.dosageInstructionConceptName, answers),
+    stoppedOrderReasonConfig: concept(constants.stoppedOrderReasonConceptName, answers),
+    consultationNoteConfig: concept(constants.consultationNoteConceptName, answers),
+    radiologyObservationConfig: concept(constants.radiologyResultConceptName, nameOnly),
+    labOrderNotesConfig: concept(constants.labOrderNotesConcept, nameOnly),
+    defaultEncounterType: { ...property('zanvik.encounterType.default'), asText: true },
+    radiologyImpressionConfig: concept(constants.impressionConcept, nameOnly),
+    addressLevels: { url: `${constants.openmrsUrl}/module/addresshierarchy/ajax/getOrderedAddressHierarchyLevels.form`, ...cred },
+    allTestsAndPanelsConcept: concept(constants.allTestsAndPanelsConceptName, members),
+    identifierTypesConfig: { url: constants.idgenConfigurationURL, ...cred },
+    genderMap: property('mrs.genders'),
+    relationshipTypeMap: property('zanvik.relationshipTypeMap'),
+    relationshipTypeConfig: { url: constants.relationshipTypesUrl, params: { v: 'custom:(aIsToB,bIsToA,uuid)' }, ...cred },
+    loginLocationToVisitTypeMapping: { url: constants.entityMappingUrl, params: { mappingType: 'loginlocation_visittype', s: 'byEntityAndMappingType' } },
+  }
+}
+
+export class ConfigurationService implements ConfigurationDomainService {
+  private readonly fetched = new FetchedConfigurations(async name => {
+    const { constants, http } = this.services
+    const request = requests(constants)[name]
+    return request && (await http.get(request.url, request)).data
+  })
+
+  constructor(private readonly services: ServerServices) {}
+
+  getConfigurations = (names: readonly string[]) => this.fetched.getConfigurations(names)
+}

@@ -1,0 +1,50 @@
+import { DiagnosisMapper } from '../../domain/diagnosisMapper'
+import type { Results } from '../../records/common'
+import type { DiagnosisRecord } from '../../records/encounter'
+import type { ConceptRecord } from '../../records/metadata'
+import type { ConsultationDiagnoses, DiagnosisDomainService } from '../domainServices'
+import type { ServerServices } from './serverServices'
+
+interface Services extends ServerServices {
+  /** The text that the implementation shows for a diagnosis that was ruled out, on the pages that have one. */
+  readonly diagnosisStatus?: string
+}
+
+export class DiagnosisService implements DiagnosisDomainService {
+  constructor(private readonly services: Services) {}
+
+  getDiagnoses(patientUuid: string, visitUuid?: string) {
+    const { constants, http } = this.services
+    return http.get<readonly DiagnosisRecord[]>(constants.zanvikDiagnosisUrl, { params: { patientUuid, visitUuid } })
+  }
+
+  getAllFor(term: string) {
+    const { constants, http } = this.services
+    return http.get(constants.emrapiConceptUrl, { params: { term, limit: 20 } })
+  }
+
+  deleteDiagnosis(obsUuid: string) {
+    const { constants, http } = this.services
+    return http.get(constants.zanvikDeleteDiagnosisUrl, { params: { obsUuid } })
+  }
+
+  getDiagnosisConceptSet() {
+    const { constants, http } = this.services
+    const params = { v: 'custom:(uuid,name,setMembers)', code: constants.diagnosisConceptSet, source: constants.emrapiConceptMappingSource }
+    return http.get<Results<ConceptRecord>>(constants.conceptUrl, { params, withCredentials: true })
+  }
+
+  async getPastAndCurrentDiagnoses(patientUuid: string, encounterUuid?: string | null): Promise<ConsultationDiagnoses> {
+    const { data } = await this.getDiagnoses(patientUuid)
+    const mapper = new DiagnosisMapper(this.services.diagnosisStatus)
+    const all = mapper.mapDiagnoses(data)
+    return {
+      pastDiagnoses: mapper.mapPastDiagnosis(all, encounterUuid),
+      savedDiagnosesFromCurrentEncounter: mapper.mapSavedDiagnosesFromCurrentEncounter(all, encounterUuid),
+    }
+  }
+
+  async populateDiagnosisInformation<T extends { readonly encounterUuid?: string | null }>(patientUuid: string, consultation: T) {
+    return Object.assign(consultation, await this.getPastAndCurrentDiagnoses(patientUuid, consultation.encounterUuid))
+  }
+}

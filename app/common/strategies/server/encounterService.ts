@@ -1,0 +1,82 @@
+import { reduceConcepts } from '../../domain/encounterBuild'
+import type { EncounterConfig } from '../../domain/encounterConfig'
+import type { NamedRecord, Results } from '../../records/common'
+import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'
+import type { EncounterDomainService, EncounterQuery } from '../domainServices'
+import { encounterProviders, type ProviderSources } from '../encounterProviders'
+import { emptyResults } from '../fixedAnswers'
+import { typeMapping } from './entityMapping'
+import type { ServerServices } from './serverServices'
+
+interface Services extends ServerServices, ProviderSources {
+  readonly configurations: { defaultEncounterType(): string | null | undefined; encounterConfig(): EncounterConfig }
+  readonly offlineService: { isOfflineApp(): boolean }
+}
+
+const OF_TYPE = 'custom:(uuid,provider,visit:(uuid,startDatetime,stopDatetime),obs:(uuid,concept:(uuid,name),groupMembers:(id,uuid,obsDatetime,value)))'
+
+export class EncounterService implements EncounterDomainService {
+  constructor(private readonly services: Services) {}
+
+  buildEncounter(encounter: EncounterDraft): EncounterDraft {
+    encounter.observations = reduceConcepts(encounter.observations ?? [])
+    if (!encounter.providers?.length) encounter.providers = encounterProviders(this.services).map(({ uuid }) => ({ uuid }))
+    return encounter
+  }
+
+  async getEncounterType(programUuid?: string | null, loginLocationUuid?: string | null): Promise<NamedRecord | undefined> {
+    const { configurations, constants, http } = this.services
+    const entityUuid = programUuid || loginLocationUuid
+    const mappingType = programUuid ? 'program_encountertype' : 'location_encountertype'
+    const mapped = entityUuid && (await typeMapping(this.services, { entityUuid, mappingType }, true)).data.results[0]?.mappings?.[0]
+    if (mapped) return mapped
+    return (await http.get<NamedRecord>(`${constants.encounterTypeUrl}/${encodeURIComponent(configurations.defaultEncounterType() ?? '')}`)).data
+  }
+
+  create(encounter: EncounterDraft) {
+    return this.post<EncounterTransaction>(this.services.constants.zanvikEncounterUrl, this.buildEncounter(encounter))
+  }
+
+  discharge(encounter: EncounterDraft) {
+    return this.post(this.services.constants.dischargeUrl, this.buildEncounter(encounter))
+  }
+
+  delete(encounterUuid: string, reason: string) {
+    return this.services.http.delete(this.addressOf(encounterUuid), { params: { reason } })
+  }
+
+  search(visitUuid: string, encounterDate?: string) {
+    const { emrEncounterUrl, includeAllObservations: includeAll } = this.services.constants
+    if (!encounterDate) return this.post(this.addressOf('find'), { visitUuids: [visitUuid], includeAll })
+    return this.get(emrEncounterUrl, { visitUuid, encounterDate, includeAll })
+  }
+
+  find(query: EncounterQuery) {
+    return this.post<object>(this.addressOf('find'), query)
+  }
+
+  findByEncounterUuid(encounterUuid: string) {
+    return this.get<object>(this.addressOf(encounterUuid), { includeAll: true })
+  }
+
+  getEncountersForEncounterType(patient: string, encounterType: string) {
+    return this.get<Results<object>>(this.services.constants.encounterUrl, { patient, encounterType, v: OF_TYPE })
+  }
+
+  async getDigitized(patient: string) {
+    const { configurations, constants, offlineService } = this.services
+    if (offlineService.isOfflineApp()) return emptyResults()
+    const encounterType = configurations.encounterConfig().getPatientDocumentEncounterTypeUuid()
+    return this.get<Results<object>>(constants.encounterUrl, { patient, encounterType, v: 'custom:(uuid,obs:(uuid))' })
+  }
+
+  private addressOf = (name: string) => `${this.services.constants.zanvikEncounterUrl}/${encodeURIComponent(name)}`
+
+  private get<T>(url: string, params: Readonly<Record<string, string | boolean | undefined>>) {
+    return this.services.http.get<T>(url, { params, withCredentials: true })
+  }
+
+  private post<T>(url: string, body: object) {
+    return this.services.http.post<T>(url, body, { withCredentials: true })
+  }
+}

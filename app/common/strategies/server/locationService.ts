@@ -1,0 +1,32 @@
+import type { CookieStore } from '../../page/cookies'
+import type { Results } from '../../records/common'
+import type { LoginLocation } from '../../records/metadata'
+import type { LocationDomainService } from '../domainServices'
+import { loginLocationUuid } from '../loginLocation'
+import { RememberedAnswers } from '../rememberedAnswers'
+import type { ServerServices } from './serverServices'
+
+export class LocationService implements LocationDomainService {
+  private readonly remembered: RememberedAnswers
+
+  constructor(private readonly services: ServerServices & { readonly $zanvikCookieStore: CookieStore }) {
+    this.remembered = new RememberedAnswers(services)
+  }
+
+  getAllByTag(tags = '', operator = 'ALL') {
+    const params = { s: 'byTags', tags, v: 'default', operator }
+    return this.remembered.get<Results<LoginLocation>>(this.services.constants.locationUrl, { params })
+  }
+
+  async getByUuid(uuid: string): Promise<LoginLocation> {
+    return (await this.remembered.get<LoginLocation>(`${this.services.constants.locationUrl}/${encodeURIComponent(uuid)}`)).data
+  }
+
+  getLoggedInLocation = async () => this.getByUuid(loginLocationUuid(this.services))
+
+  getVisitLocation(locationUuid: string) {
+    const { constants, http } = this.services
+    const headers = { Accept: 'application/json' }
+    return http.get<{ readonly uuid: string }>(`${constants.zanvikVisitLocationUrl}/${encodeURIComponent(locationUuid)}`, { headers })
+  }
+}

@@ -1,0 +1,31 @@
+import type { Http } from '../../page/http'
+import type { Constants } from '../../util/constants'
+import { DateUtil } from '../../util/dateUtil'
+import type { ConfigFileSource } from '../domainServices'
+
+export class LoadConfigService implements ConfigFileSource {
+  constructor(private readonly services: { readonly http: Http }) {}
+
+  loadConfig = (url: string, _contextPath: string) => this.services.http.get(url, { withCredentials: true })
+}
+
+export class DateTimeFormatter {
+  getDateWithoutTime = DateUtil.getDateWithoutTime
+}
+
+/** Sends reports of exceptions to the server that the page came from. */
+export class LoggingService {
+  constructor(private readonly services: { readonly http: Http }) {}
+
+  log(errorDetails: object): void {
+    const headers = { 'Content-Type': 'application/json' }
+    // Nobody can do anything about a report that doesn't arrive.
+    this.services.http.post('/log', errorDetails, { headers }).catch(() => undefined)
+  }
+}
+
+export class AppInfoStrategy {
+  constructor(private readonly services: { readonly constants: Pick<Constants, 'vellicoVersion'> }) {}
+
+  getVersion = () => this.services.constants.vellicoVersion
+}

@@ -1,0 +1,53 @@
+import type { Results } from '../../records/common'
+import type { EncounterDraft, VisitRecord } from '../../records/encounter'
+import type { VisitDomainService } from '../domainServices'
+import type { ServerServices } from './serverServices'
+
+const FULL_VISIT =
+  'custom:(uuid,visitId,visitType,patient,encounters:(uuid,encounterType,voided,orders:(uuid,orderType,voided,concept:(uuid,set,name),),obs:(uuid,value,concept,obsDatetime,groupMembers:(uuid,concept:(uuid,name),obsDatetime,value:(uuid,name),groupMembers:(uuid,concept:(uuid,name),value:(uuid,name),groupMembers:(uuid,concept:(uuid,name),value:(uuid,name)))))))'
+
+const withCredentials = true
+
+export class VisitService implements VisitDomainService {
+  constructor(private readonly services: ServerServices) {}
+
+  getVisit(uuid: string, representation = FULL_VISIT) {
+    return this.services.http.get<VisitRecord>(this.addressOf(uuid), { params: { v: representation } })
+  }
+
+  endVisit(visitUuid: string) {
+    const { constants, http } = this.services
+    return http.post(constants.endVisitUrl, undefined, { params: { visitUuid }, withCredentials })
+  }
+
+  endVisitAndCreateEncounter(visitUuid: string, encounterTransaction: EncounterDraft) {
+    const { constants, http } = this.services
+    return http.post(constants.endVisitAndCreateEncounterUrl, encounterTransaction, { params: { visitUuid }, withCredentials })
+  }
+
+  updateVisit(visitUuid: string, attributes: object) {
+    return this.services.http.post(this.addressOf(visitUuid), attributes, { withCredentials })
+  }
+
+  createVisit(visitDetails: object) {
+    const { constants, http } = this.services
+    return http.post<VisitRecord>(constants.visitUrl, visitDetails, { withCredentials })
+  }
+
+  getVisitSummary(visitUuid: string) {
+    const { constants, http } = this.services
+    return http.get<object>(constants.visitSummaryUrl, { params: { visitUuid }, withCredentials })
+  }
+
+  search(query: { readonly patient: string; readonly v?: string; readonly includeInactive?: boolean }) {
+    const { constants, http } = this.services
+    return http.get<Results<VisitRecord>>(constants.visitUrl, { params: query, withCredentials })
+  }
+
+  getVisitType() {
+    const { constants, http } = this.services
+    return http.get<Results<object>>(constants.visitTypeUrl, { withCredentials })
+  }
+
+  private addressOf = (uuid: string) => `${this.services.constants.visitUrl}/${encodeURIComponent(uuid)}`
+}

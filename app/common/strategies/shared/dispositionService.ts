@@ -1,0 +1,39 @@
+import type { Http } from '../../page/http'
+import type { NamedRecord, Results } from '../../records/common'
+import type { Constants } from '../../util/constants'
+import { RememberedAnswers } from '../rememberedAnswers'
+
+interface Services {
+  readonly constants: Constants
+  readonly http: Pick<Http, 'get'>
+}
+
+interface DispositionConcept extends NamedRecord {
+  readonly answers?: readonly { readonly uuid: string; readonly name: { readonly name: string }; readonly mappings?: readonly { readonly display: string }[] }[]
+}
+
+/** What happens to a patient next, and what was decided before. Known to the server only. */
+export class DispositionService {
+  private readonly concepts: RememberedAnswers
+
+  constructor(private readonly services: Services) {
+    this.concepts = new RememberedAnswers(services)
+  }
+
+  getDispositionActions = () => this.concept(this.services.constants.dispositionConcept, 'custom:(uuid,name,answers:(uuid,name,mappings))')
+  getDispositionNoteConcept = () => this.concept(this.services.constants.dispositionNoteConcept, 'custom:(uuid,name:(name))')
+
+  private concept(name: string, v: string) {
+    return this.concepts.get<Results<DispositionConcept>>(this.services.constants.conceptSearchByFullNameUrl, { params: { name, v }, withCredentials: true })
+  }
+
+  getDispositionByVisit(visitUuid: string) {
+    const { constants, http } = this.services
+    return http.get<readonly object[]>(constants.zanvikDispositionByVisitUrl, { params: { visitUuid }, withCredentials: true })
+  }
+
+  getDispositionByPatient(patientUuid: string, numberOfVisits?: number) {
+    const { constants, http } = this.services
+    return http.get<readonly object[]>(constants.zanvikDispositionByPatientUrl, { params: { patientUuid, numberOfVisits }, withCredentials: true })
+  }
+}
