@@ -12,7 +12,7 @@ function sortSameConceptsWithObsDateTime<T extends ObservationRecord>(observatio
     const [first, second] = [a.observationDateTime as string, b.observationDateTime as string]
     return first < second ? -1 : first > second ? 1 : 0
   }
-  return runs.flatMap(run => run.toSorted(byTime))
+  return runs.flatMap(run => [...run].sort(byTime))
 }
 
 /** The given observations, then all that stand below each of them. */

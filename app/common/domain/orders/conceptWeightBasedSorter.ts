@@ -28,7 +28,7 @@ export class ConceptWeightBasedSorter {
   private order<T extends object>(items: readonly T[], nameOf: (item: T) => unknown): T[] {
     const weightOf = (item: T) => (item as Weighed).sortWeight ?? LAST
     for (const item of items) Object.assign(item, { sortWeight: this.weights.get(nameOf(item)) ?? LAST })
-    return items.toSorted((a, b) => weightOf(a) - weightOf(b))
+    return [...items].sort((a, b) => weightOf(a) - weightOf(b))
   }
 
   sort<T extends { readonly concept: { readonly name?: unknown } }>(holders: readonly T[] | null | undefined, nameToSort?: (holder: T) => unknown): T[] {

@@ -42,7 +42,7 @@ export class OrdersMapper {
     const days = groupBy(orders, ({ startDate, effectiveStartDate }) => DateUtil.getDateWithoutHours((startDate || effectiveStartDate) as DateValue))
     return [...days]
       .sort(([a], [b]) => b - a)
-      .map(([day, ofDay]) => ({ date: new Date(day), orders: ofDay.toSorted((a, b) => textOrder(a.orderNumber, b.orderNumber)) }))
+      .map(([day, ofDay]) => ({ date: new Date(day), orders: [...ofDay].sort((a, b) => textOrder(a.orderNumber, b.orderNumber)) }))
   }
 
   create(

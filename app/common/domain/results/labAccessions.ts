@@ -72,5 +72,5 @@ export function labResults(
   const flat = (lines: readonly ResultLine[]) => lines.flatMap(line => [line, ...(line.tests ?? [])])
   const tabular = new TabularLabOrderResults(tabularResult, config)
   tabular.tabularResult = { ...tabular.tabularResult, orders: sorter.sortTestResults(tabular.tabularResult.orders) }
-  return { labAccessions: chosen.toReversed().map(lines => flat(sorter.sortTestResults(withPanels(lines)))), tabular }
+  return { labAccessions: [...chosen].reverse().map(lines => flat(sorter.sortTestResults(withPanels(lines)))), tabular }
 }

@@ -14,7 +14,7 @@ export class DiagnosisService implements DiagnosisDomainService {
     const encounters = await this.services.offlineEncounterServiceStrategy.getEncountersByPatientUuid(patientUuid)
     const all = encounters.flatMap(({ encounter }) => encounter.zanvikDiagnoses ?? [])
     const standing = all.filter(({ revised }) => revised === false || revised === 0)
-    return { data: standing.toReversed().sort((a, b) => (dateText(a) < dateText(b) ? 1 : dateText(a) > dateText(b) ? -1 : 0)) }
+    return { data: standing.reverse().sort((a, b) => (dateText(a) < dateText(b) ? 1 : dateText(a) > dateText(b) ? -1 : 0)) }
   }
 
   async populateDiagnosisInformation<T extends object>(_patientUuid: string, consultation: T): Promise<T & ConsultationDiagnoses> {
