@@ -2,6 +2,7 @@ import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from '@playwright/test'
+import type { NativeObjects } from '../app/common/offline/store/nativeObjects'
 import { createServer, type SandboxServer } from '../sandbox/server'
 
 const hospital = 'https://hospital.example'
@@ -63,6 +64,25 @@ test('a packaged page runs under the shell, and reaches the server by any host f
   expect(new Set(await page.evaluate(() => window.heardOf))).toEqual(new Set([200, 'early', 'late']))
   const other = await page.evaluate(() => window.ask('https://10.0.0.7/zanvik/favicon.ico', { method: 'HEAD' }))
   expect(other).toEqual([200, ''])
+})
+
+test('native objects answer at once, and keep what they are given for this tablet alone', async ({ page, browser }) => {
+  const readConfig = () => {
+    const { AndroidConfigDbService, AppUpdateService } = window as unknown as Pick<NativeObjects, 'AndroidConfigDbService' | 'AppUpdateService'>
+    return [AppUpdateService.getVersion(), JSON.parse(AndroidConfigDbService.getConfig('home') ?? 'null')?.value]
+  }
+  await page.evaluate(() => {
+    const { AndroidOfflineService, AndroidConfigDbService } = window as unknown as NativeObjects
+    AndroidOfflineService.init(AndroidOfflineService.initSchema('metaData'))
+    AndroidConfigDbService.insertConfig('home', '{"app.json":{}}', null)
+  })
+  await page.reload()
+  expect(await page.evaluate(readConfig)).toEqual([0.89, { 'app.json': {} }])
+
+  const other = await (await browser.newContext()).newPage()
+  await other.goto(`${address}/android_asset/www/index.html`)
+  expect(await other.evaluate(readConfig)).toEqual([0.89, undefined])
+  await other.context().close()
 })
 
 test('cookies go along only when the page sends them, and pictures come', async ({ page }) => {

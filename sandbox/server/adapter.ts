@@ -1,5 +1,13 @@
 import { type AxiosAdapter, AxiosError, type InternalAxiosRequestConfig } from 'axios'
-import type { SandboxServer } from './index'
+
+interface Connection {
+  readonly incoming: { readonly socket: { destroy(): unknown } }
+}
+
+/** What a request needs of a server in the same process. */
+export interface NearServer {
+  readonly app: { fetch(request: Request, connection: Connection): Response | Promise<Response> }
+}
 
 /** What a browser keeps of the server's cookies; there is one server, so names are enough. */
 class CookieJar {
@@ -21,7 +29,7 @@ class CookieJar {
 const noAnswer = (config: InternalAxiosRequestConfig) => new AxiosError('Network Error', AxiosError.ERR_NETWORK, config)
 
 /** Carries the requests of a page's HTTP client to a server in the same process, whatever host they name, with cookies and time limits. */
-export function adapterTo(server: SandboxServer): AxiosAdapter {
+export function adapterTo(server: NearServer): AxiosAdapter {
   const jar = new CookieJar()
 
   async function send(config: InternalAxiosRequestConfig) {

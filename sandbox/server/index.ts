@@ -75,6 +75,8 @@ export function createServer(options: ServerOptions = {}) {
   app.use('/sandbox/*', fromThisMachine)
   mount(app, controlRoutes(faults, journal))
 
+  if (options.tablet) mount(app, tabletRoutes(options.tablet))
+
   app.use(cors({ origin: origin => origin, credentials: true, exposeHeaders: ['ETag'] }))
   app.use(watch(journal, faults))
   for (const path of tagged) app.use(path, etag())
@@ -100,7 +102,6 @@ export function createServer(options: ServerOptions = {}) {
   mount(app, formRoutes(forms))
   mount(app, patientRoutes(hospital, options.patientsPerFile))
 
-  if (options.tablet) mount(app, tabletRoutes(options.tablet))
   mount(app, folderRoutes(options.folders ?? {}))
 
   const server = createAdaptorServer({ fetch: app.fetch })

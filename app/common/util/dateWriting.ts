@@ -1,5 +1,5 @@
 import dayjs from 'dayjs'
-import advancedFormat from 'dayjs/plugin/advancedFormat'
+import advancedFormat from 'dayjs/plugin/advancedFormat.js'
 import { type DateValue, isInvalid, read } from './dateReading'
 
 dayjs.extend(advancedFormat)

@@ -1,9 +1,9 @@
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Request, Routes } from '../http/answers'
 import { fileAt, sent } from '../http/files'
 
 const tabletPages = '/android_asset/www/'
-const shellFolder = join(import.meta.dirname, '../tabletPage')
 const below = (address: string, request: Request) => request.req.path.slice(address.length)
 
 /** Serves folders below their addresses. */
@@ -18,15 +18,27 @@ export const folderRoutes = (folders: Readonly<Record<string, string>>): Routes 
     ]),
   )
 
-/** Puts the shell's script first into a page and lets the page's own wait for it. */
-const underShell = (page: string): string =>
-  page.replaceAll('<script defer', '<script type="text/x-waiting"').replace('<head>', `<head><script src="${tabletPages}shell/shell.js"></script>`)
+const own = (path: string) => join(import.meta.dirname, '..', path)
 
-/** Serves the pages that are packaged for the tablet, as its shell would show them. */
+/** What the shell brings into each page, in this order, and the worker that carries the page's requests. */
+const shellScripts = { 'shell.js': own('tabletPage/shell.js'), 'nativeObjects.js': own('../tablet/pageScript.js') }
+const shellFiles: Readonly<Record<string, string>> = { ...shellScripts, 'worker.js': own('tabletPage/worker.js') }
+
+/** Puts the shell's scripts first into a page and lets the page's own wait for them. */
+function underShell(page: string): string {
+  const first = Object.keys(shellScripts).map(name => `<script src="${tabletPages}shell/${name}"></script>`)
+  return page.replaceAll('<script defer', '<script type="text/x-waiting"').replace('<head>', `<head>${first.join('')}`)
+}
+
+/** Serves the pages that are packaged for the tablet as its shell would show them, and answers their native calls. */
 export const tabletRoutes = (folder: string): Routes => ({
-  [`GET ${tabletPages}shell/*`]: request => {
-    const file = fileAt(shellFolder, below(`${tabletPages}shell/`, request))
-    return file && new Response(file.content, { headers: { 'Content-Type': file.type, 'Service-Worker-Allowed': tabletPages } })
+  [`GET ${tabletPages}shell/:name`]: request => {
+    const path = shellFiles[request.req.param('name') ?? '']
+    return path && new Response(readFileSync(path), { headers: { 'Content-Type': 'text/javascript; charset=utf-8', 'Service-Worker-Allowed': tabletPages } })
+  },
+  'POST /native': async request => {
+    const { handleNativeCall } = await import('../../tablet/calls')
+    return handleNativeCall(...(await request.req.json<Parameters<typeof handleNativeCall>>()))
   },
   [`GET ${tabletPages}*`]: request => {
     const file = fileAt(folder, below(tabletPages, request))
