@@ -12,8 +12,14 @@ export function AbnormalButton({ value: { value, interpretation }, onChange }: A
   const { translate } = useForm()
   const isAbnormal = interpretation === 'ABNORMAL'
   return (
-    <button type="button" className="abnormal-button" aria-pressed={isAbnormal} disabled={!value} onClick={() => onChange(isAbnormal ? null : 'ABNORMAL')}>
-      <i className={isAbnormal ? 'fa fa-ok' : undefined} />
+    <button
+      type="button"
+      className="abnormal-button button"
+      aria-pressed={isAbnormal}
+      disabled={!value}
+      onClick={() => onChange(isAbnormal ? null : 'ABNORMAL')}
+    >
+      <i className={isAbnormal ? 'fa fa-ok' : undefined} aria-hidden="true" />
       <span>{translate(texts.abnormal)}</span>
     </button>
   )

@@ -1,5 +1,6 @@
 import { classNames } from '../../../../../common/ui/classNames'
 import { useFieldGroup } from '../../../../../common/ui/Field'
+import { Icon } from '../../../../../common/ui/Icon'
 import { type Option, optionKey } from '../../../../../common/ui/option'
 import type { PresentationProps } from './presentation'
 
@@ -10,19 +11,19 @@ export function Button<T>({ options, chosen, multiSelect, enabled, hasErrors, on
     onValueChange(chosen.includes(pressed) ? others : [...others, pressed])
   }
   return (
-    <div {...useFieldGroup()} className={classNames('form-control-buttons', hasErrors && 'form-builder-error')}>
+    <div {...useFieldGroup()} className={classNames('form-control-buttons choices', hasErrors && 'form-builder-error')}>
       {options.map((option, index) => {
         const isChosen = chosen.includes(option)
         return (
           <button
             key={optionKey(option, index)}
             type="button"
-            className={classNames('fl', isChosen && 'active')}
+            className={classNames('fl choice', isChosen && 'active')}
             aria-pressed={isChosen}
             disabled={!enabled}
             onClick={() => press(option)}
           >
-            <i className="fa fa-ok" />
+            <Icon name="fa-ok" />
             {option.label}
           </button>
         )

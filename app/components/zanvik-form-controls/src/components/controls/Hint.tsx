@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { classNames } from '../../../../../common/ui/classNames'
+import { Icon } from '../../../../../common/ui/Icon'
 import type { TranslatedText } from '../../contracts'
 import { useForm } from '../formContext'
 
@@ -17,7 +18,7 @@ export function Hint({ text }: { text: TranslatedText }) {
         onClick={() => setOpen(!open)}
       />
       <p className="form-builder-tooltip-description">
-        <i className="fa fa-caret-down" />
+        <Icon name="fa-caret-down" />
         <span className="details hint">{translate(text)}</span>
       </p>
     </div>

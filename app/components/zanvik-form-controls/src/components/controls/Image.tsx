@@ -1,3 +1,4 @@
+import { Icon } from '../../../../../common/ui/Icon'
 import type { ValueControlProps } from '../../contracts'
 import { useForm } from '../formContext'
 import { MediaControl } from './MediaControl'
@@ -14,11 +15,11 @@ export function Image(props: ValueControlProps) {
       {...props}
       className="image-upload"
       accept="application/pdf, image/*"
-      preview={address => (isPdf(address) ? <i className="fa fa-file-pdf-o" /> : <img src={address} alt={label ? translate(label) : ''} />)}
+      preview={address => (isPdf(address) ? <Icon name="fa-file-pdf-o" /> : <img src={address} alt={label ? translate(label) : ''} />)}
       placeholderClass="placeholder"
       placeholder={
         <>
-          <i className="fa fa-cloud-upload" />
+          <Icon name="fa-cloud-upload" />
           {translate(texts.choosePicture)}
         </>
       }

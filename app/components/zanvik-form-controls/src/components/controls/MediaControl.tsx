@@ -1,6 +1,7 @@
 import type { ChangeEvent, ReactNode } from 'react'
 import { classNames } from '../../../../../common/ui/classNames'
 import { useFieldLinks } from '../../../../../common/ui/Field'
+import { Icon } from '../../../../../common/ui/Icon'
 import type { ValueControlProps } from '../../contracts'
 import { getFileType, isDeleted, markDeleted, withoutMark } from '../../helpers/media'
 import { useForm } from '../formContext'
@@ -60,12 +61,12 @@ export function MediaControl(props: MediaControlProps) {
             disabled={isDeleted(path)}
             onClick={() => onChange(markDeleted(path))}
           >
-            <i className="fa fa-remove" />
+            <Icon name="fa-remove" />
           </button>
         )}
         {isDeleted(path) && (
           <button type="button" className="restore-button" onClick={() => onChange(withoutMark(path))}>
-            <i className="fa fa-undo" />
+            <Icon name="fa-undo" />
             {translate(texts.restoreFile)}
           </button>
         )}

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { classNames } from '../../../../../common/ui/classNames'
+import { Icon } from '../../../../../common/ui/Icon'
 import type { Collapse, ControlProps } from '../../contracts'
 import { ControlRows } from '../ControlRows'
 import { useForm } from '../formContext'
@@ -24,8 +25,8 @@ export function Legend({ record: { control }, enabled, isCollapsed, onToggle }: 
   return (
     <legend className={classNames('form-builder-toggle', !isCollapsed && 'active', !enabled && 'disabled')}>
       <button type="button" aria-expanded={!isCollapsed} onClick={onToggle}>
-        <i className="fa fa-caret-down" />
-        <i className="fa fa-caret-right" />
+        <Icon name="fa-caret-down" />
+        <Icon name="fa-caret-right" />
         <strong>{control?.label && translate(control.label)}</strong>
       </button>
     </legend>
