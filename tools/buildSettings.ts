@@ -12,6 +12,9 @@ const LARGEST_PIECE = 2000
 /** The online client has only the pages whose services can answer from the server. */
 const ONLINE_PAGES = ['home', 'clinical']
 
+/** How long each part of a build took is for those who look into it. */
+const QUIET = { bundlerTimings: false }
+
 /** Folders below `app` that hold a page, the first page being `app` itself. */
 export function pageFolders(platform: Platform): string[] {
   const folders = readdirSync(APP, { withFileTypes: true }).filter(entry => entry.isDirectory() && existsSync(join(APP, entry.name, 'index.html')))
@@ -26,7 +29,7 @@ interface Output extends BuildOptions {
   readonly constants?: Readonly<Record<string, string>>
 }
 
-export const bundle = ({ platform, outDir, root = APP, constants = {}, ...options }: Output) =>
+export const bundle = ({ platform, outDir, root = APP, constants = {}, rolldownOptions, ...options }: Output) =>
   build({
     root,
     base: './',
@@ -34,6 +37,14 @@ export const bundle = ({ platform, outDir, root = APP, constants = {}, ...option
     logLevel: 'warn',
     plugins: [react()],
     define: { __PLATFORM__: JSON.stringify(platform), 'process.env.NODE_ENV': '"production"', ...constants },
-    worker: { format: 'es' },
-    build: { outDir: relative(root, outDir), emptyOutDir: true, target: BROWSERS, modulePreload: false, chunkSizeWarningLimit: LARGEST_PIECE, ...options },
+    worker: { format: 'es', rolldownOptions: { checks: QUIET } },
+    build: {
+      outDir: relative(root, outDir),
+      emptyOutDir: true,
+      target: BROWSERS,
+      modulePreload: false,
+      chunkSizeWarningLimit: LARGEST_PIECE,
+      ...options,
+      rolldownOptions: { checks: QUIET, ...rolldownOptions },
+    },
   })

@@ -2,6 +2,7 @@
 import { parseArgs } from 'node:util'
 import { createServer } from '../sandbox/server'
 import { buildAll } from './build'
+import { servedFolders } from './servedFolders'
 
 function wholeNumber(name: string, text: string, most: number): number {
   const value = Number(text)
@@ -14,7 +15,7 @@ const { values } = parseArgs({ options: { port: { type: 'string', default: '8080
 const port = wholeNumber('port', values.port, 65_535)
 const patients = wholeNumber('patients', values.patients, 1_000_000)
 
-const server = createServer({ patients, tablet: 'dist/device', folders: { '/online/': 'dist/web', '/sandbox-pages/': 'dist/sandbox', '/': 'dist/browser' } })
+const server = createServer({ patients, ...servedFolders })
 const address = await server.listen(port).catch(({ code, message }: NodeJS.ErrnoException) => {
   console.error(code === 'EADDRINUSE' ? `Port ${port} is in use. Choose another one: npm start -- --port ${port + 1}` : message)
   process.exit(1)

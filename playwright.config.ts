@@ -1,0 +1,17 @@
+import { defineConfig } from '@playwright/test'
+import { findChromium, QUIET } from './tools/chromium'
+
+export default defineConfig({
+  testDir: 'tests',
+  globalSetup: './tests/buildFirst.ts',
+  outputDir: 'test-results/browser',
+  fullyParallel: true,
+  workers: 4,
+  timeout: 60_000,
+  forbidOnly: Boolean(process.env.CI),
+  use: {
+    viewport: { width: 1280, height: 800 },
+    launchOptions: { executablePath: findChromium(), args: QUIET },
+    screenshot: 'only-on-failure',
+  },
+})

@@ -1,0 +1,24 @@
+import { test as base } from '@playwright/test'
+import { createServer, type SandboxServer } from '../sandbox/server'
+import { servedFolders } from '../tools/servedFolders'
+
+interface Sandbox {
+  readonly server: SandboxServer
+  /** Address of the browser app's first page, without a final slash. */
+  readonly address: string
+  /** Address of the packaged first page on the tablet. */
+  readonly tablet: string
+}
+
+/** Each test has a hospital of its own, with the built app in front of it. */
+export const test = base.extend<{ sandbox: Sandbox }>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright finds out from the pattern which fixtures a fixture needs.
+  sandbox: async ({}, use) => {
+    const server = createServer({ patients: 60, ...servedFolders })
+    const address = await server.listen()
+    await use({ server, address, tablet: `${address.replace('localhost', 'tablet.localhost')}/android_asset/www/index.html` })
+    await server.close()
+  },
+})
+
+export { expect } from '@playwright/test'
