@@ -1,4 +1,4 @@
-import { memo, useContext, useMemo } from 'react'
+import { memo, useContext, useDeferredValue, useMemo } from 'react'
 import type { Collapse, ControlDefinition, ControlProps } from '../contracts'
 import type { ControlRecord } from '../helpers/ControlRecord'
 import { getGroupedControls, getInstances, type Instance } from '../helpers/controlsParser'
@@ -18,11 +18,28 @@ interface ControlRowsProps extends Level {
   readonly records: Iterable<ControlRecord> | undefined
 }
 
+/** About as many fields as a screen holds. */
+const FIRST_FIELDS = 15
+
+const countFields = (controls: readonly ControlDefinition[]): number =>
+  controls.reduce((count, { controls: inside }) => count + (inside ? countFields(inside) : 1), 0)
+
+/** The rows that a long form shows at once, while those below are still being drawn. */
+function firstRows(rows: ControlDefinition[][]): ControlDefinition[][] {
+  let fields = 0
+  const end = rows.findIndex(row => {
+    fields += countFields(row)
+    return fields >= FIRST_FIELDS
+  })
+  return end < 0 || end === rows.length - 1 ? rows : rows.slice(0, end + 1)
+}
+
 /** One level of a form: its controls in their rows and columns, each with all its instances. */
 export function ControlRows({ controls = [], records = [], ...level }: ControlRowsProps) {
   const rows = useMemo(() => getGroupedControls(controls, 'row'), [controls])
   const instances = useMemo(() => getInstances(records), [records])
-  return rows.map(row => <Row key={row[0]?.id} controls={row} instances={instances} {...level} />)
+  const shown = useDeferredValue(rows, firstRows(rows))
+  return shown.map(row => <Row key={row[0]?.id} controls={row} instances={instances} {...level} />)
 }
 
 interface RowProps extends Level {
