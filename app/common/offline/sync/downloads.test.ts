@@ -1,5 +1,7 @@
 // @vitest-environment node
+
 import { beforeEach, describe, expect, it } from 'vitest'
+import type { NearServer } from '../../../../sandbox/server/adapter'
 import { type DevicePage, TestDevice } from './testDevice'
 
 interface Answer {
@@ -18,14 +20,15 @@ let restarts: number
 beforeEach(async () => {
   requests = []
   answers = () => undefined
-  device = await TestDevice.make((request, { incoming }) => {
+  const fetch: NearServer['app']['fetch'] = (request, { incoming }) => {
     requests.push(request)
     const { pathname, search } = new URL(request.url)
     const { status = 200, body = '{}', etag = '"1"' } = answers(pathname + search, request) ?? {}
     if (status < 0) incoming.socket.destroy()
     const hasBody = status >= 200 && status !== 304 && status !== 204
     return new Response(hasBody ? body : null, { status: status < 0 ? 200 : status, headers: { ETag: etag } })
-  })
+  }
+  device = await TestDevice.make({ app: { fetch } })
   page = device.openPage()
   restarts = 0
   page.pageEvents.on('schedulerStage', (stage, restart) => {

@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { NearServer } from '../../../../../sandbox/server/adapter'
 import type { SyncOutcome } from '../../../records/sync'
 import { type DevicePage, TestDevice } from '../testDevice'
 import { MultiStageWorker } from './multiStageWorker'
@@ -12,11 +13,12 @@ let stages: string[]
 /** A server that has nothing new, unless a test says otherwise. */
 beforeEach(async () => {
   answers = () => undefined
-  device = await TestDevice.make((request, { incoming }) => {
+  const fetch: NearServer['app']['fetch'] = (request, { incoming }) => {
     const { status, body = null } = answers(new URL(request.url).pathname) ?? { status: 304 }
     if (status < 0) incoming.socket.destroy()
     return new Response(body, { status: status < 0 ? 200 : status })
-  })
+  }
+  device = await TestDevice.make({ app: { fetch } })
   page = device.openPage()
   page.offlineService.setItem('eventLogCategories', [])
   stages = []

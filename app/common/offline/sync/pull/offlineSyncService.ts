@@ -1,3 +1,4 @@
+import { allEnded } from '../../../util/allEnded'
 import { whileLocked } from '../../../util/locks'
 import { shareCall } from '../../../util/shareCall'
 import { runCategory } from './categoryRun'
@@ -23,11 +24,10 @@ export class OfflineSyncService {
     if (!categories) throw new Error('This device has not been told what to download')
     this.services.syncProgress.begin(categories)
     const types = await knownTypes(this.services)
-    const ends = [
-      ...(await readPostponed(this.services, types)),
-      ...(await Promise.allSettled(categories.map(category => this.runCategory(category, types, isInitial)))),
-    ]
-    for (const end of ends) if (end.status === 'rejected') throw end.reason
+    // First, because the event log may tell of newer states of the same records.
+    const postponed = readPostponed(this.services, types)
+    await Promise.allSettled([postponed])
+    await allEnded([postponed, ...categories.map(category => this.runCategory(category, types, isInitial))])
   }
 
   private runCategory(category: string, types: KnownTypes, isInitial: boolean): Promise<void> {

@@ -1,6 +1,7 @@
 import type { Marker } from '../../../records/metadata'
 import type { PatientRecord } from '../../../records/patient'
 import type { LoginInformation, UserRecord } from '../../../records/user'
+import { allEnded } from '../../../util/allEnded'
 import { inOrder } from '../../../util/inOrder'
 import { storeOf } from '../../store/storeOf'
 import { markerOf, readEvents } from './categoryRun'
@@ -24,7 +25,7 @@ export async function loadPatientFiles(services: PullServices, types: KnownTypes
 
 async function loadAll(services: PullServices, types: KnownTypes, marker: Marker): Promise<string | null> {
   const database = await databaseName(services)
-  const ends = await Promise.all((marker.filters ?? []).map(filter => loadFilter(services, types, database, { ...marker, filters: [filter] })))
+  const ends = await allEnded((marker.filters ?? []).map(filter => loadFilter(services, types, database, { ...marker, filters: [filter] })))
   return earliest(services, marker, [...new Set(ends.flatMap(end => end ?? []))])
 }
 

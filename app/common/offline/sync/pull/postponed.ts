@@ -1,3 +1,4 @@
+import { allEnded } from '../../../util/allEnded'
 import type { PostponedObject } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { reportObject } from './categoryRun'
@@ -8,12 +9,12 @@ import type { KnownTypes } from './preparePatient'
 import type { PullServices } from './pullServices'
 
 /** Reads what was left out earlier, because the device had an unsent change of it or because the store refused it. */
-export async function readPostponed(services: PullServices, types: KnownTypes): Promise<PromiseSettledResult<void>[]> {
+export async function readPostponed(services: PullServices, types: KnownTypes): Promise<void> {
   const store = storeOf(services)
   const postponed = await store.getPostponedObjects()
   const uuids = postponed.map(({ uuid }) => uuid)
   const unsent = await services.eventQueue.unsentAmong(store.getCurrentDbName() ?? '', uuids)
-  return Promise.allSettled(postponed.filter(({ uuid }) => !unsent.has(uuid)).map(object => readAgain(services, types, object)))
+  await allEnded(postponed.filter(({ uuid }) => !unsent.has(uuid)).map(object => readAgain(services, types, object)))
 }
 
 async function readAgain(services: PullServices, types: KnownTypes, { url, category }: PostponedObject): Promise<void> {
