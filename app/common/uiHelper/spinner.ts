@@ -94,8 +94,9 @@ export class Spinner {
       document.body.prepend(this.overlay)
     }
     clearTimeout(this.fading)
-    this.overlay.className = ''
     this.overlay.hidden = false
+    this.overlay.getBoundingClientRect() // Only what is laid out can come into view by and by.
+    this.overlay.className = 'shown'
     return { element: this.overlay, token }
   }
 
@@ -103,7 +104,7 @@ export class Spinner {
     const { overlay } = this
     if (!overlay) return
     clearTimeout(this.fading)
-    overlay.className = 'fading'
+    overlay.className = ''
     this.fading = setTimeout(() => {
       overlay.hidden = true
     }, FADE)
