@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { builtFolder } from './buildFirst'
 import { expect, test } from './sandbox'
 
 test('a new tablet asks for the hospital, refuses what is no host, and goes on to set itself up', async ({ page, sandbox }) => {
@@ -18,7 +19,7 @@ test('a new tablet asks for the hospital, refuses what is no host, and goes on t
 test('the packaged first screen opens from a file', async ({ page }) => {
   const failures: Error[] = []
   page.on('pageerror', failure => failures.push(failure))
-  await page.goto(pathToFileURL(resolve('dist/device/index.html')).href)
+  await page.goto(pathToFileURL(resolve(builtFolder(), 'device/index.html')).href)
   await page.getByLabel('Hostname / IP Address').fill('my_server')
   await page.getByRole('button', { name: 'Enter' }).click()
   await expect(page.getByText('Invalid IP address or hostname')).toBeVisible()

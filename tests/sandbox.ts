@@ -1,8 +1,9 @@
 import { test as base } from '@playwright/test'
 import { createServer, type SandboxServer } from '../sandbox/server'
 import { servedFolders } from '../tools/servedFolders'
+import { builtFolder } from './buildFirst'
 
-interface Sandbox {
+export interface Sandbox {
   readonly server: SandboxServer
   /** Address of the browser app's first page, without a final slash. */
   readonly address: string
@@ -14,7 +15,7 @@ interface Sandbox {
 export const test = base.extend<{ sandbox: Sandbox }>({
   // biome-ignore lint/correctness/noEmptyPattern: Playwright finds out from the pattern which fixtures a fixture needs.
   sandbox: async ({}, use) => {
-    const server = createServer({ patients: 60, ...servedFolders })
+    const server = createServer({ patients: 60, ...servedFolders(builtFolder()) })
     const address = await server.listen()
     await use({ server, address, tablet: `${address.replace('localhost', 'tablet.localhost')}/android_asset/www/index.html` })
     await server.close()

@@ -1,5 +1,6 @@
 /** Builds the app for one platform or all: `npm run build -- device`. */
-import { cpSync, existsSync, readdirSync } from 'node:fs'
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Platform } from '../app/common/util/platform'
@@ -16,9 +17,9 @@ async function buildModules(platform: Platform, outDir: string): Promise<void> {
 }
 
 /** Pages for people who build the app: the plain set in its states, and any form. */
-async function buildSandboxPages(outDir = 'dist/sandbox'): Promise<void> {
-  const pages = readdirSync('sandbox').map(folder => join('sandbox', folder, 'index.html'))
-  await bundle({ platform: 'browser', root: 'sandbox', outDir, rolldownOptions: { input: pages.filter(page => existsSync(page)) } })
+async function buildSandboxPages(outDir: string): Promise<void> {
+  const pages = ['gallery', 'forms'].map(folder => join('sandbox', folder, 'index.html'))
+  await bundle({ platform: 'browser', root: 'sandbox', outDir, rolldownOptions: { input: pages } })
 }
 
 /** Texts of the pages, and of the implementation beside them. */
@@ -33,8 +34,17 @@ export async function buildApp(platform: Platform, outDir = join('dist', platfor
   if (platform === 'browser') writeFileList(outDir)
 }
 
-export async function buildAll(): Promise<void> {
-  await Promise.all([...(['device', 'browser', 'web'] as const).map(platform => buildApp(platform)), buildSandboxPages()])
+export async function buildAll(folder = 'dist'): Promise<void> {
+  const apps = (['device', 'browser', 'web'] as const).map(platform => buildApp(platform, join(folder, platform)))
+  await Promise.all([...apps, buildSandboxPages(join(folder, 'sandbox'))])
+}
+
+/** Builds everything into a folder that goes with this process: tests and measurements leave alone what `npm start` serves. */
+export async function buildAside(): Promise<string> {
+  const folder = mkdtempSync(join(tmpdir(), 'zanvik-'))
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
+  await buildAll(folder)
+  return folder
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {

@@ -42,12 +42,14 @@ export function objection(from: string, to: string): string | undefined {
   return undefined
 }
 
+/** Tests and what they share, such as `testDevice.ts`, put pieces of every layer together. */
+const FOR_TESTS = /\.test\.tsx?$|\/test[A-Z]\w*\.tsx?$/
 const IMPORT = /(?:from|import)\s*\(?\s*['"](\.[^'"]+)['"]/g
 
 export function* findObjections(folder = 'app'): Generator<string> {
   for (const entry of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
     const file = join(folder, entry)
-    if (!/\.tsx?$/.test(file) || /\.(test|spec)\.tsx?$/.test(file)) continue
+    if (!/\.tsx?$/.test(file) || FOR_TESTS.test(file)) continue
     for (const [, target = ''] of readFileSync(file, 'utf8').matchAll(IMPORT)) {
       const imported = normalize(join(dirname(file), target))
       const reason = objection(file, imported)

@@ -1,5 +1,7 @@
-/** Where the sandbox's server shows what the build made. */
-export const servedFolders = {
-  tablet: 'dist/device',
-  folders: { '/online/': 'dist/web', '/sandbox-pages/': 'dist/sandbox', '/': 'dist/browser' },
-}
+import { join } from 'node:path'
+
+/** Where the sandbox's server shows what the build made in this folder. */
+export const servedFolders = (built: string) => ({
+  tablet: join(built, 'device'),
+  folders: { '/online/': join(built, 'web'), '/sandbox-pages/': join(built, 'sandbox'), '/': join(built, 'browser') },
+})

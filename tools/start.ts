@@ -15,7 +15,7 @@ const { values } = parseArgs({ options: { port: { type: 'string', default: '8080
 const port = wholeNumber('port', values.port, 65_535)
 const patients = wholeNumber('patients', values.patients, 1_000_000)
 
-const server = createServer({ patients, ...servedFolders })
+const server = createServer({ patients, ...servedFolders('dist') })
 const address = await server.listen(port).catch(({ code, message }: NodeJS.ErrnoException) => {
   console.error(code === 'EADDRINUSE' ? `Port ${port} is in use. Choose another one: npm start -- --port ${port + 1}` : message)
   process.exit(1)

@@ -1,9 +1,8 @@
 import { memoryDatabases } from '../../app/common/offline/store/core/memoryDatabases'
-import { StoreFailure } from '../../app/common/offline/store/core/storeFailure'
 import type { NativeObjects } from '../../app/common/offline/store/nativeObjects'
 import { nativeObjects } from './nativeObjects'
 
-export type NativeAnswer = { readonly answer: unknown } | { readonly failure: { readonly code?: unknown; readonly message: string } }
+export type NativeAnswer = { readonly answer: unknown } | { readonly failure: object }
 
 const tablets = new Map<string, Promise<NativeObjects>>()
 
@@ -22,7 +21,6 @@ export async function handleNativeCall(device: string, object: keyof NativeObjec
   try {
     return { answer: target[method]?.(...args) ?? null }
   } catch (failure) {
-    const { message } = failure as Error
-    return { failure: { message, code: failure instanceof StoreFailure ? failure.code : undefined } }
+    return { failure: { ...(failure as Error), message: (failure as Error).message } }
   }
 }

@@ -20,7 +20,7 @@
     request.open('POST', '/native', false)
     request.send(JSON.stringify([device, object, method, args]))
     const { answer, failure } = JSON.parse(request.responseText)
-    if (failure) throw Object.assign(new Error(failure.message), { code: failure.code })
+    if (failure) throw Object.assign(new Error(), failure)
     return answer
   }
 
