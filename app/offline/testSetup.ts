@@ -3,7 +3,7 @@ import { vi } from 'vitest'
 import { runtimeServices } from '../common/appFramework/runtimeServices'
 import { memoryStoreWorker } from '../common/offline/store/memoryStoreWorker'
 import { OfflineDbService } from '../common/offline/store/offlineDbService'
-import { SyncProgress } from '../common/offline/sync/pull/syncProgress'
+import { InitSyncInfo } from '../common/offline/sync/pull/initSyncInfo'
 import { createPage } from '../common/page/createPage'
 import { pageServices } from '../common/page/services'
 import type { SetupServices } from './setupServices'
@@ -41,7 +41,7 @@ export async function setupPage({ entries = {}, rows = [], failures = {}, parame
     }),
     offlineDbService: OfflineDbService,
     storeWorker: asValue(await memoryStoreWorker()),
-    syncProgress: SyncProgress,
+    initSyncInfo: InitSyncInfo,
     http: asValue({ get: step('ask') }),
     offlineConfigInitialization: asValue(step('configuration')),
     offlineDbInitialization: asValue(step('databases')),

@@ -52,9 +52,9 @@ it('notes a failed download beside those of other places, says why, and leads ba
 it('shows the progress from the first record on until the end', async () => {
   const { controller, ends, services } = await begin({ parameters: { isPrepared: true } })
   expect(controller.progress).toBeNull()
-  services.syncProgress.begin(['patient'])
-  services.syncProgress.expectMore('patient', 200)
-  services.syncProgress.saved('patient', 50)
+  services.initSyncInfo.begin(['patient'])
+  services.initSyncInfo.expectMore('patient', 200)
+  services.initSyncInfo.saved('patient', 50)
   expect(controller.progress).toEqual({ savedEvents: 50, totalEvents: 200 })
   await ends('download true')
   await Promise.resolve()

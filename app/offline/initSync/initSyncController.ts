@@ -20,7 +20,7 @@ export class InitSyncController {
   }
 
   get progress() {
-    const { showSyncInfo, savedEvents, totalEvents } = this.services.syncProgress
+    const { showSyncInfo, savedEvents, totalEvents } = this.services.initSyncInfo
     return showSyncInfo && !this.outcome ? { savedEvents, totalEvents } : null
   }
 

@@ -12,8 +12,8 @@ import { LoggingService } from './loggingService'
 import { offlineConfigInitialization } from './offlineConfigInitialization'
 import { offlineLocationInitialization } from './offlineLocationInitialization'
 import { offlineReferenceDataInitialization } from './offlineReferenceDataInitialization'
+import { InitSyncInfo } from './pull/initSyncInfo'
 import { OfflineSyncService } from './pull/offlineSyncService'
-import { SyncProgress } from './pull/syncProgress'
 import { offlinePush } from './push/offlinePush'
 
 /** What brings the records of device and server together. */
@@ -31,7 +31,7 @@ export interface SyncServices extends QueueServices {
   readonly scheduledJob: ReturnType<typeof scheduledJob>
   readonly scheduledSync: ReturnType<typeof scheduledSync>
   readonly schedulerService: SchedulerService
-  readonly syncProgress: SyncProgress
+  readonly initSyncInfo: InitSyncInfo
 }
 
 export const syncServices = {
@@ -49,5 +49,5 @@ export const syncServices = {
   scheduledJob: asFunction(scheduledJob).singleton(),
   scheduledSync: asFunction(scheduledSync).singleton(),
   schedulerService: SchedulerService,
-  syncProgress: SyncProgress,
+  initSyncInfo: InitSyncInfo,
 } satisfies Registrations

@@ -36,7 +36,7 @@ export async function readEvents(
   const feed = new EventFeed(services, marker)
   const store = async (objects: readonly ReadObject[]) => {
     await storeWhatCanBe(services, objects, along)
-    services.syncProgress.saved(marker.markerName, objects.length)
+    services.initSyncInfo.saved(marker.markerName, objects.length)
   }
   try {
     await inOrder(feed.events(), event => readObject(services, types, event), store, WIDTH)

@@ -21,7 +21,7 @@ export class EventFeed {
     for (;;) {
       const { events, pendingEventsCount } = await this.nextPage()
       if (!events?.length) return
-      this.services.syncProgress.expect(category, pendingEventsCount ?? events.length, read)
+      this.services.initSyncInfo.expect(category, pendingEventsCount ?? events.length, read)
       const before = this.last
       for (const event of events) {
         if (!event.uuid && this.last) throw new Error(`Event identifier is null or undefined. Can not override last read event for category - ${category}`)

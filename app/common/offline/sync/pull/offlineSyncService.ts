@@ -22,7 +22,7 @@ export class OfflineSyncService {
     await migrateCategories(this.services)
     const categories = this.services.offlineService.getItem<readonly string[]>('eventLogCategories')
     if (!categories) throw new Error('This device has not been told what to download')
-    this.services.syncProgress.begin(categories)
+    this.services.initSyncInfo.begin(categories)
     const types = await knownTypes(this.services)
     // First, because the event log may tell of newer states of the same records.
     const postponed = readPostponed(this.services, types)

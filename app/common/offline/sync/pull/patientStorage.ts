@@ -14,7 +14,7 @@ const TABLET_REST = 100
 /** Stores the patients of a file. */
 export async function storePatients(services: PullServices, types: KnownTypes, patients: readonly PatientRecord[]): Promise<void> {
   const isTablet = services.offlineService.isAndroidApp()
-  services.syncProgress.expectMore('patient', patients.length)
+  services.initSyncInfo.expectMore('patient', patients.length)
   let start = 0
   while (start < patients.length) {
     const size = !isTablet ? GROUP : start === 0 ? 1 : TABLET_GROUP
@@ -24,7 +24,7 @@ export async function storePatients(services: PullServices, types: KnownTypes, p
       group.map(patient => asRead(patient, types)),
       () => [],
     )
-    services.syncProgress.saved('patient', group.length)
+    services.initSyncInfo.saved('patient', group.length)
     start += size
     if (isTablet) await new Promise(resolve => setTimeout(resolve, TABLET_REST))
   }

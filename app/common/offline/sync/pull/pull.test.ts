@@ -49,7 +49,7 @@ describe.each(platforms)('the download on %s', platform => {
     const [encounter] = server.hospital.encounters.of(patientAt(0).uuid)
     expect(await device.store.getEncounterByEncounterUuid(encounter?.encounterUuid ?? '')).toMatchObject({ encounter: { visitUuid: encounter?.visitUuid } })
     expect(await device.store.getVisitByUuid(encounter?.visitUuid ?? '')).toBeDefined()
-    const { savedEvents, totalEvents, categories } = page.syncProgress
+    const { savedEvents, totalEvents, categories } = page.initSyncInfo
     expect([savedEvents, categories.patient?.savedEventsCount]).toEqual([totalEvents, PATIENTS])
     expect(page.offlineService.getItem('syncOutcome')).toMatchObject({ result: 'succeeded' })
 

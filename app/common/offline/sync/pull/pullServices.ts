@@ -7,7 +7,7 @@ import type { PushQueue } from '../../queue/pushEvent'
 import type { StoreChoice } from '../../store/storeOf'
 import type { EventLogService } from '../eventLogService'
 import type { LoggingService } from '../loggingService'
-import type { SyncProgress } from './syncProgress'
+import type { InitSyncInfo } from './initSyncInfo'
 
 /** What the parts of the download of records use. */
 export interface PullServices extends StoreChoice {
@@ -20,5 +20,5 @@ export interface PullServices extends StoreChoice {
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isAndroidApp'>
   readonly pageEvents: PageEvents
-  readonly syncProgress: SyncProgress
+  readonly initSyncInfo: InitSyncInfo
 }

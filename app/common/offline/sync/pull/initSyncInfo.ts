@@ -6,7 +6,7 @@ interface CategoryProgress {
 }
 
 /** How far the download of records has come, for the page that shows it. */
-export class SyncProgress {
+export class InitSyncInfo {
   /** A download has begun since the page was opened. */
   showSyncInfo = false
   categories: Readonly<Record<string, CategoryProgress>> = {}
