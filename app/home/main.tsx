@@ -6,6 +6,7 @@ import { createPage } from '../common/page/createPage'
 import { pageServices } from '../common/page/services'
 
 import '../common/ui/look.css'
+import { AppUpdatePopup } from '../common/uiHelper/appUpdate'
 import { uiHelperServices } from '../common/uiHelper/uiHelperServices'
 import type { HomeServices } from './homeServices'
 import { homeStrategies } from './homeStrategies'
@@ -13,4 +14,4 @@ import { states } from './states'
 
 const page = createPage<HomeServices>(pageServices, runtimeServices, uiHelperServices, storeServices, syncServices, homeStrategies)
 
-void startModule(page, { app: 'home', states, otherwise: '/dashboard' })
+void startModule(page, { app: 'home', states, otherwise: '/dashboard', Dialogs: AppUpdatePopup })

@@ -1,5 +1,5 @@
 import type { ReactStateDeclaration } from '@uirouter/react'
-import type { ReactNode } from 'react'
+import type { ComponentType, ReactNode } from 'react'
 import { answerLoginRequests } from '../auth/loginRequests'
 import type { Page } from '../page/createPage'
 import { ErrorBoundary } from '../page/errorBoundary'
@@ -15,17 +15,20 @@ interface ScreenModule {
   readonly app: string
   readonly states: readonly ReactStateDeclaration[]
   readonly otherwise: string
+  /** Drawn beside every screen of the page, such as the dialog that offers an update. */
+  readonly Dialogs?: ComponentType
 }
 
-const frame = (screen: ReactNode) => (
+const frameWith = (Dialogs?: ComponentType) => (screen: ReactNode) => (
   <>
     <MessagesArea />
     <ErrorBoundary>{screen}</ErrorBoundary>
+    {Dialogs && <Dialogs />}
   </>
 )
 
 /** Starts a page: failures are told, logins asked for, and the first screen opens with its texts in the chosen language. */
-export async function startModule<S extends PageServices & RuntimeServices>(page: Page<S>, { app, states, otherwise }: ScreenModule): Promise<void> {
+export async function startModule<S extends PageServices & RuntimeServices>(page: Page<S>, { app, states, otherwise, Dialogs }: ScreenModule): Promise<void> {
   const { services } = page
   services.exceptionHandler.watch()
   reportHttpFailures(services)
@@ -35,5 +38,5 @@ export async function startModule<S extends PageServices & RuntimeServices>(page
   if (app !== 'offline') services.http.pageHeaders['Disable-WWW-Authenticate'] = 'true'
   // A page without scripts still has most of its screens.
   await Promise.all([services.$zanvikTranslate.init({ app, shouldMerge: true }), services.scripts.ready().catch(reportError)])
-  startPage(page, { states, otherwise, frame })
+  startPage(page, { states, otherwise, frame: frameWith(Dialogs) })
 }

@@ -11,6 +11,7 @@ import { Tile, Tiles } from '../../common/ui/lists'
 import { Menu } from '../../common/ui/Menu'
 import { Notice } from '../../common/ui/Notice'
 import { Bar, Card } from '../../common/ui/page'
+import { AppUpdateButton } from '../../common/uiHelper/appUpdate'
 import { DashboardController } from './dashboardController'
 
 interface Parts {
@@ -121,6 +122,7 @@ export const Dashboard = screen(
     return (
       <>
         <Bar title={translate('HOME_KEY')}>
+          <AppUpdateButton />
           <LocationSwitch controller={controller} />
           <UserMenu controller={controller} />
         </Bar>
