@@ -3,8 +3,9 @@
  * running 4 of every 20 ms. The browser's own throttling leaves workers alone.
  */
 import { Worker } from 'node:worker_threads'
-import { type Browser, chromium } from '@playwright/test'
+import { type Browser, type BrowserContext, chromium } from '@playwright/test'
 import { findChromium, QUIET } from '../tools/chromium'
+import { withBrowser } from './browser'
 
 /** Runs beside the measurement so that its own work does not disturb the turns. */
 const TURNS = `
@@ -24,21 +25,24 @@ const FULL_SPEED = 0
 const SLOW = 1
 const OVER = 2
 
+/** Runs a part of the measurement at a fifth of the speed; everything else runs at full speed. */
+export type Slowly = <T>(part: () => Promise<T>) => Promise<T>
+
 export interface SlowBrowser {
   readonly browser: Browser
-  /** Runs a part of the measurement at a fifth of the speed; everything else runs at full speed. */
-  slowly<T>(part: () => Promise<T>): Promise<T>
+  readonly slowly: Slowly
 }
 
-export async function withSlowBrowser<T>(work: (slow: SlowBrowser) => Promise<T>): Promise<T> {
-  const server = await chromium.launchServer({ executablePath: findChromium(), args: QUIET })
+/** `group` is the browser's first process, which leads all its others. */
+async function withTurns<T>(group: number | undefined, work: (slowly: Slowly) => Promise<T>): Promise<T> {
+  if (!group) throw new Error('The browser has no process to slow down')
   const flag = new Int32Array(new SharedArrayBuffer(4))
   const set = (value: number) => {
     Atomics.store(flag, 0, value)
     Atomics.notify(flag, 0)
   }
-  const turns = new Worker(TURNS, { eval: true, workerData: { group: server.process().pid, flag } })
-  const slowly = async <R>(part: () => Promise<R>) => {
+  const turns = new Worker(TURNS, { eval: true, workerData: { group, flag } })
+  const slowly: Slowly = async part => {
     set(SLOW)
     try {
       return await part()
@@ -47,10 +51,26 @@ export async function withSlowBrowser<T>(work: (slow: SlowBrowser) => Promise<T>
     }
   }
   try {
-    return await work({ browser: await chromium.connect(server.wsEndpoint()), slowly })
+    return await work(slowly)
   } finally {
     set(OVER)
     await new Promise(resolve => turns.once('exit', resolve))
+  }
+}
+
+export async function withSlowBrowser<T>(work: (slow: SlowBrowser) => Promise<T>): Promise<T> {
+  const server = await chromium.launchServer({ executablePath: findChromium(), args: QUIET })
+  try {
+    return await withTurns(server.process().pid, async slowly => work({ browser: await chromium.connect(server.wsEndpoint()), slowly }))
+  } finally {
     await server.close()
   }
 }
+
+/** The same with a profile on the disk, for what a device keeps from one start to the next. */
+export const withSlowProfile = <T>(work: (profile: BrowserContext, slowly: Slowly) => Promise<T>): Promise<T> =>
+  withBrowser(async profile => {
+    const session = await profile.browser()?.newBrowserCDPSession()
+    const processes = await session?.send('SystemInfo.getProcessInfo')
+    return withTurns(processes?.processInfo.find(({ type }) => type === 'browser')?.id, slowly => work(profile, slowly))
+  })

@@ -2,21 +2,34 @@
 import { expect, type Page } from '@playwright/test'
 import type { SandboxServer } from '../sandbox/server'
 
-export async function logIn(page: Page, username: string, password: string) {
+/** On a new tablet's first page. */
+export async function enterHost(page: Page) {
+  await page.getByLabel('Hostname / IP Address').fill('clinic.example')
+  page.once('dialog', question => question.accept())
+  await page.getByRole('button', { name: 'Enter' }).click()
+}
+
+export async function fillInLogin(page: Page, username: string, password: string, place = 'OPD') {
   await page.getByLabel('User name').fill(username)
   await page.getByLabel('Password').fill(password)
   const location = page.getByRole('combobox', { name: 'Location' })
-  if ((await location.inputValue()) !== 'OPD') {
-    await location.fill('OPD')
-    await page.getByRole('option', { name: 'OPD' }).click()
+  if ((await location.inputValue()) !== place) {
+    await location.fill(place)
+    await page.getByRole('option', { name: place }).click()
   }
+}
+
+export async function logIn(page: Page, username: string, password: string, place?: string) {
+  await fillInLogin(page, username, password, place)
   await page.getByRole('button', { name: 'Log in' }).click()
 }
 
+export const expectLauncher = (page: Page) => expect(page.getByRole('link', { name: 'Clinical' })).toBeVisible({ timeout: 20_000 })
+
 /** The first synchronisation ends with a word of its own. */
 export async function reachLauncher(page: Page) {
-  await page.getByRole('button', { name: 'OK' }).click({ timeout: 40_000 })
-  await expect(page.getByRole('link', { name: 'Clinical' })).toBeVisible()
+  await page.getByRole('dialog').filter({ hasText: 'Data Sync Complete' }).getByRole('button', { name: 'OK' }).click({ timeout: 40_000 })
+  await expectLauncher(page)
 }
 
 export async function logOut(page: Page) {
@@ -27,4 +40,4 @@ export async function logOut(page: Page) {
 
 /** The app's own files still come; nothing else does. */
 export const loseServer = ({ faults }: SandboxServer) =>
-  ['/openmrs', '/event-log-service', '/zanvik_config'].map(path => faults.add({ request: `*${path}*`, cut: true }))
+  ['/openmrs', '/event-log-service', '/zanvik_config', '/offlineMetadata'].map(path => faults.add({ request: `*${path}*`, cut: true }))
