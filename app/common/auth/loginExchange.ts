@@ -1,14 +1,10 @@
 import type { OfflineService } from '../offline/offlineService'
-import { failureStatus, type Http, type HttpAnswer } from '../page/http'
+import { failureStatus, type Http, type HttpAnswer, HttpFailure } from '../page/http'
 import type { Constants } from '../util/constants'
-import { basicCredentials } from './basicCredentials'
+import { diagnosticLog } from '../util/diagnosticLog'
+import { basicCredentials, type Credentials } from './basicCredentials'
 import { SessionFailure } from './sessionFailure'
-
-export interface Credentials {
-  readonly username: string
-  readonly password: string
-  readonly oneTimePassword?: string
-}
+import { timeLimit } from './timeLimit'
 
 /** What the server says of a session. The last good one is kept, so that the next login can do without the server. */
 export interface SessionAnswer {
@@ -21,7 +17,13 @@ export interface SecondStep {
   readonly firstFactAuthorization: true
 }
 
-export const WRONG_LOGIN = 'LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY'
+interface Outcome {
+  readonly answer: SessionAnswer | SecondStep
+  readonly isFromServer: boolean
+}
+
+const STORED_ANSWER = 'authenticationResponse'
+const WRONG_LOGIN = 'LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY'
 
 const oneTimePasswordFailures: Readonly<Record<number, string>> = {
   401: 'LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY',
@@ -40,49 +42,71 @@ export class LoginExchange {
   constructor(private readonly services: Services) {}
 
   get storedAnswer(): SessionAnswer | null {
-    return this.services.offlineService.getItem('authenticationResponse')
+    return this.services.offlineService.getItem(STORED_ANSWER)
   }
 
-  async begin(credentials: Credentials): Promise<{ readonly answer: SessionAnswer | SecondStep; readonly isFromServer: boolean }> {
-    const { http, constants } = this.services
+  /** Ends the server's previous session and begins a new one. Fails with a `SessionFailure`. */
+  async createSession(credentials: Credentials): Promise<Outcome> {
     try {
-      await http.delete(this.address, { withCredentials: true })
+      await this.deleteSession(timeLimit(this.acceptedAnswer(credentials) !== null))
     } catch (failure) {
       const isServerDown = Math.floor((failureStatus(failure) ?? 0) / 100) === 5
-      return this.withoutServer(credentials, isServerDown ? constants.offlineErrorMessages.openmrsServerDownError : undefined)
+      return this.withoutServer(credentials, isServerDown ? this.services.constants.offlineErrorMessages.openmrsServerDownError : this.refusal)
     }
     try {
-      return { answer: await this.logIn(credentials), isFromServer: true }
+      return { answer: this.take(await this.ask(this.address, credentials)), isFromServer: true }
     } catch (failure) {
-      const refusal = oneTimePasswordFailures[failureStatus(failure) ?? 0]
-      if (refusal) throw new SessionFailure(refusal)
-      return this.withoutServer(credentials)
+      if (!(failure instanceof HttpFailure)) throw failure
+      const wrongCode = oneTimePasswordFailures[failure.status]
+      if (wrongCode) throw new SessionFailure(wrongCode)
+      return this.withoutServer(credentials, this.refusal)
     }
   }
 
-  resendOneTimePassword({ username, password }: Credentials): Promise<HttpAnswer> {
-    return this.ask(`${this.address}&resendOTP=true`, basicCredentials(username, password))
+  /** Never fails: a session that cannot be ended now ends with the next login, or when its time is over. */
+  async endSession(): Promise<void> {
+    await this.deleteSession(timeLimit(true)).catch(failure => diagnosticLog('The session at the server could not be ended', failure))
+  }
+
+  resendOneTimePassword(username: string, password: string): Promise<HttpAnswer> {
+    return this.ask(`${this.address}&resendOTP=true`, { username, password })
   }
 
   private get address(): string {
     return `${this.services.constants.RESTWS_V1}/session?v=custom:(uuid)`
   }
 
-  private ask(address: string, authorization: string): Promise<HttpAnswer<SessionAnswer>> {
-    return this.services.http.get(address, { headers: { Authorization: authorization }, withCredentials: true })
+  /** What a person is told whom the server did not hear and the device does not know. */
+  private get refusal(): string {
+    return this.storedAnswer ? WRONG_LOGIN : this.services.constants.offlineErrorMessages.networkErrorForFirstTimeLogin
   }
 
-  private async logIn({ username, password, oneTimePassword }: Credentials): Promise<SessionAnswer | SecondStep> {
-    const { status, data } = await this.ask(this.address, basicCredentials(username, password, oneTimePassword))
+  private deleteSession(timeout: number): Promise<unknown> {
+    return this.services.http.delete(this.address, { withCredentials: true, timeout })
+  }
+
+  private ask(address: string, credentials: Credentials): Promise<HttpAnswer<SessionAnswer | null>> {
+    const headers = { Authorization: basicCredentials(credentials) }
+    return this.services.http.get(address, { headers, fresh: true, withCredentials: true, timeout: timeLimit(false) })
+  }
+
+  private take({ status, data }: HttpAnswer<SessionAnswer | null>): SessionAnswer | SecondStep {
     if (status === 204) return { firstFactAuthorization: true }
-    if (data.authenticated === true) this.services.offlineService.setItem('authenticationResponse', data)
-    return data
+    if (data?.authenticated !== true) throw new SessionFailure(WRONG_LOGIN)
+    // Whoever reads the session's identifier can act as this user: it stays in the server's cookie, where scripts don't see it.
+    const { sessionId: _, ...answer } = data
+    this.services.offlineService.setItem(STORED_ANSWER, answer)
+    return answer
   }
 
   /** The last login on this device may be repeated while the server gives no answer. */
-  private withoutServer(credentials: Credentials, refusal?: string) {
-    const answer = this.storedAnswer
-    if (answer && this.services.offlineService.validateLoginInfo(credentials)) return { answer, isFromServer: false }
-    throw new SessionFailure(refusal ?? (answer ? WRONG_LOGIN : this.services.constants.offlineErrorMessages.networkErrorForFirstTimeLogin))
+  private acceptedAnswer(credentials: Credentials): SessionAnswer | null {
+    return this.services.offlineService.validateLoginInfo(credentials) ? this.storedAnswer : null
+  }
+
+  private withoutServer(credentials: Credentials, refusal: string): Outcome {
+    const answer = this.acceptedAnswer(credentials)
+    if (!answer) throw new SessionFailure(refusal)
+    return { answer, isFromServer: false }
   }
 }

@@ -3,10 +3,11 @@ import { PageEvents } from '../page/pageEvents'
 import { PageSession } from '../page/session'
 import { answerLoginRequests } from './loginRequests'
 
-function page(current = 'consultation') {
+function page(address = '#/consultation') {
+  window.history.replaceState(null, '', address)
   const pageEvents = new PageEvents()
   const session = new PageSession()
-  const navigation = { current, parameters: {}, go: vi.fn(), openPage: vi.fn(), reloadPage: vi.fn() }
+  const navigation = { openPage: vi.fn() }
   const messagingService = { showMessage: vi.fn() }
   answerLoginRequests({ messagingService, navigation, pageEvents, session })
   return { session, ...navigation, ...messagingService, ask: () => pageEvents.emit('event:auth-loginRequired') }
@@ -26,8 +27,8 @@ it('opens the login once the work at hand has ended', async () => {
 
 it('leaves unsaved work alone, says so once, and opens the login after the save', async () => {
   const { ask, openPage, session, showMessage } = page()
-  session.unsaved = true
   ask()
+  session.unsaved = true // The caller whose save has just failed.
   await settled()
   ask()
   expect(openPage).not.toHaveBeenCalled()
@@ -42,8 +43,8 @@ it('leaves unsaved work alone, says so once, and opens the login after the save'
   expect(openPage).toHaveBeenCalledOnce()
 })
 
-it('stays on the login screen, where a wrong password is told', async () => {
-  const { ask, openPage } = page('login')
+it.each(['#/login', '#/login?from=x'])('stays at %s, whether that screen is open or still opening', async address => {
+  const { ask, openPage } = page(address)
   ask()
   await settled()
   expect(openPage).not.toHaveBeenCalled()

@@ -1,8 +1,10 @@
 import type { OfflineService } from '../offline/offlineService'
-import { failureStatus, type Http, NO_ANSWER } from '../page/http'
+import { type Http, HttpFailure, NO_ANSWER } from '../page/http'
 import type { UserRecord } from '../records/user'
 import type { Constants } from '../util/constants'
 import { oneAtATime } from '../util/oneAtATime'
+import { sameRecord } from '../util/sameRecord'
+import { timeLimit } from './timeLimit'
 
 type Properties = Readonly<Record<string, string>>
 
@@ -41,17 +43,19 @@ export class Preferences {
     const kept = this.all()[uuid]
     if (kept?.state !== 'waiting') return
     const outcome = await this.post(uuid, kept.properties)
-    const isStillLatest = JSON.stringify(this.all()[uuid]) === JSON.stringify(kept)
+    const isStillLatest = sameRecord(this.all()[uuid], kept)
     if (isStillLatest) this.write(uuid, outcome)
   })
 
   private async post(uuid: string, properties: Properties): Promise<Kept> {
+    const url = `${this.services.constants.userUrl}/${encodeURIComponent(uuid)}`
+    const options = { withCredentials: true, timeout: timeLimit(false) }
     try {
-      const url = `${this.services.constants.userUrl}/${encodeURIComponent(uuid)}`
-      const { data } = await this.services.http.post<Partial<UserRecord>>(url, { uuid, userProperties: properties }, { withCredentials: true })
-      return { properties: data.userProperties ?? properties, state: 'sent' }
+      const { data } = await this.services.http.post<Partial<UserRecord> | null>(url, { uuid, userProperties: properties }, options)
+      return { properties: data?.userProperties ?? properties, state: 'sent' }
     } catch (failure) {
-      return { properties, state: failureStatus(failure) === NO_ANSWER ? 'waiting' : 'refused' }
+      if (!(failure instanceof HttpFailure)) throw failure
+      return { properties, state: failure.status === NO_ANSWER ? 'waiting' : 'refused' }
     }
   }
 

@@ -1,6 +1,7 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { testDevice, WARD } from '../../../sandbox/server/testDevice'
 import { buildConstants } from '../util/constants'
+import { logOut } from './logOut'
 
 const { offlineErrorMessages } = buildConstants({ getItem: () => null })
 
@@ -8,6 +9,7 @@ let { server, openPage, logIn } = testDevice()
 beforeEach(() => {
   ;({ server, openPage, logIn } = testDevice())
 })
+afterEach(() => void vi.useRealTimers())
 
 /** How often a page is asked for a login. */
 function loginsAsked({ pageEvents }: ReturnType<typeof openPage>) {
@@ -17,6 +19,7 @@ function loginsAsked({ pageEvents }: ReturnType<typeof openPage>) {
 }
 
 const loseServer = () => server.faults.add({ request: '*', cut: true })
+const accountOf = (name: string) => server.hospital.accounts.find(({ username }) => username === name)
 const reasonOf = (attempt: Promise<unknown>) => attempt.then(() => 'accepted').catch(failure => failure.reason ?? failure)
 
 describe('login at the server', () => {
@@ -26,8 +29,16 @@ describe('login at the server', () => {
     await sessionService.loadCredentials()
     await sessionService.loadProviders()
     expect(session.currentUser).toMatchObject({ username: 'nurse', currentLocation: 'Ward 7' })
-    expect(session.currentProvider?.uuid).toBe(server.hospital.accounts.find(({ username }) => username === 'nurse')?.providerUuid)
+    expect(session.currentProvider?.uuid).toBe(accountOf('nurse')?.providerUuid)
     expect(sessionService.getLoginLocationUuid()).toBe('ward-7')
+  })
+
+  it('leaves no secret on the device', async () => {
+    const { sessionService } = await logIn('nurse', 'Nurse123')
+    await sessionService.changePassword('', 'Nurse123', 'Better456')
+    const kept = JSON.stringify({ ...localStorage }) + document.cookie
+    expect(kept).toContain('authenticated')
+    expect(['Nurse123', 'Better456', ...server.hospital.sessions.keys()].map(secret => kept.includes(secret))).toEqual([false, false, false])
   })
 
   it('asks for a one-time password, tells a wrong one from an expired one, and sends a new one', async () => {
@@ -59,6 +70,7 @@ describe('a login that fails', () => {
       offlineErrorMessages.openmrsServerDownError,
     ],
     ['a broken login', { request: 'GET *session', status: 500 }, first, wrong],
+    ['a page in place of an answer', { request: 'GET *session', status: 200, body: '<html>Welcome</html>' }, wrong, wrong],
     ['a refused login', { request: 'GET *session', status: 401 }, 'LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY', 'LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY'],
   ])('says why: with %s, on a new device and on one in use', async (_, fault, onNewDevice, onUsedDevice) => {
     const attempt = () => reasonOf(openPage().sessionService.loginUser('nurse', 'wrong', WARD))
@@ -83,6 +95,42 @@ describe('without the server', () => {
     expect(session.currentUser?.privileges.length).toBeGreaterThan(5)
   })
 
+  it('doesn’t wait long for a network that neither answers nor fails', async () => {
+    await logIn('Nurse', 'Nurse123')
+    vi.useFakeTimers()
+    server.faults.add({ request: '*', delay: 600_000 })
+    const loggedIn = vi.fn()
+    void logIn('Nurse', 'Nurse123').then(loggedIn)
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(loggedIn).toHaveBeenCalled()
+  })
+
+  it('takes a changed password, and the old one no longer', async () => {
+    const { sessionService } = await logIn('nurse', 'Nurse123')
+    await sessionService.changePassword('', 'Nurse123', 'Better456')
+    await expect(sessionService.changePassword('', 'Better456', 'weak')).rejects.toMatchObject({ status: 400 })
+    loseServer()
+    const attempts = ['Nurse123', 'weak', 'Better456'].map(password => reasonOf(sessionService.loginUser('nurse', password)))
+    expect((await Promise.all(attempts)).map(outcome => outcome === 'accepted')).toEqual([false, false, true])
+  })
+
+  it('knows a user who logs in by another name than the user name', async () => {
+    server.faults.add({ request: 'GET */user', status: 200, body: { results: [{ uuid: accountOf('nurse')?.uuid, username: 'hrawal' }] } })
+    await logIn('nurse', 'Nurse123')
+    server.faults.clear()
+    loseServer()
+    expect((await logIn('nurse', 'Nurse123')).session.currentUser?.username).toBe('hrawal')
+  })
+
+  it('never gives a user the identity of one who came later, whose login was cut off before it was noted', async () => {
+    await logIn('nurse', 'Nurse123')
+    const cutOff = openPage().sessionService
+    await cutOff.loginUser('doctor', 'Doctor123')
+    await cutOff.loadCredentials()
+    loseServer()
+    expect(await reasonOf(logIn('nurse', 'Nurse123'))).toBe('Could not get roles for the current user.')
+  })
+
   it('never gives a user the identity of the one before', async () => {
     await logIn('doctor', 'Doctor123')
     const { sessionService, session } = openPage()
@@ -96,6 +144,7 @@ describe('without the server', () => {
     await logIn('nurse', 'Nurse123')
     server.faults.add({ request: 'GET *provider', status: 500, times: 1 })
     expect(await reasonOf(logIn('doctor', 'Doctor123'))).toBe('COULD_NOT_GET_PROVIDER')
+    expect(server.hospital.sessions.size).toBe(0)
     loseServer()
     const { session, sessionService, offlineService } = await logIn('nurse', 'Nurse123')
     await sessionService.loadProviders()
@@ -105,20 +154,28 @@ describe('without the server', () => {
 })
 
 describe('the rights of the user', () => {
-  it('are asked for once after each login, and the device’s are used when there is no answer', async () => {
-    const { userService } = await logIn('nurse', 'Nurse123')
-    const account = server.hospital.accounts.find(({ username }) => username === 'nurse')
-    Object.assign(account ?? {}, { privileges: ['app:home'] })
+  it('are asked for once after each login, however the name was typed', async () => {
+    await logIn('Nurse', 'Nurse123')
+    Object.assign(accountOf('nurse') ?? {}, { privileges: ['app:home'] })
     server.journal.clear()
-    expect((await userService.getUser('nurse')).results[0]?.privileges?.length).toBeGreaterThan(1)
+    expect((await openPage().sessionService.loadCredentials()).privileges?.length).toBeGreaterThan(1)
     expect(server.journal.requests).toEqual([])
+    await logIn('nurse', 'Nurse123')
+    expect((await openPage().sessionService.loadCredentials()).privileges).toEqual([{ name: 'app:home', retired: false }])
+  })
 
-    const takeBack = server.faults.add({ request: 'GET *', status: 502 })
-    userService.expectNewRights()
-    expect((await userService.getUser('nurse')).results[0]?.privileges?.length).toBeGreaterThan(1)
-    takeBack()
-    const { session } = await logIn('nurse', 'Nurse123')
-    expect(session.currentUser?.privileges).toEqual([{ name: 'app:home', retired: false }])
+  it.each([
+    { request: 'GET */user', cut: true },
+    { request: 'GET */user', status: 200, body: '<html>Welcome</html>' },
+    { request: 'GET */user', status: 200, body: { results: [] } },
+    { request: 'GET */provider', status: 502 },
+  ])('and the provider stay the device’s when no new ones come: %j', async fault => {
+    await logIn('nurse', 'Nurse123')
+    server.faults.add(fault)
+    const { session, sessionService } = await logIn('nurse', 'Nurse123')
+    await sessionService.loadProviders()
+    expect(session.currentUser?.privileges.length).toBeGreaterThan(1)
+    expect(session.currentProvider?.name).toBe('Hema Rawal')
   })
 
   it.each([
@@ -132,14 +189,28 @@ describe('the rights of the user', () => {
       'accepted',
     ],
   ])('need an active provider: %j is %s', async (results, outcome) => {
+    await logIn('nurse', 'Nurse123')
     server.faults.add({ request: 'GET *provider', status: 200, body: { results } })
     expect(await reasonOf(logIn('nurse', 'Nurse123'))).toBe(outcome)
     expect(openPage().$zanvikCookieStore.get('zanvik.user')).toBe(outcome === 'accepted' ? 'nurse' : undefined)
+    server.faults.clear()
+    loseServer()
+    expect(await reasonOf(logIn('nurse', 'Nurse123'))).toBe(outcome)
+  })
+
+  it.each([
+    ['17-4 - Asha Rawal-Dhami', 'Asha Rawal-Dhami'],
+    ['nurse-Hema', 'Hema'],
+    ['nurse', undefined],
+  ])('come with the provider "%s", named %s', async (display, name) => {
+    server.faults.add({ request: 'GET *provider', status: 200, body: { results: [{ uuid: 'p', display }] } })
+    const { sessionService } = await logIn('nurse', 'Nurse123')
+    expect((await sessionService.loadProviders())?.results[0]?.name).toBe(name)
   })
 })
 
 describe('preferences', () => {
-  const favourites = (username: string) => server.hospital.accounts.find(one => one.username === username)?.userProperties.favouriteObsTemplates
+  const favourites = (username: string) => accountOf(username)?.userProperties.favouriteObsTemplates
   const saved = (username: string, names: string) => vi.waitFor(() => expect(favourites(username)).toBe(names))
 
   it('reach the server at every change, and the next page', async () => {
@@ -182,6 +253,16 @@ it('ends with a logout: the device stays known, the location too, and the next p
 
   localStorage.clear()
   expect(await reasonOf(openPage().authenticator.authenticateUser())).toBe('User not authenticated')
+})
+
+it.each([
+  ['a device keeps', true, 1],
+  ['the online client ends', false, 0],
+])('at a logout %s the session at the server', async (_, isOfflineApp, sessions) => {
+  const { navigation, sessionService, session } = await logIn('nurse', 'Nurse123')
+  await logOut({ navigation, sessionService, offlineService: { isOfflineApp: () => isOfflineApp } })
+  expect([session.currentUser, server.hospital.sessions.size]).toEqual([null, sessions])
+  expect(navigation.openPage).toHaveBeenCalledExactlyOnceWith('../home/index.html#/login')
 })
 
 it('ends when the server ends it', async () => {

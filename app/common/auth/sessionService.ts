@@ -6,7 +6,8 @@ import type { PageSession } from '../page/session'
 import type { Envelope, NamedRecord, Results } from '../records/common'
 import type { LoginInformation, ProviderRecord, UserRecord } from '../records/user'
 import type { Constants } from '../util/constants'
-import { LoginExchange, type SecondStep, type SessionAnswer, WRONG_LOGIN } from './loginExchange'
+import { LoginExchange, type SecondStep, type SessionAnswer } from './loginExchange'
+import { PreviousUser, type UserRecords } from './previousUser'
 import { SessionFailure } from './sessionFailure'
 import { User } from './user'
 import type { UserService } from './userService'
@@ -26,28 +27,37 @@ interface Services {
 const A_WEEK = { path: '/', expires: 7 }
 const isActive = ({ retired }: ProviderRecord) => !retired || retired === 'false'
 
+/** A record that is not to be had is an outcome to decide on; any other failure stays one. */
+function asNothing(failure: unknown): null {
+  if (failure instanceof SessionFailure) return null
+  throw failure
+}
+
 /** Who is logged in on this device. Pages hand the session on by cookies; each page loads its user anew. */
 export class SessionService {
   private readonly exchange: LoginExchange
+  private readonly previousUser: PreviousUser
+  /** The server has just let somebody in, whose rights may have changed since the device heard of them. */
+  private isLoginNew = false
 
   constructor(private readonly services: Services) {
     this.exchange = new LoginExchange(services)
+    this.previousUser = new PreviousUser(services)
   }
 
   /** Answers that the server wants a one-time password, or with a session. Fails with a `SessionFailure`. */
   async loginUser(username: string, password: string, location?: Place, oneTimePassword?: string): Promise<SessionAnswer | SecondStep> {
-    const { answer, isFromServer } = await this.exchange.begin({ username, password, oneTimePassword })
+    const { answer, isFromServer } = await this.exchange.createSession({ username, password, oneTimePassword })
     if ('firstFactAuthorization' in answer) return answer
-    if (answer.authenticated !== true) throw new SessionFailure(WRONG_LOGIN)
-    const { constants, $zanvikCookieStore, userService } = this.services
+    const { constants, $zanvikCookieStore } = this.services
     $zanvikCookieStore.put(constants.currentUser, username, A_WEEK)
     if (location) $zanvikCookieStore.put(constants.locationCookieName, { name: location.display, uuid: location.uuid }, A_WEEK)
-    if (isFromServer) userService.expectNewRights()
+    this.isLoginNew = isFromServer
     return answer
   }
 
   resendOTP(username: string, password: string): Promise<HttpAnswer> {
-    return this.exchange.resendOneTimePassword({ username, password })
+    return this.exchange.resendOneTimePassword(username, password)
   }
 
   async get(): Promise<Envelope<SessionAnswer | null>> {
@@ -56,15 +66,15 @@ export class SessionService {
 
   /** Makes the logged-in user the page's, from the server's records or the device's. Fails with a `SessionFailure`. */
   async loadCredentials(): Promise<UserRecord> {
-    const { $zanvikCookieStore, constants, pageEvents, session, userService } = this.services
-    const username = $zanvikCookieStore.get<string>(constants.currentUser)
-    if (!username) {
+    const { pageEvents, session, userService } = this.services
+    const { loginName } = this
+    if (!loginName) {
       await this.destroy()
       pageEvents.emit('event:auth-loginRequired')
       throw new SessionFailure('No User in session. Please login again.')
     }
-    const user = (await this.currentRecord(username)) ?? this.restorePrevious(username)
-    if (!user) return this.refuse('Could not get roles for the current user.')
+    const user = await this.userNamed(loginName).catch(failure => this.turnAway(failure))
+    this.isLoginNew = false
     session.currentUser = new User(userService.preferences.addTo(user), this.location?.name)
     void userService.preferences.send(user.uuid)
     pageEvents.emit('event:user-credentialsLoaded', user)
@@ -87,44 +97,64 @@ export class SessionService {
     session.currentProvider = null
   }
 
+  /** Never fails, and doesn't wait long. */
+  endServerSession(): Promise<void> {
+    return this.exchange.endSession()
+  }
+
   getLoginLocationUuid(): string | null {
     return this.location?.uuid ?? null
   }
 
-  changePassword(_userUuid: string, oldPassword: string, newPassword: string): Promise<HttpAnswer> {
-    return this.services.http.post(this.services.constants.passwordUrl, { oldPassword, newPassword }, { withCredentials: true })
+  /** From then on the new password, and only the new one, also opens the device without the server. */
+  async changePassword(_userUuid: string, oldPassword: string, newPassword: string): Promise<HttpAnswer> {
+    const { constants, http, offlineService } = this.services
+    const { loginName } = this
+    const answer = await http.post(constants.passwordUrl, { oldPassword, newPassword }, { withCredentials: true })
+    const lastLogin = offlineService.getItem<LoginInformation>(constants.LoginInformation)
+    if (lastLogin && lastLogin.username.toLowerCase() === loginName?.toLowerCase()) {
+      offlineService.setItem(constants.LoginInformation, { ...lastLogin, password: offlineService.encrypt(newPassword, constants.encryptionType.SHA3) })
+    }
+    return answer
+  }
+
+  private get loginName(): string | undefined {
+    return this.services.$zanvikCookieStore.get(this.services.constants.currentUser)
   }
 
   private get location(): { readonly name?: string; readonly uuid: string } | undefined {
     return this.services.$zanvikCookieStore.get(this.services.constants.locationCookieName)
   }
 
-  private async refuse(reason: string): Promise<never> {
-    await this.destroy()
-    throw new SessionFailure(reason)
+  /** The server is asked after a login there, or when the device doesn't know the user. */
+  private async userNamed(loginName: string): Promise<UserRecord> {
+    const previous = this.previousUser.find(loginName)
+    if (previous) this.services.userService.restore(previous)
+    if (previous && !this.isLoginNew) return previous.user
+
+    const records = (await this.recordsOf(loginName)) ?? previous
+    if (!records) throw new SessionFailure('Could not get roles for the current user.')
+    this.previousUser.keep(loginName, records)
+    return records.user
   }
 
-  /** The user of that name with an active provider; nothing when neither server nor device knows the user. */
-  private async currentRecord(username: string): Promise<UserRecord | undefined> {
-    const { offlineService, userService } = this.services
-    const users = await userService.getUser(username).catch(() => null)
-    const user = users?.results[0]
+  /** Nothing when the user's record is not to be had; fails for a user without an active provider. */
+  private async recordsOf(loginName: string): Promise<UserRecords | undefined> {
+    const { userService } = this.services
+    const asking = { anew: this.isLoginNew }
+    const user = (await userService.getUser(loginName, asking).catch(asNothing))?.results[0]
     if (!user) return undefined
-    const providers = await userService.getProviderForUser(user.uuid).catch(() => this.refuse('COULD_NOT_GET_PROVIDER'))
-    if (!providers.results.some(isActive)) return this.refuse('YOU_HAVE_NOT_BEEN_SETUP_PROVIDER')
-    offlineService.setItem('previousUserInfo', user)
-    offlineService.setItem('previousProviderData', providers)
-    return user
+    const providers = await userService.getProviderForUser(user.uuid, asking).catch(asNothing)
+    if (providers?.results.some(isActive)) return { user, providers }
+    // What the device knew before must not let this user in again.
+    this.previousUser.forget(loginName)
+    throw new SessionFailure(providers ? 'YOU_HAVE_NOT_BEEN_SETUP_PROVIDER' : 'COULD_NOT_GET_PROVIDER')
   }
 
-  /** Somebody else may have tried to log in since this user did, and left other records behind. */
-  private restorePrevious(username: string): UserRecord | undefined {
-    const { constants, offlineService, userService } = this.services
-    const user = offlineService.getItem<UserRecord>('previousUserInfo')
-    const lastLogin = offlineService.getItem<LoginInformation>(constants.LoginInformation)
-    const names = [user?.username, lastLogin?.username].map(name => name?.toLowerCase())
-    if (!user || !names.includes(username.toLowerCase())) return undefined
-    userService.restore(user, offlineService.getItem('previousProviderData'))
-    return user
+  /** Whoever is turned away leaves no session behind that the next person on this device could use. */
+  private async turnAway(failure: unknown): Promise<never> {
+    await this.destroy()
+    if (this.isLoginNew) await this.endServerSession()
+    throw failure
   }
 }

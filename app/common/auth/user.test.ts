@@ -11,6 +11,12 @@ it('begins with empty lists, which the server takes as texts', () => {
   expect(user.toContract().userProperties).toEqual({ favouriteObsTemplates: '', favouriteWards: '', recentlyViewedPatients: '[]' })
 })
 
+it.each(['null', '{"recentlyViewedPatients":"[{\\"uuid\\":\\"1"}', '{"recentlyViewedPatients":"{}"}'])('can work with the properties %s', properties => {
+  const user = new User({ ...record, userProperties: JSON.parse(properties) })
+  user.addToRecentlyViewed(patient('1'))
+  expect(user.recentlyViewedPatients).toEqual([patient('1')])
+})
+
 it('keeps favourites and the chosen language', () => {
   const user = new User({ ...record, userProperties: { favouriteObsTemplates: 'Vitals###History', theme: 'dark' } })
   user.toggleFavoriteObsTemplate('Vitals')
@@ -35,13 +41,12 @@ it('lists the patients seen last, newest first, each once', () => {
   expect(seen()).toBe('412')
   user.addToRecentlyViewed(patient('5'))
   expect(seen()).toBe('5412')
-  expect(new User({ ...record, userProperties: { recentlyViewedPatients: '[{"uuid":"1","na' } }).recentlyViewedPatients).toEqual([])
 })
 
 it.each([
-  [['nurse', 'a:b', undefined], 'nurse:a:b', 'latin1'],
+  [['nurse', 'a:b', ''], 'nurse:a:b', 'latin1'],
   [['nurse', 'été', '123456'], 'nurse:été:123456', 'latin1'],
-  [['नर्स', 'pw'], 'नर्स:pw', 'utf8'],
-] as const)('sends the credentials %j as %s in %s', (parts, text, encoding) => {
-  expect(basicCredentials(...parts)).toBe(`Basic ${Buffer.from(text, encoding).toString('base64')}`)
+  [['नर्स', 'pw', undefined], 'नर्स:pw', 'utf8'],
+] as const)('sends the credentials %j as %s in %s', ([username, password, oneTimePassword], text, encoding) => {
+  expect(basicCredentials({ username, password, oneTimePassword })).toBe(`Basic ${Buffer.from(text, encoding).toString('base64')}`)
 })

@@ -10,38 +10,44 @@ export interface ViewedPatient {
 
 const SEPARATOR = '###'
 const split = (text?: string) => (text ? text.split(SEPARATOR) : [])
-/** The server may have cut a long text short; the list starts anew then. */
+const toggle = (names: readonly string[], name: string) => (names.includes(name) ? names.filter(one => one !== name) : [...names, name])
+
 function readList(text?: string): readonly ViewedPatient[] {
   try {
-    return JSON.parse(text || '[]')
+    const patients = JSON.parse(text || '[]')
+    return Array.isArray(patients) ? patients : []
   } catch {
-    return []
+    return [] // The server may have cut a long text short; the list starts anew then.
   }
 }
 
-const toggle = (names: readonly string[], name: string) => (names.includes(name) ? names.filter(one => one !== name) : [...names, name])
-
 /** The logged-in user, with the preferences that screens edit. What is edited lasts only once it is saved. */
 export class User {
-  declare readonly uuid: string
-  declare readonly username: string
-  declare readonly person: UserRecord['person']
-  readonly privileges: readonly Privilege[] = []
-  userProperties: Readonly<Record<string, string>> = {}
+  readonly uuid: string
+  readonly username: string
+  readonly person: UserRecord['person']
+  readonly privileges: readonly Privilege[]
+  userProperties: Readonly<Record<string, string>>
   favouriteObsTemplates: readonly string[]
   favouriteWards: readonly string[]
   recentlyViewedPatients: readonly ViewedPatient[]
 
   constructor(
-    record: UserRecord,
+    { uuid, username, person, privileges, userProperties, ...otherFields }: UserRecord,
     /** Name of the login location. */
     readonly currentLocation?: string,
   ) {
-    Object.assign(this, record)
+    this.uuid = uuid
+    this.username = username
+    this.person = person
+    this.privileges = privileges ?? []
+    this.userProperties = userProperties ?? {}
     this.favouriteObsTemplates = split(this.userProperties.favouriteObsTemplates)
     this.favouriteWards = split(this.userProperties.favouriteWards)
     this.recentlyViewedPatients = readList(this.userProperties.recentlyViewedPatients)
     model(this)
+    // Only now: all models of a class must begin with the same fields.
+    Object.assign(this, otherFields)
   }
 
   /** The user as the server takes it. */

@@ -1,16 +1,21 @@
 import type { OfflineService } from '../offline/offlineService'
-import type { Http, HttpAnswer } from '../page/http'
+import { type Http, type HttpAnswer, HttpFailure } from '../page/http'
 import type { PageSession } from '../page/session'
 import type { Results } from '../records/common'
 import type { ProviderRecord, UserRecord } from '../records/user'
 import type { Constants } from '../util/constants'
 import { Preferences } from './preferences'
+import type { UserRecords } from './previousUser'
 import { SessionFailure } from './sessionFailure'
+import { timeLimit } from './timeLimit'
 import type { User } from './user'
 
 const REPRESENTATION = 'custom:(username,uuid,person:(uuid,),privileges:(name,retired),userProperties)'
-/** How long a page waits for an answer that the device can do without. */
-const PATIENCE = 5000
+
+interface Asking {
+  /** Ask the server even though the device has the record, which then serves only when no answer comes. */
+  readonly anew?: boolean
+}
 
 interface Services {
   readonly constants: Pick<Constants, 'userUrl' | 'providerUrl' | 'passwordPolicyUrl'>
@@ -19,53 +24,50 @@ interface Services {
   readonly session: PageSession<User>
 }
 
-/** The name in "superman - Clark Kent-Lane", the identifier being in front. */
-function providerName({ display = '' }: ProviderRecord): string | undefined {
-  const [, name] = /\s-\s+(.*)/.exec(display) ?? /-([^-]*)/.exec(display) ?? []
+/** The name in "17-4 - Asha Rawal-Dhami": the identifier stands in front, and both may hold hyphens. */
+function providerName({ display }: ProviderRecord): string | undefined {
+  const [, name] = /\s-\s(.*)/.exec(display ?? '') ?? /-([^-]*)/.exec(display ?? '') ?? []
   return name?.trim()
+}
+
+/** Nothing for a user who has no provider. */
+function withName(answer: Results<ProviderRecord>): Results<ProviderRecord> | null {
+  const [provider, ...others] = answer.results
+  return provider ? { ...answer, results: [{ ...provider, name: providerName(provider) }, ...others] } : null
 }
 
 /** The records of the user and the provider: the server's after a login, the device's from then on. */
 export class UserService {
   readonly preferences: Preferences
-  private readonly isOutdated = { user: false, provider: false }
 
   constructor(private readonly services: Services) {
     this.preferences = new Preferences(services)
   }
 
-  /** After a login at the server, rights may have changed: the next reads ask for them once more. */
-  expectNewRights(): void {
-    Object.assign(this.isOutdated, { user: true, provider: true })
-  }
-
-  async getUser(username: string): Promise<Results<UserRecord>> {
+  async getUser(username: string, { anew }: Asking = {}): Promise<Results<UserRecord>> {
     const stored = this.stored<UserRecord>('userData')
-    const [known] = stored?.results ?? []
-    if (stored && known?.username === username && !this.isOutdated.user) return stored
-    this.isOutdated.user = false
-    const isKnown = known?.username.toLowerCase() === username.toLowerCase()
-    const answer = await this.ask<UserRecord>(this.services.constants.userUrl, { username, v: REPRESENTATION }, isKnown)
+    const known = stored?.results[0]
+    if (stored && known?.username === username && !anew) return stored
+    const own = known?.username.toLowerCase() === username.toLowerCase() ? stored : null
+    const answer = await this.ask<UserRecord>(this.services.constants.userUrl, { username, v: REPRESENTATION }, timeLimit(own !== null))
     if (answer) return this.storeUser(answer, known)
-    if (stored && isKnown) return stored
+    if (own) return own
     throw new SessionFailure('Unable to get user data')
   }
 
   /** Of the user whom `getUser` has answered last. */
-  async getProviderForUser(uuid: string): Promise<Results<ProviderRecord>> {
+  async getProviderForUser(uuid: string, { anew }: Asking = {}): Promise<Results<ProviderRecord>> {
     const stored = this.stored<ProviderRecord>('providerData')
-    if (stored && !this.isOutdated.provider) return stored
-    this.isOutdated.provider = false
-    const answer = (await this.ask<ProviderRecord>(this.services.constants.providerUrl, { user: uuid }, stored !== null)) ?? stored
-    const [provider, ...others] = answer?.results ?? []
-    const named = provider ? { ...answer, results: [{ ...provider, name: providerName(provider) }, ...others] } : null
-    this.services.offlineService.setItem('providerData', named)
-    if (named) return named
+    if (stored && !anew) return stored
+    const answer = await this.ask<ProviderRecord>(this.services.constants.providerUrl, { user: uuid }, timeLimit(stored !== null))
+    const providers = answer ? withName(answer) : stored
+    this.services.offlineService.setItem('providerData', providers)
+    if (providers) return providers
     throw new SessionFailure('UNABLE_TO_GET_PROVIDER_DATA')
   }
 
-  /** Makes an earlier user of this device the one whom everything stored belongs to. */
-  restore(user: UserRecord, providers: Results<ProviderRecord> | null): void {
+  /** Makes a user's records the stored ones again: somebody who was turned away may have left theirs behind. */
+  restore({ user, providers }: UserRecords): void {
     this.services.offlineService.setItem('userData', { results: [user] })
     this.services.offlineService.setItem('providerData', providers)
   }
@@ -87,8 +89,8 @@ export class UserService {
   private storeUser(answer: Results<UserRecord>, known: UserRecord | undefined): Results<UserRecord> {
     const [user] = answer.results
     if (!user) return answer
-    this.services.offlineService.setItem('userData', answer)
     if (user.uuid !== known?.uuid) this.services.offlineService.setItem('providerData', null)
+    this.services.offlineService.setItem('userData', answer)
     this.preferences.forgetSent(user.uuid)
     return answer
   }
@@ -97,13 +99,14 @@ export class UserService {
     return this.services.offlineService.getItem(key)
   }
 
-  /** Nothing when the server gives no answer to go by. */
-  private async ask<T>(url: string, params: Record<string, string>, isDispensable: boolean): Promise<Results<T> | null> {
+  /** Nothing when the server gives no answer to go by: the caller falls back on what the device has, or says what is missing. */
+  private async ask<T>(url: string, params: Record<string, string>, timeout: number): Promise<Results<T> | null> {
     try {
-      const timeout = isDispensable ? PATIENCE : undefined
-      return (await this.services.http.get<Results<T>>(url, { params, timeout, withCredentials: true })).data
-    } catch {
-      return null // The caller falls back on what the device has, or says what is missing.
+      const { data } = await this.services.http.get<Results<T> | null>(url, { params, timeout, fresh: true, withCredentials: true })
+      return Array.isArray(data?.results) ? data : null
+    } catch (failure) {
+      if (failure instanceof HttpFailure) return null
+      throw failure
     }
   }
 }

@@ -4,6 +4,7 @@ import type { KeyValueStorage } from '../page/storage'
 import type { SchedulerStage } from '../records/sync'
 import type { LoginInformation, PasswordDigest } from '../records/user'
 import type { Constants } from '../util/constants'
+import { platform } from '../util/platform'
 import { passwordDigest } from './passwordDigest'
 
 interface Services {
@@ -21,12 +22,13 @@ export class OfflineService {
     return this.services.$zanvikCookieStore.get(this.services.constants.platform)
   }
 
-  setAppPlatform(platform: string): void {
-    this.services.$zanvikCookieStore.put(this.services.constants.platform, platform, { path: '/', expires: 365 })
+  setAppPlatform(platformType: string): void {
+    this.services.$zanvikCookieStore.put(this.services.constants.platform, platformType, { path: '/', expires: 365 })
   }
 
+  /** Whether the app keeps records on the device: all but the online client do. */
   isOfflineApp(): boolean {
-    return true
+    return platform !== 'web'
   }
 
   isAndroidApp(): boolean {
@@ -50,7 +52,7 @@ export class OfflineService {
 
   getItem<T = unknown>(key: string): T | null {
     const text = this.services.storage.getItem(key)
-    return text ? JSON.parse(text) : (text as null)
+    return text && JSON.parse(text)
   }
 
   setItem(key: string, value: unknown): void {

@@ -55,6 +55,12 @@ describe('the HTTP client', () => {
     expect(sent[0]?.withCredentials).toBe(sends)
   })
 
+  it('doesn’t take a request that cannot be made for a missing network', async () => {
+    const { http, sent } = serverThat(200)
+    await expect(http.post('/x', { dose: 1n })).rejects.toThrow(TypeError)
+    expect(sent).toEqual([])
+  })
+
   it('encodes what goes into an address', () => {
     expect(withQuery('/find?v=full', { q: 'a&b=c/ü', ids: ['1', '2'], none: null, absent: undefined })).toBe('/find?v=full&q=a%26b%3Dc%2F%C3%BC&ids=1&ids=2')
   })

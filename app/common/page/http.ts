@@ -1,4 +1,4 @@
-import axios, { type AxiosAdapter, type AxiosInstance } from 'axios'
+import axios, { type AxiosAdapter, type AxiosError, type AxiosInstance } from 'axios'
 
 export type QueryValue = string | number | boolean | null | undefined
 
@@ -12,6 +12,8 @@ export interface RequestOptions {
   readonly timeout?: number
   /** Milliseconds in which something must arrive or leave. A large file on a slow connection may take as long as it needs. */
   readonly patience?: number
+  /** The server itself must answer, never a cache. */
+  readonly fresh?: boolean
   /** The answer is text that must not be decoded: a script, a template. */
   readonly asText?: boolean
   /** The answer is a picture or another file, given as a `Blob`. */
@@ -53,13 +55,13 @@ function decode(text: unknown): unknown {
   }
 }
 
-const pair = (name: string, value: QueryValue) => `${encodeURIComponent(name)}=${encodeURIComponent(String(value))}`
+function pairs(name: string, values: readonly QueryValue[]): string[] {
+  return values.filter(value => value !== null && value !== undefined).map(value => `${encodeURIComponent(name)}=${encodeURIComponent(value)}`)
+}
 
 export function withQuery(url: string, params: RequestOptions['params'] = {}): string {
   const query = Object.entries(params)
-    .flatMap(([name, value]) => [value].flat().map(one => [name, one] as const))
-    .filter(([, value]) => value !== null && value !== undefined)
-    .map(([name, value]) => pair(name, value as QueryValue))
+    .flatMap(([name, value]) => pairs(name, [value].flat()))
     .join('&')
   return query ? `${url}${url.includes('?') ? '&' : '?'}${query}` : url
 }
@@ -118,7 +120,7 @@ export class Http {
         method,
         url: address,
         data,
-        headers: { ...this.pageHeaders, ...options.headers },
+        headers: { ...this.pageHeaders, ...(options.fresh && { 'Cache-Control': 'no-cache' }), ...options.headers },
         timeout: options.timeout ?? 0,
         ...progress.settings,
         responseType: options.asFile ? 'blob' : 'text',
@@ -130,14 +132,14 @@ export class Http {
         header: name => (answer.headers[name.toLowerCase()] as string | undefined) ?? null,
       }
     } catch (failure) {
-      throw this.report(failure, address, data)
+      // A request that could not even be made is a fault of ours, and must not pass for a missing network.
+      throw axios.isAxiosError(failure) ? this.report(failure, address, data) : failure
     } finally {
       progress.end()
     }
   }
 
-  private report(reason: unknown, address: string, sent: unknown): HttpFailure {
-    const response = axios.isAxiosError(reason) ? reason.response : undefined
+  private report({ response }: AxiosError, address: string, sent: unknown): HttpFailure {
     const failure = new HttpFailure(response?.status ?? NO_ANSWER, decode(response?.data), address, sent)
     for (const listener of this.failureListeners) listener(failure)
     return failure
