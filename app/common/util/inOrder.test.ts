@@ -9,8 +9,7 @@ function numbers(last: number) {
   const items = (async function* () {
     for (let number = 1; number <= last; number++) yield number
   })()
-  const work = (number: number) =>
-    new Promise<string>((resolve, reject) => open.set(number, { answer: () => resolve(`${number}`), fail: () => reject(number) }))
+  const work = (number: number) => new Promise<number[]>((resolve, reject) => open.set(number, { answer: () => resolve([number]), fail: () => reject(number) }))
   const finish = async (...which: number[]) => {
     for (const number of which) open.get(number)?.answer()
     await settled()
@@ -46,18 +45,26 @@ it('stores everything before a failure and nothing after it', async () => {
   expect([groups, open.size]).toEqual([['1'], 3])
 })
 
-it('waits for the store when it falls behind, and ends when the store fails', async () => {
+it('goes only so far ahead of an item that takes long', async () => {
+  const { items, work, open, finish } = numbers(6)
+  const groups: string[] = []
+  const all = inOrder(items, work, async group => groups.push(group.join()), { lanes: 2, ahead: 4 })
+  await settled()
+  for (const number of [2, 3, 4, 5]) await finish(number)
+  expect([...open.keys()]).toEqual([1, 2, 3, 4])
+  for (const number of [1, 5, 6]) await finish(number)
+  await all
+  expect(groups).toEqual(['1,2,3,4', '5', '6'])
+})
+
+it('waits for the store when it falls behind, and stores nothing more once it has failed', async () => {
   const { items, work, open, finish } = numbers(9)
   const stores: (() => void)[] = []
   const store = () => new Promise((_, reject) => stores.push(() => reject(new Error('full'))))
   const all = expect(inOrder(items, work, store, { lanes: 2, ahead: 3 })).rejects.toThrow('full')
   await settled()
   for (let number = 1; number <= 9; number++) await finish(number)
-  expect([open.size, stores.length]).toEqual([6, 1])
-  while (stores.length) {
-    stores.pop()?.()
-    await finish(...open.keys())
-  }
+  stores[0]?.()
   await all
-  expect(open.size).toBeLessThan(9)
+  expect([open.size, stores.length]).toEqual([3, 1])
 })

@@ -3,7 +3,7 @@ import { oneAtATime } from './oneAtATime'
 interface Width {
   /** How many items are worked on at a time. */
   readonly lanes: number
-  /** How many items the work may be ahead of what is stored. */
+  /** How many items may have been begun and not yet stored. No group is larger. */
   readonly ahead: number
 }
 
@@ -11,37 +11,52 @@ interface Width {
  * Works on several items at a time and stores the results in the items' order, as many together as are ready.
  * A failure ends the work; everything before it is stored first, nothing after it is.
  */
-export async function inOrder<T, R>(
+export async function inOrder<T, R extends object>(
   items: Iterator<T> | AsyncIterator<T>,
   work: (item: T) => Promise<R>,
   store: (results: readonly R[]) => Promise<unknown>,
   { lanes, ahead }: Width,
 ): Promise<void> {
-  const done = new Map<number, R>()
+  const results = new Map<number, R>()
   const failures: unknown[] = []
+  const resting: (() => void)[] = []
   let taken = 0
   let stored = 0
+  let isOver = false
 
-  const storeReady = oneAtATime(async () => {
-    const ready: R[] = []
-    while (done.has(stored + ready.length)) ready.push(done.get(stored + ready.length) as R)
-    if (!ready.length) return
-    await store(ready)
-    for (const _ of ready) done.delete(stored++)
-  })
-
-  const lane = async () => {
-    while (!failures.length) {
-      const place = taken++
-      const item = await items.next()
-      if (item.done) return
-      done.set(place, await work(item.value))
-      const storing = storeReady().catch(failure => failures.push(failure))
-      if (place - stored > ahead) await storing
-    }
+  const wakeLanes = () => {
+    for (const wake of resting.splice(0)) wake()
+  }
+  const end = (...reasons: unknown[]) => {
+    failures.push(...reasons)
+    isOver = true
+    wakeLanes()
   }
 
-  await Promise.all(Array.from({ length: lanes }, () => lane().catch(failure => failures.push(failure))))
-  await storeReady().catch(failure => failures.push(failure))
+  // A group that fails leaves a gap in `results`, which nothing behind it passes.
+  const storeReady = oneAtATime(async () => {
+    const ready: R[] = []
+    for (let next = results.get(stored); next; next = results.get(stored + ready.length)) {
+      results.delete(stored + ready.length)
+      ready.push(next)
+    }
+    if (ready.length) await store(ready)
+    stored += ready.length
+  })
+
+  const workOnNext = async () => {
+    const place = taken++
+    const item = await items.next()
+    if (item.done) return end()
+    results.set(place, await work(item.value))
+    storeReady().then(wakeLanes, end)
+  }
+
+  const lane = async () => {
+    while (!isOver) await (taken - stored < ahead ? workOnNext().catch(end) : new Promise<void>(wake => resting.push(wake)))
+  }
+
+  await Promise.all(Array.from({ length: lanes }, lane))
+  await storeReady()
   if (failures.length) throw failures[0]
 }

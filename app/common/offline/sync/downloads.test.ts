@@ -2,6 +2,7 @@
 
 import { beforeEach, describe, expect, it } from 'vitest'
 import type { NearServer } from '../../../../sandbox/server/adapter'
+import { synchronise } from './syncOutcome'
 import { type DevicePage, TestDevice } from './testDevice'
 
 interface Answer {
@@ -62,6 +63,12 @@ describe('configuration', () => {
     await page.offlineConfigInitialization()
     expect(requests).toHaveLength(3)
     expect([await device.store.getAllLogs(), device.storage.getItem('schedulerInterval')]).toMatchObject([[{ responseStatus: 404 }], '900000'])
+  })
+
+  it('ends well, without the remaining modules, at a success that brings nothing', async () => {
+    answers = () => ({ status: 204 })
+    await page.offlineConfigInitialization()
+    expect([asked(), await device.store.getConfig('home')]).toEqual([['home.json'], undefined])
   })
 
   it('ends at once without a connection', async () => {
@@ -169,6 +176,28 @@ describe('the event log', () => {
     expect(shown()).toContain('dbNameCondition.json is not present in config')
   })
 
+  it('is read for one login location by a device that is told "false"', async () => {
+    await prepared(['transactionalData'])
+    answers = path => ({ body: path.endsWith('/category') ? '[]' : 'false' })
+    await page.offlineSyncService.sync(false)
+    expect([page.offlineService.getItem('allowMultipleLoginLocation'), requests.length]).toEqual([false, 2])
+  })
+
+  it('keeps the filters that a login in another window adds while it is read', async () => {
+    await prepared(['patient'])
+    device.logIn('nurse', 'hema', { uuid: 'clinic' })
+    let login: Promise<void> | undefined
+    answers = path => {
+      if (path.includes('/markers/')) return { body: '{"patient":["w3"]}' }
+      if (path.endsWith('/category')) return { body: '["patient"]' }
+      login ??= device.openPage().offlineLocationInitialization()
+      return requests.length < 60 ? events({ uuid: `e${requests.length}`, category: 'news', object: '/news' }) : events()
+    }
+    await synchronise(page, () => page.offlineSyncService.sync(false).then(() => 'succeeded'))
+    await login
+    expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: 'e59', filters: ['w 1', 'w&2', 'w3'] })
+  })
+
   it('passes over events of unknown kinds, and encodes what it is asked by', async () => {
     await prepared(['forms'])
     answers = path => (path.includes('uuid=') ? events() : events({ uuid: 'e1', category: 'news', object: '/news' }))
@@ -192,11 +221,5 @@ describe('the event log', () => {
     answers = () => events({ uuid: 'e1', category: 'news', object: '/news' }, { category: 'news', object: '/news' })
     await expect(page.offlineSyncService.sync(false)).rejects.toThrow('Can not override last read event for category - forms')
     expect((await device.store.getMarker('forms'))?.lastReadEventUuid).toBe('e1')
-  })
-
-  it('fails without a marker, and on a device that was never prepared', async () => {
-    await expect(page.offlineSyncService.sync(false)).rejects.toThrow()
-    page.offlineService.setItem('eventLogCategories', ['forms'])
-    await expect(page.offlineSyncService.sync(false)).rejects.toThrow('forms')
   })
 })

@@ -39,7 +39,13 @@ export class LoggingService {
       const uuid = uuids.generateUuid()
       const dbName = storeOf(this.services).getCurrentDbName()
       if (!dbName) throw new Error('No patient database is open')
-      await eventQueue.saveAndQueue({ type: 'Error', uuid, dbName }, () => offlineLoggingService.log(uuid, ...row))
+      let written: Promise<unknown> | undefined
+      const writeOnce = () => {
+        written ??= offlineLoggingService.log(uuid, ...row)
+        return written
+      }
+      // When the queue itself is what fails, the row can still be read on the device.
+      await eventQueue.saveAndQueue({ type: 'Error', uuid, dbName }, writeOnce).finally(writeOnce)
     } catch (failure) {
       diagnosticLog('A failure could not be logged', failure)
     }

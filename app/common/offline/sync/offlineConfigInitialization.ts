@@ -5,12 +5,13 @@ import type { Constants } from '../../util/constants'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { OfflineService } from '../offlineService'
 import { type StoreChoice, storeOf } from '../store/storeOf'
-import { askForChanged } from './download'
+import { askForChanged, logErrorAnswer } from './download'
 import type { LoggingService } from './loggingService'
 
 const SCREEN_MODULES = ['home', 'registration', 'clinical']
 export const DATABASE_RULE = 'dbNameCondition'
-const DEFAULT_INTERVAL = 900_000
+/** Milliseconds between two periodic synchronisations, unless the configuration says otherwise. */
+export const DEFAULT_INTERVAL = 900_000
 
 interface DownloadServices extends StoreChoice {
   readonly constants: Pick<Constants, 'baseUrl'>
@@ -58,5 +59,5 @@ async function passOver(services: Services, module: string, failure: unknown): P
     services.pageEvents.emit('schedulerStage', null, true)
     throw failure
   }
-  if (failure.status >= 400) await services.loggingService.logSyncError(failure.url, failure.status, failure.data)
+  await logErrorAnswer(services.loggingService, failure)
 }

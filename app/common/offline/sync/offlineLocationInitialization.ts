@@ -1,8 +1,10 @@
 import type { LoginInformation, ProviderRecord } from '../../records/user'
+import { allEnded } from '../../util/allEnded'
 import type { Constants } from '../../util/constants'
 import type { OfflineService } from '../offlineService'
 import { type StoreChoice, storeOf } from '../store/storeOf'
 import type { EventLogService } from './eventLogService'
+import { inTurn } from './inTurn'
 import { loginLocationAddress } from './loginLocationAddress'
 
 interface Services extends StoreChoice {
@@ -20,7 +22,8 @@ export const offlineLocationInitialization = (services: Services) => async (): P
   const address = await loginLocationAddress(services, location)
   const categories = await eventLogService.getEventCategoriesToBeSynced()
   const { data: filters } = await eventLogService.getFilterForCategoryAndLoginLocation(provider.uuid, address, location.uuid)
-  await Promise.all(Object.entries(filters).map(([category, values]) => addFilters(services, category, values)))
+  // A download in another window would write its markers back without the new filters.
+  await inTurn(() => allEnded(Object.entries(filters).map(([category, values]) => addFilters(services, category, values))))
   // Last, because a device that has them counts as prepared.
   offlineService.setItem('eventLogCategories', categories.data)
 }

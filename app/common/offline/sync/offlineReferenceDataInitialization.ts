@@ -4,7 +4,7 @@ import type { PageEvents } from '../../page/pageEvents'
 import type { Constants } from '../../util/constants'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import { type StoreChoice, storeOf } from '../store/storeOf'
-import { askForChanged } from './download'
+import { askForChanged, logErrorAnswer } from './download'
 import type { LoggingService } from './loggingService'
 
 /** Answers that are text, whatever they look like. */
@@ -47,9 +47,9 @@ async function downloadItem(services: Services, path: string, key: string): Prom
 /** The stored copy stays when it is current or the new one cannot be stored. Any other trouble ends the download. */
 async function passOver(services: Services, key: string, failure: unknown): Promise<void> {
   if (!(failure instanceof HttpFailure)) return diagnosticLog(`The reference data ${key} could not be stored`, failure)
-  const { status, url, data } = failure
+  const { status } = failure
   if (status !== NO_ANSWER && status < 400) return
-  if (status >= 400) await services.loggingService.logSyncError(url, status, data)
+  await logErrorAnswer(services.loggingService, failure)
   const { networkError, openmrsServerError } = services.constants.offlineErrorMessages
   const message = status === NO_ANSWER ? networkError : status >= 500 ? openmrsServerError : undefined
   if (message) services.messagingService.showMessage('error', message)

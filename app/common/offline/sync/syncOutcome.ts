@@ -2,6 +2,7 @@ import type { Clock } from '../../page/clock'
 import { NO_ANSWER } from '../../page/http'
 import type { PageEvents } from '../../page/pageEvents'
 import type { SyncOutcome, SyncResult } from '../../records/sync'
+import { inTurn } from './inTurn'
 
 const OUTCOME = 'syncOutcome'
 const FROM_BEST_TO_WORST: readonly SyncResult[] = ['succeeded', 'offline', 'failed']
@@ -24,8 +25,10 @@ interface Services {
   readonly pageEvents: PageEvents
 }
 
-/** Carries out one synchronisation and keeps how it went. A failure is passed on. */
-export async function recordOutcome({ clock, offlineService, pageEvents }: Services, run: () => Promise<SyncResult>): Promise<void> {
+/** Carries out one synchronisation when its turn has come, and keeps and tells how it went. A failure is passed on. */
+export const synchronise = (services: Services, run: () => Promise<SyncResult>): Promise<void> => inTurn(() => recordOutcome(services, run))
+
+async function recordOutcome({ clock, offlineService, pageEvents }: Services, run: () => Promise<SyncResult>): Promise<void> {
   const startedAt = clock.now().toISOString()
   offlineService.setItem(OUTCOME, { startedAt } satisfies SyncOutcome)
   const end = (result: SyncResult) => {

@@ -63,6 +63,21 @@ it('does not begin a run while the last one goes on', async () => {
   expect(stages).toEqual(['STAGE 0', 'STAGE 1', 'STAGE 2', 'null'])
 })
 
+it('lets the run of the button wait for the periodic one, so that each is told from its beginning to its end', async () => {
+  page.schedulerService.sync({ delay: 1000, repeat: 0 })
+  page.schedulerService.sync(page.constants.syncButtonConfiguration)
+  await afterTime(1000)
+  await nextEnd()
+  expect(stages).toEqual(['STAGE 0', 'STAGE 1', 'STAGE 2', 'null', 'STAGE 0', 'STAGE 1', 'STAGE 2', 'null'])
+})
+
+it('does not count a run as a success that was paused on its way', async () => {
+  page.schedulerService.sync()
+  page.pageEvents.on('schedulerStage', stage => stage === 'STAGE 1' && page.schedulerService.jobs[0]?.pause())
+  expect(await afterTime(900_000)).toMatchObject({ result: 'failed' })
+  expect([stages, running(), page.offlineService.getItem('lastSyncTime')]).toEqual([['STAGE 0', 'STAGE 1', 'null'], 0, null])
+})
+
 it('keeps one periodic job when listeners start it anew during the broadcast', async () => {
   page.pageEvents.on('schedulerStage', (_, restart) => {
     if (!restart) return
@@ -82,11 +97,20 @@ it('keeps one periodic job when listeners start it anew during the broadcast', a
   expect(stages[0]).toBe('STAGE 0')
 })
 
-it('goes on after a stage that failed, and says so in the end', async () => {
-  answers = path => (path.includes('idgen') ? { status: 500 } : undefined)
+it.each<[string, unknown, string]>([
+  ['refused reference data', [], 'idgen'],
+  ['no categories', null, 'nothing'],
+  ['a category without a marker', ['forms'], 'nothing'],
+  ['a failed request for the new categories', ['transactionalData'], '/category'],
+])('ends a run as failed after %s, and goes on with the next', async (_, categories, refused) => {
+  page.offlineService.setItem('eventLogCategories', categories)
+  answers = path => (path.includes(refused) ? { status: 500 } : undefined)
   page.schedulerService.sync({ delay: 1000, repeat: 2 })
   expect(await afterTime(1000)).toMatchObject({ result: 'failed' })
-  answers = () => undefined
+  expect([stages.at(-1), page.offlineService.getItem('lastSyncTime')]).toEqual(['null', null])
+
+  page.offlineService.setItem('eventLogCategories', [])
+  answers = path => (path.includes('offlineMetadata') ? { status: 500 } : undefined)
   expect(await afterTime(1000)).toMatchObject({ result: 'succeeded' })
 })
 

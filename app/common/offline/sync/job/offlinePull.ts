@@ -2,7 +2,7 @@ import type { Clock } from '../../../page/clock'
 import type { PageEvents } from '../../../page/pageEvents'
 import type { OfflineService } from '../../offlineService'
 import type { OfflineSyncService } from '../pull/offlineSyncService'
-import { recordOutcome } from '../syncOutcome'
+import { synchronise } from '../syncOutcome'
 
 interface Services {
   readonly clock: Clock
@@ -23,7 +23,7 @@ export const offlinePull =
       await services.offlineSyncInitialization(isInitial)
       return 'succeeded' as const
     }
-    await (isInitial ? recordOutcome(services, pull) : pull())
+    await (isInitial ? synchronise(services, pull) : pull())
   }
 
 export const offlineSyncInitialization = (services: { readonly offlineSyncService: Pick<OfflineSyncService, 'sync'> }) => (isInitial: boolean) =>

@@ -5,7 +5,8 @@ import type { SchedulerStage, SyncResult } from '../../../records/sync'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import { shareCall } from '../../../util/shareCall'
 import type { OfflineService } from '../../offlineService'
-import { recordOutcome, resultOf, worstOf } from '../syncOutcome'
+import { DEFAULT_INTERVAL } from '../offlineConfigInitialization'
+import { resultOf, synchronise, worstOf } from '../syncOutcome'
 import type { AppUpdateService } from './appUpdateService'
 import { MultiStageWorker } from './multiStageWorker'
 import type { scheduledJob } from './scheduledJob'
@@ -27,8 +28,6 @@ interface Services {
   readonly scheduledJob: ReturnType<typeof scheduledJob>
 }
 
-const DEFAULT_INTERVAL = 900_000
-
 /** Starts a job that looks for a compulsory update, sends what waits and then brings the device up to date. */
 export const scheduledSync = (services: Services) => (configuration?: SyncConfiguration) => {
   const worker = new MultiStageWorker()
@@ -37,7 +36,12 @@ export const scheduledSync = (services: Services) => (configuration?: SyncConfig
     worker.addStage({
       execute: async () => {
         services.pageEvents.emit('schedulerStage', name)
-        results.push(await work().catch(failure => reportStage(name, failure)))
+        try {
+          results.push(await work())
+        } catch (failure) {
+          diagnosticLog(`${name} of the synchronisation failed`, failure)
+          results.push(resultOf(failure))
+        }
       },
     })
   addStage('STAGE 0', () => checkForUpdate(services, worker))
@@ -49,20 +53,17 @@ export const scheduledSync = (services: Services) => (configuration?: SyncConfig
 
   const run = async () => {
     results = []
-    await worker.execute()
-    return worstOf(...results)
+    const isWhole = await worker.execute()
+    const result = worstOf(...results)
+    // A run that was paused from outside has left stages undone.
+    return result === 'succeeded' && !isWhole ? 'failed' : result
   }
   // A run that takes longer than the interval is not overtaken by the next.
-  const execute = shareCall(() => recordOutcome(services, run))
+  const execute = shareCall(() => synchronise(services, run))
   const { delay, repeat } = configuration ?? { delay: services.offlineService.getItem<number>('schedulerInterval') || DEFAULT_INTERVAL, repeat: 0 }
   const job = services.scheduledJob.create({ worker: { execute, pause: () => worker.pause() }, interval: delay, count: repeat })
   job.start()
   return job
-}
-
-function reportStage(name: SchedulerStage, failure: unknown): SyncResult {
-  diagnosticLog(`${name} of the synchronisation failed`, failure)
-  return resultOf(failure)
 }
 
 /** Without a connection, or with an app that the server no longer understands, the other stages have to wait. */

@@ -4,9 +4,12 @@ import type { PullServices } from './pullServices'
 
 /** The events of a category after its marker, page by page. */
 export class EventFeed {
+  /** The last event that was handed out. */
   last: string | null
   /** Why a page could not be had. */
-  failure: unknown
+  pageFailure: unknown
+  /** How many events the progress still counts on, beyond those handed out. */
+  private announced = 0
 
   constructor(
     private readonly services: PullServices,
@@ -16,29 +19,36 @@ export class EventFeed {
   }
 
   async *events(): AsyncGenerator<LogEvent> {
-    const category = this.marker.markerName
-    let read = 0
-    for (;;) {
-      const { events, pendingEventsCount } = await this.nextPage()
-      if (!events?.length) return
-      this.services.initSyncInfo.expect(category, pendingEventsCount ?? events.length, read)
-      const before = this.last
-      for (const event of events) {
-        if (!event.uuid && this.last) throw new Error(`Event identifier is null or undefined. Can not override last read event for category - ${category}`)
-        this.last = event.uuid ?? null
-        read++
-        yield event
-      }
-      if (this.last === before) return
-    }
+    let start: string | null
+    // A page of events without identifiers leads to no next one: it would be answered again for ever.
+    do {
+      start = this.last
+      for (const event of await this.nextPage()) yield this.pass(event)
+    } while (this.last !== start)
   }
 
-  private async nextPage(): Promise<EventPage> {
+  private pass(event: LogEvent): LogEvent {
+    const { markerName } = this.marker
+    if (!event.uuid && this.last) throw new Error(`Event identifier is null or undefined. Can not override last read event for category - ${markerName}`)
+    this.last = event.uuid ?? null
+    return event
+  }
+
+  private async nextPage(): Promise<readonly LogEvent[]> {
+    const page = await this.ask()
+    const events = page?.events ?? []
+    const left = events.length && Math.max(events.length, page?.pendingEventsCount ?? 0)
+    this.services.initSyncInfo.expectMore(this.marker.markerName, left - this.announced)
+    this.announced = left - events.length
+    return events
+  }
+
+  private async ask(): Promise<EventPage | null | undefined> {
     const { markerName, filters } = this.marker
     try {
-      return (await this.services.eventLogService.getEventsFor(markerName, { filters, lastReadEventUuid: this.last })).data ?? {}
+      return (await this.services.eventLogService.getEventsFor(markerName, { filters, lastReadEventUuid: this.last })).data
     } catch (failure) {
-      this.failure = failure
+      this.pageFailure = failure
       throw failure
     }
   }

@@ -1,49 +1,40 @@
-import type { EncounterTransaction, VisitRecord } from '../../../records/encounter'
+import type { EncounterTransaction } from '../../../records/encounter'
 import type { ConceptRecord, FormRecord } from '../../../records/metadata'
 import type { PatientRecord } from '../../../records/patient'
 import type { GroupedWrite } from '../../store/localStore'
-import type { LogEvent } from '../eventLogService'
+import { visitOf } from '../visitOf'
 import { grouped } from './groupedWrite'
-import { type KnownTypes, preparePatient } from './preparePatient'
-
-export interface ObjectContext {
-  readonly types: KnownTypes
-  /** The first identifier in the path of the object. */
-  readonly uuid: string
-  visitOf(encounter: EncounterTransaction): Promise<VisitRecord | undefined>
-}
+import { preparePatient } from './preparePatient'
+import type { Pull } from './pullServices'
 
 interface ObjectKind<T> {
   /** The identifier that the push event of such a record has, when this device can change it. */
   recordUuid?(object: T): string
-  writes(object: T, context: ObjectContext): readonly GroupedWrite[] | Promise<readonly GroupedWrite[]>
+  /** `uuid` is the first identifier in the object's path. */
+  writes(object: T, pull: Pull, uuid: string): readonly GroupedWrite[] | Promise<readonly GroupedWrite[]>
 }
 
-const patient: ObjectKind<PatientRecord> = {
-  recordUuid: object => object.uuid,
-  writes: (object, { types }) => [grouped('createPatient', { patient: preparePatient(object, types) })],
-}
+export const patientWrites = (patient: PatientRecord, { types }: Pull) => [grouped('createPatient', { patient: preparePatient(patient, types) })]
+
+const patient: ObjectKind<PatientRecord> = { recordUuid: ({ uuid }) => uuid, writes: patientWrites }
 
 const encounter: ObjectKind<EncounterTransaction> = {
-  recordUuid: object => object.encounterUuid,
-  writes: async (object, { visitOf }) => {
-    const visit = await visitOf(object)
+  recordUuid: ({ encounterUuid }) => encounterUuid,
+  writes: async (object, { services }) => {
+    const visit = await visitOf(services, object)
     return [grouped('insertEncounterData', object), ...(visit ? [grouped('insertVisitData', visit)] : [])]
   },
 }
 
-const labResults: ObjectKind<unknown> = { writes: (results, { uuid }) => [grouped('insertLabOrderResults', uuid, results)] }
+const labResults: ObjectKind<unknown> = { writes: (results, _, patientUuid) => [grouped('insertLabOrderResults', patientUuid, results)] }
 const concept: ObjectKind<ConceptRecord> = { writes: object => [grouped('insertConceptAndUpdateHierarchy', { results: [object] })] }
 const address: ObjectKind<Readonly<Record<string, unknown>>> = { writes: entry => [grouped('insertAddressHierarchy', entry)] }
 const form: ObjectKind<FormRecord> = { writes: object => [grouped('insertForm', object)] }
 
-const SHARED_ENCOUNTER = 'SHREncounter'
-
-/** How the object of an event is stored, by the event's category. Events of any other category only count as read. */
-const kinds = new Map<string, ObjectKind<never>>([
+const kinds = new Map<string, ObjectKind<unknown>>([
   ['patient', patient],
   ['Encounter', encounter],
-  [SHARED_ENCOUNTER, encounter],
+  ['SHREncounter', encounter],
   ['LabOrderResults', labResults],
   ['offline-concepts', concept],
   ['addressHierarchy', address],
@@ -51,11 +42,5 @@ const kinds = new Map<string, ObjectKind<never>>([
   ['forms', form],
 ])
 
-export const kindOf = (category: string) => kinds.get(category) as ObjectKind<unknown> | undefined
-
-/** Where the object of an event is read. The path comes from outside and must not be able to name another server. */
-export function pathOf({ category, object }: LogEvent, uuid: string, encounterPath: string): string {
-  if (category === SHARED_ENCOUNTER) return `${encounterPath}${uuid}?includeAll=true`
-  if (!/^\/[^/\\\s]/.test(object)) throw new Error(`An event names no path of the server: ${object}`)
-  return object
-}
+/** How the object of an event is stored, by the event's category. Events of any other category only count as read. */
+export const kindOf = (category: string) => kinds.get(category)

@@ -16,11 +16,11 @@ export class InitSyncInfo {
   }
 
   get savedEvents(): number {
-    return this.sum(({ savedEventsCount }) => savedEventsCount)
+    return Object.values(this.categories).reduce((sum, { savedEventsCount }) => sum + savedEventsCount, 0)
   }
 
   get totalEvents(): number {
-    return this.sum(({ savedEventsCount, pendingEventsCount }) => savedEventsCount + pendingEventsCount)
+    return Object.values(this.categories).reduce((sum, { pendingEventsCount }) => sum + pendingEventsCount, this.savedEvents)
   }
 
   begin(categories: readonly string[]): void {
@@ -28,28 +28,18 @@ export class InitSyncInfo {
     this.showSyncInfo = true
   }
 
-  /** The server has told how many events are left; `read` of them are here already, stored or not. */
-  expect(category: string, left: number, read: number): void {
-    this.change(category, progress => ({ ...progress, pendingEventsCount: left + read - progress.savedEventsCount }))
-  }
-
+  /** A negative count takes back what the server announced and did not bring. */
   expectMore(category: string, count: number): void {
-    this.change(category, progress => ({ ...progress, pendingEventsCount: progress.pendingEventsCount + count }))
+    this.add(category, { pendingEventsCount: count, savedEventsCount: 0 })
   }
 
   saved(category: string, count: number): void {
-    this.change(category, ({ pendingEventsCount, savedEventsCount }) => ({
-      pendingEventsCount: Math.max(0, pendingEventsCount - count),
-      savedEventsCount: savedEventsCount + count,
-    }))
+    this.add(category, { pendingEventsCount: -count, savedEventsCount: count })
   }
 
-  private sum(part: (progress: CategoryProgress) => number): number {
-    return Object.values(this.categories).reduce((total, progress) => total + part(progress), 0)
-  }
-
-  private change(category: string, next: (progress: CategoryProgress) => CategoryProgress): void {
-    const progress = this.categories[category]
-    if (progress) this.categories = { ...this.categories, [category]: next(progress) }
+  private add(category: string, more: CategoryProgress): void {
+    const { pendingEventsCount = 0, savedEventsCount = 0 } = this.categories[category] ?? {}
+    const progress = { pendingEventsCount: pendingEventsCount + more.pendingEventsCount, savedEventsCount: savedEventsCount + more.savedEventsCount }
+    this.categories = { ...this.categories, [category]: progress }
   }
 }

@@ -1,4 +1,5 @@
-import { failureStatus, HttpFailure } from '../../../page/http'
+import { failureStatus } from '../../../page/http'
+import { logErrorAnswer } from '../download'
 import { DATABASE_RULE, downloadConfiguration } from '../offlineConfigInitialization'
 import type { PullServices } from './pullServices'
 
@@ -23,5 +24,5 @@ async function readLocationSetting(services: PullServices): Promise<void> {
 async function reportMissingRule({ constants, loggingService, messagingService }: PullServices, failure: unknown): Promise<void> {
   if (failureStatus(failure) === 304) return
   messagingService.showMessage('error', constants.offlineErrorMessages.dbNameConditionNotPresent)
-  if (failure instanceof HttpFailure && failure.status >= 400) await loggingService.logSyncError(failure.url, failure.status, failure.data)
+  await logErrorAnswer(loggingService, failure)
 }

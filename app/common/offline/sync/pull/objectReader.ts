@@ -1,36 +1,42 @@
 import type { GroupedWrite } from '../../store/localStore'
-import { storeOf } from '../../store/storeOf'
+import { logErrorAnswer } from '../download'
 import type { LogEvent } from '../eventLogService'
-import { visitOf } from '../visitOf'
-import { kindOf, pathOf } from './eventObjects'
-import type { IdentifierTypeRecord, KnownTypes } from './preparePatient'
-import type { PullServices } from './pullServices'
+import { kindOf } from './eventObjects'
+import type { Pull } from './pullServices'
 
 /** What an event has told of, read from the server and ready to be stored. */
 export interface ReadObject {
   readonly eventUuid: string | null
   readonly category: string
+  /** Where it can be read again. */
   readonly path: string
-  readonly uuid: string
   /** Set for records that this device may have changed and not yet sent. */
   readonly recordUuid?: string
   readonly writes: readonly GroupedWrite[]
 }
 
-export async function knownTypes(services: PullServices): Promise<KnownTypes> {
-  const store = storeOf(services)
-  const [attributes, identifiers] = await Promise.all([store.getAttributeTypes(), store.getReferenceData<readonly IdentifierTypeRecord[]>('IdentifierTypes')])
-  return { attributes, identifiers: identifiers?.data ?? [] }
+/**
+ * A browser has six connections to a server. What is read ahead may be stored in one go, while saves wait
+ * and a tablet, which stores on the thread that draws, stands still.
+ */
+export const widthOf = ({ services }: Pull) => ({ lanes: 6, ahead: services.offlineService.isAndroidApp() ? 20 : 100 })
+
+export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObject> {
+  const { constants, eventLogService } = pull.services
+  const told = { eventUuid: event.uuid ?? null, category: event.category }
+  const kind = kindOf(event.category)
+  if (!kind) return { ...told, path: event.object, writes: [] }
+  const uuid = event.object.match(constants.uuidRegex)?.[0] ?? ''
+  // An encounter that was shared from elsewhere is read at the own server, like any other.
+  const path = event.category === 'SHREncounter' ? `${constants.offlineZanvikEncounterUrl}${uuid}?includeAll=true` : event.object
+  // The path comes from outside and must not be able to name another server.
+  if (!/^\/[^/\\\s]/.test(path)) throw new Error(`An event names no path of the server: ${path}`)
+  const { data } = await eventLogService.getDataForUrl(constants.hostURL + path)
+  return { ...told, path, recordUuid: kind.recordUuid?.(data), writes: await kind.writes(data, pull, uuid) }
 }
 
-export async function readObject(services: PullServices, types: KnownTypes, event: LogEvent): Promise<ReadObject> {
-  const { constants, eventLogService } = services
-  const uuid = event.object.match(constants.uuidRegex)?.[0] ?? ''
-  const read = { eventUuid: event.uuid ?? null, category: event.category, uuid }
-  const kind = kindOf(event.category)
-  if (!kind) return { ...read, path: event.object, writes: [] }
-  const path = pathOf(event, uuid, constants.offlineZanvikEncounterUrl)
-  const { data } = await eventLogService.getDataForUrl(constants.hostURL + path)
-  const writes = await kind.writes(data, { types, uuid, visitOf: encounter => visitOf(services, encounter) })
-  return { ...read, path, recordUuid: kind.recordUuid?.(data), writes }
+/** After an object that cannot be read or stored, the periodic synchronisation begins anew. */
+export async function reportObject({ services }: Pull, failure: unknown): Promise<void> {
+  await logErrorAnswer(services.loggingService, failure)
+  services.pageEvents.emit('schedulerStage', null, true)
 }

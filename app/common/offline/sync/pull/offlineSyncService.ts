@@ -1,38 +1,51 @@
 import { allEnded } from '../../../util/allEnded'
-import { whileLocked } from '../../../util/locks'
-import { shareCall } from '../../../util/shareCall'
+import { storeOf } from '../../store/storeOf'
 import { runCategory } from './categoryRun'
 import { migrateCategories } from './migrateCategories'
-import { knownTypes } from './objectReader'
 import { loadPatientFiles } from './patientFiles'
 import { readPostponed } from './postponed'
-import type { KnownTypes } from './preparePatient'
-import type { PullServices } from './pullServices'
-
-const DOWNLOAD = 'Zanvik download'
+import type { IdentifierTypeRecord } from './preparePatient'
+import type { Pull, PullServices } from './pullServices'
 
 /** Brings the records of the server to the device: for a new one from prepared files, later by what the event log tells. */
 export class OfflineSyncService {
   constructor(private readonly services: PullServices) {}
 
-  /** Two windows that download at once would move the markers past each other. */
-  readonly sync = shareCall((isInitial: boolean): Promise<void> => whileLocked(DOWNLOAD, 'exclusive', () => this.run(isInitial)))
+  /**
+   * No push runs meanwhile. A change that was sent between the reading of a record and its storing would no longer count as unsent,
+   * and the server's older copy would replace it.
+   */
+  sync(isInitial: boolean): Promise<void> {
+    return this.services.eventQueue.pushAlone(() => this.run(isInitial))
+  }
 
   private async run(isInitial: boolean): Promise<void> {
     await migrateCategories(this.services)
     const categories = this.services.offlineService.getItem<readonly string[]>('eventLogCategories')
     if (!categories) throw new Error('This device has not been told what to download')
     this.services.initSyncInfo.begin(categories)
-    const types = await knownTypes(this.services)
-    // First, because the event log may tell of newer states of the same records.
-    const postponed = readPostponed(this.services, types)
-    await Promise.allSettled([postponed])
-    await allEnded([postponed, ...categories.map(category => this.runCategory(category, types, isInitial))])
+    const pull = await this.begin()
+    const events = allEnded(categories.map(category => this.runCategory(pull, category, isInitial)))
+    // Afterwards, however they have ended: a later event may have cleared the way for a record that the store refused.
+    const postponed = Promise.allSettled([events]).then(() => readPostponed(pull))
+    await allEnded<unknown>([events, postponed])
+    const missing = await postponed
+    // One odd record must not keep a new device from being used. Its next synchronisation tells of it.
+    if (missing.length && !isInitial) throw new Error(`Still missing on this device: ${missing.join(', ')}`)
   }
 
-  private runCategory(category: string, types: KnownTypes, isInitial: boolean): Promise<void> {
-    if (isInitial && category === 'patient') return loadPatientFiles(this.services, types)
+  private async begin(): Promise<Pull> {
+    const store = storeOf(this.services)
+    const database = store.getCurrentDbName()
+    if (!database) throw new Error('No patient database is open')
+    const attributes = await store.getAttributeTypes()
+    const identifiers = await store.getReferenceData<readonly IdentifierTypeRecord[]>('IdentifierTypes')
+    return { services: this.services, database, types: { attributes, identifiers: identifiers?.data ?? [] } }
+  }
+
+  private runCategory(pull: Pull, category: string, isInitial: boolean): Promise<void> {
+    if (isInitial && category === 'patient') return loadPatientFiles(pull)
     const filters = isInitial && category === 'encounter' ? this.services.offlineService.getItem<readonly string[]>('initSyncFilter') : null
-    return runCategory(this.services, types, category, filters)
+    return runCategory(pull, category, filters)
   }
 }

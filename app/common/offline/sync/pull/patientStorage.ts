@@ -1,9 +1,8 @@
 import type { PatientRecord } from '../../../records/patient'
-import { grouped } from './groupedWrite'
+import { patientWrites } from './eventObjects'
 import type { ReadObject } from './objectReader'
 import { storeWhatCanBe } from './objectStorage'
-import { type KnownTypes, preparePatient } from './preparePatient'
-import type { PullServices } from './pullServices'
+import type { Pull } from './pullServices'
 
 /** Patients written in one go: a search on the device waits no longer than that takes. */
 const GROUP = 100
@@ -12,29 +11,28 @@ const TABLET_GROUP = 10
 const TABLET_REST = 100
 
 /** Stores the patients of a file. */
-export async function storePatients(services: PullServices, types: KnownTypes, patients: readonly PatientRecord[]): Promise<void> {
-  const isTablet = services.offlineService.isAndroidApp()
-  services.initSyncInfo.expectMore('patient', patients.length)
-  let start = 0
-  while (start < patients.length) {
-    const size = !isTablet ? GROUP : start === 0 ? 1 : TABLET_GROUP
-    const group = patients.slice(start, start + size)
-    await storeWhatCanBe(
-      services,
-      group.map(patient => asRead(patient, types)),
-      () => [],
-    )
-    services.initSyncInfo.saved('patient', group.length)
-    start += size
-    if (isTablet) await new Promise(resolve => setTimeout(resolve, TABLET_REST))
+export async function storePatients(pull: Pull, patients: readonly PatientRecord[]): Promise<void> {
+  const { initSyncInfo, offlineService } = pull.services
+  const store = async (start: number, end: number) => {
+    const group = patients.slice(start, end).map(patient => asRead(patient, pull))
+    await storeWhatCanBe(pull, group)
+    initSyncInfo.saved('patient', group.length)
+  }
+  initSyncInfo.expectMore('patient', patients.length)
+  if (!offlineService.isAndroidApp()) {
+    for (let start = 0; start < patients.length; start += GROUP) await store(start, start + GROUP)
+    return
+  }
+  for (let start = 0, end = 1; start < patients.length; start = end, end += TABLET_GROUP) {
+    await store(start, end)
+    if (end <= patients.length) await new Promise(resolve => setTimeout(resolve, TABLET_REST))
   }
 }
 
-const asRead = (patient: PatientRecord, types: KnownTypes): ReadObject => ({
+const asRead = (patient: PatientRecord, pull: Pull): ReadObject => ({
   eventUuid: null,
   category: 'patient',
-  path: `/openmrs/ws/rest/v1/patient/${patient.uuid}?v=full`,
-  uuid: patient.uuid,
+  path: `/openmrs/ws/rest/v1/patient/${encodeURIComponent(patient.uuid)}?v=full`,
   recordUuid: patient.uuid,
-  writes: [grouped('createPatient', { patient: preparePatient(patient, types) })],
+  writes: patientWrites(patient, pull),
 })

@@ -32,7 +32,7 @@ function withAnswerAsText(attribute: PersonAttribute, types: KnownTypes): Person
   return { ...attribute, value: answer.display, hydratedObject: answer.uuid }
 }
 
-export function prepareIdentifiers(identifiers: readonly PatientIdentifier[], types: KnownTypes): readonly PatientIdentifier[] {
+function prepareIdentifiers(identifiers: readonly PatientIdentifier[], types: KnownTypes): readonly PatientIdentifier[] {
   const typed = identifiers.map(identifier => {
     const type: NamedRecord = typeof identifier.identifierType === 'string' ? { uuid: identifier.identifierType } : (identifier.identifierType ?? { uuid: '' })
     const primary = !type.retired && types.identifiers.some(known => known.uuid === type.uuid && known.primary)

@@ -1,11 +1,13 @@
 // @vitest-environment node
-import { beforeEach, describe, expect, it } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createServer, type SandboxServer } from '../../../../../sandbox/server'
 import { locationNamed } from '../../../../../sandbox/server/hospital/locations'
+import type { EncounterTransaction } from '../../../records/encounter'
 import type { PatientRecord } from '../../../records/patient'
 import { DATABASE, type DevicePage, platforms, TestDevice } from '../testDevice'
 
-const PATIENTS = 120
+const PATIENTS = 40
+const FILE = 'GET *vellico/patient'
 
 let server: SandboxServer
 let device: TestDevice
@@ -13,7 +15,7 @@ let page: DevicePage
 
 /** A device on which a nurse has logged in and which knows what to download. */
 async function prepare(platform: (typeof platforms)[number]) {
-  server = createServer({ patients: PATIENTS, patientsPerFile: 20 })
+  server = createServer({ patients: PATIENTS, patientsPerFile: 5 })
   device = await TestDevice.make(server, platform)
   const nurse = server.hospital.accounts.find(({ username }) => username === 'nurse')
   const clinic = locationNamed('OPD')
@@ -26,107 +28,252 @@ async function prepare(platform: (typeof platforms)[number]) {
   server.journal.clear()
 }
 
-const patientAt = (number: number): PatientRecord => server.hospital.patients.find(server.hospital.population.uuidAt(number)) as PatientRecord
-const givenName = (patient: PatientRecord | undefined) => patient?.person.names?.[0]?.givenName
-const stored = async (uuid: string) => (await device.store.getPatientByUuid(uuid))?.patient
-const asked = (path: string) => server.journal.requests.filter(request => request.path.includes(path))
-const storedPatients = async () => {
-  const all = await Promise.all(Array.from({ length: PATIENTS }, (_, number) => stored(patientAt(number).uuid)))
-  return all.filter(Boolean).length
+/** The same device once it has everything. */
+async function fill() {
+  await page.offlinePull(true)
+  await page.offlinePull()
+  server.journal.clear()
 }
 
-function rename(patient: PatientRecord, name: string) {
-  const names = [{ ...patient.person.names?.[0], givenName: name }]
-  server.hospital.changePatient({ ...patient, person: { ...patient.person, names } })
+afterEach(() => vi.restoreAllMocks())
+
+const patientAt = (number: number) => server.hospital.patients.find(server.hospital.population.uuidAt(number)) as PatientRecord
+const encounterOf = (number: number) => server.hospital.encounters.of(patientAt(number).uuid)[0] as EncounterTransaction
+const stored = async (number: number) => (await device.store.getPatientByUuid(patientAt(number).uuid))?.patient
+const storedName = async (number: number) => (await stored(number))?.person.names?.[0]?.givenName
+const storedEncounter = async (number: number) => (await device.store.getEncounterByEncounterUuid(encounterOf(number).encounterUuid))?.encounter
+const storedPatients = async () => (await Promise.all(Array.from({ length: PATIENTS }, (_, number) => stored(number)))).filter(Boolean).length
+const asked = (pathEnd: string) => server.journal.requests.filter(({ path }) => path.endsWith(pathEnd))
+const askedFiles = () => asked('vellico/patient').flatMap(({ query }) => query.filename ?? [])
+const loadedFiles = () => page.offlineService.getItem<Record<string, string[]>>('synced')?.[DATABASE] ?? []
+
+const named = (patient: PatientRecord, givenName: string) => ({
+  ...patient,
+  person: { ...patient.person, names: [{ ...patient.person.names?.[0], givenName }] },
+})
+const renameAtServer = (number: number, name: string) => server.hospital.changePatient(named(patientAt(number), name))
+
+function renameOnDevice(window: DevicePage, number: number, name: string) {
+  const { uuid } = patientAt(number)
+  const event = { url: `${window.constants.RESTWS_V1}/zanvikcore/patientprofile/${uuid}`, patientUuid: uuid, dbName: DATABASE }
+  return window.eventQueue.saveAndQueue(event, async () => device.store.createPatient({ patient: named((await stored(number)) as PatientRecord, name) }))
 }
 
-describe.each(platforms)('the download on %s', platform => {
+describe.each(platforms)('the first download on %s', platform => {
   beforeEach(() => prepare(platform))
 
-  it('fills a new device from patient files and the event log, and afterwards reads only what has changed', async () => {
+  it('fills the device from patient files and the event log, and counts what it has stored', async () => {
     await page.offlinePull(true)
-    expect(await storedPatients()).toBe(PATIENTS)
-    const [encounter] = server.hospital.encounters.of(patientAt(0).uuid)
-    expect(await device.store.getEncounterByEncounterUuid(encounter?.encounterUuid ?? '')).toMatchObject({ encounter: { visitUuid: encounter?.visitUuid } })
-    expect(await device.store.getVisitByUuid(encounter?.visitUuid ?? '')).toBeDefined()
-    const { savedEvents, totalEvents, categories } = page.initSyncInfo
-    expect([savedEvents, categories.patient?.savedEventsCount]).toEqual([totalEvents, PATIENTS])
-    expect(page.offlineService.getItem('syncOutcome')).toMatchObject({ result: 'succeeded' })
+    expect([await storedPatients(), server.journal.requests.filter(({ path }) => path.includes('/v1/patient/'))]).toEqual([PATIENTS, []])
+    const { store } = device
+    expect(await storedEncounter(0)).toEqual(encounterOf(0))
+    expect(await store.getVisitByUuid(encounterOf(0).visitUuid ?? '')).toBeDefined()
+    expect(await store.getLabOrderResultsForPatient(patientAt(0).uuid)).toMatchObject({ results: { results: expect.arrayContaining([expect.anything()]) } })
+    expect(await store.getConceptByName('Vitals')).toBeDefined()
+    expect((await store.getAllForms()).map(({ name }) => name)).toContain('Vitals')
+    const village = server.hospital.population.villageAt(0)
+    const { data: places } = await store.searchAddress({ addressField: 'cityVillage', searchString: village.name, limit: 1 })
+    expect(places).toMatchObject([{ uuid: village.uuid, parent: { parent: { name: expect.any(String) } } }])
 
-    await page.offlinePull()
-    server.journal.clear()
-    rename(patientAt(3), 'Sunita')
-    await page.offlinePull()
-    expect(asked('/v1/patient/')).toHaveLength(1)
-    expect(givenName(await stored(patientAt(3).uuid))).toBe('Sunita')
+    const { savedEvents, totalEvents, categories } = page.initSyncInfo
+    expect([savedEvents, categories.patient]).toEqual([totalEvents, { savedEventsCount: PATIENTS, pendingEventsCount: 0 }])
+    expect(page.offlineService.getItem('syncOutcome')).toMatchObject({ result: 'succeeded' })
   })
 
-  it('takes a broken first download up where it ended', async () => {
-    server.faults.add({ request: 'GET *vellico/patient', times: 3, delay: 1 })
-    server.faults.add({ request: 'GET *vellico/patient', cut: true })
+  it('is taken up after a break with the files that are missing', async () => {
+    server.faults.add({ request: FILE, times: 3 })
+    server.faults.add({ request: FILE, cut: true })
     await expect(page.offlinePull(true)).rejects.toMatchObject({ status: -1 })
-    const before = await storedPatients()
-    expect(before).toBeGreaterThan(0)
-    expect((await device.store.getMarker('patient'))?.lastReadEventUuid).toBeNull()
-    expect(page.offlineService.getItem('syncOutcome')).toMatchObject({ result: 'offline' })
+    const loaded = loadedFiles()
+    expect([loaded.length, (await device.store.getMarker('patient'))?.lastReadEventUuid]).toEqual([3, null])
+    expect([page.offlineService.getItem('syncOutcome'), page.offlineService.getItem('lastSyncTime')]).toMatchObject([{ result: 'offline' }, null])
 
     server.faults.clear()
     server.journal.clear()
     await device.openPage().offlinePull(true)
-    expect(await storedPatients()).toBe(PATIENTS)
-    expect(asked('vellico/patient').filter(({ path }) => path.endsWith('/patient')).length).toBeLessThan(PATIENTS / 20 + 4)
+    expect([await storedPatients(), askedFiles().filter(name => loaded.includes(name))]).toEqual([PATIENTS, []])
+  })
+})
+
+describe('the first download', () => {
+  beforeEach(() => prepare('chrome-app'))
+
+  it('reads no file once the marker has its place, and only the last ones when just that place is missing', async () => {
+    await page.offlinePull(true)
+    const marker = await device.store.getMarker('patient')
+    server.journal.clear()
+    await page.offlinePull(true)
+    expect(askedFiles()).toEqual([])
+
+    await device.store.insertMarker('patient', null, marker?.filters ?? [])
+    await page.offlinePull(true)
+    expect(askedFiles()).toHaveLength(marker?.filters?.length ?? 0)
+    expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: marker?.lastReadEventUuid })
   })
 
-  it('leaves a record with an unsent change as it is, and fetches it once that change is sent', async () => {
+  it('leaves the marker where the oldest files end, so that no later change is passed', async () => {
+    const { hospital, faults } = server
+    // The files of one filter were prepared when the hospital had a single patient.
+    faults.add({ request: 'GET *vellico/patientfiles', times: 1, status: 200, body: ['old.json'] })
+    faults.add({ request: FILE, times: 1, status: 200, body: { patients: [], lastReadEventUuid: hospital.log.uuidAt('patient', 0) } })
     await page.offlinePull(true)
-    const { uuid } = patientAt(5)
-    const local = (await stored(uuid)) as PatientRecord
-    const event = { url: `/patientprofile/${uuid}`, patientUuid: uuid, dbName: DATABASE }
-    const edited = { ...local, person: { ...local.person, names: [{ ...local.person.names?.[0], givenName: 'Edited here' }] } }
-    await page.eventQueue.saveAndQueue(event, () => device.store.createPatient({ patient: edited }))
-    rename(patientAt(5), 'Edited there')
-    rename(patientAt(6), 'Renamed')
-    await page.offlinePull()
-    expect([givenName(await stored(uuid)), givenName(await stored(patientAt(6).uuid))]).toEqual(['Edited here', 'Renamed'])
-
-    const item = await page.eventQueue.consumeFromEventQueue()
-    if (item) await page.eventQueue.removeFromQueue(item)
-    await page.offlinePull()
-    expect([givenName(await stored(uuid)), await device.store.getPostponedObjects()]).toEqual(['Edited there', []])
+    expect(await storedPatients()).toBeLessThan(PATIENTS - 1)
+    expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: hospital.log.uuidAt('patient', 0) })
   })
 
-  it('stops a category at an object that cannot be read, lets the others go on, and begins there again', async () => {
+  it.each([1, undefined])('takes from the event log the patients for whom no file is prepared (filters: %s)', async times => {
+    server.faults.add({ request: 'GET *vellico/patientfiles', times, status: 200, body: [] })
     await page.offlinePull(true)
+    expect([await storedPatients(), page.initSyncInfo.categories.patient]).toEqual([PATIENTS, { savedEventsCount: PATIENTS, pendingEventsCount: 0 }])
+    expect((await device.store.getMarker('patient'))?.lastReadEventUuid).toEqual(expect.any(String))
+  })
+
+  it('asks for the encounters of this login location alone, and leaves the marker its own filters', async () => {
+    const own = page.offlineService.getItem<string[]>('initSyncFilter') ?? []
+    await device.store.insertMarker('encounter', null, ['earlier', ...own])
+    await page.offlinePull(true)
+    expect(new Set(asked('events/encounter').flatMap(({ query }) => query.filterBy))).toEqual(new Set(own))
+    expect(await device.store.getMarker('encounter')).toMatchObject({ lastReadEventUuid: expect.any(String), filters: ['earlier', ...own] })
+  })
+
+  it('ends well in spite of a patient whom the store refuses, and logs it', async () => {
+    server.hospital.patients.write({ ...patientAt(2), identifiers: patientAt(1).identifiers })
+    await page.offlinePull(true)
+    expect([await storedPatients(), await device.store.getAllLogs()]).toMatchObject([PATIENTS - 1, [{ stackTrace: expect.stringContaining('already in use') }]])
+  })
+})
+
+describe.each(platforms)('later downloads on %s', platform => {
+  beforeEach(async () => {
+    await prepare(platform)
+    await fill()
+  })
+
+  it('read only what has changed, and a shared encounter at the own server', async () => {
+    renameAtServer(3, 'Sunita')
+    const shared = { ...encounterOf(0), locationName: 'District hospital' }
+    server.hospital.encounters.write(shared)
+    server.hospital.log.append('encounter', { category: 'SHREncounter', object: `https://elsewhere.test/encounters/${shared.encounterUuid}` })
     await page.offlinePull()
-    for (const number of [1, 2, 3]) rename(patientAt(number), `Name ${number}`)
-    const refused = patientAt(2).uuid
-    server.faults.add({ request: `GET *patient/${refused}`, status: 500 })
-    const restarts: unknown[] = []
-    page.pageEvents.on('schedulerStage', (stage, restart) => restarts.push([stage, restart]))
+    expect([await storedName(3), await storedEncounter(0), page.initSyncInfo.savedEvents]).toEqual(['Sunita', shared, 2])
+  })
+
+  it('stop a category at an object that cannot be read, let the others go on, and begin there again', async () => {
+    for (const number of [1, 2, 3]) renameAtServer(number, `Name ${number}`)
+    const changed = (encounter: EncounterTransaction) => ({ ...encounter, locationName: 'Changed' })
+    server.hospital.amend(({ encounterUuid }) => encounterUuid === encounterOf(0).encounterUuid, changed)
+    server.faults.add({ request: `GET *patient/${patientAt(2).uuid}`, status: 500 })
+    const stages = vi.fn()
+    page.pageEvents.on('schedulerStage', stages)
     await expect(page.offlinePull()).rejects.toMatchObject({ status: 500 })
-    expect(restarts).toEqual([[null, true]])
-    expect(givenName(await stored(patientAt(1).uuid))).toBe('Name 1')
-    expect(givenName(await stored(patientAt(3).uuid))).not.toBe('Name 3')
-    expect(await device.store.getAllLogs()).toMatchObject([{ responseStatus: 500 }])
-    expect(await page.eventQueue.getCount()).toBe(1)
+    expect(stages.mock.calls).toEqual([[null, true]])
+    expect([await storedName(1), await storedEncounter(0)]).toMatchObject(['Name 1', { locationName: 'Changed' }])
+    expect(await storedName(3)).not.toBe('Name 3')
+    expect([await device.store.getAllLogs(), await page.eventQueue.getCount()]).toMatchObject([[{ responseStatus: 500 }], 1])
 
     server.faults.clear()
     await page.offlinePull()
-    expect(givenName(await stored(patientAt(3).uuid))).toBe('Name 3')
+    expect([await storedName(2), await storedName(3)]).toEqual(['Name 2', 'Name 3'])
   })
 
-  it('notes and reports what the store refuses, and goes on', async () => {
-    await page.offlinePull(true)
-    const [owner, other] = [patientAt(1), patientAt(2)]
-    server.hospital.changePatient({ ...other, identifiers: owner.identifiers })
-    rename(patientAt(3), 'After it')
-    await page.offlinePull()
-    expect(givenName(await stored(patientAt(3).uuid))).toBe('After it')
-    expect(await device.store.getPostponedObjects()).toMatchObject([{ category: 'patient', uuid: other.uuid }])
-    expect(await device.store.getAllLogs()).toMatchObject([{ stackTrace: expect.stringContaining('already in use') }])
+  it('go on behind a patient whom the store refuses, and fail until that patient is stored', async () => {
+    const twin = patientAt(2)
+    server.hospital.changePatient({ ...twin, identifiers: patientAt(1).identifiers })
+    renameAtServer(3, 'Behind')
+    await expect(page.offlinePull()).rejects.toThrow(twin.uuid)
+    expect([await storedName(3), await device.store.getAllLogs()]).toMatchObject(['Behind', [{ stackTrace: expect.stringContaining('already in use') }]])
+    await expect(page.offlinePull()).rejects.toThrow(twin.uuid)
 
-    server.hospital.changePatient(other)
+    // The identifier was given to the wrong one, and the server hears of that only now.
+    const identifiers = twin.identifiers?.map(one => ({ ...one, identifier: `NEW-${one.identifier}` }))
+    server.hospital.changePatient({ ...patientAt(1), identifiers })
     await page.offlinePull()
-    expect(await device.store.getPostponedObjects()).toEqual([])
+    expect([(await stored(2))?.identifiers?.[0]?.identifier, await device.store.getPostponedObjects()]).toEqual([patientAt(2).identifiers?.[0]?.identifier, []])
   })
+})
+
+describe.each(platforms)('a change that is not sent yet, on %s,', platform => {
+  beforeEach(async () => {
+    await prepare(platform)
+    await fill()
+  })
+
+  /** Store, queue and server live in this process: after so many turns of the event loop, whatever nothing holds back is done. */
+  const letRun = async () => {
+    for (let turn = 0; turn < 300; turn++) await new Promise(setImmediate)
+  }
+
+  it('stays, in either queue, and the record is fetched once its event is gone', async () => {
+    const { encounterUuid } = encounterOf(0)
+    const { eventQueue } = page
+    await renameOnDevice(page, 5, 'Edited here')
+    await device.store.insertEncounterData({ ...encounterOf(0), locationName: 'Edited here' })
+    const refused = await eventQueue.addToErrorQueue({ type: 'encounter', encounterUuid, dbName: DATABASE })
+    await eventQueue.addToErrorQueue({ url: '/', patientUuid: patientAt(6).uuid, dbName: 'Another' })
+    for (const number of [5, 6]) renameAtServer(number, 'Edited there')
+    const edited = (encounter: EncounterTransaction) => ({ ...encounter, locationName: 'Edited there' })
+    server.hospital.amend(encounter => encounter.encounterUuid === encounterUuid, edited)
+    const onDevice = async () => [await storedName(5), (await storedEncounter(0))?.locationName, await storedName(6)]
+
+    await page.offlinePull()
+    expect(await onDevice()).toEqual(['Edited here', 'Edited here', 'Edited there'])
+    const waiting = await eventQueue.consumeFromEventQueue()
+    await eventQueue.removeFromQueue(refused)
+    await page.offlinePull()
+    expect(await onDevice()).toEqual(['Edited here', 'Edited there', 'Edited there'])
+    if (waiting) await eventQueue.removeFromQueue(waiting)
+    await page.offlinePull()
+    expect([await onDevice(), await device.store.getPostponedObjects()]).toEqual([['Edited there', 'Edited there', 'Edited there'], []])
+  })
+
+  it('stays when another window saves it between the look at the queue and the writing', async () => {
+    renameAtServer(5, 'Edited there')
+    const look = page.eventQueue.unsentAmong.bind(page.eventQueue)
+    let saving: Promise<unknown> | undefined
+    vi.spyOn(page.eventQueue, 'unsentAmong').mockImplementationOnce(async (...question) => {
+      const unsent = await look(...question)
+      saving = renameOnDevice(device.openPage(), 5, 'Edited here')
+      await letRun()
+      return unsent
+    })
+    await page.offlinePull()
+    await saving
+    expect(await storedName(5)).toBe('Edited here')
+  })
+
+  it('stays when another window saves and sends it while the older copy is on its way', async () => {
+    renameAtServer(5, 'Edited there')
+    const other = device.openPage()
+    const read = page.eventLogService.getDataForUrl.bind(page.eventLogService)
+    let sending: Promise<unknown> | undefined
+    vi.spyOn(page.eventLogService, 'getDataForUrl').mockImplementationOnce(async url => {
+      const older = await read(url)
+      await renameOnDevice(other, 5, 'Edited here')
+      sending = other.offlinePush()
+      await letRun()
+      return older
+    })
+    // The event log tells of that change only in a later download.
+    server.faults.add({ request: 'GET *events/patient', times: 1 })
+    server.faults.add({ request: 'GET *events/patient', status: 200, body: { events: [] } })
+    await page.offlinePull()
+    expect([await sending, await storedName(5), patientAt(5).person.names?.[0]?.givenName]).toEqual(['succeeded', 'Edited here', 'Edited here'])
+  })
+})
+
+it('rests on a tablet after the first patient of a file and every tenth from there', async () => {
+  await prepare('android')
+  await device.store.insertMarker('patient', null, ['all'])
+  page.offlineService.setItem('eventLogCategories', ['patient'])
+  const patients = Array.from({ length: 25 }, (_, number) => patientAt(number))
+  server.faults.add({ request: 'GET *vellico/patientfiles', status: 200, body: ['all.json'] })
+  server.faults.add({ request: FILE, status: 200, body: { patients, lastReadEventUuid: 'last' } })
+  const restedAfter: number[] = []
+  const later = setTimeout
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation((then, milliseconds) => {
+    if (milliseconds === 100) restedAfter.push(page.initSyncInfo.savedEvents)
+    return later(then, milliseconds)
+  })
+  await page.offlineSyncService.sync(true)
+  expect([restedAfter, await storedPatients()]).toEqual([[1, 11, 21], 25])
 })

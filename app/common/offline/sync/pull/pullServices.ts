@@ -4,21 +4,30 @@ import type { PageEvents } from '../../../page/pageEvents'
 import type { Constants } from '../../../util/constants'
 import type { OfflineService } from '../../offlineService'
 import type { PushQueue } from '../../queue/pushEvent'
+import type { Database } from '../../store/localStore'
 import type { StoreChoice } from '../../store/storeOf'
 import type { EventLogService } from '../eventLogService'
 import type { LoggingService } from '../loggingService'
 import type { InitSyncInfo } from './initSyncInfo'
+import type { KnownTypes } from './preparePatient'
 
 /** What the parts of the download of records use. */
 export interface PullServices extends StoreChoice {
   readonly constants: Constants
-  readonly dbNameService: { getDbName(username: string, locationName: string | undefined): Promise<string> }
   readonly eventLogService: EventLogService
-  readonly eventQueue: Pick<PushQueue, 'betweenSaves' | 'unsentAmong'>
+  readonly eventQueue: Pick<PushQueue, 'betweenSaves' | 'pushAlone' | 'unsentAmong'>
   readonly http: Pick<Http, 'get'>
+  readonly initSyncInfo: InitSyncInfo
   readonly loggingService: Pick<LoggingService, 'logSyncError'>
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isAndroidApp'>
   readonly pageEvents: PageEvents
-  readonly initSyncInfo: InitSyncInfo
+}
+
+/** One download of records, with what stays the same while it lasts. */
+export interface Pull {
+  readonly services: PullServices
+  /** The patient database that it fills, even if a login opens another one meanwhile. */
+  readonly database: Database
+  readonly types: KnownTypes
 }
