@@ -12,6 +12,7 @@ function aPage(isAndroid: boolean, stored: AppUpdateInfo) {
   const updateApp = vi.fn()
   const showMessage = vi.fn()
   const services = {
+    $zanvikTranslate: { translate: (key: string) => key },
     AppUpdateService: { updateApp },
     appUpdateService: { stored, isUpdateAvailable: () => true },
     messagingService: { showMessage },
@@ -34,7 +35,7 @@ it('offers a link in the browser, in one dialog, and follows only addresses of t
   const link = screen.getByRole('link', { name: 'link' })
   expect([link.getAttribute('href'), link.getAttribute('rel')]).toEqual(['https://clinic.test/', 'noopener'])
   pageEvents.emit('updateOffered', { latestChromeAppUrl: 'javascript:alert(1)' })
-  expect(await screen.findByText(/Please download the app from/)).toBeTruthy()
+  expect(await screen.findByText('APP_UPDATE_ADDRESS_KEY')).toBeTruthy()
   expect([screen.queryByRole('link'), screen.getAllByText('App requires an update').length]).toEqual([null, 1])
 })
 
@@ -42,6 +43,7 @@ it.each([
   ['https://clinic.test/app.apk', 1],
   ['http://clinic.test/app.apk', 0],
   ['/app.apk', 0],
+  ['https:///app.apk', 0],
   [undefined, 0],
 ])('lets the tablet install from %s: %i time(s)', async (latestAndroidAppUrl, times) => {
   const { updateApp, showMessage } = aPage(true, { latestAndroidAppUrl })

@@ -4,9 +4,11 @@ import type { MessagingService } from '../page/messages'
 import { model } from '../page/model'
 import type { PageEvents } from '../page/pageEvents'
 import { widget } from '../page/screen'
+import { useTranslate } from '../page/translation'
 import type { AppUpdate } from '../records/appUpdate'
 import { Button } from '../ui/Button'
 import { Dialog } from '../ui/Dialog'
+import { Notice } from '../ui/Notice'
 
 interface Services {
   readonly AppUpdateService: { updateApp(url: string): unknown }
@@ -16,9 +18,9 @@ interface Services {
   readonly pageEvents: PageEvents
 }
 
-/** The addresses come from a file that anybody can be made to read, so only these kinds of them are followed. */
-const hasScheme = (address: string | undefined, ...schemes: readonly string[]): address is string =>
-  schemes.some(scheme => address?.startsWith(`${scheme}://`)) && URL.canParse(address ?? '')
+/** The addresses come from a file that is read without a login, so only these kinds of them are followed. */
+const PACKAGE_ADDRESS = /^https:\/\/[^\s/]/i
+const PAGE_ADDRESS = /^https?:\/\/[^\s/]/i
 
 /** The way to a newer version of the app: the shell of a tablet installs it, in a browser it is a link. */
 export class AppUpdateController {
@@ -52,7 +54,7 @@ export class AppUpdateController {
 
   get downloadAddress(): string | undefined {
     const address = this.offered?.latestChromeAppUrl
-    return hasScheme(address, 'http', 'https') ? address : undefined
+    return address && PAGE_ADDRESS.test(address) ? address : undefined
   }
 
   isUpdateAvailable(): boolean {
@@ -66,7 +68,7 @@ export class AppUpdateController {
       return
     }
     const address = url ?? appUpdateService.stored?.latestAndroidAppUrl
-    if (hasScheme(address, 'https')) AppUpdateService.updateApp(address)
+    if (address && PACKAGE_ADDRESS.test(address)) AppUpdateService.updateApp(address)
     else messagingService.showMessage('error', 'APP_UPDATE_ADDRESS_KEY')
     this.close()
   }
@@ -82,31 +84,35 @@ export const AppUpdateButton = widget(
   observer(({ controller }) => (controller.isUpdateAvailable() ? <Button onClick={() => controller.update()}>Update</Button> : null)),
 )
 
-/** Belongs into the frame of every page. There is one dialog, however often an update is offered. */
+function DownloadLink({ address }: { address: string | undefined }) {
+  const translate = useTranslate()
+  if (!address) return <Notice kind="bad">{translate('APP_UPDATE_ADDRESS_KEY')}</Notice>
+  return (
+    <p>
+      {'Please download the app from '}
+      {/* biome-ignore lint/a11y/noAmbiguousAnchorText: the sentence around it says where it leads. */}
+      <a href={address} target="_blank" rel="noopener">
+        link
+      </a>
+    </p>
+  )
+}
+
+/** Belongs into the frame of every page that synchronises. There is one dialog, however often an update is offered. */
 export const AppUpdatePopup = widget(
   AppUpdateController,
   observer(({ controller }) => {
+    const translate = useTranslate()
     const { offered, isAndroid, downloadAddress } = controller
     if (!offered) return null
     return (
-      <Dialog onClose={() => controller.close()} closeLabel="×">
-        <p>App requires an update</p>
+      <Dialog title="App requires an update" onClose={() => controller.close()} closeLabel={translate('APP_UPDATE_CLOSE_KEY')}>
         {isAndroid ? (
           <Button kind="main" onClick={() => controller.update(offered.latestAndroidAppUrl)}>
             Update
           </Button>
         ) : (
-          <p>
-            Please download the app from{' '}
-            {downloadAddress ? (
-              // biome-ignore lint/a11y/noAmbiguousAnchorText: the sentence around it says where it leads.
-              <a href={downloadAddress} target="_blank" rel="noopener">
-                link
-              </a>
-            ) : (
-              'link'
-            )}
-          </p>
+          <DownloadLink address={downloadAddress} />
         )}
       </Dialog>
     )
