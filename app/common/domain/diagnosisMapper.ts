@@ -6,7 +6,7 @@ type Filled = { codedAnswer?: DiagnosisRecord['codedAnswer'] }
 
 export class DiagnosisMapper {
   /** `diagnosisStatus` is the text that the implementation shows for a diagnosis that was ruled out. */
-  constructor(private readonly diagnosisStatus?: string) {}
+  constructor(private readonly diagnosisStatus: string) {}
 
   mapDiagnosis(record: DiagnosisRecord): Diagnosis {
     // Other readers of the record rely on its coded answer too.

@@ -1,6 +1,6 @@
 import type { NamedRecord } from '../records/common'
 import type { EncounterDraft, ObservationRecord } from '../records/encounter'
-import { DateUtil, type DateValue } from '../util/dateUtil'
+import { DateUtil } from '../util/dateUtil'
 
 /** What the observations of an encounter take over from it. */
 interface Origin {
@@ -25,8 +25,8 @@ function completed(observation: ObservationRecord, origin: Origin, newUuid: () =
 }
 
 /** The same observation without a trace of having been saved. */
-function unsaved({ uuid: _, groupMembers, ...observation }: ObservationRecord): ObservationRecord {
-  return { ...observation, groupMembers: groupMembers?.map(unsaved) }
+function unsaved({ uuid: _, encounterUuid: __, groupMembers, ...observation }: ObservationRecord): ObservationRecord {
+  return { ...observation, groupMembers: groupMembers?.filter(({ voided }) => !voided).map(unsaved) }
 }
 
 /**
@@ -41,7 +41,7 @@ function ownObservations(observations: readonly ObservationRecord[], encounterUu
 /** Completes the observations of an encounter for the store. Those of a back-dated encounter were made then, not now. */
 export function completeObservations(encounter: EncounterDraft, now: Date, newUuid: () => string): ObservationRecord[] {
   const { encounterUuid, encounterDateTime, providers, creatorName } = encounter
-  const isBackDated = Boolean(encounterDateTime) && !DateUtil.isSameDate(encounterDateTime as DateValue, now)
+  const isBackDated = Boolean(encounterDateTime) && !DateUtil.isSameDate(encounterDateTime, now)
   const observationDateTime = encounter.observationDateTime || (isBackDated ? encounterDateTime : now)
   const origin = { encounterDateTime, observationDateTime, providers: providers ?? [], creatorName }
   return ownObservations(encounter.observations ?? [], encounterUuid).map(observation => ({ ...completed(observation, origin, newUuid), encounterUuid }))

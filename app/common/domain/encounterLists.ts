@@ -4,30 +4,38 @@ import { sameRecord } from '../util/sameRecord'
 /** Each lays one entry of a newer save over a list, so that the list keeps what the entry doesn't name. */
 type Lay<T> = (entries: readonly T[], newer: T) => readonly T[]
 
-const replaced = <T>(entries: readonly T[], old: T | undefined, next: T): readonly T[] =>
-  old === undefined ? [...entries, next] : entries.map(entry => (entry === old ? next : entry))
+/** The list with `next` in the place of `old`, or at its end when there is no such entry. */
+const replaced = <T>(entries: readonly T[], old: T | undefined, ...next: readonly T[]): readonly T[] =>
+  old === undefined ? [...entries, ...next] : entries.flatMap(entry => (entry === old ? next : [entry]))
 
 /** An observation is taken back by voiding it, never by leaving it out: so group members that are not named stay. */
 export const layObservation: Lay<ObservationRecord> = (entries, newer) => {
   const old = newer.uuid ? entries.find(entry => entry.uuid === newer.uuid) : undefined
-  if (!old?.groupMembers?.length || newer.voided) return replaced(entries, old, newer)
-  const groupMembers = (newer.groupMembers ?? []).reduce(layObservation, old.groupMembers)
-  return replaced(entries, old, { ...newer, groupMembers })
+  if (!old || newer.voided) return replaced(entries, old, newer)
+  // The notes of a consultation come with nothing but the identifier of their concept, and are looked up by its name.
+  const concept = newer.concept.name ? newer.concept : old.concept
+  const groupMembers = (newer.groupMembers ?? []).reduce(layObservation, old.groupMembers ?? [])
+  return replaced(entries, old, { ...newer, concept, groupMembers })
 }
 
+/** A save that is repeated prescribes nothing twice. */
 export const layDrugOrder: Lay<DrugOrderRecord> = (entries, newer) => {
   const old = entries.find(entry => (newer.uuid ? entry.uuid === newer.uuid : sameRecord(entry, newer)))
   return replaced(entries, old, newer)
 }
 
-const answerOf = ({ codedAnswer, freeTextAnswer }: DiagnosisRecord) => codedAnswer?.uuid || freeTextAnswer?.trim().toLowerCase()
+export const answerOf = ({ codedAnswer, freeTextAnswer }: DiagnosisRecord) => codedAnswer?.uuid || freeTextAnswer?.trim().toLowerCase()
 
 /** A patient has a diagnosis once in an encounter: entered again, it changes the earlier entry, also the one that the server has. */
 export const layDiagnosis: Lay<DiagnosisRecord> = (entries, newer) => {
-  const edited = newer.existingObs ? entries.find(entry => entry.existingObs === newer.existingObs) : undefined
-  if (edited || newer.existingObs) return replaced(entries, edited, newer)
-  const old = entries.find(entry => !entry.voided && answerOf(entry) === answerOf(newer))
-  return replaced(entries, old, old ? { ...newer, existingObs: old.existingObs ?? null, comments: newer.comments || old.comments } : newer)
+  if (newer.existingObs) {
+    const edited = entries.find(({ existingObs }) => existingObs === newer.existingObs)
+    return replaced(entries, edited, newer)
+  }
+  const old = entries.find(entry => !(entry.voided && entry.existingObs) && answerOf(entry) === answerOf(newer))
+  if (!old) return [...entries, newer]
+  const { order, certainty, voided, diagnosisStatusConcept = null } = newer
+  return replaced(entries, old, { ...old, order, certainty, voided, diagnosisStatusConcept, comments: newer.comments || old.comments, diagnosisDateTime: null })
 }
 
 export const isStanding = (order: TestOrderRecord) => !order.voided && !order.dateStopped && order.action !== 'DISCONTINUE'
@@ -35,27 +43,41 @@ export const isStanding = (order: TestOrderRecord) => !order.voided && !order.da
 export const standingOrderOf = (orders: readonly TestOrderRecord[], { concept }: TestOrderRecord) =>
   orders.find(order => isStanding(order) && order.concept.uuid === concept.uuid)
 
-const noteOf = ({ commentToFulfiller, urgency }: TestOrderRecord) => ({ commentToFulfiller: commentToFulfiller || null, urgency: urgency || null })
+/** The order that withdraws a test, whether or not the server has it. */
+export const withdrawalOf = ({ concept, commentToFulfiller, urgency }: TestOrderRecord): TestOrderRecord => ({
+  concept,
+  action: 'DISCONTINUE',
+  commentToFulfiller,
+  urgency,
+})
 
-const changes = ({ action }: TestOrderRecord) => action === 'REVISE' || action === 'DISCONTINUE'
+/** A consultation tells the urgency only of tests that its orders tab has shown: one that it doesn't tell stays. */
+const instructionsOf = ({ commentToFulfiller, urgency }: TestOrderRecord, earlier?: TestOrderRecord) => ({
+  commentToFulfiller: commentToFulfiller || null,
+  urgency: (urgency === undefined ? earlier?.urgency : urgency) || null,
+})
 
-/** The server refuses to stop an order twice, and the whole encounter with it. */
-const hasEnded = (entries: readonly TestOrderRecord[], { action, previousOrderUuid }: TestOrderRecord) =>
-  action === 'DISCONTINUE' && entries.some(({ uuid }) => uuid && uuid === previousOrderUuid)
+/** The server refuses to change an order that has ended, and the whole encounter with it. */
+function changesWhatHasEnded(entries: readonly TestOrderRecord[], { action, previousOrderUuid: changed }: TestOrderRecord): boolean {
+  if (action !== 'REVISE' && action !== 'DISCONTINUE') return false
+  return !changed || entries.some(({ uuid, previousOrderUuid }) => uuid === changed || previousOrderUuid === changed)
+}
+
+/** What takes the place of a standing order when a save names its test again. */
+function changedBy(old: TestOrderRecord, newer: TestOrderRecord): readonly TestOrderRecord[] {
+  const atServer = old.uuid || old.previousOrderUuid
+  if (newer.action === 'DISCONTINUE') return atServer ? [{ ...withdrawalOf(newer), previousOrderUuid: atServer }] : []
+  const instructions = instructionsOf(newer, old)
+  if (!isStanding(newer) || sameRecord(instructions, instructionsOf(old))) return [old]
+  return [old.uuid ? { concept: old.concept, action: 'REVISE', previousOrderUuid: old.uuid, ...instructions } : { ...old, ...instructions }]
+}
 
 /**
  * A test stands once in an encounter, as a screen shows it: its revision or withdrawal takes the place of the order at the server.
- * A screen that was opened before the server answered still names the order as a new one.
+ * Orders are matched by their test, because a screen that was opened before the server answered still names them as new ones.
  */
 export const layTestOrder: Lay<TestOrderRecord> = (entries, newer) => {
   const old = standingOrderOf(entries, newer)
-  if (!old) return hasEnded(entries, newer) ? entries : replaced(entries, undefined, newer)
-  if (!changes(newer) && sameRecord(noteOf(old), noteOf(newer))) return entries
-  if (!old.uuid) return replaced(entries, old, changes(newer) ? newer : { ...old, ...noteOf(newer) })
-  return replaced(entries, old, { ...newer, action: changes(newer) ? newer.action : 'REVISE', previousOrderUuid: old.uuid })
-}
-
-/** What is left of an unsent order that was withdrawn: nothing, or the end of the order at the server that it was to replace. */
-export function withdrawn(order: TestOrderRecord): readonly TestOrderRecord[] {
-  return order.previousOrderUuid ? [{ ...order, action: 'DISCONTINUE' }] : []
+  if (old) return replaced(entries, old, ...changedBy(old, newer))
+  return newer.uuid || changesWhatHasEnded(entries, newer) ? entries : [...entries, newer]
 }

@@ -117,6 +117,18 @@ describe('saves before one push', () => {
     expect(record?.observations?.[0]?.groupMembers?.map(read)).toEqual(['Pulse voided', 'Height', 'Weight'])
   })
 
+  it('keeps a test urgent until a save says otherwise', () => {
+    const urgent = consultation({ orders: [{ ...test('smear'), urgency: 'STAT' }] })
+    const urgencyAfter = (order: TestOrderRecord) => saveAll(urgent, consultation({ orders: [order] }))?.orders?.map(({ urgency }) => urgency)
+    expect(urgencyAfter(test('smear', 'thick film'))).toEqual(['STAT'])
+    expect(urgencyAfter({ ...test('smear'), urgency: null })).toEqual([null])
+  })
+
+  it('prescribes once when a save is repeated, and twice when the doses differ', () => {
+    const save = consultation({ drugOrders: [drug('quinine')] })
+    expect(saveAll(save, save, consultation({ drugOrders: [drug('quinine', 2)] }))?.drugOrders).toEqual([drug('quinine'), drug('quinine', 2)])
+  })
+
   it('keeps what only the stored encounter knows, such as its visit and program', () => {
     const record = saveAll(consultation({ visitUuid: 'v1', encounterTypeUuid: 't1', context: { patientProgramUuid: 'p1' } }), registrationVisit([]))
     expect(record).toMatchObject({ visitUuid: 'v1', encounterTypeUuid: null, context: { patientProgramUuid: 'p1' } })
@@ -144,13 +156,22 @@ describe('saves after the server has answered', () => {
     expect(summary(hospital.post(unsentPart(record as EncounterTransaction))).tests).toEqual(expected)
   })
 
-  it('does not stop a test order that somebody else has stopped meanwhile', () => {
-    const stopped = { ...test('smear'), uuid: 'order-1', dateStopped: '2026-12-25' }
-    const record = saveAll(
-      consultation({ orders: [stopped] }),
-      consultation({ orders: [{ ...test('smear'), action: 'DISCONTINUE', previousOrderUuid: 'order-1' }] }),
-    )
-    expect(unsentPart(record as EncounterTransaction).orders).toEqual([])
+  const change = (action: 'REVISE' | 'DISCONTINUE', previousOrderUuid?: string) => ({ ...test('smear', 'thick film'), action, previousOrderUuid })
+  const atServer = { ...test('smear'), uuid: 'order-1', urgency: 'ROUTINE' }
+  const stopped = { ...atServer, dateStopped: '2026-12-25' }
+  const stop = change('DISCONTINUE', 'order-1')
+
+  it.each<[string, TestOrderRecord[][], string[]]>([
+    ['stop what somebody else has stopped', [[stopped], [stop]], []],
+    ['revise what somebody else has stopped', [[stopped], [change('REVISE', 'order-1')]], []],
+    ['stop a test twice', [[atServer], [stop], [stop]], ['DISCONTINUE order-1']],
+    ['stop a test twice that was ordered again in between', [[atServer], [stop], [test('smear')], [stop]], ['DISCONTINUE order-1']],
+    ['stop a test that it never had', [[test('smear')], [change('DISCONTINUE')]], []],
+    ['stop a test without saying which order that is', [[atServer], [change('DISCONTINUE')]], ['DISCONTINUE order-1']],
+    ['revise a test that is named again as it was', [[atServer], [test('smear')]], []],
+  ])('never asks the server to %s', (_, saves, sent) => {
+    const record = saveAll(...saves.map(orders => consultation({ orders }))) as EncounterTransaction
+    expect(unsentPart(record).orders?.map(({ action, previousOrderUuid }) => `${action} ${previousOrderUuid}`)).toEqual(sent)
   })
 
   it('changes the diagnosis that the server has when it is entered again', () => {

@@ -1,6 +1,6 @@
-import type { DiagnosisRecord, EncounterTransaction, TestOrderRecord } from '../records/encounter'
+import type { DiagnosisRecord, DispositionRecord, EncounterTransaction, TestOrderRecord } from '../records/encounter'
 import { recordText, sameRecord } from '../util/sameRecord'
-import { isStanding, layDiagnosis, layDrugOrder, layObservation, layTestOrder, standingOrderOf, withdrawn } from './encounterLists'
+import { isStanding, layDiagnosis, layDrugOrder, layObservation, layTestOrder, standingOrderOf, withdrawalOf } from './encounterLists'
 
 type Lists = Required<Pick<EncounterTransaction, 'observations' | 'zanvikDiagnoses' | 'orders' | 'drugOrders'>>
 
@@ -18,11 +18,32 @@ const lay = (under: Lists, over: Lists): Lists => ({
   drugOrders: over.drugOrders.reduce(layDrugOrder, under.drugOrders),
 })
 
-const given = (record: unknown) => Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => value !== null && value !== undefined))
+/** The fields of a record that say something. */
+const given = (record: object | null | undefined) =>
+  Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => value !== null && value !== undefined))
+
+const isUnsentOrder = ({ uuid }: { readonly uuid?: string | null }) => !uuid
+
+/** An edited diagnosis keeps the server's observation but has no date. */
+const isUnsentDiagnosis = ({ existingObs, diagnosisDateTime }: DiagnosisRecord) => !existingObs || !diagnosisDateTime
+
+/** Withdrawals of the unsent test orders in `before` that `after` no longer has. */
+function withdrawals(before: readonly TestOrderRecord[], after: readonly TestOrderRecord[]): readonly TestOrderRecord[] {
+  return before.filter(order => isUnsentOrder(order) && isStanding(order) && !standingOrderOf(after, order)).map(withdrawalOf)
+}
+
+/** A screen that was opened before the server answered names the note as a new one, which the server would keep beside the first. */
+function withKnownNotes(newer: DispositionRecord, old: DispositionRecord | null | undefined): DispositionRecord {
+  const additionalObs = newer.additionalObs?.map(note => {
+    const known = old?.additionalObs?.find(({ concept, voided }) => !voided && concept.uuid === note.concept.uuid)
+    return note.uuid || !known?.uuid ? note : { ...note, uuid: known.uuid }
+  })
+  return additionalObs ? { ...newer, additionalObs } : newer
+}
 
 /** A save carries only the specimens that are new in it. */
 function extensionsOf(stored: EncounterTransaction, saved: EncounterTransaction) {
-  const specimens = [stored, saved].flatMap(({ extensions }) => (extensions?.mdrtbSpecimen ?? []) as readonly unknown[])
+  const specimens = [stored, saved].flatMap(({ extensions }) => extensions?.mdrtbSpecimen ?? [])
   return { ...stored.extensions, ...saved.extensions, ...(specimens.length > 0 && { mdrtbSpecimen: specimens }) }
 }
 
@@ -32,24 +53,18 @@ function extensionsOf(stored: EncounterTransaction, saved: EncounterTransaction)
  */
 export function mergeSavedEncounter(stored: EncounterTransaction | undefined, saved: EncounterTransaction): EncounterTransaction {
   if (!stored) return saved
-  const under = listsOf(stored)
-  const isWithdrawn = (order: TestOrderRecord) =>
-    saved.zanvikDiagnoses && !order.uuid && isStanding(order) && !saved.orders?.some(({ concept }) => concept.uuid === order.concept.uuid)
-  const orders = under.orders.flatMap(order => (isWithdrawn(order) ? withdrawn(order) : [order]))
+  const [under, over] = [listsOf(stored), listsOf(saved)]
+  const withdrawn = saved.zanvikDiagnoses ? withdrawals(under.orders, over.orders) : []
   return {
     ...stored,
     ...given(saved),
-    ...lay({ ...under, orders }, listsOf(saved)),
-    context: { ...(stored.context as object), ...given(saved.context) },
+    ...lay(under, { ...over, orders: [...withdrawn, ...over.orders] }),
+    ...(saved.disposition && { disposition: withKnownNotes(saved.disposition, stored.disposition) }),
+    context: { ...stored.context, ...given(saved.context) },
     extensions: extensionsOf(stored, saved),
     encounterTypeUuid: saved.encounterTypeUuid,
-  } as EncounterTransaction
+  }
 }
-
-const isUnsentOrder = ({ uuid }: { readonly uuid?: string | null }) => !uuid
-
-/** An edited diagnosis keeps the server's observation but has no date. */
-const isUnsentDiagnosis = ({ existingObs, diagnosisDateTime }: DiagnosisRecord) => !existingObs || !diagnosisDateTime
 
 /** What a push sends: everything but the orders and diagnoses that the server has answered and no later save changed. */
 export function unsentPart(stored: EncounterTransaction): EncounterTransaction {
@@ -67,33 +82,26 @@ function without<T>(entries: readonly T[], known: readonly T[]): readonly T[] {
   return entries.filter(entry => !texts.has(recordText(entry)))
 }
 
-/** Test orders that were sent and then withdrawn, as orders to stop what the server has made of them. */
-function withdrawnMeanwhile(current: Lists, sent: Lists, answered: readonly TestOrderRecord[]): readonly TestOrderRecord[] {
-  return sent.orders
-    .filter(order => isUnsentOrder(order) && isStanding(order) && !standingOrderOf(current.orders, order) && standingOrderOf(answered, order))
-    .map(order => ({ ...order, action: 'DISCONTINUE' }))
-}
-
 /**
  * Lays the server's answer into the encounter as it is stored now. `sent` is the record that the push read, whole or as `unsentPart` gave it:
  * whatever differs from it was saved while the post was on its way, and stays to be sent, tied to what the server has made of the earlier state.
  */
 export function mergeServerAnswer(current: EncounterTransaction, sent: EncounterTransaction, answer: EncounterTransaction): EncounterTransaction {
   if (sameRecord(unsentPart(current), unsentPart(sent))) return answer
-  const [now, then, under] = [listsOf(unsentPart(current)), listsOf(sent), listsOf(answer)]
-  const later = {
+  const [now, then] = [listsOf(unsentPart(current)), listsOf(sent)]
+  const savedSince = {
     observations: without(now.observations, then.observations),
     zanvikDiagnoses: without(now.zanvikDiagnoses, then.zanvikDiagnoses),
-    orders: without(now.orders, then.orders),
+    orders: [...withdrawals(then.orders, now.orders), ...without(now.orders, then.orders)],
     drugOrders: without(now.drugOrders, then.drugOrders),
   }
-  const merged = lay(under, later)
-  const changed = Object.entries(current).filter(([field, value]) => !(field in now) && !sameRecord(value, sent[field]))
+  const changedFields = Object.entries(current).filter(([field, value]) => !(field in now) && !sameRecord(value, sent[field]))
+  const disposition = sameRecord(current.disposition, sent.disposition) ? undefined : current.disposition
   return {
     ...answer,
-    ...Object.fromEntries(changed),
-    ...merged,
+    ...Object.fromEntries(changedFields),
+    ...lay(listsOf(answer), savedSince),
+    ...(disposition && { disposition: withKnownNotes(disposition, answer.disposition) }),
     encounterTypeUuid: current.encounterTypeUuid,
-    orders: withdrawnMeanwhile(now, then, merged.orders).reduce(layTestOrder, merged.orders),
   }
 }

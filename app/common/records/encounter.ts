@@ -30,6 +30,7 @@ export interface TestOrderRecord extends OrderRecord {
 export interface DrugOrderRecord extends OrderRecord {
   readonly drug?: NamedRecord | null
   readonly drugNonCoded?: string | null
+  readonly dosingInstructions?: { readonly dose?: number | string | null; readonly [field: string]: unknown } | null
 }
 
 export interface DiagnosisRecord {
@@ -51,6 +52,15 @@ export interface DiagnosisRecord {
   readonly [field: string]: unknown
 }
 
+/** Where the patient goes next. */
+export interface DispositionRecord {
+  readonly code?: string
+  /** The note that goes with it. */
+  readonly additionalObs?: readonly ObservationRecord[]
+  readonly voided?: boolean
+  readonly [field: string]: unknown
+}
+
 /** An encounter as it is saved, stored and sent. */
 export interface EncounterTransaction {
   readonly encounterUuid: string
@@ -65,8 +75,9 @@ export interface EncounterTransaction {
   readonly zanvikDiagnoses?: readonly DiagnosisRecord[]
   readonly orders?: readonly TestOrderRecord[]
   readonly drugOrders?: readonly DrugOrderRecord[]
-  readonly disposition?: Readonly<Record<string, unknown>> | null
-  readonly extensions?: Readonly<Record<string, unknown>> | null
+  readonly disposition?: DispositionRecord | null
+  readonly context?: { readonly patientProgramUuid?: string | null } | null
+  readonly extensions?: { readonly mdrtbSpecimen?: readonly unknown[] | null; readonly [name: string]: unknown } | null
   readonly [field: string]: unknown
 }
 

@@ -1,12 +1,13 @@
 import type { Diagnosis } from '../domain/diagnosis'
 import type { DiseaseTemplate } from '../domain/diseaseTemplates/diseaseTemplate'
+import type { EmptyEncounter } from '../domain/emptyEncounter'
 import type { DrugOrder } from '../domain/orders/drugOrder'
 import type { PatientContextRecord } from '../domain/patient/patientContextMapper'
 import type { AccessionConfig } from '../domain/results/accessions'
 import type { LabResults } from '../domain/results/labAccessions'
 import type { Envelope, NamedRecord, Results } from '../records/common'
-import type { DiagnosisRecord, EncounterDraft, EncounterTransaction, ObservationRecord, VisitRecord } from '../records/encounter'
-import type { ConceptRecord, LoginLocation } from '../records/metadata'
+import type { DiagnosisRecord, DrugOrderRecord, EncounterDraft, EncounterTransaction, ObservationRecord, VisitRecord } from '../records/encounter'
+import type { ConceptRecord, LoginLocation, ReferenceRow } from '../records/metadata'
 import type { PatientRecord } from '../records/patient'
 import type { PatientSearchAnswer } from '../records/patientSearch'
 import type { DateValue } from '../util/dateUtil'
@@ -14,6 +15,8 @@ import type { DateValue } from '../util/dateUtil'
 /** What the screens ask for data. Who answers, the device or the server, is chosen once for a page. */
 
 type Answer<T = unknown> = Promise<Envelope<T>>
+/** What the device answers in the place of a record or a list that only the server has. */
+type NothingOnDevice = Results<never>
 
 export interface EncounterQuery {
   readonly patientUuid: string
@@ -26,13 +29,17 @@ export interface EncounterQuery {
 export interface EncounterDomainService {
   /** Completes the record as a save does, without saving it. */
   buildEncounter(encounter: EncounterDraft): EncounterDraft
-  getEncounterType(programUuid?: string | null, loginLocationUuid?: string | null): Promise<object | undefined>
+  /** The device knows the default type by its name alone, which is the `data` of a stored entry. */
+  getEncounterType(
+    programUuid?: string | null,
+    loginLocationUuid?: string | null,
+  ): Promise<NamedRecord | (ReferenceRow<string> & { readonly uuid?: undefined }) | undefined>
   create(encounter: EncounterDraft): Answer<EncounterTransaction>
   delete(encounterUuid: string, reason: string): Answer
   search(visitUuid: string, encounterDate?: string): Answer
   /** The patient's active encounter, or an empty one. */
-  find(query: EncounterQuery): Answer<object>
-  findByEncounterUuid(encounterUuid: string): Answer<object>
+  find(query: EncounterQuery): Answer<EncounterTransaction | EmptyEncounter>
+  findByEncounterUuid(encounterUuid: string): Answer<EncounterTransaction | NothingOnDevice>
   getEncountersForEncounterType(patientUuid: string, encounterTypeUuid: string): Answer<Results<object>>
   getDigitized(patientUuid: string): Answer<Results<object>>
   discharge(encounter: EncounterDraft): Answer
@@ -41,6 +48,8 @@ export interface EncounterDomainService {
 export interface VisitDomainService {
   getVisit(uuid: string, representation?: string): Answer<object>
   endVisit(visitUuid: string): Answer
+  /** In the online client only. */
+  endVisitAndCreateEncounter?(visitUuid: string, encounter: EncounterDraft): Answer
   updateVisit(visitUuid: string, attributes: object): Answer
   createVisit(visitDetails: object): Answer<object>
   getVisitSummary(visitUuid: string): Answer<object>
@@ -53,15 +62,15 @@ export interface ObservationDomainService {
     patientUuid: string,
     conceptNames?: readonly string[] | null,
     scope?: string | null,
-    numberOfVisits?: number,
+    numberOfVisits?: number | null,
     visitUuid?: string | null,
     obsIgnoreList?: readonly string[] | null,
     filterObsWithOrders?: boolean | null,
     patientProgramUuid?: string | null,
   ): Answer<readonly ObservationRecord[]>
-  getByUuid(observationUuid: string): Answer<object>
-  fetchForEncounter(encounterUuid: string, conceptNames: readonly string[]): Answer<object>
-  fetchForPatientProgram(patientProgramUuid: string, conceptNames: readonly string[], scope?: string): Answer<object>
+  getByUuid(observationUuid: string): Answer<ObservationRecord | NothingOnDevice>
+  fetchForEncounter(encounterUuid: string, conceptNames: readonly string[]): Answer<readonly ObservationRecord[] | NothingOnDevice>
+  fetchForPatientProgram(patientProgramUuid: string, conceptNames: readonly string[], scope?: string): Answer<readonly ObservationRecord[] | NothingOnDevice>
   getObsRelationship(targetObsUuid: string): Answer<object>
   getObsInFlowSheet(
     patientUuid: string,
@@ -101,8 +110,8 @@ export interface DiagnosisDomainService {
   getDiagnoses(patientUuid: string, visitUuid?: string): Answer<readonly DiagnosisRecord[]>
   getAllFor(searchTerm: string): Answer
   deleteDiagnosis(obsUuid: string): Answer
-  getDiagnosisConceptSet(): Answer<object>
-  getPastAndCurrentDiagnoses(patientUuid: string, encounterUuid: string): Promise<object>
+  getDiagnosisConceptSet(): Answer<Partial<Results<ConceptRecord>>>
+  getPastAndCurrentDiagnoses(patientUuid: string, encounterUuid?: string | null): Promise<ConsultationDiagnoses | Envelope>
   populateDiagnosisInformation<T extends { readonly encounterUuid?: string | null }>(patientUuid: string, consultation: T): Promise<T & ConsultationDiagnoses>
 }
 
@@ -142,7 +151,7 @@ export interface TreatmentDomainService {
     excludeConceptSet?: string | null,
     isActive?: boolean | null,
     patientProgramUuid?: string | null,
-  ): Promise<readonly object[]>
+  ): Promise<readonly DrugOrderRecord[]>
   voidDrugOrder(drugOrder: { readonly uuid?: string | null }): Promise<unknown>
 }
 
@@ -159,12 +168,7 @@ export interface DiseaseTemplateDomainService {
     startDate?: DateValue,
     endDate?: DateValue,
   ): Promise<DiseaseTemplate[] | Envelope>
-  getAllDiseaseTemplateObs(
-    patientUuid: string,
-    diseaseName: string,
-    startDate?: DateValue,
-    endDate?: DateValue,
-  ): Promise<DiseaseTemplate | undefined | Envelope>
+  getAllDiseaseTemplateObs(patientUuid: string, diseaseName: string, startDate?: DateValue, endDate?: DateValue): Promise<DiseaseTemplate | Envelope>
 }
 
 export interface PatientDomainService {
@@ -174,7 +178,7 @@ export interface PatientDomainService {
   search(query?: string, offset?: number, identifier?: string): Promise<PatientSearchAnswer>
   getPatientContext(patientUuid: string, personAttributeTypes?: readonly string[], extraIdentifierTypes?: readonly string[]): Answer<PatientContextRecord>
   /** On the device only. */
-  getRecentPatients?(duration?: number): Promise<PatientSearchAnswer>
+  getRecentPatients?(duration?: number | null): Promise<PatientSearchAnswer>
 }
 
 export interface LocationDomainService {

@@ -2,3 +2,5 @@
 export const emptyResults = async () => ({ data: { results: [] } })
 export const emptyResultsRecord = async () => ({ data: { results: {} } })
 export const emptyRecord = async () => ({ data: {} })
+export const emptyList = async () => ({ data: [] })
+export const noOrders = async () => []

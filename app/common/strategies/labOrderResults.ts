@@ -1,26 +1,27 @@
-import type { ConceptWeightBasedSorter } from '../domain/orders/conceptWeightBasedSorter'
+import type { Catalogue } from '../domain/orders/conceptWeightBasedSorter'
 import { type LabResults, labResults, type RawLabResults } from '../domain/results/labAccessions'
 import type { Results } from '../records/common'
 import type { ConfigurationDomainService, LabResultQuery } from './domainServices'
 
-type Catalogue = ConstructorParameters<typeof ConceptWeightBasedSorter>[0]
-
 export const PATIENT_IS_MANDATORY = 'patient uuid is mandatory'
 
-/** Turns a patient's raw lab results into what is shown, in the order of the hospital's catalogue. */
+/** Turns a patient's raw lab results into what is shown, in the order of the hospital's catalogue once that has arrived. */
 export class LabResultsInOrder {
-  private readonly catalogue: Promise<Catalogue>
+  /** Ends when the catalogue is there, or is known not to come. */
+  readonly catalogueAskedFor: Promise<void>
+  private catalogue: Catalogue | undefined
 
   constructor(configurationService: ConfigurationDomainService) {
-    const found = configurationService.getConfigurations(['allTestsAndPanelsConcept'])
-    // Without the catalogue results stand in the order in which they came.
-    this.catalogue = found.then(
-      ({ allTestsAndPanelsConcept }) => (allTestsAndPanelsConcept as Results<Catalogue> | undefined)?.results?.[0],
+    this.catalogueAskedFor = configurationService.getConfigurations(['allTestsAndPanelsConcept']).then(
+      ({ allTestsAndPanelsConcept }) => {
+        this.catalogue = (allTestsAndPanelsConcept as Results<Catalogue> | undefined)?.results?.[0]
+      },
+      // Results matter more than their order.
       () => undefined,
     )
   }
 
-  async of(raw: RawLabResults, query: LabResultQuery): Promise<LabResults> {
-    return labResults(raw, query, await this.catalogue)
+  of(raw: RawLabResults, query: LabResultQuery): LabResults {
+    return labResults(raw, query, this.catalogue)
   }
 }

@@ -1,8 +1,9 @@
 import type { ObservationRecord } from '../../records/encounter'
+import { compareValues } from '../../util/compareValues'
 import { ObservationValueMapper } from '../observationValueMapper'
 import type { ConceptDisplay, DisplayEntry } from './observation'
 
-const latest = (a: unknown, b: unknown) => ((b as string) > (a as string) ? b : a)
+const latest = (a: unknown, b: unknown) => (compareValues(b, a) > 0 ? b : a)
 
 /** All answers to one question at one level, shown as one. */
 export class MultiSelectObservation implements DisplayEntry {

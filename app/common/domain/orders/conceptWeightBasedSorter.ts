@@ -1,4 +1,5 @@
-interface Catalogue {
+/** A concept set whose members stand in the order in which the hospital lists them. */
+export interface Catalogue {
   readonly setMembers: readonly { readonly name: { readonly name: string } }[]
 }
 

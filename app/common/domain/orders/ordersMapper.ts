@@ -1,7 +1,8 @@
 import type { DrugOrderRecord, EncounterTransaction, ObservationRecord, TestOrderRecord } from '../../records/encounter'
+import { compareValues } from '../../util/compareValues'
 import { DateUtil, type DateValue } from '../../util/dateUtil'
 import { groupBy } from '../../util/groupBy'
-import { ConceptWeightBasedSorter } from './conceptWeightBasedSorter'
+import { type Catalogue, ConceptWeightBasedSorter } from './conceptWeightBasedSorter'
 import { OrderObservationsMapper } from './orderObservationsMapper'
 import { ResultGrouper } from './resultGrouper'
 
@@ -10,9 +11,6 @@ export type MappedOrder = (TestOrderRecord | DrugOrderRecord) & {
   readonly concept: { readonly name?: unknown }
   readonly observations?: readonly ObservationRecord[]
 }
-type Catalogue = ConstructorParameters<typeof ConceptWeightBasedSorter>[0]
-
-const textOrder = (a: unknown, b: unknown) => (String(a) < String(b) ? -1 : String(a) > String(b) ? 1 : 0)
 
 export class OrdersMapper {
   constructor(private readonly nameToSort?: (order: MappedOrder) => unknown) {}
@@ -42,7 +40,7 @@ export class OrdersMapper {
     const days = groupBy(orders, ({ startDate, effectiveStartDate }) => DateUtil.getDateWithoutHours((startDate || effectiveStartDate) as DateValue))
     return [...days]
       .sort(([a], [b]) => b - a)
-      .map(([day, ofDay]) => ({ date: new Date(day), orders: [...ofDay].sort((a, b) => textOrder(a.orderNumber, b.orderNumber)) }))
+      .map(([day, ofDay]) => ({ date: new Date(day), orders: [...ofDay].sort((a, b) => compareValues(String(a.orderNumber), String(b.orderNumber))) }))
   }
 
   create(

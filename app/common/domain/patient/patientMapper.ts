@@ -3,6 +3,7 @@ import type { PatientRecord, PersonAddress, PersonAttribute, PersonRecord } from
 import { recordNames } from '../../util/constants'
 import { DateUtil } from '../../util/dateUtil'
 import { escapeMarkup } from '../../util/escapeMarkup'
+import { ageParts } from './ageParts'
 import { identifierText } from './identifierText'
 
 interface AttributeType {
@@ -55,12 +56,6 @@ const span = (text: unknown) => `<span>${escapeMarkup(text)}</span>`
 /** The calendar day that the server wrote, whatever the time zones of server and device. */
 export const calendarDay = (text: unknown): Date | undefined => (text ? (DateUtil.parse(String(text).slice(0, 10)) ?? undefined) : undefined)
 
-const units = [
-  ['years', 'CLINICAL_YEARS_TRANSLATION_KEY'],
-  ['months', 'CLINICAL_MONTHS_TRANSLATION_KEY'],
-  ['days', 'CLINICAL_DAYS_TRANSLATION_KEY'],
-] as const
-
 export class PatientMapper {
   constructor(
     private readonly patientConfig: PatientConfig,
@@ -76,7 +71,7 @@ export class PatientMapper {
     const { person } = patient
     const { givenName } = person.preferredName ?? {}
     const familyName = person.preferredName?.familyName ?? ''
-    const bloodGroup = person.bloodGroup ?? person.attributes?.findLast(({ attributeType }) => attributeType.display === 'bloodGroup')?.display
+    const bloodGroup = person.bloodGroup || person.attributes?.findLast(({ attributeType }) => attributeType.display === 'bloodGroup')?.display
     const [birthdate, registrationDate] = [calendarDay(person.birthdate), calendarDay(person.personDateCreated)]
     return {
       uuid: patient.uuid,
@@ -105,13 +100,10 @@ export class PatientMapper {
   }
 
   private ageText({ birthdate }: PersonRecord): string {
-    const born = calendarDay(birthdate)
-    if (!born) return ''
-    const age = DateUtil.diffInYearsMonthsDays(born, DateUtil.now())
-    const parts = units.map(
-      ([unit, key]) => age[unit] && `${age[unit]}${unit === 'years' ? ' ' : ''}<span> ${escapeMarkup(this.translation.translate(key))} </span>`,
+    const parts = ageParts(calendarDay(birthdate)).map(
+      ({ count, unit, key }) => `${count}${unit === 'years' ? ' ' : ''}<span> ${escapeMarkup(this.translation.translate(key))} </span>`,
     )
-    return parts.filter(Boolean).join('')
+    return parts.join('')
   }
 
   private mapAttributes(attributes: readonly PersonAttribute[]): Record<string, DisplayedAttribute> {

@@ -24,7 +24,7 @@ type Values = Readonly<Record<string, unknown>>
 const dateFormats: readonly unknown[] = [recordNames.patientAttributeDateFieldFormat, 'org.openmrs.customdatatype.datatype.DateDatatype']
 
 const isUnfilled = (value: unknown) =>
-  value === '' || value === null || value === undefined || (typeof value === 'object' && 'conceptUuid' in value && value.conceptUuid === null)
+  value === '' || value === null || value === undefined || (typeof value === 'object' && 'conceptUuid' in value && !value.conceptUuid)
 
 export class AttributeFormatter {
   /** One entry for each type, in their order. Attributes without a value are written as taken back. */

@@ -14,6 +14,11 @@ export interface IdentifierType extends NamedRecord {
   readonly identifierSources?: readonly IdentifierSource[]
 }
 
+const typeUuid = (type: PatientIdentifier['identifierType']) => (typeof type === 'object' ? type.uuid : type)
+
+export const identifierOfType = (identifiers: readonly PatientIdentifier[] | undefined, type: PatientIdentifier['identifierType']) =>
+  identifiers?.find(({ identifierType }) => typeUuid(identifierType) === typeUuid(type))
+
 /** One number of a patient while it is being registered or edited. */
 export class Identifier {
   preferred: boolean | undefined
@@ -66,13 +71,14 @@ export class Identifier {
 
   /** Takes over the saved number of this kind, if the patient has one. */
   map(saved: readonly PatientIdentifier[]): this {
-    const own = saved.find(({ identifierType }) => typeof identifierType === 'object' && identifierType.uuid === this.identifierType.uuid)
+    const own = identifierOfType(saved, this.identifierType)
     if (!own) return this
     const { identifier, preferred, voided = false, uuid } = own
     return Object.assign(this, { registrationNumber: identifier, identifier, preferred, voided, uuid })
   }
 
   toRecord(): PatientIdentifier {
-    return { ...this } as unknown as PatientIdentifier
+    const { identifierType, preferred, voided, selectedIdentifierSource, hasOldIdentifier, registrationNumber, identifier, uuid } = this
+    return { identifierType, preferred, voided, selectedIdentifierSource, hasOldIdentifier, registrationNumber, identifier, uuid }
   }
 }

@@ -1,6 +1,7 @@
 import type { PatientIdentifier, PatientProfile, PersonAddress, PersonName } from '../../records/patient'
 import { DateUtil, type DateValue } from '../../util/dateUtil'
 import type { PatientProfileRequest } from './createPatientRequestMapper'
+import { type Identifier, identifierOfType } from './identifier'
 import type { PatientForm } from './patient'
 
 interface Origin {
@@ -10,20 +11,25 @@ interface Origin {
   readonly creator?: object | null
 }
 
-type NamedType = { readonly name?: string; readonly display?: string; readonly identifierSources?: readonly unknown[] }
+/** The server gives a new patient a number, which may reach the device while a form without it is open: saving that form must not ask for another. */
+function recordOf(identifier: Identifier, stored: readonly PatientIdentifier[]): PatientIdentifier {
+  const given = identifier.identifier === undefined ? identifierOfType(stored, identifier.identifierType) : undefined
+  return given?.identifier ? { ...identifier.toRecord(), uuid: given.uuid, identifier: given.identifier } : identifier.toRecord()
+}
 
-const typeOf = ({ identifierType }: PatientIdentifier) => (identifierType ?? {}) as NamedType
-
-/** The patient's numbers with what the search on the device finds them by. The server makes the numbers that are missing from their sources. */
-export function storedIdentifiers({ extraIdentifiers, primaryIdentifier }: PatientForm): PatientIdentifier[] {
-  const extra = extraIdentifiers.map(identifier => identifier.toRecord())
+/**
+ * The form's numbers with what the search on the device finds them by. The server makes the numbers that are missing from their sources.
+ * `stored` are the numbers that the device has of this patient now.
+ */
+export function storedIdentifiers({ extraIdentifiers, primaryIdentifier }: PatientForm, stored: readonly PatientIdentifier[] = []): PatientIdentifier[] {
+  const numberOf = (identifier: Identifier) => recordOf(identifier, stored).identifier
   const search = {
-    primaryIdentifier: primaryIdentifier?.identifier,
-    extraIdentifiers: Object.fromEntries(extra.map(each => [typeOf(each).name || typeOf(each).display, each.identifier])),
+    primaryIdentifier: primaryIdentifier && numberOf(primaryIdentifier),
+    extraIdentifiers: Object.fromEntries(extraIdentifiers.map(each => [each.identifierType.name || each.identifierType.display, numberOf(each)])),
   }
-  return [...extra, ...(primaryIdentifier ? [primaryIdentifier.toRecord()] : [])]
-    .filter(identifier => typeOf(identifier).identifierSources?.length || identifier.identifier !== undefined)
-    .map(identifier => ({ ...identifier, ...search }))
+  return [...extraIdentifiers, ...(primaryIdentifier ? [primaryIdentifier] : [])]
+    .filter(identifier => identifier.hasIdentifierSources() || numberOf(identifier) !== undefined)
+    .map(identifier => ({ ...recordOf(identifier, stored), ...search }))
 }
 
 const withUuids = <T extends PersonName | PersonAddress>(records: readonly T[] | undefined, newUuid: () => string) =>

@@ -1,6 +1,6 @@
 import { DateUtil, type DateValue } from '../../util/dateUtil'
 import { groupBy } from '../../util/groupBy'
-import { ConceptWeightBasedSorter } from '../orders/conceptWeightBasedSorter'
+import { type Catalogue, ConceptWeightBasedSorter } from '../orders/conceptWeightBasedSorter'
 import { type AccessionConfig, chosenAccessions } from './accessions'
 import { TabularLabOrderResults, type TabularResult } from './tabularLabOrderResults'
 
@@ -57,11 +57,7 @@ function withPanels(lines: readonly ResultLine[]): ResultLine[] {
   return [...lines.filter(({ panelName }) => !panelName), ...headed]
 }
 
-export function labResults(
-  { results, tabularResult }: RawLabResults,
-  config: AccessionConfig,
-  catalogue?: ConstructorParameters<typeof ConceptWeightBasedSorter>[0],
-): LabResults {
+export function labResults({ results, tabularResult }: RawLabResults, config: AccessionConfig, catalogue?: Catalogue): LabResults {
   const sorter = new ConceptWeightBasedSorter(catalogue)
   const accessions = [...groupBy(results.map(lineOf), ({ accessionUuid }) => accessionUuid).values()]
   const time = (lines: readonly ResultLine[]) => Number(lines[0]?.accessionDateTime)

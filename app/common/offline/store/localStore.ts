@@ -80,7 +80,7 @@ export interface LocalStore {
 
   insertVisitData(visit: VisitRecord, database?: Database): Promise<unknown>
   getVisitByUuid(uuid: string): Promise<{ readonly visitJson: VisitRecord } | undefined>
-  getVisitsByPatientUuid(patientUuid: string, count: number): Promise<readonly { readonly uuid: string; readonly startDatetime: string | Date }[]>
+  getVisitsByPatientUuid(patientUuid: string, count?: number | null): Promise<readonly { readonly uuid: string; readonly startDatetime: string | Date }[]>
   /** Visit records in the browser app, their JSON texts on the tablet. */
   getVisitDetailsByPatientUuid(patientUuid: string): Promise<readonly (VisitRecord | string)[]>
 

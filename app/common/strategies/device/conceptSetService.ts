@@ -17,5 +17,5 @@ export class ConceptSetService implements ConceptDomainService {
 
   /** Only the server computes: here the values stay as the person entered them. */
   getComputedValue = async <T extends object>(data: T) => ({ data })
-  getObsTemplatesForProgram = (_programUuid: string) => emptyResults()
+  getObsTemplatesForProgram = emptyResults
 }

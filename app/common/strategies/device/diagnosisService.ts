@@ -1,5 +1,6 @@
 import type { Envelope } from '../../records/common'
 import type { DiagnosisRecord } from '../../records/encounter'
+import { compareValues } from '../../util/compareValues'
 import type { ConsultationDiagnoses, DiagnosisDomainService } from '../domainServices'
 import { emptyRecord } from '../fixedAnswers'
 import type { OfflineEncounterServiceStrategy } from './offlineEncounterServiceStrategy'
@@ -10,19 +11,19 @@ export class DiagnosisService implements DiagnosisDomainService {
   constructor(private readonly services: { readonly offlineEncounterServiceStrategy: Pick<OfflineEncounterServiceStrategy, 'getEncountersByPatientUuid'> }) {}
 
   /** The standing diagnoses of all stored encounters, the latest first. */
-  async getDiagnoses(patientUuid: string, _visitUuid?: string): Promise<Envelope<DiagnosisRecord[]>> {
+  async getDiagnoses(patientUuid: string): Promise<Envelope<DiagnosisRecord[]>> {
     const encounters = await this.services.offlineEncounterServiceStrategy.getEncountersByPatientUuid(patientUuid)
     const all = encounters.flatMap(({ encounter }) => encounter.zanvikDiagnoses ?? [])
     const standing = all.filter(({ revised }) => revised === false || revised === 0)
-    return { data: standing.reverse().sort((a, b) => (dateText(a) < dateText(b) ? 1 : dateText(a) > dateText(b) ? -1 : 0)) }
+    return { data: standing.reverse().sort((a, b) => compareValues(dateText(b), dateText(a))) }
   }
 
   async populateDiagnosisInformation<T extends object>(_patientUuid: string, consultation: T): Promise<T & ConsultationDiagnoses> {
     return Object.assign(consultation, { savedDiagnosesFromCurrentEncounter: [], pastDiagnoses: [] })
   }
 
-  getAllFor = (_searchTerm: string) => emptyRecord()
-  deleteDiagnosis = (_obsUuid: string) => emptyRecord()
-  getDiagnosisConceptSet = () => emptyRecord()
-  getPastAndCurrentDiagnoses = (_patientUuid: string, _encounterUuid: string) => emptyRecord()
+  getAllFor = emptyRecord
+  deleteDiagnosis = emptyRecord
+  getDiagnosisConceptSet = emptyRecord
+  getPastAndCurrentDiagnoses = emptyRecord
 }

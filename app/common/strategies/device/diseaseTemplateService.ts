@@ -3,6 +3,6 @@ import { emptyRecord } from '../fixedAnswers'
 
 /** Disease templates are put together on the server only. */
 export class DiseaseTemplateService implements DiseaseTemplateDomainService {
-  getLatestDiseaseTemplates = (..._query: readonly unknown[]) => emptyRecord()
-  getAllDiseaseTemplateObs = (..._query: readonly unknown[]) => emptyRecord()
+  getLatestDiseaseTemplates = emptyRecord
+  getAllDiseaseTemplateObs = emptyRecord
 }

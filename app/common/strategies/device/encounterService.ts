@@ -1,12 +1,12 @@
+import { emptyEncounter } from '../../domain/emptyEncounter'
 import { completeObservations } from '../../domain/encounterBuild'
 import type { PushQueue } from '../../offline/queue/pushEvent'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Clock } from '../../page/clock'
 import type { Uuids } from '../../page/uuids'
-import type { Envelope, NamedRecord } from '../../records/common'
+import type { Envelope } from '../../records/common'
 import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'
-import type { ReferenceRow } from '../../records/metadata'
-import { DateUtil, type DateValue } from '../../util/dateUtil'
+import { DateUtil } from '../../util/dateUtil'
 import type { EncounterDomainService, EncounterQuery } from '../domainServices'
 import { encounterProviders, type ProviderSources } from '../encounterProviders'
 import { emptyResults } from '../fixedAnswers'
@@ -21,13 +21,11 @@ interface Services extends ProviderSources, StoreChoice {
 
 const VISIT_TYPE = 'Field'
 
-/** What a consultation starts from when the patient has no active encounter. */
-const emptyEncounter = () => ({
-  ...{ zanvikDiagnoses: [], observations: [], accessionNotes: [], orders: [], providers: [], drugOrders: [] },
-  ...{ encounterType: null, visitType: null, patientId: null, reason: null, patientProgramUuid: null, visitUuid: null, patientUuid: null },
-  ...{ encounterDateTime: null, encounterUuid: null, visitTypeUuid: null, encounterTypeUuid: null, locationUuid: null, disposition: null },
-  ...{ locationName: null, associatedToPatientProgram: false, context: {}, extensions: {} },
-})
+/** Back-dated entries must not go into today's encounter. */
+function isOfDayAskedFor({ encounterDateTime }: EncounterTransaction, { encounterDateTimeFrom: from, encounterDateTimeTo: to }: EncounterQuery): boolean {
+  const day = DateUtil.getDate(encounterDateTime)
+  return !(from && to) || (DateUtil.getDate(from) <= day && day <= DateUtil.getDate(to))
+}
 
 /** Reads and saves encounters on the device. The push sends them later. */
 export class EncounterService implements EncounterDomainService {
@@ -35,13 +33,12 @@ export class EncounterService implements EncounterDomainService {
 
   buildEncounter(encounter: EncounterDraft): EncounterDraft {
     const { clock, uuids } = this.services
-    encounter.observations ??= []
     if (!encounter.providers?.length) encounter.providers = encounterProviders(this.services)
     encounter.observations = completeObservations(encounter, clock.now(), () => uuids.generateUuid())
     return encounter
   }
 
-  async getEncounterType(programUuid?: string | null, loginLocationUuid?: string | null): Promise<NamedRecord | ReferenceRow<string> | undefined> {
+  async getEncounterType(programUuid?: string | null, loginLocationUuid?: string | null) {
     const { offlineEncounterServiceStrategy: local } = this.services
     const ofLocation = !programUuid && loginLocationUuid ? await local.getEncounterTypeBasedOnLoginLocation() : undefined
     return ofLocation?.data[0] ?? local.getDefaultEncounterType()
@@ -64,26 +61,21 @@ export class EncounterService implements EncounterDomainService {
     encounter.encounterDateTime ||= stored?.encounterDateTime || clock.now()
     encounter.visitType ||= stored?.visitType || VISIT_TYPE
     encounter.encounterTypeUuid = null
+    if (!encounter.providers?.length) encounter.providers = stored?.providers
     this.buildEncounter(encounter)
     encounter.encounterType ||= stored?.encounterType || (await local.getDefaultEncounterType())?.data
     return encounter as EncounterTransaction
   }
 
-  async find(query: EncounterQuery): Promise<Envelope<EncounterTransaction | ReturnType<typeof emptyEncounter>>> {
+  async find(query: EncounterQuery) {
     const active = (await this.services.offlineEncounterServiceStrategy.find(query))?.encounter
-    return { data: active && this.isOfThatDay(active, query) ? active : emptyEncounter() }
+    return { data: active && isOfDayAskedFor(active, query) ? active : emptyEncounter() }
   }
 
-  /** Back-dated entries must not go into today's encounter. */
-  private isOfThatDay({ encounterDateTime }: EncounterTransaction, { encounterDateTimeFrom: from, encounterDateTimeTo: to }: EncounterQuery): boolean {
-    const day = DateUtil.getDate(encounterDateTime as DateValue)
-    return !(from && to) || (DateUtil.getDate(from) <= day && day <= DateUtil.getDate(to))
-  }
-
-  delete = (_encounterUuid: string, _reason: string) => emptyResults()
-  search = (_visitUuid: string, _encounterDate?: string) => emptyResults()
-  findByEncounterUuid = (_encounterUuid: string) => emptyResults()
-  getEncountersForEncounterType = (_patientUuid: string, _encounterTypeUuid: string) => emptyResults()
-  getDigitized = (_patientUuid: string) => emptyResults()
-  discharge = (_encounter: EncounterDraft) => emptyResults()
+  delete = emptyResults
+  search = emptyResults
+  findByEncounterUuid = emptyResults
+  getEncountersForEncounterType = emptyResults
+  getDigitized = emptyResults
+  discharge = emptyResults
 }

@@ -1,8 +1,7 @@
-import { beforeEach, describe, expect, it } from 'vitest'
-import type { LocalStore } from '../../offline/store/localStore'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'
 import { anEncounter, anObservation, aVisit, people } from '../../records/testRecords'
-import { aDevice, NOW, platforms } from './testDevice'
+import { aDevice, type Device, NOW, platforms } from './testDevice'
 
 const patientUuid = people.meena.uuid
 const nurse = { uuid: 'nurse', name: 'Nurse Tamang' }
@@ -11,7 +10,8 @@ const draft = (changes: object = {}): EncounterDraft => ({ patientUuid, zanvikDi
 const entered = (name: string, value: unknown, changes = {}) => ({ ...anObservation(name, value), uuid: undefined, groupMembers: undefined, ...changes })
 
 describe.each(platforms)('encounters on %s', platform => {
-  let { services, store }: Awaited<ReturnType<typeof aDevice>> = {} as never
+  let services: Device['services']
+  let store: Device['store']
   const storedAs = async (uuid: unknown) => (await store.getEncounterByEncounterUuid(String(uuid)))?.encounter as EncounterTransaction
 
   beforeEach(async () => {
@@ -44,17 +44,23 @@ describe.each(platforms)('encounters on %s', platform => {
       draft({ encounterDateTime: '2026-12-26T03:00:00.000Z', drugOrders: [{ drug: { uuid: 'quinine' } }], observations: [entered('Pulse', 72)] }),
     )
     const { zanvikDiagnoses: _, ...visit } = draft({ encounterUuid: first.data.encounterUuid, observations: [entered('Height', 160)] })
+    services.$zanvikCookieStore.put('app:clinical:grantProviderAccessData', nurse)
     await services.encounterService.create(visit)
     const stored = await storedAs(first.data.encounterUuid)
     expect(stored.observations?.map(({ concept }) => concept.name)).toEqual(['Pulse', 'Height'])
-    expect(stored).toMatchObject({ drugOrders: [{ drug: { uuid: 'quinine' } }], encounterDateTime: '2026-12-26T03:00:00.000Z' })
+    expect(stored).toMatchObject({ drugOrders: [{ drug: { uuid: 'quinine' } }], encounterDateTime: '2026-12-26T03:00:00.000Z', providers: [nurse] })
     expect(await services.eventQueue.getCount()).toBe(1)
+  })
+
+  it('lose nothing when two windows save at the same moment', async () => {
+    const { encounterUuid } = (await services.encounterService.create(draft())).data
+    await Promise.all(['quinine', 'iron'].map(uuid => services.encounterService.create(draft({ encounterUuid, drugOrders: [{ drug: { uuid } }] }))))
+    expect((await storedAs(encounterUuid)).drugOrders?.map(({ drug }) => drug?.uuid).sort()).toEqual(['iron', 'quinine'])
   })
 
   it('belong to the provider that the user acts for', async () => {
     services.$zanvikCookieStore.put('app:clinical:grantProviderAccessData', { uuid: 'doctor', name: 'Dr. Rai' })
     expect((await services.encounterService.create(draft())).data.providers).toEqual([{ uuid: 'doctor' }])
-    services.$zanvikCookieStore.remove('app:clinical:grantProviderAccessData')
   })
 
   it('date the observations of a back-dated entry back', async () => {
@@ -71,8 +77,7 @@ describe.each(platforms)('encounters on %s', platform => {
   })
 
   it('are not queued when the store refuses them', async () => {
-    const refusing = { insertEncounterData: () => Promise.reject(new Error('disk full')) } as Partial<LocalStore>
-    Object.assign(store, refusing)
+    vi.spyOn(store, 'insertEncounterData').mockRejectedValue(new Error('disk full'))
     await expect(services.encounterService.create(draft())).rejects.toThrow('disk full')
     expect(await services.eventQueue.getCount()).toBe(0)
   })
@@ -89,6 +94,8 @@ describe.each(platforms)('encounters on %s', platform => {
     expect((await services.encounterService.find(query)).data).toEqual(data)
     const day = { encounterDateTimeFrom: '2026-12-20T00:00:00.000', encounterDateTimeTo: '2026-12-20T00:00:00.000' }
     expect((await services.encounterService.find({ ...query, ...day })).data).toMatchObject({ encounterUuid: null })
+    const today = { encounterDateTimeFrom: '2026-12-26T00:00:00.000', encounterDateTimeTo: '2026-12-26T00:00:00.000' }
+    expect((await services.encounterService.find({ ...query, ...today })).data).toEqual(data)
   })
 
   it('take their type from the login location, not from a program', async () => {
@@ -116,21 +123,30 @@ describe.each(platforms)('encounters on %s', platform => {
     const order = (uuid: string | undefined, name: string, changes = {}) => ({ uuid, drug: { uuid: name }, ...changes })
     const names = ({ data }: Awaited<ReturnType<typeof services.treatmentService.getPrescribedAndActiveDrugOrders>>) =>
       data.visitDrugOrders?.map(({ drug }) => (drug as { uuid: string }).uuid)
-    const [first, second] = ['2026-11-01', '2026-12-01'].map((day, at) => aVisit({ uuid: `visit-${at}`, startDatetime: `${day}T09:00:00.000+0000` }))
+    const visits = ['2026-11-01', '2026-12-01'].map((day, at) => aVisit({ uuid: `visit-${at}`, startDatetime: `${day}T09:00:00.000+0000` }))
 
     it('are those of the visits asked for; what was not sent yet counts to the latest', async () => {
       await store.insertEncounterData(anEncounter({ drugOrders: [order(undefined, 'unsent')] }))
       expect(names(await services.treatmentService.getPrescribedAndActiveDrugOrders(patientUuid, 1))).toEqual(['unsent'])
-      for (const visit of [first, second]) await store.insertVisitData(visit as never)
+      for (const visit of visits) await store.insertVisitData(visit)
       await store.insertEncounterData(anEncounter({ visitUuid: 'visit-0', encounterDateTime: '2026-11-01T10:00:00Z', drugOrders: [order('o1', 'old')] }))
-      const revision = [order('o2', 'revised'), order('o3', 'revision', { previousOrderUuid: 'o2' }), order('o4', 'stop', { action: 'DISCONTINUE' })]
+      const revision = [order('o2', 'revised'), order('o3', 'revision', { previousOrderUuid: 'o2' }), order('o4', 'mistake', { voided: true })]
       await store.insertEncounterData(anEncounter({ visitUuid: 'visit-1', encounterDateTime: '2026-12-01T10:00:00Z', drugOrders: revision }))
-      const ask = (count: number, visits?: string[]) => services.treatmentService.getPrescribedAndActiveDrugOrders(patientUuid, count, false, visits)
+      const ask = (count: number, uuids?: string[]) => services.treatmentService.getPrescribedAndActiveDrugOrders(patientUuid, count, false, uuids)
       expect(names(await ask(1))).toEqual(['unsent', 'revision'])
       expect(names(await ask(2))).toEqual(['unsent', 'revision', 'old'])
       expect(names(await ask(1, ['visit-0']))).toEqual(['old'])
       const { data } = await ask(1, ['visit-1'])
       expect(data.visitDrugOrders?.[1]).toMatchObject({ creatorName: 'Nurse Tamang', visit: { startDateTime: expect.anything() } })
+    })
+
+    it('show a drug that was stopped as stopped, and one just sent whose visit has not arrived', async () => {
+      for (const visit of visits) await store.insertVisitData(visit)
+      const drugOrders = [order('o1', 'iron'), order('o2', 'iron', { action: 'DISCONTINUE', previousOrderUuid: 'o1' })]
+      await store.insertEncounterData(anEncounter({ visitUuid: 'not here yet', drugOrders }))
+      await store.insertEncounterData(anEncounter({ visitUuid: 'long ago', encounterDateTime: '2020-01-01T10:00:00Z', drugOrders: [order('o3', 'old')] }))
+      const { data } = await services.treatmentService.getPrescribedAndActiveDrugOrders(patientUuid, 1)
+      expect(data.visitDrugOrders).toMatchObject([{ drug: { uuid: 'iron' }, action: 'DISCONTINUE' }])
     })
 
     it('are absent for a patient without visits', async () => {

@@ -20,6 +20,7 @@ export class LabOrderResultService implements LabResultDomainService {
     const { patientUuid } = query
     if (!patientUuid) throw PATIENT_IS_MANDATORY
     const { data } = await this.services.offlineLabOrderResultsService.getLabOrderResultsForPatient({ ...query, patientUuid })
+    await this.inOrder.catalogueAskedFor
     return this.inOrder.of(data, query)
   }
 }

@@ -17,7 +17,7 @@ export class LocationService implements LocationDomainService {
   constructor(private readonly services: Services) {}
 
   /** All login locations; on a device that serves one location only that one, once somebody has logged in. Fails with a text for the user. */
-  async getAllByTag(_tags?: string, _operator?: string): Promise<Envelope<Results<LoginLocation>>> {
+  async getAllByTag(): Promise<Envelope<Results<LoginLocation>>> {
     const { constants, offlineService } = this.services
     const login = offlineService.getItem<LoginInformation>(constants.LoginInformation)
     if (login && !offlineService.getItem('allowMultipleLoginLocation')) return { data: { results: [login.currentLocation] } }
@@ -34,5 +34,5 @@ export class LocationService implements LocationDomainService {
 
   getLoggedInLocation = async () => this.getByUuid(loginLocationUuid(this.services))
   /** Visit locations are known to the server only. */
-  getVisitLocation = async (_loginLocationUuid: string): Promise<{ readonly data?: undefined }> => ({})
+  getVisitLocation = async () => ({})
 }

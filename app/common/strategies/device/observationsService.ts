@@ -22,32 +22,31 @@ export class ObservationsService implements ObservationDomainService {
     patientUuid: string,
     conceptNames?: readonly string[] | null,
     scope?: string | null,
-    numberOfVisits?: number,
+    numberOfVisits?: number | null,
     visitUuid?: string | null,
     obsIgnoreList?: readonly string[] | null,
     filterObsWithOrders?: boolean | null,
     patientProgramUuid?: string | null,
   ): Promise<Envelope<ObservationRecord[]>> {
+    if (visitUuid && !conceptNames?.length) return this.local.fetchObsForVisit({ visitUuid })
     const filters = { ...(obsIgnoreList && { obsIgnoreList }), ...(typeof filterObsWithOrders === 'boolean' && { filterObsWithOrders }) }
     const range = visitUuid ? { visitUuid } : { numberOfVisits, patientProgramUuid }
-    if (visitUuid && !conceptNames?.length) return this.local.fetchObsForVisit({ visitUuid })
     const query = { ...filters, ...range, patientUuid, scope }
     const found = await Promise.all((conceptNames ?? []).map(name => this.ofName(name, numberOfVisits, query)))
     return { data: found.flat() }
   }
 
-  /** A concept may be stored only inside a group of one that holds it. */
-  private async ofName(name: string, numberOfVisits: number | undefined, query: ObservationQuery): Promise<ObservationRecord[]> {
+  /** A concept may be stored only inside a group of one that holds it. One that the device's dictionary lacks is found where it stands alone. */
+  private async ofName(name: string, numberOfVisits: number | null | undefined, query: ObservationQuery): Promise<ObservationRecord[]> {
     const { data: hierarchy } = await this.local.getAllParentsInHierarchy(name)
     const conceptNames = hierarchy.length ? hierarchy : [name]
     const { data } = await this.local.fetch(query.patientUuid, numberOfVisits, { ...query, conceptNames })
     return data.flatMap(observation => ofConcept(observation, name))
   }
 
-  getByUuid = (observationUuid: string) => this.local.getByUuid(observationUuid)
-  fetchForEncounter = (encounterUuid: string, conceptNames: readonly string[]) => this.local.fetchForEncounter(encounterUuid, conceptNames)
-  fetchForPatientProgram = (patientProgramUuid: string, conceptNames: readonly string[], scope?: string) =>
-    this.local.fetchForPatientProgram(patientProgramUuid, conceptNames, scope)
-  getObsRelationship = (targetObsUuid: string) => this.local.getObsRelationship(targetObsUuid)
-  getObsInFlowSheet = (...flowSheet: readonly unknown[]) => this.local.getObsInFlowSheet(...flowSheet)
+  getByUuid = () => this.local.getByUuid()
+  fetchForEncounter = () => this.local.fetchForEncounter()
+  fetchForPatientProgram = () => this.local.fetchForPatientProgram()
+  getObsRelationship = () => this.local.getObsRelationship()
+  getObsInFlowSheet = () => this.local.getObsInFlowSheet()
 }

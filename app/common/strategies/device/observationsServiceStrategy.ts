@@ -20,9 +20,9 @@ export class OfflineObservationsServiceStrategy {
 
   constructor(private readonly services: StoreChoice) {}
 
-  async fetch(patientUuid: string, numberOfVisits: number | undefined, query: ObservationQuery): Promise<Answer> {
+  async fetch(patientUuid: string, numberOfVisits: number | null | undefined, query: ObservationQuery): Promise<Answer> {
     const store = storeOf(this.services)
-    const visits = query.visitUuid ? [] : await store.getVisitsByPatientUuid(patientUuid, numberOfVisits as number)
+    const visits = query.visitUuid ? [] : await store.getVisitsByPatientUuid(patientUuid, numberOfVisits)
     const visitUuids = query.visitUuid ? [query.visitUuid] : visits.map(({ uuid }) => uuid)
     return this.folded(await store.getObservationsFor({ ...query, patientUuid, conceptNames: query.conceptNames ?? [], visitUuids }))
   }
@@ -40,9 +40,9 @@ export class OfflineObservationsServiceStrategy {
     return { data: (await storeOf(this.services).getAllParentsInHierarchy(conceptName)) ?? [] }
   }
 
-  getByUuid = (_observationUuid: string) => emptyResults()
-  fetchForEncounter = (_encounterUuid: string, _conceptNames: readonly string[]) => emptyResults()
-  fetchForPatientProgram = (_patientProgramUuid: string, _conceptNames: readonly string[], _scope?: string) => emptyResults()
-  getObsRelationship = (_targetObsUuid: string) => emptyResults()
-  getObsInFlowSheet = (..._flowSheet: readonly unknown[]) => emptyResults()
+  getByUuid = emptyResults
+  fetchForEncounter = emptyResults
+  fetchForPatientProgram = emptyResults
+  getObsRelationship = emptyResults
+  getObsInFlowSheet = emptyResults
 }

@@ -25,7 +25,7 @@ export class OfflineEncounterServiceStrategy {
   }
 
   /** Programs have no encounter types on the device. */
-  async getEncounterTypeBasedOnProgramUuid(_programUuid: string): Promise<undefined> {}
+  async getEncounterTypeBasedOnProgramUuid(): Promise<undefined> {}
 
   async getStored(encounterUuid: string): Promise<EncounterTransaction | undefined> {
     return (await storeOf(this.services).getEncounterByEncounterUuid(encounterUuid))?.encounter
@@ -36,13 +36,13 @@ export class OfflineEncounterServiceStrategy {
     const store = storeOf(this.services)
     const stored = await this.getStored(encounter.encounterUuid)
     const merged = plain(mergeSavedEncounter(stored, encounter))
-    // Another window may have saved in between: then this save goes over that one.
     if (!stored) return store.createEncounter(merged)
+    // Another window may have saved in between: then this save goes over that one.
     return (await store.replaceEncounter(stored, merged)) ? { data: merged } : this.create(encounter)
   }
 
-  delete = (_encounterUuid: string, _reason: string) => emptyResults()
-  search = (_visitUuid: string, _encounterDate?: string) => emptyResults()
+  delete = emptyResults
+  search = emptyResults
 
   find(query: ActiveEncounterQuery) {
     return storeOf(this.services).getActiveEncounter(query)

@@ -3,7 +3,7 @@ import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Envelope } from '../../records/common'
 import type { PatientRecord } from '../../records/patient'
 import type { PatientDomainService } from '../domainServices'
-import { emptyRecord } from '../fixedAnswers'
+import { emptyList, emptyRecord } from '../fixedAnswers'
 import { withPreferred } from '../preferredName'
 import { type PatientSearchChoice, searchPatients } from './patientSearch'
 
@@ -29,8 +29,8 @@ export class PatientService implements PatientDomainService {
     return searchPatients(this.services, { q: query, identifier, startIndex: offset || 0, addressFieldName: ADDRESS_FIELD })
   }
 
-  getRecentPatients(duration: number = RECENT_DAYS) {
-    return searchPatients(this.services, { q: '', startIndex: 0, addressFieldName: ADDRESS_FIELD, duration })
+  getRecentPatients(duration?: number | null) {
+    return searchPatients(this.services, { q: '', startIndex: 0, addressFieldName: ADDRESS_FIELD, duration: duration || RECENT_DAYS })
   }
 
   async getPatientContext(
@@ -40,12 +40,12 @@ export class PatientService implements PatientDomainService {
   ): Promise<Envelope<PatientContextRecord>> {
     const patient = await this.stored(patientUuid)
     const mapper = new PatientContextMapper()
-    // The tablet's page head has no room for more than names and numbers.
+    // The tablet shows neither attributes nor further numbers, whatever is asked for.
     if (this.services.offlineService.isAndroidApp()) return { data: mapper.map(patient) }
     const types = personAttributeTypes.length ? await storeOf(this.services).getAttributeTypes() : []
     return { data: mapper.map(patient, personAttributeTypes, types, extraIdentifierTypes) }
   }
 
-  getRelationships = (_patientUuid: string) => emptyRecord()
-  findPatients = async (_parameters: object): Promise<Envelope<PatientRecord[]>> => ({ data: [] })
+  getRelationships = emptyRecord
+  findPatients = emptyList
 }

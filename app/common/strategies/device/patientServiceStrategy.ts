@@ -1,5 +1,6 @@
 import type { AttributeType } from '../../domain/registration/attributeFormatter'
 import { CreatePatientRequestMapper, type PatientProfileRequest } from '../../domain/registration/createPatientRequestMapper'
+import { identifierOfType } from '../../domain/registration/identifier'
 import type { PatientForm } from '../../domain/registration/patient'
 import { completeProfile, storedIdentifiers } from '../../domain/registration/storedProfile'
 import { withTypedAttributes } from '../../domain/registration/typedAttributes'
@@ -9,7 +10,7 @@ import type { Clock } from '../../page/clock'
 import type { PageSession } from '../../page/session'
 import type { Uuids } from '../../page/uuids'
 import type { Envelope } from '../../records/common'
-import type { PatientIdentifier, PatientProfile, PatientRecord } from '../../records/patient'
+import type { PatientProfile, PatientRecord } from '../../records/patient'
 import type { PatientSearchParameters } from '../../records/patientSearch'
 import type { Constants } from '../../util/constants'
 import { withPreferred } from '../preferredName'
@@ -24,8 +25,6 @@ interface Services extends StoreChoice {
   readonly session: Pick<PageSession, 'currentProvider'>
   readonly uuids: Uuids
 }
-
-const typeUuid = ({ identifierType }: PatientIdentifier) => (typeof identifierType === 'object' ? identifierType.uuid : identifierType)
 
 /** Registers and edits patients on the device. The push sends them later. */
 export class PatientServiceStrategy {
@@ -47,15 +46,18 @@ export class PatientServiceStrategy {
     return this.save({ ...request, patient: { ...request.patient, identifiers: storedIdentifiers(patient) } })
   }
 
-  /** `stored` is the patient as it was read for the form. */
+  /** `stored` is the patient as it was read for the form. The store replaces a patient in one step, or not at all. */
   async update(patient: PatientForm, stored: PatientRecord, attributeTypes: readonly AttributeType[]): Promise<Envelope<PatientProfile | undefined>> {
     const request = this.requestOf(patient, attributeTypes)
-    const sourceOf = (identifier: PatientIdentifier) => stored.identifiers?.find(each => typeUuid(each) === typeUuid(identifier))?.selectedIdentifierSource
-    const identifiers = storedIdentifiers(patient).map(each => ({ ...each, selectedIdentifierSource: sourceOf(each) }))
+    const current = await this.services.offlinePatientServiceStrategy.get(stored.uuid)
+    const identifiers = storedIdentifiers(patient, current?.patient.identifiers).map(each => ({
+      ...each,
+      selectedIdentifierSource: identifierOfType(stored.identifiers, each.identifierType)?.selectedIdentifierSource,
+    }))
     const [name, ...names] = request.patient.person.names ?? []
     const person = { ...request.patient.person, names: [{ ...name, uuid: stored.person.names?.[0]?.uuid }, ...names] }
-    const photo = request.image ? {} : await this.unsentPhoto(stored.uuid)
-    const { data } = await this.save({ ...photo, ...request, patient: { ...request.patient, person, identifiers } })
+    const image = request.image ?? (await this.unsentPhoto(current))
+    const { data } = await this.save({ ...request, ...(image && { image }), patient: { ...request.patient, person, identifiers } })
     return { data: data && { ...data, patient: withTypedAttributes(withPreferred(data.patient), attributeTypes) } }
   }
 
@@ -64,9 +66,8 @@ export class PatientServiceStrategy {
   }
 
   /** A form knows a saved photo by its address only, and the server doesn't have this one yet. */
-  private async unsentPhoto(uuid: string): Promise<Pick<PatientProfile, 'image'>> {
-    const image = (await this.services.offlinePatientServiceStrategy.get(uuid))?.image
-    return image && (await this.services.eventQueue.isUnsent(this.dbName, uuid)) ? { image } : {}
+  private async unsentPhoto(profile: PatientProfile | undefined): Promise<string | undefined> {
+    return profile?.image && (await this.services.eventQueue.isUnsent(this.dbName, profile.patient.uuid)) ? profile.image : undefined
   }
 
   private get dbName(): string {

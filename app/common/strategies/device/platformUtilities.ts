@@ -2,7 +2,7 @@ import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Constants } from '../../util/constants'
 import { DateUtil, type DateValue } from '../../util/dateUtil'
 
-/** The tablet's configurations expect the month first. */
+/** Writes the month first on the tablet, the year first in the browser app. */
 export class DateTimeFormatter {
   constructor(private readonly services: Pick<StoreChoice, 'offlineService'>) {}
 

@@ -1,11 +1,12 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { aConcept, anEncounter, anObservation, aPatient, attributeTypes, aVisit, people } from '../../records/testRecords'
-import { aDevice, platforms } from './testDevice'
+import { aDevice, type Device, platforms } from './testDevice'
 
 const patientUuid = people.meena.uuid
 
 describe.each(platforms)('records on %s', platform => {
-  let { services, store }: Awaited<ReturnType<typeof aDevice>> = {} as never
+  let services: Device['services']
+  let store: Device['store']
   beforeEach(async () => {
     ;({ services, store } = await aDevice(platform))
   })
@@ -61,7 +62,6 @@ describe.each(platforms)('records on %s', platform => {
     expect(data.results.map(({ uuid }) => uuid)).toEqual(['v2', 'v1'])
     expect((await services.visitService.getVisitSummary('v1')).data).toEqual({ ...visit, visitType: isTablet ? 'OPD' : visit.visitType })
     await expect(services.visitService.getVisitSummary('v3')).rejects.toThrow('v3')
-    expect(await services.visitService.getVisitType()).toEqual({ data: { results: {} } })
   })
 
   it('puts lab results into the order of the catalogue, the newest first', async () => {
@@ -106,12 +106,14 @@ describe.each(platforms)('records on %s', platform => {
 
   it('finds patients, and puts at the head of a page what the platform shows there', async () => {
     await store.insertReferenceData('PersonAttributeType', { results: [attributeTypes.phone] }, null)
-    const patient = aPatient({ nationalId: '44', phone: '98' })
+    const patient = aPatient({ nationalId: '44', phone: '98', dateCreated: '2026-12-20T09:00:00.000+0000' })
+    await store.createPatient({ patient: aPatient({ givenName: 'Tara' }) })
     await store.createPatient({ patient })
     expect((await services.patientService.search('asha')).data.pageOfResults).toMatchObject([
       { uuid: patient.uuid, addressFieldValue: { cityVillage: 'Rampur' } },
     ])
-    expect((await services.patientService.getRecentPatients?.(1))?.data.pageOfResults).toEqual([])
+    const recent = async (days: number | null) => (await services.patientService.getRecentPatients?.(days))?.data.pageOfResults.map(({ uuid }) => uuid)
+    expect([await recent(1), await recent(null)]).toEqual([[], [patient.uuid]])
     const { data } = await services.patientService.getPatient(patient.uuid)
     expect(data.person).toMatchObject({ preferredName: { givenName: 'Asha' }, preferredAddress: { cityVillage: 'Rampur' } })
     await expect(services.patientService.getPatient('nobody')).rejects.toThrow('nobody')
@@ -126,6 +128,8 @@ describe.each(platforms)('records on %s', platform => {
 
     it('are all offered until the device serves one', async () => {
       await expect(services.locationService.getAllByTag('Login Location')).rejects.toBe('Offline data not set up')
+      services.offlineService.setItem('networkError', 'The server cannot be reached')
+      await expect(services.locationService.getAllByTag('Login Location')).rejects.toBe('The server cannot be reached')
       await store.insertReferenceData('LoginLocations', { results: [clinic, hospital] }, null)
       const offered = async () => (await services.locationService.getAllByTag('Login Location')).data.results.map(({ uuid }) => uuid)
       expect(await offered()).toEqual(['Clinic', 'Hospital'])
@@ -162,6 +166,64 @@ describe.each(platforms)('records on %s', platform => {
     await store.insertReferenceData('Genders', {}, null)
     expect(await services.configurationService.getConfigurations(['patientConfig'])).toBe(first)
     expect(first).toEqual({ genderMap: { F: 'Female' }, radiologyObservationConfig: undefined, patientConfig: undefined })
+  })
+
+  it('answers what only the server knows in the empty forms that the screens read', async () => {
+    const { encounterService: encounters, observationsService: observations, diagnosisService: diagnoses, treatmentService: treatment } = services
+    const { conceptSetService, diseaseTemplateService: diseases, patientService: patients, visitService: visits } = services
+    const answers = [
+      {
+        empty: { data: { results: [] } },
+        of: [
+          encounters.delete('e', 'mistake'),
+          encounters.search('v'),
+          encounters.findByEncounterUuid('e'),
+          encounters.getEncountersForEncounterType('p', 't'),
+          encounters.getDigitized('p'),
+          encounters.discharge({ patientUuid }),
+          observations.getByUuid('o'),
+          observations.fetchForEncounter('e', []),
+          observations.fetchForPatientProgram('p', []),
+          observations.getObsRelationship('o'),
+          observations.getObsInFlowSheet('p', 'Vitals'),
+          conceptSetService.getObsTemplatesForProgram('p'),
+        ],
+      },
+      {
+        empty: { data: { results: {} } },
+        of: [visits.getVisit('v'), visits.endVisit('v'), visits.updateVisit('v', {}), visits.createVisit({}), visits.getVisitType()],
+      },
+      {
+        empty: { data: {} },
+        of: [
+          diagnoses.getAllFor('fev'),
+          diagnoses.deleteDiagnosis('o'),
+          diagnoses.getDiagnosisConceptSet(),
+          diagnoses.getPastAndCurrentDiagnoses('p', 'e'),
+          treatment.voidDrugOrder({ uuid: 'o' }),
+          diseases.getLatestDiseaseTemplates('p', []),
+          diseases.getAllDiseaseTemplateObs('p', 'Diabetes'),
+          patients.getRelationships('p'),
+        ],
+      },
+      { empty: { data: [] }, of: [patients.findPatients({})] },
+      { empty: [], of: [treatment.getActiveDrugOrders('p'), treatment.getPrescribedDrugOrders('p'), treatment.getAllDrugOrdersFor('p')] },
+    ]
+    for (const { empty, of } of answers) expect(await Promise.all<unknown>(of)).toEqual(of.map(() => empty))
+    expect(await services.eventQueue.getCount()).toBe(0)
+  })
+
+  it('answers the settings for prescribing and the languages, and nothing before they are downloaded', async () => {
+    const { localeService, treatmentService } = services
+    const read = async () => [
+      (await treatmentService.getConfig())?.data,
+      await treatmentService.getNonCodedDrugConcept(),
+      (await localeService.allowedLocalesList())?.data,
+    ]
+    expect(await read()).toEqual([undefined, undefined, undefined])
+    const stored = { DrugOrderConfig: { routes: [] }, NonCodedDrugConcept: 'other-medicine', LocaleList: 'en, fr' }
+    for (const [key, data] of Object.entries(stored)) await store.insertReferenceData(key, data, null)
+    expect(await read()).toEqual(Object.values(stored))
   })
 
   it('writes dates as the platform expects them', () => {

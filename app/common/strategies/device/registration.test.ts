@@ -2,8 +2,8 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { Identifiers } from '../../domain/registration/identifiers'
 import { Patient, type PatientForm } from '../../domain/registration/patient'
 import { Age } from '../../models/age'
-import { attributeTypes, identifierTypes } from '../../records/testRecords'
-import { aDevice, platforms } from './testDevice'
+import { aPatient, attributeTypes, identifierTypes } from '../../records/testRecords'
+import { aDevice, type Device, platforms } from './testDevice'
 
 const source = { uuid: 's1', prefix: 'ZAN' }
 const patientConfiguration = {
@@ -12,7 +12,8 @@ const patientConfiguration = {
 }
 
 describe.each(platforms)('registration on %s', platform => {
-  let { services, store }: Awaited<ReturnType<typeof aDevice>> = {} as never
+  let services: Device['services']
+  let store: Device['store']
   let patient: Patient
 
   beforeEach(async () => {
@@ -68,6 +69,17 @@ describe.each(platforms)('registration on %s', platform => {
     const { patient: read } = await services.patientServiceStrategy.get(String(created?.uuid))
     await services.patientServiceStrategy.update(aForm({ uuid: read.uuid }), read, patientConfiguration.attributeTypes)
     expect(await eventUrls()).toEqual([`/openmrs/ws/rest/v1/zanvikcore/patientprofile/${read.uuid}`])
+  })
+
+  it('keeps the number that the server gave while the form was open', async () => {
+    const created = await register()
+    const { patient: read } = await services.patientServiceStrategy.get(String(created?.uuid))
+    const downloaded = aPatient({ uuid: read.uuid, identifier: 'ZAN77' })
+    await store.createPatient({ patient: downloaded })
+    await services.patientServiceStrategy.update(aForm({ uuid: read.uuid, familyName: 'Rai' }), read, [])
+    const posted = await store.getPatientByUuidForPost(read.uuid)
+    expect(posted?.patient.identifiers).toMatchObject([{ identifier: 'ZAN77', uuid: downloaded.identifiers?.[0]?.uuid }])
+    expect((await services.patientServiceStrategy.search({ params: { q: 'ZAN77' } })).pageOfResults).toMatchObject([{ familyName: 'Rai' }])
   })
 
   it('keeps the earlier patient, findable and unsent, when an update is refused', async () => {

@@ -1,11 +1,11 @@
 import { describe, expect, it } from 'vitest'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { attributeTypes, identifierTypes } from '../../../../sandbox/server/hospital/registry'
+import { DrugOrder } from '../../domain/orders/drugOrder'
 import { Identifiers } from '../../domain/registration/identifiers'
 import { Patient } from '../../domain/registration/patient'
-import type { EncounterDraft } from '../../records/encounter'
-import { anObservation } from '../../records/testRecords'
-import { aDevice, platforms } from './testDevice'
+import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
+import { aDevice, NOW, platforms } from './testDevice'
 
 const patientConfiguration = { identifierTypes, attributeTypes }
 
@@ -53,37 +53,102 @@ describe.each(platforms)('from a village without a network, on %s', platform => 
     expect((await store.getPatientByUuid(uuid))?.patient.identifiers?.[0]?.identifier).toBe(known?.identifiers?.[0]?.identifier)
   })
 
-  it('two consultations and a registration visit arrive as one encounter, with everything that any of them recorded', async () => {
-    const { services, store, server, push } = await aClinic()
-    const patientUuid = server.hospital.population.uuidAt(0)
-    const test = (name: string) => ({ concept: { uuid: conceptUuid(name), name } })
-    const save = async (changes: Partial<EncounterDraft>) => (await services.encounterService.create({ patientUuid, ...changes })).data
-    const tea = { drugNonCoded: 'Tea', drug: null, dosingInstructions: {}, duration: 5, durationUnits: 'Day(s)' }
-    const diagnosis = { freeTextAnswer: 'Tired', order: 'PRIMARY', certainty: 'PRESUMED', existingObs: null, diagnosisDateTime: null }
-    const first = await save({ zanvikDiagnoses: [diagnosis], drugOrders: [tea], orders: [test('Haemoglobin')], observations: [anObservation('Pulse', 72)] })
-    const { encounterUuid } = first
-    await save({
-      encounterUuid,
-      zanvikDiagnoses: [{ ...diagnosis, freeTextAnswer: 'Thin' }],
-      orders: first.orders,
-      drugOrders: [{ ...tea, drugNonCoded: 'Honey' }],
+  describe('the saves of one encounter', () => {
+    const concept = (name: string) => ({ uuid: conceptUuid(name), name })
+    const entered = (name: string, value: unknown) => ({ concept: concept(name), value, isObservation: true })
+    /** The notes are the one thing that a consultation hands in without the name of its concept. */
+    const note = (name: string, value: string, uuid?: string) => ({ concept: { uuid: conceptUuid(name) }, value, uuid })
+    const prescribed = (drugNonCoded: string) => DrugOrder.createFromUIObject({ drugNonCoded, duration: 5, durationUnit: 'Day(s)', scheduledDate: NOW })
+    const diagnosed = (name: string, certainty = 'PRESUMED') => ({
+      codedAnswer: { uuid: conceptUuid(name) },
+      order: 'PRIMARY',
+      certainty,
+      existingObs: null,
+      diagnosisDateTime: null,
+      comments: '',
     })
-    await save({ encounterUuid, orders: [], drugOrders: [], observations: [anObservation('Height', 160)] })
-    await push()
+    const admitted = (text: string) => ({ code: 'ADMIT', conceptName: 'Admit Patient', additionalObs: [note('Disposition Note', text)] })
 
-    const posts = server.journal.sentTo('zanvikencounter')
-    expect(posts).toHaveLength(1)
-    for (const record of [server.hospital.encounters.find(encounterUuid), (await store.getEncounterByEncounterUuid(encounterUuid))?.encounter]) {
-      expect(record?.observations?.map(({ value }) => value)).toEqual([72, 160])
-      expect(record?.drugOrders?.map(({ drugNonCoded, uuid }) => [drugNonCoded, Boolean(uuid)])).toEqual([
-        ['Tea', true],
-        ['Honey', true],
-      ])
-      expect(record?.zanvikDiagnoses?.map(({ freeTextAnswer }) => freeTextAnswer)).toEqual(['Tired', 'Thin'])
-      expect(record?.orders).toHaveLength(1)
+    /** What a clinician would read off the record. */
+    const summary = (record: EncounterTransaction | undefined) => ({
+      observations: record?.observations?.map(({ concept, value }) => `${concept.name} ${value}`),
+      diagnoses: record?.zanvikDiagnoses?.map(({ codedAnswer, certainty }) => `${codedAnswer?.name} ${certainty}`),
+      tests: record?.orders?.map(({ concept, urgency }) => `${concept.name} ${urgency}`),
+      drugs: record?.drugOrders?.map(({ drugNonCoded }) => drugNonCoded),
+      disposition: record?.disposition?.additionalObs?.map(({ value }) => value),
+    })
+
+    async function aConsultingRoom() {
+      const clinic = await aClinic()
+      const { services, store, server } = clinic
+      const patientUuid = server.hospital.population.uuidAt(0)
+      const open = async () => (await services.encounterService.find({ patientUuid, providerUuids: [String(services.session.currentProvider?.uuid)] })).data
+
+      /** A consultation hands in what was entered since `shown` was read, all observations that it shows, and the unsent tests without their urgency. */
+      async function consult(shown: Awaited<ReturnType<typeof open>>, changes: Partial<EncounterDraft>) {
+        const { encounterUuid, visitUuid, providers, encounterDateTime, disposition, observations, orders = [] } = shown
+        const unsent = orders.filter(({ uuid }) => !uuid).map(({ concept, commentToFulfiller }) => ({ concept, commentToFulfiller }))
+        const carried = { encounterUuid, visitUuid, providers, encounterDateTime, disposition, observations, orders: unsent }
+        const empty = { zanvikDiagnoses: [], drugOrders: [], extensions: { mdrtbSpecimen: [] }, context: {} }
+        return (await services.encounterService.create({ patientUuid, ...carried, ...empty, ...changes })).data
+      }
+
+      async function register(...observations: ObservationRecord[]) {
+        const { encounterUuid, encounterDateTime } = await open()
+        await services.encounterService.create({ patientUuid, encounterUuid, encounterDateTime, orders: [], drugOrders: [], extensions: {}, observations })
+      }
+
+      const first = await consult(await open(), {
+        observations: [entered('Pulse', 72), note('Consultation Note', 'Pale')],
+        zanvikDiagnoses: [diagnosed('Anaemia')],
+        orders: [{ concept: concept('Haemoglobin'), urgency: 'STAT' }],
+        drugOrders: [prescribed('Tea')],
+        disposition: admitted('Ward 7'),
+      })
+      const onDevice = async () => summary((await store.getEncounterByEncounterUuid(first.encounterUuid))?.encounter)
+      const atServer = () => summary(server.hospital.encounters.find(first.encounterUuid))
+      return { ...clinic, patientUuid, first, consult, register, onDevice, atServer }
     }
-    await save({ encounterUuid, observations: [anObservation('Weight', 50)] })
-    expect(await services.offlinePush()).toBe('succeeded')
-    expect(server.journal.sentTo('zanvikencounter').at(-1)?.body).toMatchObject({ orders: [], drugOrders: [], zanvikDiagnoses: [] })
+
+    it('arrive as one, with everything that two consultations and a registration visit recorded', async () => {
+      const { server, push, first, consult, register, onDevice, atServer } = await aConsultingRoom()
+      await consult(first, { zanvikDiagnoses: [diagnosed('Malaria')], drugOrders: [prescribed('Honey')] })
+      await register(entered('Height', 160))
+      await push()
+
+      expect(server.journal.sentTo('zanvikencounter')).toHaveLength(1)
+      expect(atServer()).toEqual({
+        observations: ['Pulse 72', 'Consultation Note Pale', 'Height 160'],
+        diagnoses: ['Anaemia PRESUMED', 'Malaria PRESUMED'],
+        tests: ['Haemoglobin STAT'],
+        drugs: ['Tea', 'Honey'],
+        disposition: ['Ward 7'],
+      })
+      expect(await onDevice()).toEqual(atServer())
+    })
+
+    it('double nothing when the screen stays open while the first one is sent', async () => {
+      const { services, server, push, patientUuid, first, consult, onDevice, atServer } = await aConsultingRoom()
+      await push()
+      await consult(first, {
+        observations: [note('Consultation Note', 'Very pale', first.observations?.[1]?.uuid)],
+        zanvikDiagnoses: [diagnosed('Anaemia', 'CONFIRMED')],
+        drugOrders: [prescribed('Honey')],
+        disposition: admitted('Ward 8'),
+      })
+      const expected = {
+        observations: ['Pulse 72', 'Consultation Note Very pale'],
+        diagnoses: ['Anaemia CONFIRMED'],
+        tests: ['Haemoglobin STAT'],
+        drugs: ['Tea', 'Honey'],
+        disposition: ['Ward 8'],
+      }
+      expect(await onDevice()).toEqual(expected)
+      expect((await services.diagnosisService.getDiagnoses(patientUuid)).data).toMatchObject([{ certainty: 'CONFIRMED' }])
+
+      await push()
+      expect(server.journal.sentTo('zanvikencounter').at(-1)?.body).toMatchObject({ orders: [], drugOrders: [{ drugNonCoded: 'Honey' }] })
+      expect(atServer()).toEqual(expected)
+    })
   })
 })

@@ -36,3 +36,5 @@ export async function aDevice(platform: (typeof platforms)[number], ownServices:
   for (const name of ['metaData', DATABASE]) store.init(await store.initSchema(name))
   return { services, store, ...device }
 }
+
+export type Device = Awaited<ReturnType<typeof aDevice>>

@@ -3,17 +3,38 @@ import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { EncounterTransaction } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dateUtil'
 import type { TreatmentDomainService } from '../domainServices'
-import { emptyRecord } from '../fixedAnswers'
+import { emptyRecord, noOrders } from '../fixedAnswers'
 
-type Visits = Awaited<ReturnType<ReturnType<typeof storeOf>['getVisitsByPatientUuid']>>
+interface Visit {
+  readonly uuid: string
+  readonly startDatetime: DateValue
+}
 
-const isPrescribed = ({ action, voided }: { readonly action?: string | null; readonly voided?: boolean }) => action !== 'DISCONTINUE' && !voided
-const time = ({ encounterDateTime }: EncounterTransaction) => Number(DateUtil.parse(encounterDateTime as DateValue))
+const time = (value: DateValue) => Number(DateUtil.parse(value))
+
+/** An encounter that was not sent yet has no visit, and that of one just sent may not have arrived: both count to the latest. */
+function visitOf<V extends Visit>({ visitUuid, encounterDateTime }: EncounterTransaction, newestFirst: readonly V[]): V | undefined {
+  const [latest] = newestFirst
+  const own = newestFirst.find(({ uuid }) => uuid === visitUuid)
+  return own ?? (!visitUuid || time(encounterDateTime) >= time(latest?.startDatetime) ? latest : undefined)
+}
+
+/** The orders of an encounter, each with who prescribed it and when its visit began. */
+function ordersOf({ drugOrders, providers }: EncounterTransaction, startDateTime: DateValue): DrugOrder[] {
+  const origin = { provider: providers?.[0], creatorName: providers?.[0]?.name, visit: { startDateTime } }
+  return (drugOrders ?? []).filter(({ voided }) => !voided).map(order => DrugOrder.create({ ...order, ...origin }))
+}
+
+/** An order gives way to the one that revises or stops it. */
+function withoutReplaced(orders: readonly DrugOrder[]): DrugOrder[] {
+  const replaced = new Set(orders.map(({ previousOrderUuid }) => previousOrderUuid))
+  return orders.filter(({ uuid }) => !uuid || !replaced.has(uuid))
+}
 
 export class TreatmentService implements TreatmentDomainService {
   constructor(private readonly services: StoreChoice) {}
 
-  /** The orders of the given visits, or else of the patient's newest ones. What was not sent yet has no visit: it counts to the latest. */
+  /** The orders of the given visits, or else of the patient's newest ones, the newest encounter first. */
   async getPrescribedAndActiveDrugOrders(
     patientUuid: string,
     numberOfVisits?: number | null,
@@ -21,25 +42,17 @@ export class TreatmentService implements TreatmentDomainService {
     visitUuids?: readonly string[] | null,
   ) {
     const store = storeOf(this.services)
+    const [visits, stored] = await Promise.all([store.getVisitsByPatientUuid(patientUuid), store.getEncountersByPatientUuid(patientUuid)])
     const given = visitUuids?.filter(Boolean) ?? []
-    const newest = await store.getVisitsByPatientUuid(patientUuid, given.length ? Number.MAX_SAFE_INTEGER : (numberOfVisits as number))
-    const wanted = given.length ? given : newest.map(({ uuid }) => uuid)
-    const latest = newest[0]?.uuid
-    const visitOf = ({ visitUuid }: EncounterTransaction) => visitUuid || latest
-    const encounters = (await store.getEncountersByPatientUuid(patientUuid))
-      .map(({ encounter }) => encounter)
-      .filter(encounter => (latest ? wanted.includes(String(visitOf(encounter))) : !encounter.visitUuid))
-      .sort((a, b) => time(b) - time(a))
-    const orders = encounters.flatMap(encounter => this.ordersOf(encounter, newest, visitOf(encounter)))
-    if (!latest && !orders.length) return { data: {} }
-    const revised = new Set(orders.map(({ previousOrderUuid }) => previousOrderUuid))
-    return { data: { visitDrugOrders: orders.filter(order => isPrescribed(order) && !revised.has(order.uuid ?? '')) } }
-  }
-
-  private ordersOf({ drugOrders, providers, encounterDateTime }: EncounterTransaction, visits: Visits, visitUuid: string | undefined): DrugOrder[] {
-    const startDateTime = visits.length ? visits.find(({ uuid }) => uuid === visitUuid)?.startDatetime : encounterDateTime
-    const origin = { provider: providers?.[0], creatorName: providers?.[0]?.name, visit: { startDateTime } }
-    return (drugOrders ?? []).map(order => DrugOrder.create({ ...order, ...origin }))
+    const wanted = given.length ? visits.filter(({ uuid }) => given.includes(uuid)) : visits.slice(0, numberOfVisits || undefined)
+    const encounters = stored.map(({ encounter }) => encounter).sort((a, b) => time(b.encounterDateTime) - time(a.encounterDateTime))
+    const orders = encounters.flatMap(encounter => {
+      // A patient who was registered on the device has prescriptions before having a visit.
+      if (!visits.length) return ordersOf(encounter, encounter.encounterDateTime)
+      const visit = visitOf(encounter, visits)
+      return visit && wanted.includes(visit) ? ordersOf(encounter, visit.startDatetime) : []
+    })
+    return { data: visits.length || orders.length ? { visitDrugOrders: withoutReplaced(orders) } : {} }
   }
 
   getConfig() {
@@ -50,8 +63,8 @@ export class TreatmentService implements TreatmentDomainService {
     return (await storeOf(this.services).getReferenceData<string>('NonCodedDrugConcept'))?.data
   }
 
-  getActiveDrugOrders = async (_patientUuid: string, _fromDate?: DateValue, _toDate?: DateValue): Promise<DrugOrder[]> => []
-  getPrescribedDrugOrders = async (..._query: readonly unknown[]): Promise<DrugOrder[]> => []
-  getAllDrugOrdersFor = async (..._query: readonly unknown[]): Promise<DrugOrder[]> => []
-  voidDrugOrder = (_drugOrder: { readonly uuid?: string | null }) => emptyRecord()
+  getActiveDrugOrders = noOrders
+  getPrescribedDrugOrders = noOrders
+  getAllDrugOrdersFor = noOrders
+  voidDrugOrder = emptyRecord
 }

@@ -24,9 +24,9 @@ export class VisitService implements VisitDomainService {
     return { data: { results: visits.map((visit): VisitRecord => (typeof visit === 'string' ? JSON.parse(visit) : visit)) } }
   }
 
-  getVisit = (_uuid: string, _representation?: string) => emptyResultsRecord()
-  endVisit = (_visitUuid: string) => emptyResultsRecord()
-  updateVisit = (_visitUuid: string, _attributes: object) => emptyResultsRecord()
-  createVisit = (_visitDetails: object) => emptyResultsRecord()
-  getVisitType = () => emptyResultsRecord()
+  getVisit = emptyResultsRecord
+  endVisit = emptyResultsRecord
+  updateVisit = emptyResultsRecord
+  createVisit = emptyResultsRecord
+  getVisitType = emptyResultsRecord
 }

@@ -3,15 +3,12 @@ import type { Results } from '../../records/common'
 import type { DiagnosisRecord } from '../../records/encounter'
 import type { ConceptRecord } from '../../records/metadata'
 import type { ConsultationDiagnoses, DiagnosisDomainService } from '../domainServices'
-import type { ServerServices } from './serverServices'
+import type { PageConfiguration, ServerServices } from './serverServices'
 
-interface Services extends ServerServices {
-  /** The text that the implementation shows for a diagnosis that was ruled out, on the pages that have one. */
-  readonly diagnosisStatus?: string
-}
+const RULED_OUT = 'RULED OUT'
 
 export class DiagnosisService implements DiagnosisDomainService {
-  constructor(private readonly services: Services) {}
+  constructor(private readonly services: ServerServices & PageConfiguration) {}
 
   getDiagnoses(patientUuid: string, visitUuid?: string) {
     const { constants, http } = this.services
@@ -36,7 +33,7 @@ export class DiagnosisService implements DiagnosisDomainService {
 
   async getPastAndCurrentDiagnoses(patientUuid: string, encounterUuid?: string | null): Promise<ConsultationDiagnoses> {
     const { data } = await this.getDiagnoses(patientUuid)
-    const mapper = new DiagnosisMapper(this.services.diagnosisStatus)
+    const mapper = new DiagnosisMapper(this.services.appService.getAppDescriptor()?.getConfigValue<string>('diagnosisStatus') || RULED_OUT)
     const all = mapper.mapDiagnoses(data)
     return {
       pastDiagnoses: mapper.mapPastDiagnosis(all, encounterUuid),

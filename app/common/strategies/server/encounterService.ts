@@ -1,3 +1,4 @@
+import type { EmptyEncounter } from '../../domain/emptyEncounter'
 import { reduceConcepts } from '../../domain/encounterBuild'
 import type { EncounterConfig } from '../../domain/encounterConfig'
 import type { NamedRecord, Results } from '../../records/common'
@@ -52,11 +53,11 @@ export class EncounterService implements EncounterDomainService {
   }
 
   find(query: EncounterQuery) {
-    return this.post<object>(this.addressOf('find'), query)
+    return this.post<EncounterTransaction | EmptyEncounter>(this.addressOf('find'), query)
   }
 
   findByEncounterUuid(encounterUuid: string) {
-    return this.get<object>(this.addressOf(encounterUuid), { includeAll: true })
+    return this.get<EncounterTransaction>(this.addressOf(encounterUuid), { includeAll: true })
   }
 
   getEncountersForEncounterType(patient: string, encounterType: string) {

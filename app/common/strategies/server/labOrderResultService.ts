@@ -13,8 +13,9 @@ export class LabOrderResultService implements LabResultDomainService {
   async getAllForPatient(query: LabResultQuery) {
     const { constants, http } = this.services
     const { patientUuid, numberOfVisits, visitUuids } = query
-    if (!visitUuids && !patientUuid) throw PATIENT_IS_MANDATORY
-    const params = visitUuids ? { visitUuids } : { patientUuid, numberOfVisits: numberOfVisits || undefined }
+    const isForVisits = Boolean(visitUuids?.length)
+    if (!isForVisits && !patientUuid) throw PATIENT_IS_MANDATORY
+    const params = isForVisits ? { visitUuids } : { patientUuid, numberOfVisits: numberOfVisits || undefined }
     const { data } = await http.get<RawLabResults>(constants.zanvikLabOrderResultsUrl, { params, withCredentials: true })
     return this.inOrder.of(data, query)
   }

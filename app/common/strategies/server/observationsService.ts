@@ -10,7 +10,7 @@ export class ObservationsService implements ObservationDomainService {
     patientUuid: string,
     concept?: readonly string[] | null,
     scope?: string | null,
-    numberOfVisits?: number,
+    numberOfVisits?: number | null,
     visitUuid?: string | null,
     obsIgnoreList?: readonly string[] | null,
     filterObsWithOrders?: boolean | null,
@@ -20,9 +20,10 @@ export class ObservationsService implements ObservationDomainService {
     return this.get<readonly ObservationRecord[]>({ concept: concept ?? [], obsIgnoreList: obsIgnoreList ?? [], filterObsWithOrders, ...range })
   }
 
-  getByUuid = (observationUuid: string) => this.get<object>({ observationUuid })
-  fetchForEncounter = (encounterUuid: string, concept: readonly string[]) => this.get<object>({ encounterUuid, concept })
-  fetchForPatientProgram = (patientProgramUuid: string, concept: readonly string[], scope?: string) => this.get<object>({ patientProgramUuid, concept, scope })
+  getByUuid = (observationUuid: string) => this.get<ObservationRecord>({ observationUuid })
+  fetchForEncounter = (encounterUuid: string, concept: readonly string[]) => this.get<readonly ObservationRecord[]>({ encounterUuid, concept })
+  fetchForPatientProgram = (patientProgramUuid: string, concept: readonly string[], scope?: string) =>
+    this.get<readonly ObservationRecord[]>({ patientProgramUuid, concept, scope })
   getObsRelationship = (targetObsUuid: string) => this.get<object>({ targetObsUuid }, this.services.constants.obsRelationshipUrl)
 
   getObsInFlowSheet(

@@ -7,6 +7,11 @@ export interface ServerServices {
   readonly http: Http
 }
 
+/** The implementation's settings for the page; none before the page has started. */
+export interface PageConfiguration {
+  readonly appService: { getAppDescriptor(): { getConfigValue<T>(name: string): T | null } | null | undefined }
+}
+
 export const JSON_HEADERS = { Accept: 'application/json', 'Content-Type': 'application/json' }
 
 export type Params = NonNullable<RequestOptions['params']>

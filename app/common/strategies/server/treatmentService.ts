@@ -3,18 +3,14 @@ import type { QueryValue } from '../../page/http'
 import type { DrugOrderRecord } from '../../records/encounter'
 import type { DateValue } from '../../util/dateUtil'
 import type { TreatmentDomainService } from '../domainServices'
-import type { Params, ServerServices } from './serverServices'
-
-interface Services extends ServerServices {
-  readonly appService: { getAppDescriptor(): { getConfigValue(name: string): unknown } | null | undefined }
-}
+import type { PageConfiguration, Params, ServerServices } from './serverServices'
 
 type Orders = readonly DrugOrderRecord[]
 
-const asQuery = (date: DateValue): QueryValue => (date instanceof Date ? date.toISOString() : (date as QueryValue))
+const asQuery = (date: DateValue): QueryValue => (date && typeof date === 'object' ? date.toISOString() : date)
 
 export class TreatmentService implements TreatmentDomainService {
-  constructor(private readonly services: Services) {}
+  constructor(private readonly services: ServerServices & PageConfiguration) {}
 
   async getPrescribedAndActiveDrugOrders(
     patientUuid: string,
@@ -69,10 +65,7 @@ export class TreatmentService implements TreatmentDomainService {
 
   /** A program may show only what lies within its own dates. */
   private programDates(startDate: DateValue, endDate: DateValue): Params {
-    const program = this.services.appService.getAppDescriptor()?.getConfigValue('program') as
-      | { readonly showDetailsWithinDateRange?: boolean }
-      | null
-      | undefined
+    const program = this.services.appService.getAppDescriptor()?.getConfigValue<{ readonly showDetailsWithinDateRange?: boolean }>('program')
     return program?.showDetailsWithinDateRange ? { startDate: asQuery(startDate), endDate: asQuery(endDate) } : {}
   }
 

@@ -11,8 +11,8 @@ const withCredentials = true
 export class VisitService implements VisitDomainService {
   constructor(private readonly services: ServerServices) {}
 
-  getVisit(uuid: string, representation = FULL_VISIT) {
-    return this.services.http.get<VisitRecord>(this.addressOf(uuid), { params: { v: representation } })
+  getVisit(uuid: string, representation?: string) {
+    return this.services.http.get<VisitRecord>(this.addressOf(uuid), { params: { v: representation || FULL_VISIT } })
   }
 
   endVisit(visitUuid: string) {

@@ -22,7 +22,8 @@ export function insertObservationsData(
           patientUuid,
           encounterUuid: observation.encounterUuid ?? encounterUuid,
           visitUuid,
-          conceptName: concept.name,
+          // The notes of a consultation name their concept by its identifier alone.
+          conceptName: concept.name ?? '',
           observationJson: observation,
         })
       }
