@@ -1,0 +1,74 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Markup } from '../page/markup'
+import { ServicesContext } from '../page/screen'
+import { FallbackSrc } from './FallbackSrc'
+import { PatientSummary } from './PatientSummary'
+import { registerPatientFilters } from './patientFilters'
+import { StopEventPropagation } from './StopEventPropagation'
+
+const services = {
+  $zanvikTranslate: { translate: (key: string) => String(key.split('_')[1]).toLowerCase() },
+  configurations: { genderMap: () => ({ F: 'Female' }) },
+}
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 2, 5, 12), toFake: ['Date'] }))
+afterEach(() => {
+  vi.useRealTimers()
+  cleanup()
+})
+
+it.each([
+  ['gender', 'f', 'Female'],
+  ['gender', null, 'Unknown'],
+  ['age', { years: 2, months: 3, days: 0 }, '2 y'],
+  ['age', { years: 0, months: 3, days: 9 }, '3 m'],
+  ['age', { years: 0, months: 0, days: 0 }, '0 d'],
+  ['dateToAge', '1992-03-20', '33 y'],
+  ["dateToAge: '1992-06-01'", '1992-03-20', '2 m'],
+  ['dateToAge', null, ''],
+  ['birthDateToAgeText', '1992-03-20', '33 years 11 months 16 days '],
+  ['birthDateToAgeText', '2025-03-01', '1 years 4 days '],
+  ['birthDateToAgeText', undefined, ''],
+])('a layout shows through %s the value %j as "%s"', (filter, value, shown) => {
+  const markup = new Markup()
+  registerPatientFilters(markup, services)
+  expect(render(markup.draw(`<p>{{ value | ${filter} }}</p>`, { value })).container.textContent).toBe(shown)
+})
+
+it("a photo gives way to the blank one when it can't be loaded, and the next patient's is tried again", () => {
+  const photo = (src?: string) => <FallbackSrc src={src} fallbackSrc="blank.png" alt="Photo" />
+  const shown = () => screen.getByRole('img').getAttribute('src')
+  const { rerender } = render(photo())
+  expect(shown()).toBe('blank.png')
+  rerender(photo('meena.jpg'))
+  expect(shown()).toBe('meena.jpg')
+  fireEvent.error(screen.getByRole('img'))
+  expect(shown()).toBe('blank.png')
+  rerender(photo('samir.jpg'))
+  expect(shown()).toBe('samir.jpg')
+})
+
+it('a click on a report does not reach the row that it stands in', () => {
+  const openRow = vi.fn()
+  render(
+    <button type="button" onClick={openRow}>
+      <span>Haemoglobin</span>
+      <StopEventPropagation event="click">Report</StopEventPropagation>
+    </button>,
+  )
+  for (const text of ['Report', 'Haemoglobin']) fireEvent.click(screen.getByText(text))
+  expect(openRow).toHaveBeenCalledOnce()
+})
+
+it.each([
+  [{ name: 'Meena Kumari', identifier: 'ZAN1', gender: 'F', age: 0 }, 'Meena Kumari (ZAN1, Female, 0 Years)'],
+  [{ name: 'Meena Kumari' }, 'Meena Kumari (Unknown)'],
+])('the summary of %j reads "%s"', (patient, text) => {
+  const summary = (
+    <ServicesContext value={services}>
+      <PatientSummary patient={patient} />
+    </ServicesContext>
+  )
+  expect(render(summary).container.textContent.trim()).toBe(text)
+})
