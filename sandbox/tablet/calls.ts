@@ -1,4 +1,5 @@
 import { memoryDatabases } from '../../app/common/offline/store/core/memoryDatabases'
+import { asStoreFailure } from '../../app/common/offline/store/core/storeFailure'
 import type { NativeObjects } from '../../app/common/offline/store/nativeObjects'
 import { nativeObjects } from './nativeObjects'
 
@@ -12,15 +13,15 @@ function tabletOf(device: string): Promise<NativeObjects> {
   return tablet
 }
 
-/**
- * Carries out what a page asks of a native object. Each tablet has databases of its own, gone when the sandbox ends.
- * Mounted as `app.post('/native', async request => request.json(await handleNativeCall(...(await request.req.json()))))`.
- */
+/** Carries out what `pageScript.js` asks of a native object. Each tablet has databases of its own, gone when the sandbox ends. */
 export async function handleNativeCall(device: string, object: keyof NativeObjects, method: string, args: readonly unknown[]): Promise<NativeAnswer> {
-  const target = (await tabletOf(device))[object] as unknown as Readonly<Record<string, (...args: readonly unknown[]) => unknown>>
+  const target = (await tabletOf(device))[object]
   try {
-    return { answer: target[method]?.(...args) ?? null }
-  } catch (failure) {
-    return { failure: { ...(failure as Error), message: (failure as Error).message } }
+    const work: unknown = Reflect.get(target, method)
+    if (typeof work !== 'function') throw new Error(`${object} has no method ${method}`)
+    return { answer: work.apply(target, args) ?? null }
+  } catch (reason) {
+    const failure = asStoreFailure(reason)
+    return { failure: { ...failure, message: failure.message } }
   }
 }

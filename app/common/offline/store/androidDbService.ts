@@ -1,11 +1,12 @@
 import type { LoginLocation, Marker, ReferenceRow } from '../../records/metadata'
-import { StoreFailure } from './core/storeFailure'
+import type { PatientProfile, PersonAttribute } from '../../records/patient'
+import { METADATA } from './core/schema/initializeOfflineSchema'
 import { createEncounter, type VisitSource } from './createEncounter'
 import { providerOf } from './errorProvider'
 import type { Database, LocalStore } from './localStore'
+import { type DeviceEntries, storedLocation, withSyncStatus } from './loginLocations'
 import type { NativeObjects } from './nativeObjects'
 import { forPost } from './pushShape'
-import { type DeviceEntries, withSyncStatus } from './syncedLocations'
 
 interface Services extends VisitSource, Omit<NativeObjects, 'AppUpdateService'> {
   readonly offlineService: DeviceEntries
@@ -16,7 +17,8 @@ const PLAIN_TEXTS = ['LocaleList', 'DefaultEncounterType', 'NonCodedDrugConcept'
 export const isPlainText = (key: string, data: unknown) => PLAIN_TEXTS.includes(key) || (key === 'RelationshipTypeMap' && data === '')
 
 const json = (value: unknown): string => JSON.stringify(value ?? null)
-const read = <T>(answer: unknown): T => (answer === null || answer === undefined || answer === '' ? undefined : (JSON.parse(String(answer)) ?? undefined)) as T
+/** The shell answers nothing in several ways: with no text, the empty one, or "null". */
+const read = <T>(answer: string | null | undefined): T => JSON.parse(answer || 'null') ?? undefined
 
 /** The store of the tablet: every operation is a call into the shell, which runs the store's core. */
 export class AndroidDbService implements LocalStore {
@@ -30,19 +32,20 @@ export class AndroidDbService implements LocalStore {
 
   /** For calls that take no database. The shell is synchronous, so nothing else can come in between. */
   private within<T>(database: Database | undefined, call: () => T): T {
-    if (!database || !this.key) return call()
+    if (!database) return call()
     this.shell.init(database)
     try {
       return call()
     } finally {
-      this.shell.init(this.key)
+      if (this.key) this.shell.init(this.key)
     }
   }
 
   initSchema = async (name: string): Promise<Database> => this.shell.initSchema(name)
 
   init(key: Database): unknown {
-    this.key = key
+    // Every change of screen opens the shared database again. A save in that moment must still name the patient database.
+    if (key !== METADATA || !this.key) this.key = key
     return this.shell.init(key)
   }
 
@@ -50,7 +53,7 @@ export class AndroidDbService implements LocalStore {
   getCurrentDbName = () => this.key
 
   createPatient: LocalStore['createPatient'] = async (profile, database) => this.within(database, () => read(this.shell.createPatient(json(profile))))
-  getPatientByUuid: LocalStore['getPatientByUuid'] = async (uuid, database) => read(this.shell.getPatientByUuid(uuid, database ?? null))
+  getPatientByUuid: LocalStore['getPatientByUuid'] = async (uuid, database) => withHydratedLast(read(this.shell.getPatientByUuid(uuid, database ?? null)))
   getPatientByUuidForPost: LocalStore['getPatientByUuidForPost'] = async (uuid, database) => forPost(await this.getPatientByUuid(uuid, database))
   deletePatientData: LocalStore['deletePatientData'] = async uuid => {
     this.shell.deletePatientData(uuid)
@@ -59,6 +62,7 @@ export class AndroidDbService implements LocalStore {
   getAttributeTypes: LocalStore['getAttributeTypes'] = async () => read(this.shell.getAttributeTypes())
 
   createEncounter: LocalStore['createEncounter'] = (encounter, database) => createEncounter(this, this.services, encounter, database)
+  /** The shell stores the observations with it. A second call for them could fail when the encounter is stored already. */
   insertEncounterData: LocalStore['insertEncounterData'] = async (encounter, database) =>
     read(this.shell.insertEncounterData(json(encounter), database ?? null))
   getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = async uuid => read(this.shell.getEncountersByPatientUuid(uuid))
@@ -111,14 +115,16 @@ export class AndroidDbService implements LocalStore {
   }
   getLocationByUuid: LocalStore['getLocationByUuid'] = async uuid => {
     const row = read<{ readonly value: LoginLocation } | undefined>(this.services.AndroidLocationDbService.getLocationByUuid(uuid))
-    if (!row) throw new StoreFailure('failed', `No login location ${uuid} is stored on this device`)
-    return row.value
+    return storedLocation(uuid, row?.value)
   }
 
   insertAddressHierarchy: LocalStore['insertAddressHierarchy'] = async (entry, database) =>
     this.within(database, () => read(this.shell.insertAddressHierarchy(json(entry))))
   searchAddress: LocalStore['searchAddress'] = async query => ({ data: read(this.shell.searchAddress(json(query))) })
-  getMarker: LocalStore['getMarker'] = async name => withFilters(read(this.shell.getMarker(name)))
+  getMarker: LocalStore['getMarker'] = async name => {
+    const marker = read<ShellMarker | undefined>(this.shell.getMarker(name))
+    return marker && withFilters(marker)
+  }
   insertMarker: LocalStore['insertMarker'] = async (name, eventUuid, filters) => withFilters(read(this.shell.insertMarker(name, eventUuid, json(filters))))
 
   insertLog: LocalStore['insertLog'] = async (uuid, url, status, stackTrace, payload) =>
@@ -139,5 +145,14 @@ export class AndroidDbService implements LocalStore {
 }
 
 /** The shell gives a marker's filters as a text in the text. */
-const withFilters = (marker: (Omit<Marker, 'filters'> & { readonly filters: string | null }) | undefined): Marker | undefined =>
-  marker && { ...marker, filters: marker.filters ? JSON.parse(marker.filters) : marker.filters }
+type ShellMarker = Omit<Marker, 'filters'> & { readonly filters: string | null }
+
+const withFilters = (marker: ShellMarker): Marker => ({ ...marker, filters: read(marker.filters) ?? null })
+
+/** A shell may give a record's fields in any order; of a coded attribute, `hydratedObject` is to come last. */
+function withHydratedLast(profile: PatientProfile | undefined): PatientProfile | undefined {
+  if (!profile?.patient.person.attributes) return profile
+  const { person } = profile.patient
+  const reordered = ({ hydratedObject, ...others }: PersonAttribute) => (hydratedObject === undefined ? others : { ...others, hydratedObject })
+  return { ...profile, patient: { ...profile.patient, person: { ...person, attributes: person.attributes?.map(reordered) } } }
+}

@@ -25,11 +25,29 @@ export interface StoredObservation {
   readonly observation: ObservationRecord
 }
 
+export interface StoredVisit {
+  readonly visitJson: VisitRecord
+}
+
+export interface VisitStart {
+  readonly uuid: string
+  readonly startDatetime: string
+}
+
+export interface VisitsQuery {
+  readonly patientUuid: string
+  readonly visitUuids: readonly string[]
+}
+
+export interface ObservationQuery extends VisitsQuery {
+  readonly conceptNames: readonly string[]
+}
+
 export interface AddressQuery {
   readonly addressField: string
   readonly searchString: string
   readonly parentUuid?: string | null
-  readonly limit: number
+  readonly limit?: number
 }
 
 /** An object that the event log told of while the device had an unsent change of it: fetched once that change is sent. */
@@ -63,32 +81,31 @@ export interface LocalStore {
   initSchema(name: string): Promise<Database>
   init(database: Database): unknown
   getDbNames(): readonly string[] | null | undefined
+  /** The patient database that this page reads and writes. */
   getCurrentDbName(): string | null | undefined
 
+  /** Replaces what was stored of the patient. Fails with the code 201 when another patient has the primary identifier. */
   createPatient(profile: PatientProfile, database?: Database): Promise<{ readonly data: PatientProfile | undefined }>
   getPatientByUuid(uuid: string, database?: Database): Promise<PatientProfile | undefined>
   getPatientByUuidForPost(uuid: string, database?: Database): Promise<PatientProfile | undefined>
   deletePatientData(uuid: string): Promise<object>
   getAttributeTypes(): Promise<readonly AttributeTypeRow[]>
 
+  /** Stores the encounter, and afterwards its visit if the server answers: nobody waits for that. */
   createEncounter(encounter: EncounterTransaction, database?: Database): Promise<{ readonly data: EncounterTransaction }>
   insertEncounterData(encounter: EncounterTransaction, database?: Database): Promise<unknown>
   getEncountersByPatientUuid(patientUuid: string): Promise<readonly StoredEncounter[]>
   getEncounterByEncounterUuid(uuid: string, database?: Database): Promise<StoredEncounter | undefined>
   getActiveEncounter(query: { readonly patientUuid: string; readonly providerUuids: readonly string[] }): Promise<StoredEncounter | undefined>
-  getPrescribedAndActiveDrugOrders(query: { readonly patientUuid: string; readonly visitUuids: readonly string[] }): Promise<readonly StoredEncounter[]>
+  getPrescribedAndActiveDrugOrders(query: VisitsQuery): Promise<readonly StoredEncounter[]>
 
   insertVisitData(visit: VisitRecord, database?: Database): Promise<unknown>
-  getVisitByUuid(uuid: string): Promise<{ readonly visitJson: VisitRecord } | undefined>
-  getVisitsByPatientUuid(patientUuid: string, count?: number | null): Promise<readonly { readonly uuid: string; readonly startDatetime: string | Date }[]>
+  getVisitByUuid(uuid: string): Promise<StoredVisit | undefined>
+  getVisitsByPatientUuid(patientUuid: string, count?: number | null): Promise<readonly VisitStart[]>
   /** Visit records in the browser app, their JSON texts on the tablet. */
   getVisitDetailsByPatientUuid(patientUuid: string): Promise<readonly (VisitRecord | string)[]>
 
-  getObservationsFor(query: {
-    readonly patientUuid: string
-    readonly conceptNames: readonly string[]
-    readonly visitUuids: readonly string[]
-  }): Promise<readonly StoredObservation[]>
+  getObservationsFor(query: ObservationQuery): Promise<readonly StoredObservation[]>
   getObservationsForVisit(visitUuid: string): Promise<readonly StoredObservation[]>
   deleteObsByEncounterUuid(encounterUuid: string, database?: Database): Promise<unknown>
 
@@ -108,15 +125,17 @@ export interface LocalStore {
   insertConfig(module: string, value: ConfigRow['value'], etag: string | null): Promise<ConfigRow>
   getReferenceData<T = unknown>(key: string): Promise<ReferenceRow<T> | undefined>
   insertReferenceData(key: string, data: unknown, etag: string | null): Promise<unknown>
-  getLocationByUuid(uuid: string): Promise<LoginLocation | undefined>
+  /** Fails for a location that is not stored. */
+  getLocationByUuid(uuid: string): Promise<LoginLocation>
 
   insertAddressHierarchy(entry: Readonly<Record<string, unknown>>, database?: Database): Promise<unknown>
   searchAddress(query: AddressQuery): Promise<{ readonly data: readonly AddressMatch[] }>
 
   getMarker(name: string): Promise<Marker | undefined>
-  insertMarker(name: string, lastReadEventUuid: string | null, filters: readonly string[] | null): Promise<unknown>
+  /** Writes the whole marker: what is to stay must be given again. */
+  insertMarker(name: string, lastReadEventUuid: string | null, filters: readonly string[] | null): Promise<Marker>
 
-  insertLog(uuid: string, failedRequestUrl: string, responseStatus: number, stackTrace: unknown, requestPayload?: unknown): Promise<unknown>
+  insertLog(uuid: string, failedRequestUrl: string, responseStatus: number | null, stackTrace: unknown, requestPayload?: unknown): Promise<unknown>
   getAllLogs(): Promise<readonly ErrorLogRow[]>
   /** Answers {} or nothing for an unknown identifier. */
   getErrorLogByUuid(uuid: string, database?: Database): Promise<Partial<ErrorLogRow> | undefined>
@@ -131,3 +150,6 @@ export interface LocalStore {
   getPostponedObjects(database?: Database): Promise<readonly PostponedObject[]>
   forgetPostponedObject(url: string): Promise<unknown>
 }
+
+/** Operations of the store as its core carries them out: at once. */
+export type AtOnce = { readonly [K in keyof LocalStore]?: (...args: Parameters<LocalStore[K]>) => Awaited<ReturnType<LocalStore[K]>> }

@@ -15,6 +15,7 @@ export interface AndroidOfflineService {
   deletePatientData(uuid: string): unknown
   getAttributeTypes(): Answer
   search(parametersJson: string): string
+  /** Stores the encounter's observations too, in the same transaction. */
   insertEncounterData(encounterJson: string, key: Key): Answer
   insertObservationData(patientUuid: string, visitUuid: string | null, observationsJson: string, key: Key): unknown
   findEncounterByEncounterUuid(uuid: string, key: Key): Answer

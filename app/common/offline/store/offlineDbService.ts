@@ -1,12 +1,15 @@
 import type { EncounterTransaction } from '../../records/encounter'
 import type { ReferenceRow } from '../../records/metadata'
 import type { StoreOperations } from './core/operations'
+import { METADATA } from './core/schema/initializeOfflineSchema'
 import { createEncounter, type VisitSource } from './createEncounter'
 import type { Database, LocalStore } from './localStore'
+import { type DeviceEntries, storedLocation, withSyncStatus } from './loginLocations'
+import type { OfflineSearchDbService } from './offlineSearchDbService'
 import type { StoreWorker } from './storeWorker'
-import { type DeviceEntries, withSyncStatus } from './syncedLocations'
 
 interface Services extends VisitSource {
+  readonly offlineSearchDbService: Pick<OfflineSearchDbService, 'init'>
   readonly offlineService: DeviceEntries
   readonly storeWorker: Pick<StoreWorker, 'call'>
 }
@@ -15,16 +18,26 @@ type Remote<K extends keyof StoreOperations> = (...args: Parameters<StoreOperati
 
 /** The store of the browser app: every operation runs in the store's worker. */
 export class OfflineDbService implements LocalStore {
+  private current: Database | undefined
+
   constructor(private readonly services: Services) {}
 
   private remote<K extends keyof StoreOperations>(operation: K): Remote<K> {
-    return (...args) => this.services.storeWorker.call(operation, args)
+    return (...args) => this.services.storeWorker.call(operation, args, this.current)
   }
 
   initSchema = this.remote('initSchema')
-  init = (database: Database): void => void this.remote('init')(database)
+  reinitSchema = this.initSchema
+
+  init(database: Database): void {
+    if (database === METADATA) return
+    this.current = database
+    this.services.offlineSearchDbService.init(database)
+  }
+
   getDbNames = () => this.services.offlineService.getItem<string[]>('dbNames')
-  getCurrentDbName = () => this.services.offlineService.getItem<string>('currentDbName')
+  /** A login in another window changes the stored name, but not where this page writes. */
+  getCurrentDbName = () => this.current ?? this.services.offlineService.getItem<string>('currentDbName')
 
   createPatient = this.remote('createPatient')
   replacePatient = this.remote('replacePatient')
@@ -56,6 +69,8 @@ export class OfflineDbService implements LocalStore {
   insertConceptAndUpdateHierarchy = this.remote('insertConceptAndUpdateHierarchy')
   getConcept = this.remote('getConcept')
   getConceptByName = this.remote('getConceptByName')
+  updateChildren = this.remote('updateChildren')
+  updateParentJson = this.remote('updateParentJson')
   getAllParentsInHierarchy = this.remote('getAllParentsInHierarchy')
   insertForm = this.remote('insertForm')
   getFormByUuid = this.remote('getFormByUuid')
@@ -68,7 +83,7 @@ export class OfflineDbService implements LocalStore {
     return withSyncStatus(row as ReferenceRow<T> | undefined, this.services.offlineService)
   }
   insertReferenceData = this.remote('insertReferenceData')
-  getLocationByUuid = this.remote('getLocationByUuid')
+  getLocationByUuid = async (uuid: string) => storedLocation(uuid, await this.remote('getLocationByUuid')(uuid))
 
   insertAddressHierarchy = this.remote('insertAddressHierarchy')
   searchAddress = this.remote('searchAddress')

@@ -7,7 +7,7 @@ import { memoryDatabases } from './core/memoryDatabases'
 import { memoryStoreWorker } from './memoryStoreWorker'
 import { OfflineDbService } from './offlineDbService'
 import { OfflineSearchDbService } from './offlineSearchDbService'
-import { type StoreUnderTest, storeCases } from './storeCases'
+import { type StoreUnderTest, storeCases } from './testCases'
 
 const entries: Record<string, unknown> = { initialSyncStatus: { Zanvik: { synced: 'complete' } } }
 const page = {
@@ -18,9 +18,9 @@ const page = {
 
 const faces: Readonly<Record<string, () => Promise<StoreUnderTest>>> = {
   offlineDbService: async () => {
-    const services = { ...page, storeWorker: await memoryStoreWorker() }
-    const search = new OfflineSearchDbService(services)
-    return Object.assign(new OfflineDbService(services), { search: search.search.bind(search) })
+    const storeWorker = await memoryStoreWorker()
+    const search = new OfflineSearchDbService({ storeWorker })
+    return Object.assign(new OfflineDbService({ ...page, storeWorker, offlineSearchDbService: search }), { search: search.search.bind(search) })
   },
   androidDbService: async () => {
     const shell = nativeObjects(await memoryDatabases())

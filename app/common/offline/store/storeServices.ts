@@ -1,6 +1,5 @@
 import { asFunction } from 'awilix'
 import type { Registrations } from '../../page/createPage'
-import type { PatientSearchAnswer, PatientSearchParameters } from '../../records/patientSearch'
 import { AndroidDbService } from './androidDbService'
 import { DbNameService } from './dbNameService'
 import type { Database, LocalStore } from './localStore'
@@ -16,7 +15,7 @@ export interface StoreServices extends NativeObjects {
   readonly dbNameService: DbNameService
   readonly offlineDbInitialization: () => Promise<Database | undefined>
   readonly offlineDbService: LocalStore
-  readonly offlineSearchDbService: { search(parameters: PatientSearchParameters): Promise<PatientSearchAnswer> }
+  readonly offlineSearchDbService: Pick<OfflineSearchDbService, 'search'>
   readonly storeWorker: Pick<StoreWorker, 'call'>
 }
 

@@ -1,33 +1,55 @@
 import type { StoreOperations } from './core/operations'
 import { StoreFailure } from './core/storeFailure'
+import type { Database } from './localStore'
+
+export type Operation = keyof StoreOperations
+export type Answer<K extends Operation> = ReturnType<StoreOperations[K]>
 
 export interface StoreCall {
   readonly id: number
-  readonly operation: keyof StoreOperations
+  readonly operation: Operation
   /** The arguments as JSON text: a plain copy, whatever the page keeps them in. */
   readonly args: string
+  /** The page's patient database at the time of the call. */
+  readonly current: Database | undefined
 }
 
 export type StoreAnswer = { readonly id: number; readonly answer: unknown } | { readonly id: number; readonly failure: Pick<StoreFailure, 'code' | 'message'> }
 
 interface Waiting {
-  readonly done: (answer: never) => void
-  readonly failed: (reason: unknown) => void
+  readonly call: StoreCall
+  done(answer: unknown): void
+  failed(reason: StoreFailure): void
 }
 
-/** The page's end of the line to the worker that has the files of the store. The worker starts with the first call. */
+/**
+ * The page's end of the line to the worker that has the files of the store. The worker starts with the first call.
+ *
+ * A browser freezes windows in the background together with their workers, and a frozen worker can hand the files to nobody. So it
+ * is ended before that, and what it had not answered is asked again when the window wakes. Any write of the store may be repeated.
+ */
 export class StoreWorker {
   private worker: Worker | undefined
   private readonly waiting = new Map<number, Waiting>()
   private lastId = 0
+  private isFrozen = false
 
-  call<K extends keyof StoreOperations>(operation: K, args: readonly unknown[]): Promise<ReturnType<StoreOperations[K]>> {
+  constructor() {
+    document.addEventListener('freeze', () => this.freeze())
+    document.addEventListener('resume', () => this.resume())
+  }
+
+  call<K extends Operation>(operation: K, args: readonly unknown[], current: Database | undefined): Promise<Answer<K>> {
     return new Promise((done, failed) => {
-      const call: StoreCall = { id: ++this.lastId, operation, args: JSON.stringify(args) }
-      this.waiting.set(call.id, { done, failed })
-      this.worker ??= this.start()
-      this.worker.postMessage(call)
+      const call: StoreCall = { id: ++this.lastId, operation, args: JSON.stringify(args), current }
+      if (!this.isFrozen) this.send(call)
+      this.waiting.set(call.id, { call, done, failed })
     })
+  }
+
+  private send(call: StoreCall): void {
+    this.worker ??= this.start()
+    this.worker.postMessage(call)
   }
 
   private start(): Worker {
@@ -39,18 +61,32 @@ export class StoreWorker {
     return worker
   }
 
+  private stop(): void {
+    this.worker?.terminate()
+    this.worker = undefined
+  }
+
   private settle(data: StoreAnswer): void {
-    const call = this.waiting.get(data.id)
+    const waiting = this.waiting.get(data.id)
     this.waiting.delete(data.id)
-    if ('failure' in data) call?.failed(new StoreFailure(data.failure.code, data.failure.message))
-    else call?.done(data.answer as never)
+    if ('failure' in data) waiting?.failed(new StoreFailure(data.failure.code, data.failure.message))
+    else waiting?.done(data.answer)
   }
 
   /** The next call tries again with a new worker. */
   private giveUp(message: string): void {
-    this.worker?.terminate()
-    this.worker = undefined
+    this.stop()
     for (const { failed } of this.waiting.values()) failed(new StoreFailure('failed', message))
     this.waiting.clear()
+  }
+
+  private freeze(): void {
+    this.isFrozen = true
+    this.stop()
+  }
+
+  private resume(): void {
+    this.isFrozen = false
+    for (const { call } of this.waiting.values()) this.send(call)
   }
 }

@@ -1,6 +1,6 @@
 import initSqlite, { type Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import { Databases } from './databases'
-import { WasmSql } from './wasmSql'
+import { WasmSql } from './sql/wasmSql'
 
 let loading: Promise<Sqlite3Static> | undefined
 

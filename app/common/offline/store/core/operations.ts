@@ -1,31 +1,48 @@
-import type { PatientSearchAnswer, PatientSearchParameters } from '../../../records/patientSearch'
-import type { LocalStore } from '../localStore'
+import type { Database, GroupedWrite } from '../localStore'
 import type { Databases } from './databases'
 import { metaDataOperations } from './metaDataOperations'
 import { patientOperations } from './patientOperations'
+import type { Sql } from './sql/sql'
 
-type OfThePage = 'getDbNames' | 'getCurrentDbName' | 'createEncounter'
-
-/** What the store does on every platform: the operations of `LocalStore`, at once, with records that are JSON copies. */
-export type StoreOperations = {
-  readonly [K in Exclude<keyof LocalStore, OfThePage>]: (...args: Parameters<LocalStore[K]>) => Awaited<ReturnType<LocalStore[K]>>
-} & {
-  readonly search: (parameters: PatientSearchParameters) => PatientSearchAnswer
+/** What operations work on. */
+export interface Scope {
+  readonly metaData: () => Sql
+  /** The patient database given, or the current one. */
+  readonly patients: (database?: Database | null) => Sql
+  readonly now: () => Date
 }
 
-export function storeOperations(databases: Databases, now: () => Date = () => new Date()): StoreOperations {
-  const operations: StoreOperations = {
-    initSchema: name => {
+/**
+ * What the store does on every platform, at once, with records that are JSON copies. `current` is the patient database of the
+ * operations that name none: it comes with the call, so that nothing here is forgotten when the store is started anew.
+ */
+export function storeOperations(databases: Databases, current: Database | undefined, now = () => new Date()) {
+  const scope: Scope = { metaData: () => databases.metaData, patients: database => databases.ofPatients(database ?? current), now }
+  return {
+    ...patientOperations(scope),
+    ...metaDataOperations(scope),
+    initSchema: (name: string): Database => {
       databases.named(name)
       return name
     },
-    init: name => databases.use(name),
-    writeGroup: (writes, database) =>
-      databases.together(database, () => {
-        for (const { operation, args } of writes) (operations[operation] as (...args: readonly unknown[]) => unknown)(...args)
-      }),
-    ...patientOperations(databases, now),
-    ...metaDataOperations(databases, now),
+    writeGroup: (writes: readonly GroupedWrite[], database?: Database | null): void => writeGroup(databases, database ?? current, now, writes),
   }
-  return operations
+}
+
+export type StoreOperations = ReturnType<typeof storeOperations>
+
+/** Carries out an operation that is known by its name only, as it is at the far end of a line. */
+export const carryOut = (operations: StoreOperations, operation: keyof StoreOperations, args: readonly unknown[]): unknown =>
+  Reflect.apply(operations[operation], undefined, args)
+
+/**
+ * An object and its marker lie in one database, and are stored together or not at all. Only the note that a concept or a form
+ * is postponed lies in another than its marker: it is stored first, so that no marker passes an object that nothing tells of.
+ */
+function writeGroup(databases: Databases, database: Database | undefined, now: () => Date, writes: readonly GroupedWrite[]): void {
+  const operations = storeOperations(databases, database, now)
+  const write = () => {
+    for (const { operation, args } of writes) carryOut(operations, operation, args)
+  }
+  databases.metaData.transaction(() => (database ? databases.named(database).transaction(write) : write()))
 }

@@ -1,84 +1,105 @@
+import type { PatientSearchAnswer, PatientSearchParameters } from '../../../records/patientSearch'
 import { sameRecord } from '../../../util/sameRecord'
 import { providerOf } from '../errorProvider'
+import type { AtOnce } from '../localStore'
 import { forPost } from '../pushShape'
-import { insertAddressHierarchy, searchAddress } from './addressHierarchy'
-import * as bookkeeping from './bookkeeping'
-import type { Databases } from './databases'
-import * as encounters from './encounters'
-import { getLabOrderResults, insertLabOrderResults } from './labResults'
-import { getReferenceData } from './metadata'
-import * as observations from './observations'
-import type { StoreOperations } from './operations'
-import { searchPatients } from './patientSearch'
-import * as patients from './patients'
-import * as visits from './visits'
+import type { Scope } from './operations'
+import { createPatient, deletePatientData } from './patients'
+import { searchPatients } from './search/patientSearch'
+import * as encounterDbService from './tables/encounterDbService'
+import * as errorLogDbService from './tables/errorLogDbService'
+import * as labOrderResultsDbService from './tables/labOrderResultsDbService'
+import * as observationDbService from './tables/observationDbService'
+import * as offlineAddressHierarchyDbService from './tables/offlineAddressHierarchyDbService'
+import * as patientAttributeDbService from './tables/patientAttributeDbService'
+import * as patientDbService from './tables/patientDbService'
+import * as postponedObjects from './tables/postponedObjects'
+import { getReferenceData } from './tables/referenceDataDbService'
+import * as visitDbService from './tables/visitDbService'
 
 /** Operations on a patient database: the one given, or the current one. */
-export function patientOperations(databases: Databases, now: () => Date) {
-  const db = (database?: string | null) => databases.patients(database)
-  return {
-    createPatient: (profile, database) => {
-      patients.createPatient(db(database), profile)
+export const patientOperations = (scope: Scope) => ({
+  ...ofPatients(scope),
+  ...ofEncounters(scope),
+  ...ofVisitsAndResults(scope),
+  ...ofAddresses(scope),
+  ...ofSynchronisation(scope),
+  search: (parameters: PatientSearchParameters): PatientSearchAnswer => ({
+    data: { pageOfResults: searchPatients(scope.patients(), parameters, scope.now()) },
+  }),
+})
+
+const ofPatients = ({ patients: db }: Scope) =>
+  ({
+    createPatient: (profile, database?) => {
+      createPatient(db(database), profile)
       return { data: profile.patient.voided ? undefined : profile }
     },
-    replacePatient: (read, next, database) =>
-      db(database).transaction(() => {
-        const isCurrent = sameRecord(patients.getPatientByUuid(db(database), read.patient.uuid), read)
-        if (isCurrent) patients.createPatient(db(database), next)
-        return isCurrent
-      }),
-    getPatientByUuid: (uuid, database) => patients.getPatientByUuid(db(database), uuid),
-    getPatientByUuidForPost: (uuid, database) => forPost(patients.getPatientByUuid(db(database), uuid)),
-    deletePatientData: uuid => patients.deletePatientData(db(), uuid),
-    getAttributeTypes: () => patients.getAttributeTypes(db()),
-    search: parameters => ({ data: { pageOfResults: searchPatients(db(), parameters, now()) } }),
-
-    insertEncounterData: (encounter, database) => encounters.insertEncounterData(db(database), encounter),
-    replaceEncounter: (read, next, database) =>
-      db(database).transaction(() => {
-        const isCurrent = sameRecord(encounters.getEncounterByEncounterUuid(db(database), read.encounterUuid)?.encounter, read)
-        if (isCurrent) encounters.insertEncounterData(db(database), next)
-        return isCurrent
-      }),
-    getEncountersByPatientUuid: patientUuid => encounters.getEncountersByPatientUuid(db(), patientUuid),
-    getEncounterByEncounterUuid: (uuid, database) => encounters.getEncounterByEncounterUuid(db(database), uuid),
-    getPrescribedAndActiveDrugOrders: query => encounters.getEncountersByVisits(db(), query),
-    getActiveEncounter: ({ patientUuid, providerUuids }) => {
-      const session = getReferenceData(databases.metaData, 'encounterSessionDuration')?.data
-      const encounterType = getReferenceData(databases.metaData, 'DefaultEncounterType')?.data as string | undefined
-      return encounters.findActiveEncounter(db(), { patientUuid, providerUuid: providerUuids[0], encounterType }, Number(session), now())
+    replacePatient: (read, next, database?) => {
+      const isUnchanged = sameRecord(patientDbService.getPatientByUuid(db(database), read.patient.uuid), read)
+      if (isUnchanged) createPatient(db(database), next)
+      return isUnchanged
     },
+    getPatientByUuid: (uuid, database?) => patientDbService.getPatientByUuid(db(database), uuid),
+    getPatientByUuidForPost: (uuid, database?) => forPost(patientDbService.getPatientByUuid(db(database), uuid)),
+    deletePatientData: uuid => {
+      deletePatientData(db(), uuid)
+      return {}
+    },
+    getAttributeTypes: () => patientAttributeDbService.getAttributeTypes(db()),
+  }) satisfies AtOnce
 
-    insertVisitData: (visit, database) => visits.insertVisitData(db(database), visit),
-    getVisitByUuid: uuid => visits.getVisitByUuid(db(), uuid),
-    getVisitsByPatientUuid: (patientUuid, count) => visits.getVisitsByPatientUuid(db(), patientUuid, count),
-    getVisitDetailsByPatientUuid: patientUuid => visits.getVisitDetailsByPatientUuid(db(), patientUuid),
+const ofEncounters = ({ patients: db, metaData, now }: Scope) =>
+  ({
+    insertEncounterData: (encounter, database?) => {
+      encounterDbService.insertEncounterData(db(database), encounter)
+      return encounter
+    },
+    replaceEncounter: (read, next, database?) => {
+      const isUnchanged = sameRecord(encounterDbService.getEncounterByEncounterUuid(db(database), read.encounterUuid)?.encounter, read)
+      if (isUnchanged) encounterDbService.insertEncounterData(db(database), next)
+      return isUnchanged
+    },
+    getEncountersByPatientUuid: patientUuid => encounterDbService.getEncountersByPatientUuid(db(), patientUuid),
+    getEncounterByEncounterUuid: (uuid, database?) => encounterDbService.getEncounterByEncounterUuid(db(database), uuid),
+    getPrescribedAndActiveDrugOrders: query => encounterDbService.getEncountersByVisits(db(), query),
+    getActiveEncounter: ({ patientUuid, providerUuids: [providerUuid] }) => {
+      const minutes = Number(getReferenceData(metaData(), 'encounterSessionDuration')?.data)
+      const encounterType = getReferenceData<string>(metaData(), 'DefaultEncounterType')?.data
+      return encounterDbService.findActiveEncounter(db(), { patientUuid, providerUuid, encounterType }, minutes, now())
+    },
+    getObservationsFor: query => observationDbService.getObservationsFor(db(), query),
+    getObservationsForVisit: visitUuid => observationDbService.getObservationsForVisit(db(), visitUuid),
+    deleteObsByEncounterUuid: (encounterUuid, database?) => observationDbService.deleteByEncounterUuid(db(database), encounterUuid),
+  }) satisfies AtOnce
 
-    getObservationsFor: query => observations.getObservationsFor(db(), query),
-    getObservationsForVisit: visitUuid => observations.getObservationsForVisit(db(), visitUuid),
-    deleteObsByEncounterUuid: (encounterUuid, database) => observations.deleteByEncounterUuid(db(database), encounterUuid),
-    insertLabOrderResults: (patientUuid, results, database) => insertLabOrderResults(db(database), patientUuid, results),
-    getLabOrderResultsForPatient: query => getLabOrderResults(db(), typeof query === 'string' ? query : query.patientUuid),
+const ofVisitsAndResults = ({ patients: db }: Scope) =>
+  ({
+    insertVisitData: (visit, database?) => visitDbService.insertVisitData(db(database), visit),
+    getVisitByUuid: uuid => visitDbService.getVisitByUuid(db(), uuid),
+    getVisitsByPatientUuid: (patientUuid, count?) => visitDbService.getVisitsByPatientUuid(db(), patientUuid, count),
+    getVisitDetailsByPatientUuid: patientUuid => visitDbService.getVisitDetailsByPatientUuid(db(), patientUuid),
+    insertLabOrderResults: (patientUuid, results, database?) => labOrderResultsDbService.insertLabOrderResults(db(database), patientUuid, results),
+    getLabOrderResultsForPatient: query => labOrderResultsDbService.getLabOrderResultsForPatient(db(), typeof query === 'string' ? query : query.patientUuid),
+  }) satisfies AtOnce
 
-    insertAddressHierarchy: (entry, database) => insertAddressHierarchy(db(database), entry),
-    searchAddress: query => ({ data: searchAddress(db(), query) }),
+const ofAddresses = ({ patients: db }: Scope) =>
+  ({
+    insertAddressHierarchy: (entry, database?) => offlineAddressHierarchyDbService.insertAddressHierarchy(db(database), entry),
+    searchAddress: query => ({ data: offlineAddressHierarchyDbService.search(db(), query) }),
+  }) satisfies AtOnce
 
-    insertLog: (uuid, failedRequestUrl, responseStatus, stackTrace, payload) =>
-      bookkeeping.insertLog(db(), {
-        uuid,
-        failedRequestUrl,
-        logDateTime: now(),
-        responseStatus,
-        stackTrace,
-        requestPayload: payload ?? '',
-        provider: providerOf(payload) ?? '',
-      }),
-    getAllLogs: () => bookkeeping.getAllLogs(db()),
-    getErrorLogByUuid: (uuid, database) => bookkeeping.getErrorLogByUuid(db(database), uuid) ?? {},
-    deleteErrorFromErrorLog: (uuid, database) => bookkeeping.deleteErrorLog(db(database), uuid),
+const ofSynchronisation = ({ patients: db, now }: Scope) =>
+  ({
+    insertLog: (uuid, failedRequestUrl, responseStatus, stackTrace, payload) => {
+      const ofPayload = { requestPayload: payload ?? '', provider: providerOf(payload) ?? '' }
+      errorLogDbService.insertLog(db(), { uuid, failedRequestUrl, logDateTime: now(), responseStatus, stackTrace, ...ofPayload })
+    },
+    getAllLogs: () => errorLogDbService.getLog(db()),
+    getErrorLogByUuid: (uuid, database?) => errorLogDbService.getErrorLogByUuid(db(database), uuid),
+    deleteErrorFromErrorLog: (uuid, database?) => errorLogDbService.deleteByUuid(db(database), uuid),
 
-    postponeObject: object => bookkeeping.postponeObject(db(), object),
-    getPostponedObjects: database => bookkeeping.getPostponedObjects(db(database)),
-    forgetPostponedObject: url => bookkeeping.forgetPostponedObject(db(), url),
-  } satisfies Partial<StoreOperations>
-}
+    postponeObject: object => postponedObjects.postponeObject(db(), object),
+    getPostponedObjects: (database?) => postponedObjects.getPostponedObjects(db(database)),
+    forgetPostponedObject: url => postponedObjects.forgetPostponedObject(db(), url),
+  }) satisfies AtOnce

@@ -14,3 +14,11 @@ export class StoreFailure extends Error {
     super(message)
   }
 }
+
+export const noRoomLeft = () => new StoreFailure('full', 'There is no room left on this device. Nothing was changed.')
+
+export function asStoreFailure(reason: unknown): StoreFailure {
+  if (reason instanceof StoreFailure) return reason
+  if (reason instanceof Error && reason.name === 'QuotaExceededError') return noRoomLeft()
+  return new StoreFailure('failed', reason instanceof Error ? reason.message : String(reason))
+}

@@ -1,61 +1,103 @@
 import initSqlite, { type SAHPoolUtil, type Sqlite3Static } from '@sqlite.org/sqlite-wasm'
-import type { Sql } from '../core/sql'
-import { WasmSql } from '../core/wasmSql'
+import { METADATA } from '../core/schema/initializeOfflineSchema'
+import type { Sql } from '../core/sql/sql'
+import { WasmSql } from '../core/sql/wasmSql'
+import { asStoreFailure, noRoomLeft } from '../core/storeFailure'
 
 /** The database itself and its journal. */
 const FILES_OF_A_DATABASE = 2
-/** How long the files of a window that has just closed can stay taken, in milliseconds. */
+/** How long the files of a window that has just closed can stay taken, and how often they are tried meanwhile, in milliseconds. */
 const PATIENCE = 5000
+const AGAIN_AFTER = 10
+
+const POOL = {
+  name: 'zanvik',
+  directory: '/zanvik',
+  initialCapacity: 2 * FILES_OF_A_DATABASE,
+  // Unless told otherwise, a failed start deletes every file, and is never tried again.
+  preserveOnInitFailure: true,
+  forceReinitIfPreviouslyFailed: true,
+}
+
+/** How SQLite tells that a file took fewer bytes than it was given. Some browsers answer so, instead of failing, when they are full. */
+const SHORT_WRITE = 'Unknown write() failure.'
+
+const fileOf = (name: string) => `/${encodeURIComponent(name)}.db`
 
 /** The databases as files in the browser's private file system. */
 export class BrowserFiles {
   private sqlite: Sqlite3Static | undefined
   private pool: SAHPoolUtil | undefined
-  private lastFailure: Error | undefined
+  /** SQLite itself only says that something went wrong with a file. What it was goes to its log. */
+  private fileFailure: Error | undefined
 
   async take(): Promise<void> {
-    this.sqlite ??= await this.start()
-    const end = Date.now() + PATIENCE
+    this.sqlite ??= await this.startSqlite()
+    const end = performance.now() + PATIENCE
     for (;;) {
       try {
-        this.pool = await (this.pool?.unpauseVfs() ?? this.install(this.sqlite))
-        break
+        this.pool = await (this.pool?.unpauseVfs() ?? this.sqlite.installOpfsSAHPoolVfs(POOL))
+        return
       } catch (failure) {
-        if ((failure as Error).name !== 'NoModificationAllowedError' || Date.now() > end) throw failure
-        await new Promise(done => setTimeout(done, 20))
+        const isStillTaken = failure instanceof Error && failure.name === 'NoModificationAllowedError'
+        if (!isStillTaken || performance.now() > end) throw failure
+        await new Promise(done => setTimeout(done, AGAIN_AFTER))
       }
     }
-  }
-
-  /** Files can't be made while a database opens: there must be some in store. */
-  async makeRoom(): Promise<void> {
-    const { pool } = this
-    if (pool && Number(pool.getCapacity()) < Number(pool.getFileCount()) + FILES_OF_A_DATABASE) await pool.addCapacity(3 * FILES_OF_A_DATABASE)
-  }
-
-  private start(): Promise<Sqlite3Static> {
-    const silent = () => undefined
-    const error = (...details: unknown[]) => {
-      this.lastFailure = details.find(detail => detail instanceof Error) ?? this.lastFailure
-    }
-    Object.assign(self, { sqlite3ApiConfig: { error, warn: silent, log: silent, debug: silent } })
-    return initSqlite()
-  }
-
-  private install(sqlite: Sqlite3Static): Promise<SAHPoolUtil> {
-    // Unless told otherwise, a failed start deletes every file.
-    const carefully = { preserveOnInitFailure: true, forceReinitIfPreviouslyFailed: true }
-    return sqlite.installOpfsSAHPoolVfs({ name: 'zanvik', directory: '/zanvik', ...carefully, ...{ verbosity: 1 } })
-  }
-
-  open(name: string): Sql {
-    if (!this.sqlite || !this.pool) throw new Error('The files are with another window')
-    const database = new this.pool.OpfsSAHPoolDb(`/${encodeURIComponent(name)}.db`)
-    database.exec('PRAGMA locking_mode = exclusive; PRAGMA journal_mode = truncate')
-    return new WasmSql(this.sqlite, database, () => this.lastFailure)
   }
 
   leave(): void {
     this.pool?.pauseVfs()
   }
+
+  private startSqlite(): Promise<Sqlite3Static> {
+    const error = (...details: unknown[]) => {
+      this.fileFailure ??= details.find(detail => detail instanceof Error)
+    }
+    // Its other ways of keeping files would only take time to start.
+    const disable = { vfs: { kvvfs: true, opfs: true, 'opfs-wl': true } }
+    Object.assign(self, { sqlite3ApiConfig: { error, disable } })
+    return initSqlite()
+  }
+
+  private get taken(): { readonly sqlite: Sqlite3Static; readonly pool: SAHPoolUtil } {
+    const { sqlite, pool } = this
+    if (!sqlite || !pool || pool.isPaused()) throw new Error('The files are with another window')
+    return { sqlite, pool }
+  }
+
+  /** Files can't be made while a database opens: they must be there before. A database that exists needs no room. */
+  async makeRoomFor(name: string): Promise<void> {
+    const { pool } = this.taken
+    const databases = new Set([fileOf(METADATA), fileOf(name), ...pool.getFileNames().filter(file => file.endsWith('.db'))])
+    await pool.reserveMinimumCapacity(databases.size * FILES_OF_A_DATABASE)
+  }
+
+  open(name: string): Sql {
+    const { sqlite, pool } = this.taken
+    const database = new pool.OpfsSAHPoolDb(fileOf(name))
+    try {
+      // The journal stays from one write to the next, and a write ends when it is on the disk.
+      database.exec('PRAGMA locking_mode = exclusive; PRAGMA journal_mode = truncate; PRAGMA synchronous = full')
+    } catch (failure) {
+      database.close()
+      throw failure
+    }
+    return new WasmSql(sqlite, database)
+  }
+
+  /** When the work fails because a file did, fails with what went wrong there. */
+  async explainingFailures<T>(work: () => Promise<T>): Promise<T> {
+    this.fileFailure = undefined
+    try {
+      return await work()
+    } catch (failure) {
+      throw explain(failure, this.fileFailure)
+    }
+  }
+}
+
+function explain(failure: unknown, ofFile: Error | undefined): unknown {
+  if (!ofFile) return failure
+  return ofFile.message === SHORT_WRITE ? noRoomLeft() : asStoreFailure(ofFile)
 }

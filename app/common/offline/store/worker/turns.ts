@@ -1,3 +1,6 @@
+import { oneAtATime } from '../../../util/oneAtATime'
+import { StoreFailure } from '../core/storeFailure'
+
 interface Holding {
   /** Takes hold of what only one window can have. */
   take(): Promise<void>
@@ -7,6 +10,10 @@ interface Holding {
 const NAME = 'zanvik-store'
 /** With several busy windows each keeps the files at least this long, in milliseconds, because handing them over takes about half of it. */
 const LEAST_TURN = 100
+/** A window asks again and again: the files may be with one that cannot hand them over yet, or go to a third one first. */
+const ASK_EVERY = 25
+/** After this long a person is told, instead of being left to wait for a window that hangs. */
+const PATIENCE = 60_000
 
 /**
  * Lets one window at a time have the files. It keeps them until another window asks, and then hands them over between two pieces
@@ -14,57 +21,49 @@ const LEAST_TURN = 100
  */
 export class Turns {
   private readonly asking = new BroadcastChannel(NAME)
-  private last: Promise<unknown> = Promise.resolve()
-  private letGo: (() => void) | undefined
-  private since = 0
+  private readonly inOrder = oneAtATime((step: () => Promise<unknown>) => step())
+  private turn: { readonly since: number; readonly end: () => void } | undefined
 
   constructor(private readonly holding: Holding) {
-    this.asking.onmessage = () => this.passOn()
+    this.asking.onmessage = () => this.inOrder(async () => this.passOn())
   }
 
   /** Does the work, in the order of the calls, while the files are here. */
-  during<T>(work: () => Promise<T>): Promise<T> {
-    return this.oneByOne(async () => {
-      if (!this.letGo) await this.take()
+  during(work: () => Promise<unknown>): Promise<unknown> {
+    return this.inOrder(async () => {
+      if (!this.turn) await this.take()
       return work()
     })
   }
 
-  private oneByOne<T>(work: () => Promise<T> | T): Promise<T> {
-    const call = this.last.then(work)
-    this.last = call.catch(() => undefined)
-    return call
-  }
-
   private async take(): Promise<void> {
-    const letGo = await new Promise<() => void>((granted, failed) => {
-      navigator.locks.request(NAME, () => new Promise<void>(done => granted(done))).catch(failed)
-      this.asking.postMessage('please')
-    })
+    const end = await this.waitForTurn()
     try {
       await this.holding.take()
     } catch (failure) {
-      letGo()
+      end()
       throw failure
     }
-    this.letGo = letGo
-    this.since = Date.now()
-    // Who asked before this window had the files was not heard.
-    const { pending = [] } = await navigator.locks.query()
-    if (pending.some(({ name }) => name === NAME)) this.passOn()
+    this.turn = { since: performance.now(), end }
+  }
+
+  /** Answers what ends the turn. */
+  private waitForTurn(): Promise<() => void> {
+    const ask = () => this.asking.postMessage('please')
+    const timer = setInterval(ask, ASK_EVERY)
+    const signal = AbortSignal.timeout(PATIENCE)
+    return new Promise<() => void>((granted, failed) => {
+      navigator.locks
+        .request(NAME, { signal }, () => new Promise<void>(granted))
+        .catch(failure => failed(signal.aborted ? new StoreFailure('failed', 'Another window of the app keeps the store. Close it and try again.') : failure))
+      ask()
+    }).finally(() => clearInterval(timer))
   }
 
   private passOn(): void {
-    if (!this.letGo) return
-    const rest = this.since + LEAST_TURN - Date.now()
-    if (rest > 0) setTimeout(() => this.passOn(), rest)
-    else void this.oneByOne(() => this.leave())
-  }
-
-  private leave(): void {
-    if (!this.letGo) return
+    if (!this.turn || performance.now() - this.turn.since < LEAST_TURN) return
     this.holding.leave()
-    this.letGo()
-    this.letGo = undefined
+    this.turn.end()
+    this.turn = undefined
   }
 }

@@ -1,13 +1,12 @@
 import { Databases } from '../core/databases'
-import { storeOperations } from '../core/operations'
-import { StoreFailure } from '../core/storeFailure'
+import { carryOut, storeOperations } from '../core/operations'
+import { asStoreFailure } from '../core/storeFailure'
 import type { StoreAnswer, StoreCall } from '../storeWorker'
 import { BrowserFiles } from './browserFiles'
 import { Turns } from './turns'
 
 const files = new BrowserFiles()
 const databases = new Databases(name => files.open(name))
-const operations = storeOperations(databases)
 const turns = new Turns({
   take: () => files.take(),
   leave: () => {
@@ -16,24 +15,20 @@ const turns = new Turns({
   },
 })
 
-function carryOut({ id, operation, args }: StoreCall): StoreAnswer {
+const work = ({ operation, args, current }: StoreCall) =>
+  files.explainingFailures(async () => {
+    const values = JSON.parse(args)
+    if (operation === 'initSchema') await files.makeRoomFor(values[0])
+    return carryOut(storeOperations(databases, current), operation, values)
+  })
+
+async function answerTo(call: StoreCall): Promise<StoreAnswer> {
   try {
-    const work = operations[operation] as (...args: readonly unknown[]) => unknown
-    return { id, answer: work(...JSON.parse(args)) }
-  } catch (failure) {
-    return failed(id, failure)
+    return { id: call.id, answer: await turns.during(() => work(call)) }
+  } catch (reason) {
+    const { code, message } = asStoreFailure(reason)
+    return { id: call.id, failure: { code, message } }
   }
 }
 
-function failed(id: number, reason: unknown): StoreAnswer {
-  const message = reason instanceof Error ? reason.message : String(reason)
-  return { id, failure: { code: reason instanceof StoreFailure ? reason.code : 'failed', message } }
-}
-
-self.onmessage = ({ data: call }: MessageEvent<StoreCall>) => {
-  const answer = turns.during(async () => {
-    await files.makeRoom()
-    return carryOut(call)
-  })
-  answer.catch(failure => failed(call.id, failure)).then(settled => self.postMessage(settled))
-}
+self.onmessage = async ({ data }: MessageEvent<StoreCall>) => self.postMessage(await answerTo(data))

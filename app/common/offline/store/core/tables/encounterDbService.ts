@@ -1,13 +1,12 @@
-import type { EncounterTransaction } from '../../../records/encounter'
-import { DateUtil } from '../../../util/dateUtil'
-import type { StoredEncounter } from '../localStore'
-import { deleteByEncounterUuid, insertObservationsData } from './observations'
-import type { Sql, SqlValue } from './sql'
-import { select, upsert } from './table'
-import { tables } from './tables'
+import type { EncounterTransaction } from '../../../../records/encounter'
+import type { StoredEncounter, VisitsQuery } from '../../localStore'
+import { tables } from '../schema/tables'
+import { select, upsert } from '../sql/rows'
+import type { Sql, SqlValue } from '../sql/sql'
+import { deleteByEncounterUuid, insertObservationsData } from './observationDbService'
 
 /** Stores an encounter and, each in a row of its own, the observations that it holds now. */
-export function insertEncounterData(sql: Sql, encounter: EncounterTransaction): EncounterTransaction {
+export function insertEncounterData(sql: Sql, encounter: EncounterTransaction): void {
   const { encounterUuid: uuid, patientUuid, encounterDateTime, encounterType, providers, visitUuid, observations } = encounter
   sql.transaction(() => {
     upsert(sql, tables.Encounter, {
@@ -21,9 +20,8 @@ export function insertEncounterData(sql: Sql, encounter: EncounterTransaction): 
     })
     if (!observations) return
     deleteByEncounterUuid(sql, uuid)
-    insertObservationsData(sql, patientUuid, visitUuid, observations, uuid)
+    insertObservationsData(sql, { patientUuid, visitUuid, encounterUuid: uuid }, observations)
   })
-  return encounter
 }
 
 function encounters(sql: Sql, rest: string, values: readonly SqlValue[]): StoredEncounter[] {
@@ -35,22 +33,22 @@ export const getEncountersByPatientUuid = (sql: Sql, patientUuid: string) => enc
 
 export const getEncounterByEncounterUuid = (sql: Sql, uuid: string): StoredEncounter | undefined => encounters(sql, 'WHERE uuid = ?', [uuid])[0]
 
-export const getEncountersByVisits = (sql: Sql, query: { readonly patientUuid: string; readonly visitUuids: readonly string[] }) =>
+export const getEncountersByVisits = (sql: Sql, { patientUuid, visitUuids }: VisitsQuery) =>
   encounters(sql, 'WHERE patientUuid = ? AND visitUuid IN (SELECT value FROM json_each(?)) ORDER BY encounterDateTime DESC', [
-    query.patientUuid,
-    JSON.stringify(query.visitUuids),
+    patientUuid,
+    JSON.stringify(visitUuids),
   ])
 
-export interface ActiveEncounterQuery {
+interface ActiveEncounterQuery {
   readonly patientUuid: string
   readonly providerUuid?: string | null
   readonly encounterType?: string | null
 }
 
-/** The patient's encounter with this provider and of this type that is not older than a session lasts. */
+/** The patient's newest encounter with this provider and of this type, unless it is older than a session lasts. */
 export function findActiveEncounter(sql: Sql, query: ActiveEncounterQuery, sessionMinutes: number, now: Date): StoredEncounter | undefined {
   const { patientUuid, providerUuid = null, encounterType } = query
-  const start = DateUtil.subtractSeconds(now, sessionMinutes * 60).getTime()
+  const start = now.getTime() - sessionMinutes * 60_000
   const newest = 'WHERE patientUuid = ? AND providerUuid = ? AND encounterType = ? AND encounterDateTime >= ? ORDER BY encounterDateTime DESC LIMIT 1'
   return encounters(sql, newest, [patientUuid, providerUuid, encounterType?.toUpperCase() ?? null, start])[0]
 }

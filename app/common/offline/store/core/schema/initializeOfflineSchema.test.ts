@@ -1,15 +1,15 @@
 // @vitest-environment node
 import initSqlite from '@sqlite.org/sqlite-wasm'
 import { expect, it } from 'vitest'
-import { attributeTypes, people } from '../../../records/testRecords'
+import { attributeTypes, people } from '../../../../records/testRecords'
+import { Databases } from '../databases'
+import { storeOperations } from '../operations'
+import { upsert } from '../sql/rows'
+import type { Sql } from '../sql/sql'
+import { WasmSql } from '../sql/wasmSql'
 import { createTable } from './createTable'
-import { Databases } from './databases'
-import { openSchema } from './openSchema'
-import { storeOperations } from './operations'
-import { MetaDataSchemaDefinitions, SchemaDefinitions } from './schema'
-import type { Sql } from './sql'
-import { upsert } from './table'
-import { WasmSql } from './wasmSql'
+import { MetaDataSchemaDefinitions, SchemaDefinitions } from './definitions'
+import { initializeOfflineSchema } from './initializeOfflineSchema'
 
 const sqlite = await initSqlite()
 const newFile = () => new WasmSql(sqlite, new sqlite.oo1.DB(':memory:'))
@@ -34,8 +34,7 @@ function databaseOfVersion3(): Sql {
 
 it('brings a database of the oldest version up to date with everything in it', () => {
   const sql = databaseOfVersion3()
-  const store = storeOperations(new Databases(name => (name === 'Zanvik' ? sql : newFile())))
-  store.init(store.initSchema('Zanvik'))
+  const store = storeOperations(new Databases(name => (name === 'Zanvik' ? sql : newFile())), 'Zanvik')
   const find = (customAttribute: string) => store.search({ customAttribute, patientAttributes: ['phoneNumber'] }).data.pageOfResults.length
   expect(store.getPatientByUuid(people.meena.uuid)).toEqual({ patient: people.meena })
   expect(store.search({ q: 'mee 2009' }).data.pageOfResults).toHaveLength(1)
@@ -56,7 +55,7 @@ it('gives each kind of database its own tables, once', () => {
 it('leaves a database as it was when it cannot be brought up to date', () => {
   const sql = databaseOfVersion3()
   sql.run('CREATE TABLE postponed_object (other TEXT)')
-  expect(() => openSchema(sql, 'Zanvik')).toThrow('postponed_object')
+  expect(() => initializeOfflineSchema(sql, 'Zanvik')).toThrow('postponed_object')
   expect(sql.rows('PRAGMA user_version')).toEqual([{ user_version: 3 }])
   expect(sql.rows('SELECT attributeValue FROM patient_attribute')).toEqual([{ attributeValue: '0000' }])
 })

@@ -1,6 +1,6 @@
 import type { Database, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
+import { noRoomLeft, StoreFailure } from '../storeFailure'
 import type { Sql, SqlRow, SqlValue } from './sql'
-import { StoreFailure } from './storeFailure'
 import { TextDesk, WasmStatement } from './wasmStatement'
 
 /** A database of SQLite as it is compiled for the browser; it runs in Node.js too. */
@@ -12,8 +12,6 @@ export class WasmSql implements Sql {
   constructor(
     private readonly sqlite: Sqlite3Static,
     private readonly database: Database,
-    /** What went wrong with the files last: SQLite itself only says that something did. */
-    private readonly fileFailure: () => Error | undefined = () => undefined,
   ) {
     this.desk = new TextDesk(sqlite)
   }
@@ -75,13 +73,9 @@ export class WasmSql implements Sql {
 
   private check(result: number): void {
     if (!result) return
-    const { SQLITE_CONSTRAINT, SQLITE_FULL, SQLITE_IOERR, sqlite3_errmsg } = this.sqlite.capi
-    const message = sqlite3_errmsg(this.database)
+    const { SQLITE_CONSTRAINT, SQLITE_FULL, sqlite3_errmsg } = this.sqlite.capi
     const kind = result & 0xff
-    if (kind === SQLITE_CONSTRAINT) throw new StoreFailure('refused', message)
-    const cause = kind === SQLITE_IOERR ? this.fileFailure() : undefined
-    if (kind === SQLITE_FULL || cause?.name === 'QuotaExceededError')
-      throw new StoreFailure('full', 'There is no room left on this device. Nothing was changed.')
-    throw new StoreFailure('failed', cause ? `${message}: ${cause.message}` : message)
+    if (kind === SQLITE_FULL) throw noRoomLeft()
+    throw new StoreFailure(kind === SQLITE_CONSTRAINT ? 'refused' : 'failed', sqlite3_errmsg(this.database))
   }
 }

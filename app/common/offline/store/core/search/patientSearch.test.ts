@@ -1,9 +1,9 @@
 // @vitest-environment node
 import { beforeAll, describe, expect, it } from 'vitest'
-import type { PatientSearchParameters } from '../../../records/patientSearch'
-import { anEncounter, aPatient, attributeTypes, people } from '../../../records/testRecords'
-import { memoryDatabases } from './memoryDatabases'
-import { type StoreOperations, storeOperations } from './operations'
+import type { PatientSearchParameters } from '../../../../records/patientSearch'
+import { anEncounter, aPatient, attributeTypes, people } from '../../../../records/testRecords'
+import { memoryDatabases } from '../memoryDatabases'
+import { type StoreOperations, storeOperations } from '../operations'
 
 let store: StoreOperations
 
@@ -14,8 +14,7 @@ const others = {
 }
 
 beforeAll(async () => {
-  store = storeOperations(await memoryDatabases(), () => new Date('2026-12-26T10:00:00Z'))
-  store.init(store.initSchema('Zanvik'))
+  store = storeOperations(await memoryDatabases(), 'Zanvik', () => new Date('2026-12-26T10:00:00Z'))
   store.insertReferenceData('PersonAttributeType', { results: Object.values(attributeTypes) }, null)
   for (const patient of [...Object.values(people), ...Object.values(others)]) store.createPatient({ patient })
   store.insertEncounterData(anEncounter({ patientUuid: people.samir.uuid, encounterDateTime: '2026-12-23T08:00:00Z' }))

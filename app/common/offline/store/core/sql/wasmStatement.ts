@@ -24,7 +24,7 @@ const NULL = 5
 const COPY = -1
 
 const encoder = new TextEncoder()
-const decoder = new TextDecoder()
+const decoder = new TextDecoder('utf-8', { ignoreBOM: true })
 
 /** Where texts stand on their way into SQLite, one after another. */
 export class TextDesk {
@@ -33,12 +33,14 @@ export class TextDesk {
 
   constructor(private readonly sqlite: Sqlite3Static) {}
 
-  /** Puts the text there and answers its length in bytes. */
+  /** The text stays there until the next one is put. */
   put(text: string): { readonly pointer: number; readonly bytes: number } {
     const most = text.length * 3
-    if (most > this.size) {
-      this.size = Math.max(most, 2 * this.size, 65_536)
-      this.pointer = this.sqlite.wasm.realloc(this.pointer, this.size)
+    // The empty text needs a place too: without one SQLite would take it for no value.
+    if (most >= this.size) {
+      const size = Math.max(most, 2 * this.size, 65_536)
+      this.pointer = this.sqlite.wasm.realloc(this.pointer, size)
+      this.size = size
     }
     const { written } = encoder.encodeInto(text, this.sqlite.wasm.heap8u().subarray(this.pointer, this.pointer + this.size))
     return { pointer: this.pointer, bytes: written }

@@ -1,4 +1,4 @@
-import { MetaDataSchemaDefinitions, SchemaDefinitions, type TableDefinition } from './schema'
+import { MetaDataSchemaDefinitions, SchemaDefinitions, type TableDefinition } from './definitions'
 
 /** All tables as they are now: those of version 3 with what `migrations.ts` has added since. */
 export const tables = {

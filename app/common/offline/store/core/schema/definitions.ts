@@ -1,4 +1,4 @@
-type ColumnType = 'INTEGER' | 'STRING' | 'DATE_TIME' | 'OBJECT' | 'BOOLEAN'
+export type ColumnType = 'INTEGER' | 'STRING' | 'DATE_TIME' | 'OBJECT' | 'BOOLEAN'
 
 export interface TableDefinition {
   readonly tableName: string
@@ -11,7 +11,7 @@ export interface TableDefinition {
 }
 
 /** The columns of `patient_address` that take the fields of the same names from a person's address. */
-export const addressFields = [
+export const addressColumns = [
   'address1',
   'address2',
   'cityVillage',
@@ -90,8 +90,8 @@ export const SchemaDefinitions = {
   },
   PatientAddress: {
     tableName: 'patient_address',
-    columns: { ...texts(addressFields), patientUuid: 'STRING' },
-    nullableColumns: addressFields,
+    columns: { ...texts(addressColumns), patientUuid: 'STRING' },
+    nullableColumns: addressColumns,
     primaryKeyColumns: ['patientUuid'],
   },
   Visit: {

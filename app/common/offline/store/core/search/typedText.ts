@@ -7,11 +7,17 @@ export const fold = (text: string): string => text.toLowerCase().replace(/[\0\r\
  */
 export class TypedText {
   private readonly pieces: readonly string[]
+  private readonly expression: RegExp
 
   constructor(typed: string) {
     const text = fold(typed).replace(/\\([()])/g, '$1')
     const wildcard = text.indexOf('%')
     this.pieces = wildcard < 0 ? [text] : [text.slice(0, wildcard), text.slice(wildcard + 1)]
+    this.expression = new RegExp(this.pieces.map(piece => piece.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&')).join('.'), 'u')
+  }
+
+  isIn(value: string | null): boolean {
+    return value !== null && this.expression.test(fold(value))
   }
 
   /** For GLOB on folded texts, also on several of them in lines. */
@@ -22,10 +28,6 @@ export class TypedText {
   /** For GLOB on texts that are kept as they came. */
   get globInAnyCase(): string {
     return `*${this.pieces.map(piece => Array.from(piece, inAnyCase).join('')).join('?')}*`
-  }
-
-  get expression(): RegExp {
-    return new RegExp(this.pieces.map(piece => piece.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&')).join('.'), 'u')
   }
 
   /** All groups of three characters in it. */

@@ -1,4 +1,5 @@
 import type { LoginLocation, ReferenceRow } from '../../records/metadata'
+import { StoreFailure } from './core/storeFailure'
 
 export interface DeviceEntries {
   getItem<T>(key: string): T | null
@@ -13,4 +14,9 @@ export function withSyncStatus<T>(row: ReferenceRow<T> | undefined, entries: Dev
   const ofDatabases = Object.values(entries.getItem<SyncStatus>('initialSyncStatus') ?? {})
   const isSynced = (uuid: string) => ofDatabases.map(locations => locations[uuid]).find(Boolean) === 'complete'
   return { ...row, data: { ...data, results: data.results.map(location => ({ ...location, isSynced: isSynced(location.uuid) })) } as T }
+}
+
+export function storedLocation(uuid: string, location: LoginLocation | undefined): LoginLocation {
+  if (!location) throw new StoreFailure('failed', `No login location ${uuid} is stored on this device`)
+  return location
 }

@@ -1,32 +1,25 @@
-import type { ObservationRecord } from '../../../records/encounter'
-import type { StoredObservation } from '../localStore'
-import type { Sql, SqlValue } from './sql'
-import { select, upsert } from './table'
-import { tables } from './tables'
+import type { ObservationRecord } from '../../../../records/encounter'
+import type { ObservationQuery, StoredObservation } from '../../localStore'
+import { tables } from '../schema/tables'
+import { select, upsert } from '../sql/rows'
+import type { Sql, SqlValue } from '../sql/sql'
+
+interface Owner {
+  readonly patientUuid: string
+  readonly visitUuid: string | null | undefined
+  /** When it is not known, each observation must name its encounter. */
+  readonly encounterUuid?: string
+}
 
 /** Writes a row for each observation of an encounter, its members inside. Voided ones lose theirs. */
-export function insertObservationsData(
-  sql: Sql,
-  patientUuid: string,
-  visitUuid: string | null | undefined,
-  observations: readonly ObservationRecord[],
-  encounterUuid?: string,
-): void {
+export function insertObservationsData(sql: Sql, owner: Owner, observations: readonly ObservationRecord[]): void {
   sql.transaction(() => {
-    for (const observation of observations) {
-      const { uuid, concept, voided } = observation
+    for (const observationJson of observations) {
+      const { uuid, concept, voided, encounterUuid } = observationJson
+      // The notes of a consultation name their concept by its identifier alone.
+      const conceptName = concept?.name ?? ''
       if (voided) sql.run('DELETE FROM observation WHERE uuid = ?', [uuid ?? null])
-      else {
-        upsert(sql, tables.Observation, {
-          uuid,
-          patientUuid,
-          encounterUuid: observation.encounterUuid ?? encounterUuid,
-          visitUuid,
-          // The notes of a consultation name their concept by its identifier alone.
-          conceptName: concept.name ?? '',
-          observationJson: observation,
-        })
-      }
+      else upsert(sql, tables.Observation, { encounterUuid, ...owner, uuid, conceptName, observationJson })
     }
   })
 }
@@ -34,12 +27,6 @@ export function insertObservationsData(
 function observations(sql: Sql, rest: string, values: readonly SqlValue[]): StoredObservation[] {
   const rows = select<{ readonly observationJson: ObservationRecord }>(sql, tables.Observation, ['observationJson'], rest, values)
   return rows.map(({ observationJson }) => ({ observation: observationJson }))
-}
-
-export interface ObservationQuery {
-  readonly patientUuid: string
-  readonly conceptNames: readonly string[]
-  readonly visitUuids: readonly string[]
 }
 
 /** The patient's observations of these concepts, in these visits or outside any visit. */

@@ -1,0 +1,30 @@
+import type { Sql } from '../sql/sql'
+import { createTable } from './createTable'
+import { MetaDataSchemaDefinitions, SchemaDefinitions } from './definitions'
+import { type Migration, metaDataMigrations, patientMigrations } from './migrations'
+
+/** The name of the database that all patient databases of a device share. */
+export const METADATA = 'metaData'
+/** The version of the definitions. Devices hold no data of an earlier one. */
+const FIRST_VERSION = 3
+const SCHEMA_VERSION = 4
+
+/** Gives a new database its tables and brings an older one up to date, in one step that happens whole or not at all. */
+export function initializeOfflineSchema(sql: Sql, name: string): void {
+  const stored = Number(sql.rows('PRAGMA user_version')[0]?.user_version)
+  if (stored >= SCHEMA_VERSION) return
+  const [definitions, migrations] = name === METADATA ? [MetaDataSchemaDefinitions, metaDataMigrations] : [SchemaDefinitions, patientMigrations]
+  sql.transaction(() => {
+    if (stored < FIRST_VERSION) for (const table of Object.values(definitions)) createTable(sql, table)
+    migrate(
+      sql,
+      migrations.filter(({ from }) => from >= stored),
+    )
+    sql.run(`PRAGMA user_version = ${SCHEMA_VERSION}`)
+  })
+}
+
+function migrate(sql: Sql, migrations: readonly Migration[]): void {
+  for (const query of migrations.flatMap(({ Queries }) => Queries)) sql.run(query)
+  for (const step of migrations.flatMap(({ CopyOver = [] }) => CopyOver)) step(sql)
+}

@@ -1,0 +1,50 @@
+import type { AddressMatch } from '../../../../records/metadata'
+import { AddressFields } from '../../addressFields'
+import type { AddressQuery } from '../../localStore'
+import { tables } from '../schema/tables'
+import { TypedText } from '../search/typedText'
+import { NO_LIMIT, select, upsert } from '../sql/rows'
+import type { Sql, SqlValue } from '../sql/sql'
+
+type Fields = Readonly<Record<string, unknown>>
+
+export function insertAddressHierarchy(sql: Sql, entry: Fields): Fields {
+  const level = (entry.addressHierarchyLevel ?? {}) as Fields
+  sql.transaction(() => {
+    upsert(sql, tables.AddressHierarchyLevel, { ...level, addressHierarchyLevelId: level.levelId })
+    upsert(sql, tables.AddressHierarchyEntry, { ...entry, id: entry.addressHierarchyEntryId, levelId: level.levelId })
+  })
+  return entry
+}
+
+interface Entry extends Omit<AddressMatch, 'parent'> {
+  readonly id: number
+  readonly parentId: number | null
+}
+
+const entries = (sql: Sql, rest: string, values: readonly SqlValue[]) =>
+  select<Entry>(sql, tables.AddressHierarchyEntry, ['id', 'name', 'uuid', 'userGeneratedId', 'parentId'], rest, values)
+
+/** Entries of one level of the hierarchy whose name holds the typed text, each with the entries above it. */
+export function search(sql: Sql, { addressField, searchString, parentUuid, limit }: AddressQuery): AddressMatch[] {
+  const constant = Object.entries(AddressFields).find(([, field]) => field === addressField)?.[0] ?? null
+  const [level] = sql.rows('SELECT addressHierarchyLevelId AS id FROM address_hierarchy_level WHERE addressField = ?', [constant])
+  const [parent] = parentUuid ? entries(sql, 'WHERE uuid = ?', [parentUuid]) : []
+  if (!level || (parentUuid && !parent)) return []
+  const named = [level.id ?? null, new TypedText(searchString).globInAnyCase]
+  const found = parent
+    ? entries(sql, 'WHERE levelId = ? AND name GLOB ? AND parentId = ? LIMIT ?', [...named, parent.id, limit ?? NO_LIMIT])
+    : entries(sql, 'WHERE levelId = ? AND name GLOB ? LIMIT ?', [...named, limit ?? NO_LIMIT])
+  return found.map(entry => withParents(sql, entry, []))
+}
+
+/** `below` are the entries that led here: a hierarchy that runs in a circle ends there. */
+function withParents(sql: Sql, { id, name, uuid, userGeneratedId, parentId }: Entry, below: readonly number[]): AddressMatch {
+  const parent = parentId === null ? undefined : getParentAddressById(sql, parentId, [...below, id])
+  return { name, uuid, userGeneratedId, ...(parent && { parent }) }
+}
+
+function getParentAddressById(sql: Sql, id: number, below: readonly number[]): AddressMatch | undefined {
+  const [entry] = below.includes(id) ? [] : entries(sql, 'WHERE id = ?', [id])
+  return entry && withParents(sql, entry, below)
+}

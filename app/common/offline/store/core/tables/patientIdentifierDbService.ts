@@ -1,0 +1,32 @@
+import type { PatientIdentifier } from '../../../../records/patient'
+import { tables } from '../schema/tables'
+import { upsert } from '../sql/rows'
+import type { Sql } from '../sql/sql'
+import { IDENTIFIER_TAKEN, StoreFailure } from '../storeFailure'
+
+/** Fails when another patient holds this patient's primary identifier. */
+export function refuseTakenIdentifier(sql: Sql, patientUuid: string, identifiers: readonly PatientIdentifier[]): void {
+  for (const primary of new Set(identifiers.map(({ primaryIdentifier }) => primaryIdentifier))) {
+    if (!primary) continue
+    const holders = sql.rows('SELECT 1 FROM patient_identifier WHERE primaryIdentifier = ? AND patientUuid <> ? LIMIT 1', [primary, patientUuid])
+    if (holders.length) {
+      throw new StoreFailure(IDENTIFIER_TAKEN, `Patient failed to validate with reason: Identifier ${primary} is already in use by another patient`)
+    }
+  }
+}
+
+/** Replaces all of the patient's rows; a voided identifier gets none. Answers the texts that were stored. */
+export function insertPatientIdentifiers(sql: Sql, patientUuid: string, identifiers: readonly PatientIdentifier[]): (string | null)[] {
+  deleteIdentifiers(sql, patientUuid)
+  const rows = identifiers.filter(({ voided }) => !voided).map(identifier => rowOf(patientUuid, identifier))
+  for (const row of rows) upsert(sql, tables.PatientIdentifier, row)
+  return rows.map(({ identifier }) => identifier)
+}
+
+function rowOf(patientUuid: string, identifierJson: PatientIdentifier) {
+  const { identifier, identifierType: type, primaryIdentifier, extraIdentifiers } = identifierJson
+  const [typeUuid, primary] = typeof type === 'string' ? [type, undefined] : [type?.uuid, type?.primary]
+  return { typeUuid, primary, identifier: identifier || null, primaryIdentifier, extraIdentifiers, patientUuid, identifierJson }
+}
+
+export const deleteIdentifiers = (sql: Sql, patientUuid: string): void => sql.run('DELETE FROM patient_identifier WHERE patientUuid = ?', [patientUuid])
