@@ -14,6 +14,8 @@ export interface RequestOptions {
   readonly patience?: number
   /** The server itself must answer, never a cache. */
   readonly fresh?: boolean
+  /** Statuses that the caller reckons with: the request fails all the same, but nobody is told. */
+  readonly expected?: readonly number[]
   /** The answer is text that must not be decoded: a script, a template. */
   readonly asText?: boolean
   /** The answer is a picture or another file, given as a `Blob`. */
@@ -133,15 +135,15 @@ export class Http {
       }
     } catch (failure) {
       // A request that could not even be made is a fault of ours, and must not pass for a missing network.
-      throw axios.isAxiosError(failure) ? this.report(failure, address, data) : failure
+      throw axios.isAxiosError(failure) ? this.report(failure, address, data, options) : failure
     } finally {
       progress.end()
     }
   }
 
-  private report({ response }: AxiosError, address: string, sent: unknown): HttpFailure {
+  private report({ response }: AxiosError, address: string, sent: unknown, { expected = [] }: RequestOptions): HttpFailure {
     const failure = new HttpFailure(response?.status ?? NO_ANSWER, decode(response?.data), address, sent)
-    for (const listener of this.failureListeners) listener(failure)
+    if (!expected.includes(failure.status)) for (const listener of this.failureListeners) listener(failure)
     return failure
   }
 }

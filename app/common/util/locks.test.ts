@@ -17,8 +17,8 @@ it('lets shared work run side by side and exclusive work alone', async () => {
   await settled()
   all.push(whileLocked('records', 'exclusive', work('download')))
   await settled()
-  expect(await ifUnlocked('records', work('never'))).toBe(false)
-  expect(await ifUnlocked('elsewhere', async () => log.push('elsewhere'))).toBe(true)
+  expect(await ifUnlocked('records', work('never'))).toBeUndefined()
+  expect(await ifUnlocked('elsewhere', async () => log.push('elsewhere'))).toBeDefined()
   expect(log).toEqual(['save begins', 'other save begins', 'elsewhere'])
 
   finish.save?.()
@@ -31,5 +31,5 @@ it('lets shared work run side by side and exclusive work alone', async () => {
   await Promise.all(all)
 
   await expect(whileLocked('records', 'exclusive', () => Promise.reject(new Error('full')))).rejects.toThrow('full')
-  expect(await ifUnlocked('records', async () => undefined)).toBe(true)
+  expect(await ifUnlocked('records', async () => 'done')).toEqual({ answer: 'done' })
 })

@@ -26,9 +26,6 @@ const locks = () => (globalThis.navigator?.locks as unknown as PageLocks | undef
  */
 export const whileLocked = <T>(name: string, mode: Mode, work: () => Promise<T>): Promise<T> => locks().request(name, { mode }, work)
 
-/** Does `work` alone if nobody holds the lock now; answers whether it did. */
-export const ifUnlocked = (name: string, work: () => Promise<unknown>): Promise<boolean> =>
-  locks().request(name, { mode: 'exclusive', ifAvailable: true }, async lock => {
-    if (lock) await work()
-    return lock !== null
-  })
+/** Does `work` alone if nobody holds the lock now; answers nothing when somebody does. */
+export const ifUnlocked = <T>(name: string, work: () => Promise<T>): Promise<{ readonly answer: T } | undefined> =>
+  locks().request(name, { mode: 'exclusive', ifAvailable: true }, async lock => (lock ? { answer: await work() } : undefined))

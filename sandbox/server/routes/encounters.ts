@@ -69,6 +69,10 @@ export const encounterRoutes = (hospital: Hospital): Routes => {
       })
       return listed(request, found.map(resourceOf))
     },
+    [`GET ${V1}/encounter/:uuid`]: request => {
+      const encounter = hospital.encounters.find(request.req.param('uuid') ?? '')
+      return encounter && { uuid: encounter.encounterUuid, display: encounter.encounterType }
+    },
     [`GET ${encounters}/:uuid`]: request => shown(hospital.encounters.find(request.req.param('uuid') ?? ''), request.req.query('includeAll') === 'true'),
     [`DELETE ${encounters}/:uuid`]: request => {
       const uuid = request.req.param('uuid') ?? ''

@@ -1,6 +1,6 @@
 import Dexie from 'dexie'
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { EventQueue } from './eventQueue'
 import type { PushEvent } from './pushEvent'
 
@@ -53,22 +53,28 @@ describe('tubes', () => {
     expect([await queue.removeFromQueue(first), await queue.peekFromQueue(first.id)]).toEqual([undefined, undefined])
   })
 
-  it('moves an event to the error queue as a new item that keeps its history', async () => {
+  it('moves an event to the error queue as a new item that keeps its history, and its successor behind it', async () => {
     const item = await queue.addToEventQueue(encounter('a'))
     await queue.consumeFromEventQueue()
-    await queue.remember(item, { refusals: 1 })
-    await queue.addToEventQueue(encounter('a'))
+    const history = { refusals: 1, posted: { orders: [{ concept: { uuid: 'smear' } }] } }
+    await queue.remember(item, history)
+    const successor = await queue.addToEventQueue(encounter('a'))
+    await queue.addToEventQueue(encounter('a', 'Ward_db'))
     const moved = await queue.moveToErrorQueue(item)
-    expect(moved.id).toBeGreaterThan(item.id)
-    expect([await queue.getCount(), await queue.getErrorCount()]).toEqual([0, 1])
-    expect(await queue.consumeFromErrorQueue()).toMatchObject({ data: encounter('a'), refusals: 1 })
+    expect(moved.id).toBeGreaterThan(successor.id)
+    expect([await queue.getCount(), await queue.getErrorCount()]).toEqual([2, 1])
+    expect((await queue.consumeFromEventQueue())?.data).toEqual(encounter('a', 'Ward_db'))
+    expect(await queue.consumeFromErrorQueue()).toMatchObject({ data: encounter('a'), ...history })
+    expect(await queue.consumeFromEventQueue()).toBeUndefined()
+    await queue.removeFromQueue(moved)
+    expect((await queue.consumeFromEventQueue())?.id).toBe(successor.id)
   })
 
   it('returns an item that was neither deleted nor released in time, also to a later page, but never during a push', async () => {
     await queue.addToEventQueue(encounter('a'))
     await queue.consumeFromEventQueue()
     time += 9_999
-    expect(await openPage().getCount()).toBe(0)
+    expect([await openPage().getCount(), await openPage().isEmpty()]).toEqual([0, false])
     time += 1
     await queue.pushAlone(async () => {
       const posting = await queue.consumeFromEventQueue()
@@ -78,26 +84,44 @@ describe('tubes', () => {
     expect(await openPage().getCount()).toBe(1)
   })
 
-  it('gives a push at once what a closed page had taken, and lets one push run at a time', async () => {
-    await queue.addToEventQueue(encounter('a'))
-    await queue.consumeFromEventQueue()
+  it('lets one push run at a time', async () => {
+    const first = slowWrite()
     const log: string[] = []
-    const push = (name: string) =>
-      openPage().pushAlone(async () => {
-        log.push(`${name} ${(await queue.consumeFromEventQueue())?.id}`)
-        await new Promise(resolve => setTimeout(resolve, 1))
-        log.push(`${name} ends`)
-      })
-    await Promise.all([push('first'), push('second')])
-    expect(log).toEqual(['first 1', 'first ends', 'second 1', 'second ends'])
+    const pushes = [queue.pushAlone(first.run), openPage().pushAlone(async () => log.push('second'))]
+    await first.begun
+    await queue.saveAndQueue(encounter('a'), async () => log.push('a save'))
+    first.finish()
+    await Promise.all(pushes)
+    expect(log).toEqual(['a save', 'second'])
+  })
+
+  it.each([
+    { left: 'only taken', history: {}, since: 0, waits: 0 },
+    { left: 'posted', history: { posted: {} }, since: 4_000, waits: 6_000 },
+    { left: 'posted before the clock was set back', history: { posted: {} }, since: -3_600_000, waits: 10_000 },
+  ])('gives a push what a closed page had $left after $waits ms', async ({ history, since, waits }) => {
+    const item = await queue.addToEventQueue(encounter('a'))
+    await queue.consumeFromEventQueue()
+    time += 8_000
+    await queue.remember(item, history)
+    time += since
+    let waited = 0
+    const { setTimeout } = globalThis
+    vi.stubGlobal('setTimeout', (then: () => void, milliseconds = 0) => {
+      waited += milliseconds
+      return setTimeout(then)
+    })
+    const taken = await openPage().pushAlone(() => queue.consumeFromEventQueue())
+    expect([taken?.id, waited]).toEqual([item.id, waits])
   })
 })
 
 describe('saveAndQueue', () => {
-  it('holds the event while the record is written', async () => {
+  it('holds the event while the record is written, however long that takes', async () => {
     const write = slowWrite()
     const saved = queue.saveAndQueue(encounter('a'), write.run)
     await write.begun
+    time += 60_000
     expect([await queue.consumeFromEventQueue(), await queue.isUnsent('OPD_db', 'a')]).toEqual([undefined, true])
     expect([await queue.isUnsent('OPD_db', 'b'), await queue.isUnsent('Ward_db', 'a')]).toEqual([false, false])
     write.finish()
@@ -114,7 +138,8 @@ describe('saveAndQueue', () => {
   it('puts a successor when the event is already on its way', async () => {
     await queue.saveAndQueue(newPatient, async () => 1)
     const posting = await queue.consumeFromEventQueue()
-    await queue.saveAndQueue(newPatient, async () => 2)
+    await queue.saveAndQueue(editedPatient, async () => 2)
+    expect(await queue.consumeFromEventQueue()).toBeUndefined()
     if (posting) await queue.removeFromQueue(posting)
     expect((await queue.consumeFromEventQueue())?.data).toEqual(editedPatient)
   })
@@ -133,10 +158,13 @@ describe('saveAndQueue', () => {
     const saved = queue.saveAndQueue(encounter('a'), write.run)
     await write.begun
     time += 11_000
+    // As a window does that has no locks in common with this one.
+    await queue.releaseFromQueue({ id: 1 })
     const taken = await queue.consumeFromEventQueue()
     if (taken && fate === 'sent') await queue.removeFromQueue(taken)
     write.finish()
     await saved
+    await queue.removeFromQueue({ id: 1 })
     expect((await queue.consumeFromEventQueue())?.data).toEqual(encounter('a'))
   })
 

@@ -1,114 +1,127 @@
 import type { Clock } from '../../page/clock'
 import { ifUnlocked, whileLocked } from '../../util/locks'
-import { asEdit, type PostHistory, type PushEvent, type PushQueue, type QueueItem } from './pushEvent'
+import type { PostHistory, PushEvent, PushQueue, QueueItem } from './pushEvent'
 import { QueueDatabase, type QueueRow, recordKey, recordOf } from './queueDatabase'
 
 const PRIORITY = 1024
+/** In seconds. */
 const TIME_TO_RUN = 10
 /** Held by every save while it writes, so that nothing from the server is laid over a record between its reading and its writing. */
 const SAVES = 'Zanvik saves'
 const PUSH = 'Zanvik push'
 const BETWEEN_TRIES = 20
+const READY = { state: 'ready', expire: undefined } as const
 
 type Tube = QueueItem['tube']
 type ItemId = Pick<QueueItem, 'id'>
 
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
 
+/** What has failed comes first, although it has got a new number on the error queue. */
+const comesBefore = (one: QueueItem, other: QueueItem) => (one.tube === other.tube ? one.id < other.id : one.tube === 'error_queue')
+
 export class EventQueue implements PushQueue {
   private readonly database = new QueueDatabase()
+  private readonly items = this.database.items
 
-  constructor(private readonly services: { clock: Clock }) {}
+  constructor(private readonly services: { readonly clock: Clock }) {}
 
   getCount = () => this.countReady('event_queue')
   getErrorCount = () => this.countReady('error_queue')
+  isEmpty = async () => (await this.items.count()) === 0
   addToEventQueue = (event: PushEvent) => this.put(event)
   addToErrorQueue = (event: PushEvent) => this.put(event, { tube: 'error_queue' })
   consumeFromEventQueue = (after?: QueueItem) => this.consume('event_queue', after)
   consumeFromErrorQueue = (after?: QueueItem) => this.consume('error_queue', after)
 
   removeFromQueue({ id }: ItemId): Promise<QueueItem | undefined> {
-    return this.change(async items => {
-      const item = await items.get(id)
-      await items.delete(id)
+    return this.inOneStep(async () => {
+      const item = await this.items.get(id)
+      await this.items.delete(id)
       return item
     })
   }
 
   releaseFromQueue({ id }: ItemId): Promise<unknown> {
-    return this.change(async items => {
-      if ((await items.get(id))?.state !== 'reserved') throw new Error(`Item ${id} of the push queue is not reserved`)
-      return items.update(id, { state: 'ready', expire: undefined })
+    return this.inOneStep(async () => {
+      if ((await this.items.get(id))?.state !== 'reserved') throw new Error(`Item ${id} of the push queue is not reserved`)
+      return this.items.update(id, READY)
     })
   }
 
   async peekFromQueue(id: number): Promise<QueueItem | undefined> {
     await this.returnOverdue()
-    return this.database.items.get(id)
+    return this.items.get(id)
   }
 
-  /** One event is enough for a record, because what is sent is always the record as it stands: a later one that waits goes too. */
   moveToErrorQueue(item: QueueItem): Promise<QueueItem> {
-    return this.change(async items => {
-      const { data, sent, refusals } = (await items.get(item.id)) ?? item
-      await items.delete(item.id)
-      await items
-        .where({ record: recordOf(data) })
-        .and(other => other.state === 'ready')
-        .delete()
-      return this.put(data, { tube: 'error_queue', sent, refusals })
+    return this.inOneStep(async () => {
+      const { data, posted, refusals } = (await this.removeFromQueue(item)) ?? item
+      return this.put(data, { tube: 'error_queue', posted, refusals })
     })
   }
 
-  remember({ id }: ItemId, history: PostHistory & { readonly data?: PushEvent }): Promise<unknown> {
-    return this.database.items.update(id, { ...history })
+  remember({ id }: ItemId, history: PostHistory): Promise<unknown> {
+    return this.items.update(id, { ...history, ...this.reservation() })
   }
 
   saveAndQueue<T>(event: PushEvent, write: () => Promise<T>): Promise<T> {
     return whileLocked(SAVES, 'shared', async () => {
-      const held = await this.hold(event)
+      const { held, isNew } = await this.hold(event)
       const written = await write().catch(async failure => {
-        await Promise.allSettled([held.isNew ? this.removeFromQueue(held) : this.letGo(held)])
+        // The caller must hear why the write failed. An item that stays reserved comes back by itself.
+        await Promise.allSettled([isNew ? this.removeFromQueue(held) : this.releaseFromQueue(held)])
         throw failure
       })
-      await this.letGo(held, event)
+      await this.letGo(held)
       return written
     })
   }
 
   async isUnsent(dbName: string, recordUuid: string): Promise<boolean> {
-    return (await this.unsentAmong(dbName, [recordUuid])).size > 0
+    return (await this.itemsOf(recordKey(dbName, recordUuid))).length > 0
   }
 
   async unsentAmong(dbName: string, recordUuids: readonly string[]): Promise<ReadonlySet<string>> {
-    const waiting = new Set(await this.database.items.orderBy('record').uniqueKeys())
+    const waiting = new Set(await this.items.orderBy('record').keys())
     return new Set(recordUuids.filter(uuid => waiting.has(recordKey(dbName, uuid))))
   }
 
   /** Tries again and again instead of standing in line: saves that came later would have to wait behind it. */
   async betweenSaves<T>(work: () => Promise<T>): Promise<T> {
-    let answer: { value: T } | undefined
-    const attempt = async () => {
-      answer = { value: await work() }
+    for (;;) {
+      const done = await ifUnlocked(SAVES, work)
+      if (done) return done.answer
+      await pause(BETWEEN_TRIES)
     }
-    while (!(await ifUnlocked(SAVES, attempt))) await pause(BETWEEN_TRIES)
-    return (answer as { value: T }).value
   }
 
   pushAlone<T>(work: () => Promise<T>): Promise<T> {
     return whileLocked(PUSH, 'exclusive', async () => {
-      if (!(await ifUnlocked(SAVES, () => this.returnReserved(() => true)))) await this.returnReserved(this.isOverdue)
+      await this.awaitLeftBehind()
       return work()
     })
   }
 
-  private change<T>(work: (items: QueueDatabase['items']) => Promise<T>): Promise<T> {
-    return this.database.transaction('rw', this.database.items, () => work(this.database.items))
+  /** The server may still be at work on the post of a page that was closed. A new post must not overtake it, so it gets its time to run. */
+  private async awaitLeftBehind(): Promise<void> {
+    const left = await this.betweenSaves(() => this.reserved().toArray())
+    if (left.length === 0) return
+    const timeLeft = Math.max(0, ...left.map(({ posted, expire = 0 }) => (posted ? expire - this.now() : 0)))
+    // A clock that was set back would make it any length.
+    await pause(Math.min(timeLeft, TIME_TO_RUN * 1000))
+    await this.betweenSaves(() => this.reserved().modify(READY))
+  }
+
+  /** An item that is reserved for longer than its time is ready again, unless a push or a save may still be at work on it. */
+  private async returnOverdue(): Promise<void> {
+    const overdue = () => this.reserved().filter(({ expire = 0 }) => expire <= this.now())
+    if (await overdue().first()) await ifUnlocked(PUSH, () => ifUnlocked(SAVES, () => overdue().modify(READY)))
   }
 
   private async put(event: PushEvent, details: Partial<QueueRow> = {}): Promise<QueueRow> {
     const row = { tube: 'event_queue', state: 'ready', ...details, data: event, record: recordOf(event), priority: PRIORITY, ttr: TIME_TO_RUN } as const
-    return { ...row, id: await this.database.items.add(row) }
+    return { ...row, id: await this.items.add(row) }
   }
 
   private async countReady(tube: Tube): Promise<number> {
@@ -116,54 +129,62 @@ export class EventQueue implements PushQueue {
     return this.ready(tube).count()
   }
 
-  private ready(tube: Tube, after?: QueueItem) {
-    const from = [tube, 'ready', after?.priority ?? 0, after?.id ?? 0]
-    return this.database.items.where('[tube+state+priority+id]').between(from, [tube, 'ready', Number.POSITIVE_INFINITY], false)
-  }
-
   private async consume(tube: Tube, after?: QueueItem): Promise<QueueItem | undefined> {
     await this.returnOverdue()
-    return this.change(async () => {
-      const item = await this.ready(tube, after).first()
+    return this.inOneStep(async () => {
+      let item = await this.ready(tube, after).first()
+      while (item && (await this.isSuccessor(item))) item = await this.ready(tube, item).first()
       return item && this.reserve(item)
     })
   }
 
+  private async isSuccessor(item: QueueRow): Promise<boolean> {
+    return (await this.itemsOf(item.record)).some(other => comesBefore(other, item))
+  }
+
   private async reserve(item: QueueRow): Promise<QueueRow> {
-    const reserved = { state: 'reserved', expire: this.now() + item.ttr * 1000 } as const
-    await this.database.items.update(item.id, reserved)
-    return { ...item, ...reserved }
+    const reservation = this.reservation()
+    await this.items.update(item.id, reservation)
+    return { ...item, ...reservation }
   }
 
-  /** The event that still waits for this record, or a new one, reserved either way. */
-  private hold(event: PushEvent): Promise<QueueRow & { isNew: boolean }> {
-    return this.change(async items => {
-      const all = await items.where('record').equals(recordOf(event)).toArray()
-      const waiting = all.find(item => item.state === 'ready')
-      if (waiting) return { ...(await this.reserve(waiting)), isNew: false }
-      return { ...(await this.reserve(await this.put(all.length ? asEdit(event) : event))), isNew: true }
+  /** The event that still waits for this record, or a new one, reserved either way. One that is on its way gets a successor. */
+  private hold(event: PushEvent): Promise<{ held: QueueRow; isNew: boolean }> {
+    return this.inOneStep(async () => {
+      const waiting = (await this.itemsOf(recordOf(event))).findLast(({ state }) => state === 'ready')
+      const held = waiting ? await this.reserve(waiting) : await this.put(event, this.reservation())
+      return { held, isNew: !waiting }
     })
   }
 
-  /** A save that took longer than its time may find its item taken or sent by a push: then `event` is put again. */
-  private letGo(held: QueueRow, event?: PushEvent): Promise<unknown> {
-    return this.change(async items => {
-      const item = await items.get(held.id)
-      if (item?.state === 'reserved' && item.expire === held.expire) return items.update(held.id, { state: 'ready', expire: undefined })
-      return item?.state === 'ready' || !event ? undefined : this.put(asEdit(event))
+  /** Windows without locks in common don't know of each other's saves: a slow one may find its item taken or sent, and puts it again. */
+  private letGo(held: QueueRow): Promise<unknown> {
+    return this.inOneStep(async () => {
+      const item = await this.items.get(held.id)
+      if (item?.state === 'ready') return undefined
+      return item && item.expire === held.expire ? this.items.update(held.id, READY) : this.put(held.data)
     })
   }
 
-  private readonly isOverdue = (item: QueueRow) => (item.expire ?? 0) <= this.now()
-
-  /** What was reserved for longer than its time is ready again, unless a push runs: that keeps an item for as long as its post is open. */
-  private async returnOverdue(): Promise<void> {
-    const reserved = await this.database.items.where({ state: 'reserved' }).toArray()
-    if (reserved.some(this.isOverdue)) await ifUnlocked(PUSH, () => this.returnReserved(this.isOverdue))
+  private ready(tube: Tube, after?: QueueItem) {
+    const from = [tube, 'ready', after?.priority ?? 0, after?.id ?? 0]
+    return this.items.where('[tube+state+priority+id]').between(from, [tube, 'ready', Number.POSITIVE_INFINITY], false)
   }
 
-  private returnReserved(which: (item: QueueRow) => boolean): Promise<unknown> {
-    return this.database.items.where({ state: 'reserved' }).filter(which).modify({ state: 'ready', expire: undefined })
+  private itemsOf(record: string): Promise<QueueRow[]> {
+    return this.items.where({ record }).toArray()
+  }
+
+  private reserved() {
+    return this.items.where({ state: 'reserved' })
+  }
+
+  private reservation() {
+    return { state: 'reserved', expire: this.now() + TIME_TO_RUN * 1000 } as const
+  }
+
+  private inOneStep<T>(work: () => Promise<T>): Promise<T> {
+    return this.database.transaction('rw', this.items, work)
   }
 
   private now(): number {

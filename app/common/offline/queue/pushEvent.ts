@@ -1,22 +1,38 @@
 import type { EncounterTransaction } from '../../records/encounter'
 
-/** What a waiting event asks to be sent: an encounter, an error log, or (without `type`) a patient. */
-export type PushEvent =
-  | { readonly type: 'encounter'; readonly encounterUuid: string; readonly dbName: string }
-  | { readonly type: 'Error'; readonly uuid: string; readonly dbName: string }
-  | { readonly type?: undefined; readonly url: string; readonly patientUuid: string; readonly dbName: string }
+export interface EncounterEvent {
+  readonly type: 'encounter'
+  readonly encounterUuid: string
+  readonly dbName: string
+}
 
-/** The event for a patient whom the server has, or will have when this one's turn comes: sent as an edit, not as a new patient. */
-export const asEdit = (event: PushEvent): PushEvent =>
-  event.type || event.url.includes(event.patientUuid) ? event : { ...event, url: event.url + event.patientUuid }
+export interface ErrorLogEvent {
+  readonly type: 'Error'
+  readonly uuid: string
+  readonly dbName: string
+}
+
+export interface PatientEvent {
+  readonly type?: undefined
+  /** Where the patient is posted: the address of one whom the server has ends with the patient's identifier. */
+  readonly url: string
+  readonly patientUuid: string
+  readonly dbName: string
+}
+
+/** Names a record that is to be sent. What is sent is the record as it stands then. */
+export type PushEvent = EncounterEvent | ErrorLogEvent | PatientEvent
 
 /** The lists of an encounter that the server would take twice. */
 export type SentOrders = Pick<EncounterTransaction, 'orders' | 'drugOrders' | 'zanvikDiagnoses'>
 
 /** What is remembered of earlier tries to send an item. */
 export interface PostHistory {
-  /** What the last post of an encounter carried: the server may have it, even if no answer came. */
-  readonly sent?: SentOrders
+  /**
+   * Set before a post begins, for an encounter to what the post carries. The server may have stored it whatever came back: no answer,
+   * a failure after the storing, or the refusal of a second copy that the browser sent by itself when its connection broke.
+   */
+  readonly posted?: SentOrders
   /** How often the server has answered that it doesn't know or allow this. */
   readonly refusals?: number
 }
@@ -28,16 +44,21 @@ export interface QueueItem extends PostHistory {
   readonly priority: number
   readonly ttr: number
   readonly expire?: number
-  readonly state?: 'ready' | 'reserved' | 'buried'
+  readonly state: 'ready' | 'reserved'
 }
 
 /** The persistent queue of what the device still has to send. */
 export interface PushQueue {
   getCount(): Promise<number>
   getErrorCount(): Promise<number>
+  /** The counts leave out what is reserved, as by a page that was closed in the middle of a save. This doesn't. */
+  isEmpty(): Promise<boolean>
   addToEventQueue(event: PushEvent): Promise<QueueItem>
   addToErrorQueue(event: PushEvent): Promise<QueueItem>
-  /** Takes the oldest ready item; with `after`, the oldest behind that one, so that a run meets each item once. */
+  /**
+   * Takes the oldest ready item; with `after`, the oldest behind that one, so that a run meets each item once.
+   * An item waits for as long as an earlier one of its record is there: only that one knows what the server may have already.
+   */
   consumeFromEventQueue(after?: QueueItem): Promise<QueueItem | undefined>
   consumeFromErrorQueue(after?: QueueItem): Promise<QueueItem | undefined>
   removeFromQueue(item: Pick<QueueItem, 'id'>): Promise<QueueItem | undefined>
@@ -45,7 +66,8 @@ export interface PushQueue {
   peekFromQueue(id: number): Promise<QueueItem | undefined>
   /** Puts the item's event on the error queue and takes the item away, in one step. */
   moveToErrorQueue(item: QueueItem): Promise<QueueItem>
-  remember(item: Pick<QueueItem, 'id'>, history: PostHistory & { readonly data?: PushEvent }): Promise<unknown>
+  /** Keeps it with the reserved item, safe from any crash. The item's time to run begins anew. */
+  remember(item: Pick<QueueItem, 'id'>, history: PostHistory): Promise<unknown>
 
   /**
    * The one way to save a record that must reach the server: holds an event for the record while `write` stores it, then lets it go.
@@ -60,6 +82,6 @@ export interface PushQueue {
   unsentAmong(dbName: string, recordUuids: readonly string[]): Promise<ReadonlySet<string>>
   /** Runs `work` while no window saves a record: what comes from the server is checked against the queue and stored this way. Keep it short. */
   betweenSaves<T>(work: () => Promise<T>): Promise<T>
-  /** Runs `work` as the only push of this device. What an earlier push or save left behind when its page was closed is ready for it. */
+  /** Runs `work` while no other push runs on this device. It begins when what a closed page has left reserved is ready again. */
   pushAlone<T>(work: () => Promise<T>): Promise<T>
 }

@@ -4,7 +4,6 @@ import type { PushEvent, QueueItem } from './pushEvent'
 export const PUSH_QUEUE_DATABASE = 'Zanvik_push_queue'
 
 export interface QueueRow extends QueueItem {
-  readonly state: 'ready' | 'reserved'
   /** Database and identifier of the record that the event is about. */
   readonly record: string
 }

@@ -1,25 +1,42 @@
 import { mergeServerAnswer } from '../../../domain/encounterMerge'
-import type { EncounterTransaction } from '../../../records/encounter'
+import { failureStatus } from '../../../page/http'
+import type { DrugOrderRecord, EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
 import type { SentOrders } from '../../queue/pushEvent'
+import { PATIENCE } from '../download'
+import type { PushServices } from './pushServices'
 
-interface Order {
-  readonly uuid?: string | null
-  readonly action?: string | null
-  readonly previousOrderUuid?: string | null
-  readonly concept?: { readonly uuid: string }
-  readonly drug?: { readonly uuid: string } | null
-  readonly drugNonCoded?: string | null
+type Order = TestOrderRecord | DrugOrderRecord
+
+/** The encounter as the server has it; nothing when it has none. In doubt it fails, because "none" sends everything again. */
+export async function readAtServer({ constants, http }: PushServices, uuid: string): Promise<EncounterTransaction | undefined> {
+  const read = <T>(resource: string, params: Record<string, string>, expected: readonly number[]) =>
+    http.get<T>(`${resource}/${encodeURIComponent(uuid)}`, { params, expected, withCredentials: true, fresh: true, patience: PATIENCE })
+  const isUnknown = (failure: unknown) => failureStatus(failure) === 404
+  try {
+    return (await read<EncounterTransaction>(constants.zanvikEncounterUrl, { includeAll: 'true' }, [404, 500])).data
+  } catch (failure) {
+    // A server may also fail over an encounter that it doesn't know. The plain record tells.
+    const isMissing = failureStatus(failure) === 500 ? await read(constants.encounterUrl, { v: 'ref' }, [404]).then(() => false, isUnknown) : isUnknown(failure)
+    if (isMissing) return undefined
+    throw failure
+  }
 }
 
-const meaningOf = ({ action, previousOrderUuid, concept, drug, drugNonCoded }: Order) =>
-  JSON.stringify([action ?? 'NEW', previousOrderUuid ?? null, drug?.uuid ?? drugNonCoded ?? concept?.uuid])
+const testOf = ({ concept }: TestOrderRecord) => concept.uuid
 
-/** Which of the orders that were sent the server has given an identifier that the device doesn't know. */
-function arrived<T extends Order>(sent: readonly T[] = [], known: readonly T[] = [], atServer: readonly T[] = []): readonly T[] {
-  const uuids = new Set(known.map(({ uuid }) => uuid))
-  const unknown = atServer.filter(({ uuid }) => !uuids.has(uuid)).map(meaningOf)
-  return sent.filter(order => {
-    const place = order.uuid ? -1 : unknown.indexOf(meaningOf(order))
+function prescriptionOf({ drug, drugNonCoded, dosingInstructions, duration }: DrugOrderRecord): string {
+  return [drug?.uuid ?? drugNonCoded, Number(dosingInstructions?.dose) || 0, Number(duration) || 0].join(' ')
+}
+
+/** Which of the orders that were posted the server has, under an identifier that the device has never seen. */
+function arrived<T extends Order>(subjectOf: (order: T) => string, posted: readonly T[] = [], current: readonly T[] = [], atServer: readonly T[] = []): T[] {
+  const meaningOf = (order: T) =>
+    order.action === 'REVISE' || order.action === 'DISCONTINUE' ? `${order.action} ${order.previousOrderUuid}` : subjectOf(order)
+  // On the device the revision or withdrawal of a test has taken the place of the order that it names.
+  const known = new Set(current.flatMap(({ uuid, previousOrderUuid }) => [uuid, previousOrderUuid]))
+  const unknown = atServer.filter(({ uuid }) => !known.has(uuid)).map(meaningOf)
+  return posted.filter(order => {
+    const place = unknown.indexOf(meaningOf(order))
     if (place >= 0) unknown.splice(place, 1)
     return place >= 0
   })
@@ -27,13 +44,12 @@ function arrived<T extends Order>(sent: readonly T[] = [], known: readonly T[] =
 
 /**
  * Takes in what an earlier post left at the server, when its answer never came. All that the server doesn't have stays to be sent,
- * as does everything that can be sent twice without harm.
+ * as does everything that can be sent twice without harm: observations, and diagnoses as edits of those that it has.
  */
-export function mergeLostAnswer(current: EncounterTransaction, sent: SentOrders, atServer: EncounterTransaction): EncounterTransaction {
-  const taken = {
-    orders: arrived(sent.orders, current.orders, atServer.orders),
-    drugOrders: arrived(sent.drugOrders, current.drugOrders, atServer.drugOrders),
-  }
-  const open = Object.fromEntries(Object.entries(current).filter(([, value]) => value === null))
-  return mergeServerAnswer(current, { ...open, ...taken } as unknown as EncounterTransaction, atServer)
+export function mergeLostAnswer(current: EncounterTransaction, posted: SentOrders, atServer: EncounterTransaction): EncounterTransaction {
+  const { encounterUuid, patientUuid } = current
+  const leftToServer = Object.fromEntries(Object.entries(current).filter(([, value]) => value === null))
+  const orders = arrived(testOf, posted.orders, current.orders, atServer.orders)
+  const drugOrders = arrived(prescriptionOf, posted.drugOrders, current.drugOrders, atServer.drugOrders)
+  return mergeServerAnswer(current, { ...leftToServer, encounterUuid, patientUuid, orders, drugOrders }, atServer)
 }

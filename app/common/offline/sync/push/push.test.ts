@@ -1,24 +1,40 @@
 // @vitest-environment node
 import { beforeEach, describe, expect, it } from 'vitest'
 import { createServer, type SandboxServer } from '../../../../../sandbox/server'
+import type { NearServer } from '../../../../../sandbox/server/adapter'
 import { conceptUuid } from '../../../../../sandbox/server/hospital/dictionary'
 import { drugs } from '../../../../../sandbox/server/hospital/pharmacy'
 import { mergeSavedEncounter } from '../../../domain/encounterMerge'
+import { reportHttpFailures } from '../../../page/httpErrors'
 import type { EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
 import type { PatientRecord } from '../../../records/patient'
 import { anEncounter, anObservation, aPatient } from '../../../records/testRecords'
 import type { PushEvent } from '../../queue/pushEvent'
+import { storeOf } from '../../store/storeOf'
 import { DATABASE, type DevicePage, platforms, TestDevice } from '../testDevice'
 
 let server: SandboxServer
 let device: TestDevice
 let page: DevicePage
+/** Takes the place of the way to the server for the next post. */
+let nextPost: ((pass: () => Promise<Response>) => Promise<Response>) | undefined
+
+const network: NearServer['app'] = {
+  async fetch(request, connection) {
+    const pass = async () => server.app.fetch(request.clone(), connection)
+    const carry = request.method === 'POST' ? nextPost : undefined
+    if (!carry) return pass()
+    nextPost = undefined
+    return carry(pass)
+  },
+}
 
 async function prepare(platform: (typeof platforms)[number]) {
   server = createServer({ patients: 3 })
-  device = await TestDevice.make(server, platform)
+  device = await TestDevice.make({ app: network }, platform)
   await device.openSession('doctor', 'Doctor123')
   page = device.openPage()
+  reportHttpFailures(page)
   server.journal.clear()
 }
 
@@ -26,7 +42,14 @@ const ENCOUNTERS = 'POST *zanvikencounter'
 const PROFILES = 'POST *patientprofile/*'
 const known = () => server.hospital.population.uuidAt(0)
 const test = (name: string): TestOrderRecord => ({ concept: { uuid: conceptUuid(name), name } })
-const drug = (number: number) => ({ drug: { uuid: drugs[number]?.uuid ?? '' }, duration: 5, durationUnits: 'Day(s)' })
+const drug = (number: number, duration = 5) => ({ drug: { uuid: drugs[number]?.uuid ?? '' }, duration, durationUnits: 'Day(s)' })
+const diagnosis = (freeTextAnswer: string, certainty = 'PRESUMED') => ({
+  freeTextAnswer,
+  order: 'PRIMARY',
+  certainty,
+  existingObs: null,
+  diagnosisDateTime: null,
+})
 
 /** Saves as a consultation does: over what is stored of the encounter. */
 async function consult(changes: Partial<EncounterTransaction>, encounterUuid = 'first') {
@@ -51,8 +74,18 @@ const standing = (encounter: EncounterTransaction | undefined) => ({
 const sent = (path: string) => server.journal.sentTo(path)
 const waiting = async () => [await page.eventQueue.getCount(), await page.eventQueue.getErrorCount()]
 
-async function until(happened: () => boolean) {
-  while (!happened()) await new Promise(resolve => setTimeout(resolve, 1))
+const diagnosesAtServer = () =>
+  atServer()?.zanvikDiagnoses?.flatMap(({ voided, freeTextAnswer, certainty }) => (voided ? [] : `${freeTextAnswer} ${certainty}`))
+const cutOnce = (request: string) => server.faults.add({ request, times: 1, cut: true, afterStoring: true })
+const alreadyThere = { status: 400, body: { error: { message: 'Refused', detail: 'org.hibernate.NonUniqueObjectException: …' } } }
+
+/** Something is saved after the server has stored the next post, and before the device hears of it. */
+function saveDuringPost(save: () => Promise<unknown>) {
+  nextPost = async pass => {
+    const answer = await pass()
+    await save()
+    return answer
+  }
 }
 
 describe.each(platforms)('the push on %s', platform => {
@@ -76,25 +109,59 @@ describe.each(platforms)('the push on %s', platform => {
   })
 
   describe('after a post whose answer never came', () => {
-    const cutOnce = (request: string) => server.faults.add({ request, times: 1, cut: true, afterStoring: true })
-
     it('orders nothing twice, and sends what was recorded, changed or withdrawn since', async () => {
-      await consult({ drugOrders: [drug(0)], orders: [test('Haemoglobin'), test('Blood Sugar')], observations: [anObservation('Note', 'Cough')] })
+      await consult({ drugOrders: [drug(0)], observations: [anObservation('Note', 'Cough')] })
+      await consult({ orders: [test('Haemoglobin'), test('Urea')], zanvikDiagnoses: [diagnosis('Tired'), diagnosis('Thin')] })
       cutOnce(ENCOUNTERS)
       expect(await page.offlinePush()).toBe('offline')
-      await consult({ drugOrders: [drug(1)], orders: [test('Haemoglobin')], disposition: { code: 'ADMIT' } })
+      await consult({
+        drugOrders: [drug(1)],
+        orders: [test('Haemoglobin')],
+        zanvikDiagnoses: [diagnosis('Tired', 'CONFIRMED')],
+        disposition: { code: 'ADMIT' },
+      })
       expect(await device.openPage().offlinePush()).toBe('succeeded')
       expect(standing(atServer())).toEqual({ tests: ['Haemoglobin'], drugs: [0, 1], observations: ['Cough'] })
-      expect(atServer()?.disposition).toMatchObject({ code: 'ADMIT' })
+      expect([diagnosesAtServer(), atServer()?.disposition]).toMatchObject([['Tired CONFIRMED', 'Thin PRESUMED'], { code: 'ADMIT' }])
     })
 
-    it('sends an encounter whole that the server never got', async () => {
+    it.each([
+      { arrives: false, read: 404, runs: ['succeeded'] },
+      { arrives: false, read: 500, runs: ['succeeded'] },
+      { arrives: true, read: 500, runs: ['failed', 'succeeded'] },
+    ])('takes a read answered with $read for "not there" only if that is so (arrived: $arrives)', async ({ arrives, read, runs }) => {
       await consult({ drugOrders: [drug(0)] })
+      server.faults.add({ request: ENCOUNTERS, times: 1, cut: true, afterStoring: arrives })
+      await page.offlinePush()
+      const { messages } = page.messagingService
+      server.faults.add({ request: 'GET *zanvikencounter/*', times: 1, status: read })
+      for (const result of runs) expect(await page.offlinePush()).toBe(result)
+      expect([standing(atServer()).drugs, sent('zanvikencounter').length, messages.error.length]).toEqual([[0], 2, 0])
+    })
+
+    it('takes no older order of the same thing for the one that was posted', async () => {
+      await consult({ orders: [test('Urea')] })
+      await page.offlinePush()
+      const [order] = atServer()?.orders ?? []
+      await consult({ orders: [{ ...test('Urea'), action: 'DISCONTINUE', previousOrderUuid: order?.uuid }] })
+      await consult({ orders: [test('Urea')], drugOrders: [drug(0, 30)] })
+      const elsewhere = { ...drug(0), uuid: 'given elsewhere', encounterUuid: 'first', dateStopped: '2026-01-01' }
+      server.hospital.encounters.write({ ...anEncounter(), ...atServer(), drugOrders: [elsewhere] })
       server.faults.add({ request: ENCOUNTERS, times: 1, cut: true })
       await page.offlinePush()
-      server.faults.add({ request: 'GET *zanvikencounter/*', times: 1, status: 500 })
       expect(await page.offlinePush()).toBe('succeeded')
-      expect(standing(atServer()).drugs).toEqual([0])
+      expect([standing(atServer()).tests, atServer()?.drugOrders?.map(({ duration }) => duration)]).toEqual([['Urea'], [5, 30]])
+    })
+
+    it('lets no later event of the encounter pass the one that knows of that post', async () => {
+      await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
+      server.faults.add({ request: ENCOUNTERS, times: 1, status: 409 })
+      await page.offlinePush()
+      server.faults.add({ request: ENCOUNTERS, times: 1, status: 500, afterStoring: true })
+      saveDuringPost(() => consult({ zanvikDiagnoses: [diagnosis('Tired', 'CONFIRMED')] }))
+      expect(await page.offlinePush()).toBe('failed')
+      expect(await page.offlinePush()).toBe('succeeded')
+      expect(atServer()?.zanvikDiagnoses).toMatchObject([{ certainty: 'CONFIRMED' }])
     })
 
     it.each([
@@ -106,11 +173,56 @@ describe.each(platforms)('the push on %s', platform => {
       server.faults.add({ request: PROFILES, times: 1, afterStoring: true, ...fault })
       await page.offlinePush()
       await register({ ...patient, person: { ...patient.person, names: [{ givenName: 'Bimla' }] } }, false)
-      server.faults.add({ request: `${PROFILES}${patient.uuid}`, times: 1, status: 500 })
-      await page.offlinePush()
+      for (const failing of [
+        { request: PROFILES, status: 401 },
+        { request: PROFILES + patient.uuid, status: 500 },
+      ]) {
+        server.faults.add({ ...failing, times: 1 })
+        expect(await page.offlinePush()).toBe('failed')
+      }
+      const { messages } = page.messagingService
       expect(await page.offlinePush()).toBe('succeeded')
-      expect(server.hospital.patients.find(patient.uuid)?.person.names?.[0]?.givenName).toBe('Bimla')
-      expect(page.offlineService.getItem('patientEventsInProgress')).toEqual([])
+      expect([server.hospital.patients.find(patient.uuid)?.person.names?.[0]?.givenName, messages.error.length]).toEqual(['Bimla', 0])
+      expect(sent('log').map(({ body }) => body)).not.toContainEqual(expect.objectContaining({ responseStatus: 400 }))
+    })
+  })
+
+  it('keeps a new patient whom the server calls "already there" without having it, and asks no more at the first post', async () => {
+    await register(aPatient())
+    server.faults.add({ request: `POST ${base}`, ...alreadyThere })
+    for (const posts of [1, 3]) {
+      expect(await page.offlinePush()).toBe('failed')
+      expect([sent('patientprofile').length, await waiting()]).toEqual([posts, [0, 1]])
+    }
+  })
+
+  it('leaves everything once at the server when the browser sends a post twice', async () => {
+    const patient = aPatient()
+    const saves = [() => register(patient), () => consult({ zanvikDiagnoses: [diagnosis('Tired')] }), () => consult({ drugOrders: [drug(0)] })]
+    for (const save of saves) {
+      await save()
+      nextPost = pass => pass().then(pass)
+      await page.offlinePush()
+      expect([await page.offlinePush(), await waiting()]).toEqual(['succeeded', [0, 0]])
+    }
+    expect([diagnosesAtServer(), standing(atServer()).drugs]).toEqual([['Tired PRESUMED'], [0]])
+  })
+
+  describe('an answer that the store refuses', () => {
+    it('still gives the orders their identifiers, so that the next save of the encounter arrives', async () => {
+      await consult({ drugOrders: [drug(0)] })
+      nextPost = async pass => Response.json({ ...(await (await pass()).json()), encounterType: null })
+      expect([await page.offlinePush(), await waiting()]).toEqual(['succeeded', [0, 0]])
+      await consult({ drugOrders: [drug(1)] })
+      expect([await page.offlinePush(), standing(atServer()).drugs]).toEqual(['succeeded', [0, 1]])
+    })
+
+    it('counts as none when it is not the encounter, and holds up no other', async () => {
+      await consult({ drugOrders: [drug(0)] })
+      await consult({}, 'second')
+      nextPost = async () => new Response('<h1>Log in to use this network</h1>')
+      expect([await page.offlinePush(), atServer('second') !== undefined]).toEqual(['failed', true])
+      expect([await page.offlinePush(), standing(atServer()).drugs]).toEqual(['succeeded', [0]])
     })
   })
 
@@ -145,26 +257,52 @@ describe.each(platforms)('the push on %s', platform => {
       expect([sent('zanvikencounter').length, sent('log').length]).toEqual([1, 1])
       expect(await waiting()).toEqual([1, 1])
     })
+
+    it('is logged with what was sent, unless it is an error log; one of those that stops the run makes it no success', async () => {
+      await consult({})
+      server.faults.add({ request: ENCOUNTERS, times: 1, status: 409, body: 'Conflict' })
+      server.faults.add({ request: 'POST /log/', times: 1, status: 500 })
+      await page.offlinePush()
+      expect(await device.store.getAllLogs()).toMatchObject([
+        { failedRequestUrl: page.constants.zanvikEncounterUrl, responseStatus: 409, stackTrace: 'Conflict', requestPayload: { encounterUuid: 'first' } },
+      ])
+      await consult({}, 'second')
+      server.faults.add({ request: 'POST /log/', times: 1, cut: true })
+      expect([await page.offlinePush(), atServer('second')]).toEqual(['offline', undefined])
+    })
   })
 
   it('keeps and sends what is saved while a post is on its way, and has one post open at a time', async () => {
     await consult({ drugOrders: [drug(0)], observations: [anObservation('Note', 'Cough')] })
-    server.faults.add({ request: ENCOUNTERS, times: 1, delay: 60, afterStoring: true })
-    const push = page.offlinePush()
-    await until(() => atServer() !== undefined)
-    await consult({ drugOrders: [drug(1)] })
-    const another = device.openPage().offlinePush()
-    expect(sent('zanvikencounter')).toHaveLength(1)
-    expect([await push, await another]).toEqual(['succeeded', 'succeeded'])
+    let another: Promise<unknown> | undefined
+    saveDuringPost(async () => {
+      device.time = new Date(device.time.getTime() + 60_000)
+      another = device.openPage().offlinePush()
+      await consult({ drugOrders: [drug(1)] })
+      expect(sent('zanvikencounter')).toHaveLength(1)
+    })
+    expect([await page.offlinePush(), await another]).toEqual(['succeeded', 'succeeded'])
     expect(standing(atServer())).toEqual({ tests: [], drugs: [0, 1], observations: ['Cough'] })
-    expect(await waiting()).toEqual([0, 0])
+    expect([sent('zanvikencounter').length, await waiting()]).toEqual([2, [0, 0]])
+  })
+
+  it('reads and changes records in the database of their event, while another is the current one', async () => {
+    await consult({ drugOrders: [drug(0)] })
+    await page.loggingService.logSyncError('/somewhere', 500, 'Broken')
+    const store = storeOf(page)
+    store.init(await store.initSchema('Ward_db'))
+    expect(await page.offlinePush()).toBe('succeeded')
+    expect(await store.getEncounterByEncounterUuid('first')).toBeFalsy()
+    store.init(DATABASE)
+    expect((await store.getEncounterByEncounterUuid('first'))?.encounter.drugOrders).toMatchObject([{ uuid: expect.any(String) }])
+    expect([sent('log').length, await store.getAllLogs()]).toEqual([1, []])
   })
 
   it('drops an event for want of its record only when the database of the event is there', async () => {
     await page.eventQueue.addToEventQueue({ type: 'Error', uuid: 'gone', dbName: DATABASE })
     await page.eventQueue.addToEventQueue({ type: 'encounter', encounterUuid: 'gone', dbName: 'Ward_db' })
     await consult({})
-    expect(await page.offlinePush()).toBe('succeeded')
-    expect([atServer() !== undefined, await waiting()]).toEqual([true, [1, 0]])
+    expect(await page.offlinePush()).toBe('failed')
+    expect([atServer() !== undefined, sent('log'), await waiting()]).toEqual([true, [], [1, 0]])
   })
 })

@@ -1,24 +1,29 @@
 import { HttpFailure } from '../../../page/http'
 import type { SyncResult } from '../../../records/sync'
 import { diagnosticLog } from '../../../util/diagnosticLog'
-import type { PushEvent, QueueItem } from '../../queue/pushEvent'
+import type { QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { resultOf, worstOf } from '../syncOutcome'
-import { forgetPosts, mayBeStored, renumberPosts } from './patientPosts'
-import type { PushServices, Send } from './pushServices'
+import type { PushServices } from './pushServices'
 import { sendEncounter } from './sendEncounter'
 import { sendErrorLog } from './sendErrorLog'
 import { sendPatient } from './sendPatient'
 
-const senders = { encounter: sendEncounter, Error: sendErrorLog, patient: sendPatient }
-const senderOf = ({ type }: PushEvent) => senders[type ?? 'patient'] as Send<PushEvent>
 const isErrorLog = ({ data }: QueueItem) => data.type === 'Error'
+
+/** Sends the record that an item names, as it is stored now. Answers false when there is no such record. */
+function send(services: PushServices, item: QueueItem, database: Database | undefined): Promise<boolean> {
+  const event = item.data
+  if (event.type === 'encounter') return sendEncounter(services, item, event, database)
+  return event.type === 'Error' ? sendErrorLog(services, event, database) : sendPatient(services, item, event, database)
+}
 
 /** One walk through both queues, first through what failed before. Each item is met once, however it ends. */
 export class PushRun {
   private result: SyncResult = 'succeeded'
   private isStopped = false
+  private readonly databases = new Map<string, Database>()
 
   constructor(private readonly services: PushServices) {}
 
@@ -48,41 +53,40 @@ export class PushRun {
   private async process(item: QueueItem): Promise<void> {
     try {
       const database = await this.open(item.data.dbName)
-      const isFound = await senderOf(item.data)(this.services, item, item.data, database)
-      // Without its own database nobody can tell whether the record is gone for good.
-      if (!isFound && !database) return await this.release(item)
+      const isSent = await send(this.services, item, database)
+      // Only its own database can tell that a record is gone for good.
+      if (!isSent && !database) throw new Error(`This device knows no database ${item.data.dbName}`)
       await this.services.eventQueue.removeFromQueue(item)
-      forgetPosts(this.services, item.id)
     } catch (failure) {
-      if (!isErrorLog(item)) this.result = worstOf(this.result, resultOf(failure))
-      if (failure instanceof HttpFailure) return this.putBack(item, failure)
-      diagnosticLog('A record could not be sent', failure)
-      await this.release(item)
+      await this.putBack(item, failure)
+      if (this.isStopped || !isErrorLog(item)) this.result = worstOf(this.result, resultOf(failure))
     }
   }
 
   /** The event's own database; nothing, which stands for the current one, when this device has none of that name. */
   private async open(name: string): Promise<Database | undefined> {
     const store = storeOf(this.services)
-    const known = [...(store.getDbNames() ?? []), this.services.constants.vellicoMetaDataDb]
-    return known.includes(name) ? store.initSchema(name) : undefined
+    const isKnown = name === this.services.constants.vellicoMetaDataDb || store.getDbNames()?.includes(name)
+    if (isKnown && !this.databases.has(name)) this.databases.set(name, await store.initSchema(name))
+    return this.databases.get(name)
   }
 
-  /** Decides when an event whose post failed is sent again, and whether the others are still sent now. */
-  private async putBack(item: QueueItem, failure: HttpFailure): Promise<void> {
+  /** Decides when an item that could not be sent is tried again, and whether the others are still sent now. */
+  private async putBack(item: QueueItem, failure: unknown): Promise<unknown> {
     const { eventQueue, loggingService } = this.services
+    if (!(failure instanceof HttpFailure)) {
+      diagnosticLog('A record could not be sent', failure)
+      return this.release(item)
+    }
     const { status, url, data, sent } = failure
     if (status >= 400 && !isErrorLog(item)) await loggingService.logSyncError(url, status, data, sent)
-    if (!mayBeStored(failure)) forgetPosts(this.services, item.id)
-    if (status === 403 || status === 404) return this.putBackUnknown(item)
+    if (status === 403 || status === 404) return this.putBackRefused(item)
     this.isStopped = status < 400 || status === 401
-    if (this.isStopped || item.tube === 'error_queue') return this.release(item)
-    const moved = await eventQueue.moveToErrorQueue(item)
-    renumberPosts(this.services, item.id, moved.id)
+    return this.isStopped || item.tube === 'error_queue' ? this.release(item) : eventQueue.moveToErrorQueue(item)
   }
 
   /** Such an answer can concern all events or this one alone. The second time it is taken to be this one, so that it holds up no others. */
-  private async putBackUnknown(item: QueueItem): Promise<void> {
+  private async putBackRefused(item: QueueItem): Promise<void> {
     const refusals = (item.refusals ?? 0) + 1
     this.isStopped = refusals < 2 && !isErrorLog(item)
     await this.services.eventQueue.remember(item, { refusals })

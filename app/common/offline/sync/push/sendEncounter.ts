@@ -1,67 +1,79 @@
 import { mergeServerAnswer, unsentPart } from '../../../domain/encounterMerge'
-import { failureStatus } from '../../../page/http'
 import type { EncounterTransaction } from '../../../records/encounter'
-import type { PushEvent, SentOrders } from '../../queue/pushEvent'
+import { diagnosticLog } from '../../../util/diagnosticLog'
+import type { EncounterEvent, QueueItem, SentOrders } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
-import { PATIENCE } from '../download'
 import { visitOf } from '../visitOf'
-import { mergeLostAnswer } from './lostAnswer'
-import { AS_JSON, type PushServices, type Send } from './pushServices'
+import { mergeLostAnswer, readAtServer } from './lostAnswer'
+import { AS_RECORD, type PushServices } from './pushServices'
+import { withoutRepeats } from './repeatedPost'
 
-type EncounterEvent = Extract<PushEvent, { type: 'encounter' }>
-
-export const sendEncounter: Send<EncounterEvent> = async (services, item, { encounterUuid }, database) => {
+export async function sendEncounter(services: PushServices, item: QueueItem, event: EncounterEvent, database: Database | undefined): Promise<boolean> {
   const { constants, eventQueue, http } = services
-  if (item.sent) await takeLostAnswer(services, encounterUuid, item.sent, database)
-  const stored = await read(services, encounterUuid, database)
+  const local = new LocalEncounter(services, event.encounterUuid, database)
+  if (item.posted) await takeLostAnswer(services, local, item.posted)
+  const stored = await local.read()
   if (!stored) return false
+
   const sent = unsentPart(stored)
   const { orders, drugOrders, zanvikDiagnoses } = sent
-  await eventQueue.remember(item, { sent: { orders, drugOrders, zanvikDiagnoses } })
-  const { data: answer } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, sent, { ...AS_JSON, patience: PATIENCE })
-  await change(services, encounterUuid, database, current => mergeServerAnswer(current, stored, answer))
-  // Without an answer now, the download brings the visit with this encounter.
-  const visit = await visitOf(services, answer).catch(() => undefined)
-  if (visit) await storeOf(services).insertVisitData(visit, database)
+  await eventQueue.remember(item, { posted: { orders, drugOrders, zanvikDiagnoses } })
+  const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, sent, AS_RECORD)
+
+  const answer = withoutRepeats(data, sent)
+  await Promise.all([local.change(current => mergeServerAnswer(current, stored, answer)), storeVisit(services, answer, database)])
+  if (answer !== data) await eventQueue.addToEventQueue(event)
   return true
 }
 
-const read = async (services: PushServices, uuid: string, database: Database | undefined) =>
-  (await storeOf(services).getEncounterByEncounterUuid(uuid, database))?.encounter
-
-/** Changes the encounter as it is stored at that moment: a save may have come while the server was at work. */
-async function change(
-  services: PushServices,
-  uuid: string,
-  database: Database | undefined,
-  next: (current: EncounterTransaction) => EncounterTransaction,
-): Promise<void> {
-  await services.eventQueue.betweenSaves(async () => {
-    const current = await read(services, uuid, database)
-    if (!current) return
-    const encounter = next(current)
-    await storeOf(services).insertEncounterData({ ...encounter, encounterType: encounter.encounterType ?? current.encounterType }, database)
-  })
+/** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */
+async function takeLostAnswer(services: PushServices, local: LocalEncounter, posted: SentOrders): Promise<void> {
+  const atServer = await readAtServer(services, local.uuid)
+  if (atServer) await local.change(current => mergeLostAnswer(current, posted, withoutRepeats(atServer, posted)))
 }
 
-/** The answer to an earlier post never came, but the server may have stored what it carried, and would store the orders again. */
-async function takeLostAnswer(services: PushServices, uuid: string, sent: SentOrders, database: Database | undefined): Promise<void> {
-  const atServer = await readAtServer(services, uuid)
-  if (atServer) await change(services, uuid, database, current => mergeLostAnswer(current, sent, atServer))
-}
-
-async function readAtServer({ constants, eventLogService }: PushServices, uuid: string): Promise<EncounterTransaction | undefined> {
-  const isUnknown = (failure: unknown) => failureStatus(failure) === 404
+/** The encounter has arrived whatever becomes of this: the next download brings it again, with its visit. */
+async function storeVisit(services: PushServices, encounter: EncounterTransaction, database: Database | undefined): Promise<void> {
   try {
-    return (await eventLogService.getDataForUrl<EncounterTransaction>(`${constants.zanvikEncounterUrl}/${uuid}?includeAll=true`)).data
+    const visit = await visitOf(services, encounter)
+    if (visit) await storeOf(services).insertVisitData(visit, database)
   } catch (failure) {
-    if (isUnknown(failure)) return undefined
-    // A server may also fail over an encounter that it doesn't know. Its plain record tells.
-    if ((failureStatus(failure) ?? 0) >= 500) {
-      const plain = await eventLogService.getDataForUrl(`${constants.encounterUrl}/${uuid}?v=ref`).catch(reason => reason)
-      if (isUnknown(plain)) return undefined
+    diagnosticLog('The visit of a sent encounter could not be stored', failure)
+  }
+}
+
+/** The device's copy of the encounter that is being sent. */
+class LocalEncounter {
+  constructor(
+    private readonly services: PushServices,
+    readonly uuid: string,
+    private readonly database: Database | undefined,
+  ) {}
+
+  async read(): Promise<EncounterTransaction | undefined> {
+    return (await storeOf(this.services).getEncounterByEncounterUuid(this.uuid, this.database))?.encounter
+  }
+
+  /** Changes it as it is stored at that moment: a save may have come while the server was at work. */
+  change(merge: (current: EncounterTransaction) => EncounterTransaction): Promise<void> {
+    return this.services.eventQueue.betweenSaves(async () => {
+      const current = await this.read()
+      if (current) await this.replace(current, merge(current))
+    })
+  }
+
+  /** Of a record that the store refuses it must still take the server's identifiers, or the orders would be sent again. */
+  private async replace(current: EncounterTransaction, next: EncounterTransaction): Promise<void> {
+    const store = storeOf(this.services)
+    try {
+      await store.insertEncounterData(next, this.database)
+    } catch (failure) {
+      // Not an answer about this encounter at all, such as the page of a proxy.
+      if (next.encounterUuid !== this.uuid) throw failure
+      diagnosticLog('The answer to an encounter could not be stored whole', failure)
+      const { visitUuid, orders, drugOrders, zanvikDiagnoses } = next
+      await store.insertEncounterData({ ...current, visitUuid, orders, drugOrders, zanvikDiagnoses }, this.database)
     }
-    throw failure
   }
 }

@@ -1,11 +1,10 @@
-import type { PushEvent } from '../../queue/pushEvent'
+import type { ErrorLogEvent } from '../../queue/pushEvent'
+import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { PATIENCE } from '../download'
-import type { Send } from './pushServices'
+import type { PushServices } from './pushServices'
 
-type ErrorEvent = Extract<PushEvent, { type: 'Error' }>
-
-export const sendErrorLog: Send<ErrorEvent> = async (services, _, { uuid }, database) => {
+export async function sendErrorLog(services: PushServices, { uuid }: ErrorLogEvent, database: Database | undefined): Promise<boolean> {
   const store = storeOf(services)
   const row = await store.getErrorLogByUuid(uuid, database)
   if (!row?.uuid) return false

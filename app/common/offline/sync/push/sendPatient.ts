@@ -1,34 +1,28 @@
 import { failureStatus, HttpFailure } from '../../../page/http'
 import type { PatientProfile } from '../../../records/patient'
-import { asEdit, type PushEvent } from '../../queue/pushEvent'
+import type { PatientEvent, QueueItem } from '../../queue/pushEvent'
+import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
-import { PATIENCE } from '../download'
-import { mayBeStored, notePost, wasPostedBefore } from './patientPosts'
-import { AS_JSON, type PushServices, type Send } from './pushServices'
+import { AS_RECORD, type PushServices } from './pushServices'
 
-type PatientEvent = Extract<PushEvent, { url: string }>
+const isNewPatient = ({ url, patientUuid }: PatientEvent) => !url.includes(patientUuid)
 
-export const sendPatient: Send<PatientEvent> = async (services, item, event, database) => {
-  const read = () => storeOf(services).getPatientByUuidForPost(event.patientUuid, database)
-  const profile = await read()
+export async function sendPatient(services: PushServices, item: QueueItem, event: PatientEvent, database: Database | undefined): Promise<boolean> {
+  const profile = await storeOf(services).getPatientByUuidForPost(event.patientUuid, database)
   if (!profile) return false
-  notePost(services, item.id)
+  await services.eventQueue.remember(item, { posted: {} })
   try {
     await post(services, event, profile)
   } catch (failure) {
-    if (!saysAlreadyThere(failure) || !wasPostedBefore(services, item.id)) throw failure
+    if (!item.posted || !isNewPatient(event) || !saysAlreadyThere(failure)) throw failure
     services.messagingService.hideMessages('error')
-    const edit = asEdit(event) as PatientEvent
-    await post(services, edit, (await read()) ?? profile).catch(async refusal => {
-      if (failureStatus(refusal) === 404) throw failure
-      if (!mayBeStored(refusal)) await services.eventQueue.remember(item, { data: edit })
-      throw refusal
-    })
+    // The earlier post did arrive, but without what has been edited since. If the server doesn't know the patient, it meant something else.
+    const edit = { ...event, url: event.url + event.patientUuid }
+    await post(services, edit, profile).catch(refusal => Promise.reject(failureStatus(refusal) === 404 ? failure : refusal))
   }
   return true
 }
 
-/** An earlier post of this new patient did arrive. */
 function saysAlreadyThere(failure: unknown): boolean {
   if (!(failure instanceof HttpFailure) || failure.status !== 400) return false
   const { detail } = (failure.data as { readonly error?: { readonly detail?: unknown } } | null)?.error ?? {}
@@ -37,7 +31,6 @@ function saysAlreadyThere(failure: unknown): boolean {
 
 function post({ http }: PushServices, event: PatientEvent, profile: PatientProfile): Promise<unknown> {
   const { preferredName: _, preferredAddress: __, ...person } = profile.patient.person
-  const isNew = !event.url.includes(event.patientUuid)
-  const patient = isNew ? { ...profile.patient, person } : profile.patient
-  return http.post(event.url, { ...profile, patient, relationships: [] }, { ...AS_JSON, patience: PATIENCE })
+  const patient = isNewPatient(event) ? { ...profile.patient, person } : profile.patient
+  return http.post(event.url, { ...profile, patient, relationships: [] }, AS_RECORD)
 }
