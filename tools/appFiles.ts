@@ -5,8 +5,8 @@ import { join } from 'node:path'
 
 const WORKER = 'service-worker.js'
 const PLACE = '__APP_FILES__'
-/** Fonts in forms that only old browsers ask for, and the implementation's texts, which change without a new build. */
-const LEFT_OUT = /\.(eot|ttf|woff|map)$|fontawesome.*\.svg$|^zanvik_config\//
+/** Fonts in forms that only old browsers ask for. */
+const LEFT_OUT = /\.(eot|ttf|woff|map)$|fontawesome.*\.svg$/
 
 export function writeFileList(outDir: string): void {
   const files = readdirSync(outDir, { recursive: true, encoding: 'utf8' })

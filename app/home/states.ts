@@ -5,14 +5,9 @@ import { ErrorLog } from './errorLog/ErrorLog'
 import type { HomeServices } from './homeServices'
 import { LoginScreen } from './login/LoginScreen'
 import { loginInitialization } from './login/loginInitialization'
+import { INIT_SCHEDULER } from './pages'
+import { step } from './step'
 import { Uninstalled } from './uninstalled/Uninstalled'
-
-/** One step of what a state waits for: it begins when the one named in `after` is over. */
-const step = (token: string, after: string | null, run: (services: HomeServices) => unknown) => ({
-  token,
-  deps: ['services', ...(after ? [after] : [])],
-  resolveFn: run,
-})
 
 const openDatabases = step('offlineDb', null, ({ offlineDbInitialization }) => offlineDbInitialization())
 
@@ -38,7 +33,7 @@ export const states = [
     url: '/login?showLoginMessage&from',
     component: LoginScreen,
     // It brings the login locations to the device.
-    data: { retryAt: '../offline/index.html#/initScheduler' },
+    data: { retryAt: INIT_SCHEDULER },
     resolve: [
       openDatabases,
       step('initialData', 'offlineDb', loginInitialization),

@@ -1,11 +1,10 @@
 import { describe, expect, it } from 'vitest'
 import { HttpFailure, NO_ANSWER } from '../common/page/http'
 import { ErrorController } from './error/errorController'
-import { LOGIN } from './pages'
 import { DeviceController } from './start/deviceController'
 import { InitSchedulerController } from './start/initSchedulerController'
 import { SchedulerController } from './start/schedulerController'
-import { setupPage } from './testSetup'
+import { LOGIN, setupPage } from './testSetup'
 
 const offline = new HttpFailure(NO_ANSWER, undefined, '/any')
 const RULE_MISSING = 'dbNameCondition.json is not present in config'

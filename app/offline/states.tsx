@@ -1,13 +1,11 @@
 import { screen, state } from '../common/page/screen'
-import { BusyPage } from '../common/ui/Icon'
 import { ErrorController } from './error/errorController'
 import { SetupFailure } from './error/SetupFailure'
 import { InitSync } from './initSync/InitSync'
 import { DeviceController } from './start/deviceController'
 import { InitSchedulerController } from './start/initSchedulerController'
 import { SchedulerController } from './start/schedulerController'
-
-const Waiting = () => <BusyPage>Offline content is being synced</BusyPage>
+import { Waiting } from './Waiting'
 
 export const states = [
   state({ name: 'device', url: '/device/:deviceType', component: screen(DeviceController, Waiting) }),

@@ -8,6 +8,9 @@ import { createPage } from '../common/page/createPage'
 import { pageServices } from '../common/page/services'
 import type { SetupServices } from './setupServices'
 
+export const LOGIN = '../home/index.html#/login'
+export const LAUNCHER = '../home/index.html#/dashboard'
+
 interface Setup {
   /** What the storage holds, as values. */
   readonly entries?: Readonly<Record<string, unknown>>

@@ -9,16 +9,18 @@ self.addEventListener('install', event => event.waitUntil(install()))
 self.addEventListener('activate', event => event.waitUntil(removeOthers()))
 
 self.addEventListener('fetch', event => {
-  const found = answer(event.request)
+  const found = answer(event)
   if (found) event.respondWith(found)
 })
 
-async function tellWindows(): Promise<void> {
-  const windows = await self.clients.matchAll({ type: 'window' })
-  const message: WorkerMessage = { type: CHECK_FOR_MULTIPLE_CLIENTS, data: windows.length > 1 }
-  for (const window of windows) window.postMessage(message)
+/** After a forced reload the window that asks is not among those that the worker serves. */
+async function tellWindows(asking: Client): Promise<void> {
+  const others = (await self.clients.matchAll({ type: 'window' })).filter(({ id }) => id !== asking.id)
+  const message: WorkerMessage = { type: CHECK_FOR_MULTIPLE_CLIENTS, data: others.length > 0 }
+  for (const window of [asking, ...others]) window.postMessage(message)
 }
 
 self.addEventListener('message', event => {
-  if ((event.data as WorkerMessage | null)?.type === CHECK_FOR_MULTIPLE_CLIENTS) event.waitUntil(tellWindows())
+  const message: WorkerMessage | null = event.data
+  if (message?.type === CHECK_FOR_MULTIPLE_CLIENTS && event.source instanceof Client) event.waitUntil(tellWindows(event.source))
 })

@@ -7,7 +7,8 @@ import { HostSetup } from './hostSetup/HostSetup'
 import { HostController } from './hostSetup/hostController'
 import { tabletShell } from './shell'
 
-const openPage = (address: string) => window.location.assign(address)
+/** The back key must not lead to a page that only leads on again. */
+const openPage = (address: string) => window.location.replace(address)
 
 function hostSetup() {
   const confirm = (question: string) => window.confirm(question)

@@ -3,14 +3,18 @@ import type { MessagingService } from '../page/messages'
 import type { Navigation } from '../page/navigation'
 import type { PageEvents } from '../page/pageEvents'
 import type { PageSession } from '../page/session'
+import type { KeyValueStorage } from '../page/storage'
 import { shareCall } from '../util/shareCall'
 
 export const LOGIN_PAGE = '../home/index.html#/login'
+/** Set for this tab on the way to the login, which then says why the person is there. */
+export const LOGIN_REQUIRED = 'loginRequired'
 
 interface Services {
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly navigation: Pick<Navigation, 'openPage'>
   readonly pageEvents: PageEvents
+  readonly pageStorage: KeyValueStorage
   readonly session: PageSession
 }
 
@@ -21,7 +25,7 @@ const isAtLogin = () => /^#\/login(\?|$)/.test(window.location.hash)
 const workAtHand = () => new Promise(resolve => setTimeout(resolve))
 
 /** Takes the person to the login when the server asks for one: at once, or as soon as nothing is unsaved any more. */
-export function answerLoginRequests({ messagingService, navigation, pageEvents, session }: Services): () => void {
+export function answerLoginRequests({ messagingService, navigation, pageEvents, pageStorage, session }: Services): () => void {
   const answer = shareCall(async () => {
     await workAtHand()
     while (session.unsaved) {
@@ -29,7 +33,9 @@ export function answerLoginRequests({ messagingService, navigation, pageEvents, 
       await when(() => !session.unsaved)
       await workAtHand()
     }
-    if (!isAtLogin()) navigation.openPage(LOGIN_PAGE)
+    if (isAtLogin()) return
+    pageStorage.setItem(LOGIN_REQUIRED, 'true')
+    navigation.openPage(LOGIN_PAGE)
   })
 
   return pageEvents.on('event:auth-loginRequired', () => void answer())

@@ -7,7 +7,7 @@ export interface Navigation {
   readonly parameters: Readonly<Record<string, unknown>>
   go(state: string, parameters?: Record<string, unknown>, options?: { reload?: boolean; replace?: boolean }): Promise<void>
   /** Leaves this page for an address relative to it, such as "../home/index.html#/login". Another state of this page starts it afresh too. */
-  openPage(address: string): void
+  openPage(address: string, options?: { replace?: boolean }): void
   reloadPage(): void
 }
 
@@ -26,10 +26,13 @@ export class RouterNavigation implements Navigation {
     await this.services.router.stateService.go(state, parameters, { reload, location: replace ? 'replace' : true })
   }
 
-  openPage(address: string): void {
-    const isThisPage = new URL(address, window.location.href).pathname === window.location.pathname
-    window.location.assign(address)
-    if (isThisPage) window.location.reload()
+  openPage(address: string, { replace = false } = {}): void {
+    const { history, location } = window
+    if (new URL(address, location.href).pathname === location.pathname) {
+      // Unseen by the router, which would open the state in the page that is about to go.
+      history[replace ? 'replaceState' : 'pushState'](null, '', address)
+      location.reload()
+    } else location[replace ? 'replace' : 'assign'](address)
   }
 
   reloadPage(): void {

@@ -1,3 +1,8 @@
+import { hasOtherWindows } from './workerMessages'
+
+/** How long the page before this one may still hold the store's files, in milliseconds. */
+const PATIENCE = 5000
+
 /** Over when the database is gone, which waits for every window that has it open. */
 const deleteDatabase = (name: string) =>
   new Promise<void>((resolve, reject) => {
@@ -11,11 +16,23 @@ async function deleteCaches(): Promise<void> {
   await Promise.all(names.map(name => caches.delete(name)))
 }
 
+async function deleteWhenFree(folder: FileSystemDirectoryHandle, name: string): Promise<void> {
+  const end = Date.now() + PATIENCE
+  for (;;) {
+    try {
+      return await folder.removeEntry(name, { recursive: true })
+    } catch (failure) {
+      if (Date.now() > end) throw failure
+      await new Promise(done => setTimeout(done, 50))
+    }
+  }
+}
+
 async function deleteFiles(): Promise<void> {
   const folder = await navigator.storage.getDirectory()
   const names: string[] = []
   for await (const name of folder.keys()) names.push(name)
-  await Promise.all(names.map(name => folder.removeEntry(name, { recursive: true })))
+  await Promise.all(names.map(name => deleteWhenFree(folder, name)))
 }
 
 function deleteCookies(): void {
@@ -31,11 +48,16 @@ async function unregisterWorkers(): Promise<void> {
 }
 
 export const PWAUtils = {
-  /** Removes the installed browser app and all its data. Ends at the first step that fails. */
+  /**
+   * Removes the installed browser app and all its data, from a page that has none of it open. Ends at the first step that fails.
+   * The records go before the queue, or some would stay and never be sent; the app's files last, so that it can try again.
+   */
   async uninstall(databaseNames: readonly string[]): Promise<void> {
-    await deleteCaches()
-    await Promise.all(databaseNames.map(deleteDatabase))
+    const workers = navigator.serviceWorker
+    if (await hasOtherWindows(workers, (await workers.getRegistration())?.active)) throw new Error('The app is open in another window')
     await deleteFiles()
+    await Promise.all(databaseNames.map(deleteDatabase))
+    await deleteCaches()
     sessionStorage.clear()
     localStorage.clear()
     deleteCookies()

@@ -4,6 +4,7 @@ import { runtimeServices } from '../../common/appFramework/runtimeServices'
 import { createPage } from '../../common/page/createPage'
 import { HttpFailure, NO_ANSWER } from '../../common/page/http'
 import { pageServices } from '../../common/page/services'
+import { uiHelperServices } from '../../common/uiHelper/uiHelperServices'
 import type { HomeServices } from '../homeServices'
 import { ChangePasswordController } from './changePasswordController'
 import { passwordPoliciesOf } from './passwordPolicies'
@@ -12,16 +13,15 @@ const typed = { oldPassword: 'Nurse123', newPassword: 'Nurse124', confirmPasswor
 
 function open() {
   const changePassword = vi.fn(async () => undefined)
-  const { services } = createPage<HomeServices>(pageServices, runtimeServices, {
+  const { services } = createPage<HomeServices>(pageServices, runtimeServices, uiHelperServices, {
     sessionService: asValue({ changePassword }),
-    spinner: asValue({ forPromise: (promise: unknown) => promise }),
   })
   const controller = new ChangePasswordController(services)
   const submit = (values: object) => {
     Object.assign(controller.loginInfo, values)
     return controller.changePassword()
   }
-  return { controller, submit, changePassword, messages: services.messagingService.messages, constants: services.constants }
+  return { controller, submit, changePassword, messages: services.messagingService.messages }
 }
 
 it('sends a password that was typed twice alike, and then empties the form', async () => {
@@ -36,10 +36,10 @@ it('sends a password that was typed twice alike, and then empties the form', asy
 })
 
 it('keeps what was typed when the server gives no answer, and says so', async () => {
-  const { controller, submit, changePassword, messages, constants } = open()
+  const { controller, submit, changePassword, messages } = open()
   changePassword.mockRejectedValueOnce(new HttpFailure(NO_ANSWER, undefined, '/password'))
   await submit(typed)
-  expect([{ ...controller.loginInfo }, messages.error[0]?.value]).toEqual([typed, constants.offlineErrorMessages.networkError])
+  expect([{ ...controller.loginInfo }, messages.error[0]?.value]).toEqual([typed, 'SERVER_NOT_REACHED_KEY'])
 })
 
 it('lists the rules that apply, each in its place', () => {

@@ -1,10 +1,13 @@
 import { observable } from 'mobx'
-import { failureStatus, NO_ANSWER } from '../../common/page/http'
+import { HttpFailure, NO_ANSWER } from '../../common/page/http'
 import { model } from '../../common/page/model'
 import type { HomeServices } from '../homeServices'
 import { type PasswordPolicies, passwordPoliciesOf } from './passwordPolicies'
 
-type Services = Pick<HomeServices, 'authenticator' | 'constants' | 'messagingService' | 'navigation' | 'session' | 'sessionService' | 'spinner' | 'userService'>
+type Services = Pick<
+  HomeServices,
+  'authenticator' | 'messagingService' | 'navigation' | 'session' | 'sessionService' | 'singleSubmit' | 'spinner' | 'userService'
+>
 
 const EMPTY = { oldPassword: '', newPassword: '', confirmPassword: '' }
 
@@ -30,16 +33,7 @@ export class ChangePasswordController {
     const { oldPassword, newPassword, confirmPassword } = this.loginInfo
     if (!oldPassword || !newPassword || !confirmPassword) return
     this.passwordDoesNotMatch = newPassword !== confirmPassword
-    if (this.passwordDoesNotMatch) return
-    const { constants, messagingService, session, sessionService, spinner } = this.services
-    try {
-      await spinner.forPromise(sessionService.changePassword(session.currentUser?.uuid ?? '', oldPassword, newPassword))
-      messagingService.showMessage('info', 'CHANGE_PASSWORD_SUCCESSFUL_MESSAGE')
-      Object.assign(this.loginInfo, EMPTY)
-    } catch (failure) {
-      // The page tells what the server answers, but not that it gives no answer.
-      if (failureStatus(failure) === NO_ANSWER) messagingService.showMessage('error', constants.offlineErrorMessages.networkError)
-    }
+    if (!this.passwordDoesNotMatch) await this.services.singleSubmit.run(() => this.send(oldPassword, newPassword))
   }
 
   redirectToHomePage(): Promise<void> {
@@ -47,13 +41,38 @@ export class ChangePasswordController {
   }
 
   private async open(): Promise<void> {
-    const { authenticator, navigation, sessionService, userService } = this.services
+    const { authenticator, navigation, sessionService } = this.services
     try {
       await authenticator.authenticateUser()
     } catch {
       return navigation.go('login')
     }
-    const [, policies] = await Promise.allSettled([sessionService.loadCredentials(), userService.getPasswordPolicies()])
-    if (policies.status === 'fulfilled') this.policies = passwordPoliciesOf(policies.value.data)
+    await Promise.all([sessionService.loadCredentials(), this.loadPolicies()])
+  }
+
+  private async loadPolicies(): Promise<void> {
+    try {
+      this.policies = passwordPoliciesOf((await this.services.userService.getPasswordPolicies()).data)
+    } catch (failure) {
+      this.tell(failure)
+    }
+  }
+
+  private async send(oldPassword: string, newPassword: string): Promise<void> {
+    const { messagingService, session, sessionService, spinner } = this.services
+    messagingService.clearAll()
+    try {
+      await spinner.forPromise(sessionService.changePassword(session.currentUser?.uuid ?? '', oldPassword, newPassword))
+      messagingService.showMessage('info', 'CHANGE_PASSWORD_SUCCESSFUL_MESSAGE')
+      Object.assign(this.loginInfo, EMPTY)
+    } catch (failure) {
+      this.tell(failure)
+    }
+  }
+
+  /** The page tells what the server itself answers, but not that it gives no answer, or a gateway one in its place. */
+  private tell(failure: unknown): void {
+    if (!(failure instanceof HttpFailure)) throw failure
+    if (failure.status === NO_ANSWER || failure.status > 500) this.services.messagingService.showMessage('error', 'SERVER_NOT_REACHED_KEY')
   }
 }

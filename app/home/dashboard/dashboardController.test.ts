@@ -1,9 +1,13 @@
+import 'fake-indexeddb/auto'
 import { asValue } from 'awilix'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { runtimeServices } from '../../common/appFramework/runtimeServices'
+import { QueueDatabase } from '../../common/offline/queue/queueDatabase'
+import { queueServices } from '../../common/offline/queue/queueServices'
+import { synchronise } from '../../common/offline/sync/syncOutcome'
 import { createPage } from '../../common/page/createPage'
 import { pageServices } from '../../common/page/services'
-import type { SyncOutcome } from '../../common/records/sync'
+import type { SyncResult } from '../../common/records/sync'
 import { uiHelperServices } from '../../common/uiHelper/uiHelperServices'
 import type { HomeServices } from '../homeServices'
 import { DashboardController } from './dashboardController'
@@ -11,22 +15,32 @@ import { DashboardController } from './dashboardController'
 const FAILED = 'Sync Failed, Press sync button to try again'
 const PENDING = 'Sync Pending, Press Sync button to Sync'
 const SYNCED = 'Data Synced Successfully'
-const ended = (result: SyncOutcome['result']): SyncOutcome => ({ startedAt: '2026-12-26T09:00:00Z', endedAt: '2026-12-26T09:01:00Z', result })
+
+/** Something that happened on the device before the launcher opened. */
+type Past = (services: HomeServices) => unknown
+
+const event = (encounterUuid: string) => ({ type: 'encounter', encounterUuid, dbName: 'OPD_db' }) as const
+const run =
+  (result: SyncResult): Past =>
+  services =>
+    synchronise(services, async () => result)
+const unfinishedRun: Past = ({ offlineService }) => offlineService.setItem('syncOutcome', { startedAt: '2026-12-26T09:00:00Z' })
+const save: Past = ({ eventQueue }) => eventQueue.addToEventQueue(event('saved'))
+const refusal: Past = ({ eventQueue }) => eventQueue.addToErrorQueue(event('refused'))
+const unfinishedPost: Past = ({ eventQueue }) => eventQueue.consumeFromEventQueue()
+const loginElsewhere: Past = ({ offlineService }) => offlineService.setItem('currentDbName', 'Ward 7_db')
 
 interface Device {
-  errors?: number
-  events?: number
-  outcome?: SyncOutcome | null
+  past?: readonly Past[]
   logs?: readonly object[]
   extensions?: readonly object[]
 }
 
-async function launcher({ errors = 0, events = 0, outcome = null, logs = [], extensions = [] }: Device = {}) {
+async function launcher({ past = [], logs = [], extensions = [] }: Device = {}) {
   const schedulerService = { sync: vi.fn(), stopSync: vi.fn() }
   const navigation = { reloadPage: vi.fn(), openPage: vi.fn() }
-  const { services } = createPage<HomeServices>(pageServices, runtimeServices, uiHelperServices, {
+  const { services } = createPage<HomeServices>(pageServices, runtimeServices, uiHelperServices, queueServices, {
     appService: asValue({ getAppDescriptor: () => ({ getExtensions: () => extensions }) }),
-    eventQueue: asValue({ getErrorCount: async () => errors, getCount: async () => events }),
     locationService: asValue({
       getAllByTag: async () => ({
         data: {
@@ -40,42 +54,48 @@ async function launcher({ errors = 0, events = 0, outcome = null, logs = [], ext
     navigation: asValue(navigation),
     offlineDbService: asValue({ getAllLogs: async () => logs }),
     schedulerService: asValue(schedulerService),
-    spinner: asValue({ forPromise: (promise: unknown) => promise }),
   })
   services.offlineService.setAppPlatform('chrome-app')
-  services.offlineService.setItem('syncOutcome', outcome)
+  services.offlineService.setItem('currentDbName', 'OPD_db')
+  for (const happen of past) await happen(services)
   const controller = new DashboardController(services)
   controller.start()
-  await vi.waitFor(() => expect([controller.syncStatusMessage, controller.locations.length]).not.toEqual(['', 0]))
+  await vi.waitFor(() => expect(controller.syncStatusMessage && controller.locations).toHaveLength(2))
   return { controller, services, schedulerService, navigation }
 }
 
-beforeEach(() => localStorage.clear())
+beforeEach(async () => {
+  localStorage.clear()
+  await new QueueDatabase().items.clear()
+})
 
 describe('the status of synchronisation', () => {
   it.each([
-    ['nothing waits and none has run yet', {}, SYNCED, 'success'],
-    ['the last run has succeeded', { outcome: ended('succeeded') }, SYNCED, 'success'],
-    ['the last run has failed, with nothing left to send', { outcome: ended('failed') }, FAILED, 'fail'],
-    ['the last run had no connection', { outcome: ended('offline') }, PENDING, 'pending'],
-    ['the page of the last run was closed', { outcome: { startedAt: '2026-12-26T09:00:00Z' } }, PENDING, 'pending'],
-    ['something waits', { events: 1, outcome: ended('succeeded') }, PENDING, 'pending'],
-    ['something was refused', { errors: 1, events: 1, outcome: ended('succeeded') }, FAILED, 'fail'],
-  ])('when %s', async (_, device: Device, text, style) => {
-    const { controller } = await launcher(device)
-    expect([controller.syncStatusMessage, controller.statusStyleCode]).toEqual([text, style])
+    ['the last run has succeeded', [run('failed'), run('succeeded')], SYNCED, 'success'],
+    ['none has run yet', [], PENDING, 'pending'],
+    ['the last run has failed, with nothing left to send', [run('failed')], FAILED, 'fail'],
+    ['the last run has failed, and left its error to be sent', [run('failed'), save], FAILED, 'fail'],
+    ['the last run had no connection', [run('offline')], FAILED, 'fail'],
+    ['work goes on without a connection', [run('offline'), save], PENDING, 'pending'],
+    ['the page of the last run was closed', [run('succeeded'), unfinishedRun], PENDING, 'pending'],
+    ['the last run was that of another location', [run('succeeded'), loginElsewhere], PENDING, 'pending'],
+    ['something waits', [run('succeeded'), save], PENDING, 'pending'],
+    ['something is still reserved by a page that is gone', [run('succeeded'), save, unfinishedPost], PENDING, 'pending'],
+    ['something was refused', [run('succeeded'), save, refusal], FAILED, 'fail'],
+  ])('when %s', async (_, past, text, style) => {
+    const { controller } = await launcher({ past })
+    expect([controller.syncStatusMessage, controller.getStatusStyleCode()]).toEqual([text, style])
   })
 
   it('follows a run from the press to its end, and reads its time', async () => {
     const { controller, services, schedulerService } = await launcher()
     expect(controller.lastSyncTime).toBeNull()
     controller.sync()
-    await vi.waitFor(() => expect(controller.statusStyleCode).toBe('inProgress'))
+    await vi.waitFor(() => expect(controller.getStatusStyleCode()).toBe('inProgress'))
     expect([controller.isBusy, schedulerService.sync.mock.calls]).toEqual([true, [[{ delay: 1000, repeat: 1 }]]])
     services.pageEvents.emit('schedulerStage', 'STAGE 1')
-    services.offlineService.setItem('syncOutcome', ended('failed'))
     services.offlineService.setItem('lastSyncTime', new Date(2026, 11, 22, 17, 40, 12).toISOString())
-    services.pageEvents.emit('schedulerStage', null)
+    await run('failed')(services)
     await vi.waitFor(() => expect(controller.syncStatusMessage).toBe(FAILED))
     expect([controller.isBusy, controller.lastSyncTime]).toEqual([false, 'Tuesday, December 22nd 2026, 17:40:12'])
   })
@@ -115,8 +135,8 @@ it('changes the location in the cookie alone', async () => {
 it('removes the app only when the person agrees', async () => {
   const { controller, services, navigation } = await launcher()
   const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true)
-  controller.clearStorage('Sure?')
-  expect([confirm.mock.calls, navigation.openPage.mock.calls]).toEqual([[['Sure?']], []])
-  controller.clearStorage('Sure?')
-  expect([navigation.openPage.mock.calls, services.pageStorage.getItem('uninstallConfirmed')]).toEqual([[['index.html#/uninstalled']], 'true'])
+  controller.clearStorage()
+  expect([confirm.mock.calls, navigation.openPage.mock.calls]).toEqual([[['DELETE_CONFIRMATION']], []])
+  controller.clearStorage()
+  expect([navigation.openPage.mock.calls, services.pageStorage.getItem('uninstallConfirmed')]).toEqual([[['#/uninstalled', { replace: true }]], 'true'])
 })

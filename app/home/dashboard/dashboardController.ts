@@ -1,7 +1,8 @@
 import type { Extension } from '../../common/appFramework/extension'
 import { logOut } from '../../common/auth/logOut'
 import { storeOf } from '../../common/offline/store/storeOf'
-import { list, model } from '../../common/page/model'
+import { readSyncOutcome } from '../../common/offline/sync/syncOutcome'
+import { model } from '../../common/page/model'
 import type { LoginLocation } from '../../common/records/metadata'
 import type { SchedulerStage } from '../../common/records/sync'
 import { DateUtil } from '../../common/util/dateUtil'
@@ -12,8 +13,9 @@ import { UNINSTALL_CONFIRMED } from '../uninstalled/uninstalledController'
 import { IN_PROGRESS, syncStatus } from './syncStatus'
 
 /** The extension point whose links are the launcher's buttons. */
-export const DASHBOARD = 'org.zanvik.home.dashboard'
+const DASHBOARD = 'org.zanvik.home.dashboard'
 
+/** The words by which a status text is drawn. */
 const STYLES = { success: 'success', pending: 'pending', failed: 'fail' } as const
 const TIME = 'dddd, MMMM Do YYYY, HH:mm:ss'
 const A_WEEK = { path: '/', expires: 7 }
@@ -21,24 +23,36 @@ const A_WEEK = { path: '/', expires: 7 }
 /** The launcher: the way into the other parts of the app, and how synchronisation stands. */
 export class DashboardController {
   readonly appExtensions: readonly Extension[]
-  readonly locations = list<LoginLocation>()
+  locations: readonly LoginLocation[] = []
   /** Unset until the first stage of a synchronisation is heard of. */
   isSyncing: boolean | undefined = undefined
   /** The button was pressed, and its run has not begun yet. */
   isStarting = false
   syncStatusMessage = ''
+  /** The last run could not reach the server. */
+  wasOffline = false
   lastSyncTime: string | null = null
   errorsInSync = false
 
   constructor(private readonly services: HomeServices) {
     this.appExtensions = services.appService.getAppDescriptor()?.getExtensions(DASHBOARD, 'link') ?? []
-    model(this, { services: false, appExtensions: false, locations: false, showStatus: false })
+    model(this, { services: false, appExtensions: false, showStatus: false })
   }
 
   start() {
     void this.loadLocations()
-    void this.refresh()
+    this.refresh()
     return this.services.pageEvents.on('schedulerStage', (stage, restart) => this.hearStage(stage, restart))
+  }
+
+  get currentUser() {
+    return this.services.session.currentUser
+  }
+
+  /** Under this name everything is recorded. */
+  get personName(): string | undefined {
+    const name = this.services.session.currentProvider?.name
+    return typeof name === 'string' ? name : this.currentUser?.username
   }
 
   get isBusy(): boolean {
@@ -55,14 +69,15 @@ export class DashboardController {
     return this.services.offlineService.isChromeApp()
   }
 
-  get statusStyleCode(): 'success' | 'pending' | 'fail' | 'inProgress' | undefined {
+  getStatusStyleCode(): 'success' | 'pending' | 'fail' | 'inProgress' | undefined {
     const text = this.syncStatusMessage.toLowerCase()
     const found = Object.entries(STYLES).find(([word]) => text.includes(word))
     return found?.[1] ?? (text ? 'inProgress' : undefined)
   }
 
-  /** One run, beside the periodic ones. */
+  /** One run, beside the periodic ones. What the last one complained of no longer holds. */
   sync(): void {
+    this.services.messagingService.clearAll()
     this.isStarting = true
     void this.showStatus()
     this.services.schedulerService.sync(this.services.constants.syncButtonConfiguration)
@@ -86,11 +101,11 @@ export class DashboardController {
   }
 
   /** A page of its own removes the data: there nothing runs that would write new ones. */
-  clearStorage(question: string): void {
-    const { navigation, pageStorage } = this.services
-    if (!window.confirm(question)) return
+  clearStorage(): void {
+    const { $zanvikTranslate, navigation, pageStorage } = this.services
+    if (!window.confirm($zanvikTranslate.translate('DELETE_CONFIRMATION'))) return
     pageStorage.setItem(UNINSTALL_CONFIRMED, 'true')
-    navigation.openPage('index.html#/uninstalled')
+    navigation.openPage('#/uninstalled', { replace: true })
   }
 
   logOut(): Promise<void> {
@@ -100,23 +115,31 @@ export class DashboardController {
   private hearStage(stage: SchedulerStage, restart?: boolean): void {
     const { schedulerService } = this.services
     this.isStarting = false
-    this.isSyncing = stage !== null
+    // A run that asks for a new job may still be storing what has arrived: it tells of its end once more.
+    this.isSyncing = stage !== null || restart === true
     if (restart) {
       schedulerService.stopSync()
       schedulerService.sync()
     }
-    void this.refresh()
+    this.refresh()
   }
 
-  /** What cannot be read leaves what is shown as it is. */
-  private async refresh(): Promise<void> {
-    await Promise.allSettled([this.showStatus(), this.showErrors()])
+  private refresh(): void {
+    void this.showStatus()
+    void this.showErrors()
+  }
+
+  private async readStatus() {
+    if (this.isBusy) return { text: IN_PROGRESS, wasOffline: false }
+    const result = readSyncOutcome(this.services.offlineService)?.result
+    return { text: await syncStatus(this.services, result), wasOffline: result === 'offline' }
   }
 
   private readonly showStatus = latestOnly(
-    async () => (this.isBusy ? IN_PROGRESS : syncStatus(this.services)),
-    text => {
+    () => this.readStatus(),
+    ({ text, wasOffline }) => {
       this.syncStatusMessage = text
+      this.wasOffline = wasOffline
       this.lastSyncTime = DateUtil.getDateTimeInSpecifiedFormat(this.services.offlineService.getItem<string>('lastSyncTime'), TIME)
     },
   )
@@ -127,7 +150,7 @@ export class DashboardController {
 
   private async loadLocations(): Promise<void> {
     const { locationService, spinner } = this.services
-    const [answer] = await Promise.allSettled([spinner.forPromise(locationService.getAllByTag('Login Location'))])
-    if (answer.status === 'fulfilled') this.locations.push(...byDisplay(answer.value.data.results))
+    const { data } = await spinner.forPromise(locationService.getAllByTag('Login Location'))
+    this.locations = byDisplay(data.results)
   }
 }

@@ -1,22 +1,18 @@
 import type { PushQueue } from '../../common/offline/queue/pushEvent'
-import { readSyncOutcome } from '../../common/offline/sync/syncOutcome'
+import type { SyncResult } from '../../common/records/sync'
 import type { Constants } from '../../common/util/constants'
 
 interface Services {
   readonly constants: Pick<Constants, 'syncStatusMessages'>
-  readonly eventQueue: Pick<PushQueue, 'getCount' | 'getErrorCount'>
-  readonly offlineService: { getItem<T>(key: string): T | null }
+  readonly eventQueue: Pick<PushQueue, 'getErrorCount' | 'isEmpty'>
 }
 
 export const IN_PROGRESS = 'Sync in Progress...'
 
-/** What to say of synchronisation while none runs: something refused, something unsent, and then how the last run went. */
-export async function syncStatus({ constants, eventQueue, offlineService }: Services): Promise<string> {
+/** What to say of synchronisation while none runs. The last run has no result when there was none, or its page was closed on the way. */
+export async function syncStatus({ constants, eventQueue }: Services, lastResult: SyncResult | undefined): Promise<string> {
   const { syncFailed, syncPending, syncSuccess } = constants.syncStatusMessages
-  if ((await eventQueue.getErrorCount()) > 0) return syncFailed
-  if ((await eventQueue.getCount()) > 0) return syncPending
-  const last = readSyncOutcome(offlineService)
-  if (!last || last.result === 'succeeded') return syncSuccess
-  // Without a connection, or with its page closed on the way, it is still to be done.
-  return last.result === 'failed' ? syncFailed : syncPending
+  if (lastResult === 'failed' || (await eventQueue.getErrorCount()) > 0) return syncFailed
+  if (!lastResult || !(await eventQueue.isEmpty())) return syncPending
+  return lastResult === 'succeeded' ? syncSuccess : syncFailed
 }

@@ -10,6 +10,7 @@ import { Card } from '../../common/ui/page'
 import { Toggle } from '../../common/uiHelper/Toggle'
 import { DateUtil } from '../../common/util/dateUtil'
 import { HomeBar } from '../HomeBar'
+import './errorLog.css'
 import { ErrorLogController } from './errorLogController'
 
 function StackTrace({ row }: { row: ErrorLogRow }) {
@@ -26,9 +27,9 @@ function StackTrace({ row }: { row: ErrorLogRow }) {
 }
 
 const columns: readonly Column<ErrorLogRow>[] = [
-  { key: 'url', head: 'Request Url', cell: row => <span className="address">{row.failedRequestUrl}</span> },
+  { key: 'url', head: 'Request Url', cell: row => row.failedRequestUrl },
   { key: 'status', head: 'Response Status', cell: row => row.responseStatus },
-  { key: 'time', head: 'Error Time', cell: row => <span className="num">{DateUtil.formatDateWithTime(row.logDateTime)}</span> },
+  { key: 'time', head: 'Error Time', cell: row => DateUtil.formatDateWithTime(row.logDateTime) },
   { key: 'trace', head: 'StackTrace', cell: row => <StackTrace row={row} /> },
 ]
 
@@ -49,7 +50,7 @@ export const ErrorLog = screen(
           )}
           {errorLogs?.length === 0 && <Notice kind="good">No errors present</Notice>}
           {errorLogs && errorLogs.length > 0 && (
-            <Card flush>
+            <Card flush className="error-log">
               <Table columns={columns} rows={errorLogs} rowKey={row => row.uuid} />
             </Card>
           )}

@@ -4,25 +4,30 @@ import { useTranslate } from '../../common/page/translation'
 import type { LoginLocation } from '../../common/records/metadata'
 import { Button } from '../../common/ui/Button'
 import { Field } from '../../common/ui/Field'
+import { BusyPage } from '../../common/ui/Icon'
 import { Input, Select } from '../../common/ui/inputs'
 import { Notice } from '../../common/ui/Notice'
 import type { Option } from '../../common/ui/option'
 import { Card } from '../../common/ui/page'
 import { SearchList } from '../../common/ui/SearchList'
 import { ZkForm } from '../../common/uiHelper/ZkForm'
-import { LoginController, RESENT } from './loginController'
+import { LoginController, RESENT, SESSION_ENDED } from './loginController'
 
 interface Parts {
   controller: LoginController
 }
 
+/** Any other message is a refusal. */
+const KINDS: Readonly<Record<string, 'good' | 'wait'>> = { [RESENT]: 'good', [SESSION_ENDED]: 'wait' }
+
 const Message = observer(({ controller }: Parts) => {
   const translate = useTranslate()
-  const key = controller.errorMessageTranslateKey
+  const { errorMessageTranslateKey: key, explanationKey } = controller
   if (!key) return null
   return (
-    <Notice kind={key === RESENT ? 'good' : 'bad'} role="alert">
-      {translate(key)}
+    <Notice kind={KINDS[key] ?? 'bad'} role="alert">
+      <p>{translate(key)}</p>
+      {explanationKey && <p>{translate(explanationKey)}</p>}
     </Notice>
   )
 })
@@ -55,6 +60,7 @@ const Location = observer(({ controller }: Parts) => {
     <Field label={translate('LOGIN_LABEL_LOCATION_KEY')} required error={locationIsMissing && 'Location is required'}>
       <SearchList
         title="Select Location"
+        placeholder={translate('LOGIN_MESSAGE_CHOOSE_LOCATION_KEY')}
         options={locations.map(toOption)}
         value={loginInfo.currentLocation && toOption(loginInfo.currentLocation)}
         onChange={option => controller.selectLocation(option?.value ?? null)}
@@ -114,6 +120,7 @@ const OneTimePassword = observer(({ controller }: Parts) => {
   return (
     <ZkForm className="stack" onSubmit={() => controller.login()}>
       <h1>{translate('LOGIN_LABEL_LOGIN_KEY')}</h1>
+      <p className="soft">{translate('LOGIN_LABEL_OTP_SENT')}</p>
       <Message controller={controller} />
       <Field label={label} required>
         <Input
@@ -142,9 +149,13 @@ const OneTimePassword = observer(({ controller }: Parts) => {
 
 export const LoginScreen = screen(
   LoginController,
-  observer(({ controller }: Parts) => (
-    <main className="alone">
-      <Card>{controller.showOTP ? <OneTimePassword controller={controller} /> : <Credentials controller={controller} />}</Card>
-    </main>
-  )),
+  observer(({ controller }: Parts) => {
+    const translate = useTranslate()
+    if (controller.isLoggedIn) return <BusyPage>{translate('LOGIN_LABEL_LOGGED_IN')}</BusyPage>
+    return (
+      <main className="alone">
+        <Card>{controller.showOTP ? <OneTimePassword controller={controller} /> : <Credentials controller={controller} />}</Card>
+      </main>
+    )
+  }),
 )

@@ -22,14 +22,13 @@ function open({ parameters = {} }: { parameters?: object } = {}) {
   const sessionService = {
     loginUser: vi.fn(async (..._: unknown[]): Promise<object> => ({ authenticated: true })),
     loadCredentials: vi.fn(),
-    resendOTP: vi.fn(),
+    resendOTP: vi.fn(async () => undefined),
   }
   const openPage = vi.fn()
   const { services } = createPage<HomeServices>(pageServices, runtimeServices, uiHelperServices, {
     localeService: asValue({ allowedLocalesList: async () => ({ data: 'en, fr ,es' }) }),
     navigation: asValue({ parameters, openPage }),
     sessionService: asValue(sessionService),
-    spinner: asValue({ forPromise: (promise: unknown) => promise }),
     userService: asValue({ savePreferences: async () => undefined }),
   })
   const login = new LoginController(services, { initialData: { locations } })
@@ -63,7 +62,16 @@ describe('login', () => {
       currentLocation: locations[0],
     })
     expect(left.map(name => $zanvikCookieStore.get(name))).toEqual([undefined, undefined])
-    expect(openPage).toHaveBeenCalledExactlyOnceWith(SCHEDULER)
+    expect(openPage).toHaveBeenCalledExactlyOnceWith(SCHEDULER, { replace: true })
+  })
+
+  it('lets a second press go while the first is under way, and reads the languages', async () => {
+    const { login, type, sessionService } = open()
+    login.start()
+    type({ username: 'nurse', password: 'Nurse123', currentLocation: locations[0] })
+    await Promise.all([login.login(), login.login()])
+    expect(sessionService.loginUser).toHaveBeenCalledOnce()
+    expect(login.locales).toEqual(['en', 'fr', 'es'])
   })
 
   it('sends name, password and location again with the one-time password', async () => {
@@ -113,7 +121,7 @@ describe('login', () => {
     const { login, type, openPage } = open({ parameters: { from } })
     type({ currentLocation: locations[0] })
     await login.login()
-    expect(openPage).toHaveBeenCalledWith(next)
+    expect(openPage).toHaveBeenCalledWith(next, { replace: true })
   })
 })
 
@@ -122,7 +130,16 @@ it('knows the pages of the app, wherever it is installed', () => {
     ['https://clinic.test/app/home/index.html', 'file:///android_asset/www/home/index.html#/login'].map(here => isOwnPage(address, here))
   expect(own('../clinical/index.html#/patient')).toEqual([true, true])
   expect(own('https://clinic.test/app/clinical/')).toEqual([true, false])
-  for (const address of ['../../other/', '//elsewhere.test/app/', 'javascript:alert(1)', 'https://clinic.test.evil/app/', 'data:text/html,x', 'http://']) {
+  for (const address of [
+    '',
+    '../document_images/1.html',
+    '../../other/',
+    '//elsewhere.test/app/',
+    'javascript:alert(1)',
+    'https://clinic.test.evil/app/',
+    'data:text/html,x',
+    'http://',
+  ]) {
     expect([address, own(address)]).toEqual([address, [false, false]])
   }
 })

@@ -1,30 +1,44 @@
 import { observable } from 'mobx'
+import { LOGIN_REQUIRED } from '../../common/auth/loginRequests'
 import { SessionFailure } from '../../common/auth/sessionFailure'
-import { failureStatus } from '../../common/page/http'
+import { HttpFailure, NO_ANSWER } from '../../common/page/http'
 import { model } from '../../common/page/model'
 import type { LoginLocation } from '../../common/records/metadata'
 import type { LoginInformation } from '../../common/records/user'
 import type { HomeServices } from '../homeServices'
 import { byDisplay } from '../locations'
+import { CLINICAL_PAGE, SCHEDULER } from '../pages'
 import type { LoginData } from './loginInitialization'
 import { isOwnPage } from './ownPage'
 
+export const RESENT = 'LOGIN_LABEL_RESEND_SUCCESS'
+export const SESSION_ENDED = 'LOGIN_LABEL_SESSION_ENDED'
 const WRONG_LOGIN = 'LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY'
 const WRONG_OTP = 'LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY'
-export const RESENT = 'LOGIN_LABEL_RESEND_SUCCESS'
 /** After these the login begins anew. */
 const STARTS_ANEW = ['LOGIN_LABEL_MAX_FAILED_ATTEMPTS', 'LOGIN_LABEL_OTP_EXPIRED']
 
 const PATH = { path: '/' }
 
+interface LoginInfo {
+  username: string
+  password: string
+  currentLocation: LoginLocation | null
+  otp: string
+}
+
 /** Logs a person in, with the server or without it. */
 export class LoginController {
-  readonly loginInfo = observable({ username: '', password: '', currentLocation: null as LoginLocation | null, otp: '' }, undefined, { deep: false })
+  readonly loginInfo = observable<LoginInfo>({ username: '', password: '', currentLocation: null, otp: '' }, undefined, { deep: false })
   locales: readonly string[] = []
   /** The server wants a one-time password beside the name and the password. */
   showOTP = false
   errorMessageTranslateKey: string | null = null
   locationIsMissing = false
+  /** The login has succeeded, and the next page is loading. */
+  isLoggedIn = false
+  /** A request of the last attempt got no answer. */
+  private isServerLost = false
 
   constructor(
     private readonly services: HomeServices,
@@ -37,8 +51,12 @@ export class LoginController {
     model(this, { services: false, inputs: false })
   }
 
-  start(): void {
+  start() {
+    this.tellEndedSession()
     void this.loadLocales()
+    return this.services.http.onFailure(({ status }) => {
+      if (status === NO_ANSWER) this.isServerLost = true
+    })
   }
 
   get locations(): readonly LoginLocation[] {
@@ -47,6 +65,12 @@ export class LoginController {
 
   get selectedLocale(): string {
     return this.services.$zanvikTranslate.use()
+  }
+
+  /** A password that the server never saw may be right after all. */
+  get explanationKey(): string | null {
+    if (this.errorMessageTranslateKey !== WRONG_LOGIN || !this.isServerLost) return null
+    return this.services.offlineService.isOfflineApp() ? 'LOGIN_LABEL_WITHOUT_SERVER' : 'SERVER_NOT_REACHED_KEY'
   }
 
   /** The page changes its language at once, and the pages to come keep it. */
@@ -59,70 +83,82 @@ export class LoginController {
     this.locationIsMissing = false
   }
 
+  /** One at a time: a login begins by ending the server's session, which would be that of the one under way. */
   async login(): Promise<void> {
-    this.locationIsMissing = !this.loginInfo.currentLocation
-    if (this.locationIsMissing) return
-    this.errorMessageTranslateKey = null
-    await this.services.spinner.forPromise(this.signIn()).catch(failure => this.refuse(failure))
+    const { singleSubmit, spinner } = this.services
+    const location = this.loginInfo.currentLocation
+    this.locationIsMissing = !location
+    if (location) await singleSubmit.run(() => spinner.forPromise(this.signIn(location)).catch(failure => this.refuse(failure)))
   }
 
   async resendOTP(): Promise<void> {
-    const { sessionService, spinner } = this.services
+    const { messagingService, sessionService, spinner } = this.services
     const { username, password } = this.loginInfo
     try {
       await spinner.forPromise(sessionService.resendOTP(username, password))
       this.errorMessageTranslateKey = RESENT
     } catch (failure) {
-      if (failureStatus(failure) === 429) this.startAnew('LOGIN_LABEL_MAX_RESEND_ATTEMPTS')
+      if (!(failure instanceof HttpFailure)) throw failure
+      if (failure.status === 429) this.startAnew('LOGIN_LABEL_MAX_RESEND_ATTEMPTS')
+      if (failure.status === NO_ANSWER) messagingService.showMessage('error', 'SERVER_NOT_REACHED_KEY')
     }
+  }
+
+  /** Who was sent here in the middle of the work still has the user's cookie; who was never logged in needs no word. */
+  private tellEndedSession(): void {
+    const { $zanvikCookieStore, constants, pageStorage } = this.services
+    if (pageStorage.getItem(LOGIN_REQUIRED) && $zanvikCookieStore.get(constants.currentUser)) this.errorMessageTranslateKey = SESSION_ENDED
+    pageStorage.removeItem(LOGIN_REQUIRED)
   }
 
   private async loadLocales(): Promise<void> {
     const answer = await this.services.localeService.allowedLocalesList()
-    this.locales = answer?.data.replace(/\s/g, '').split(',') ?? []
+    this.locales = answer?.data.replace(/\s/g, '').split(',').filter(Boolean) ?? []
   }
 
-  private async signIn(): Promise<void> {
-    const { $zanvikCookieStore, constants, pageEvents, sessionService } = this.services
-    const { username, password, currentLocation, otp } = this.loginInfo
-    const answer = await sessionService.loginUser(username, password, currentLocation ?? undefined, this.showOTP ? otp : undefined)
+  private async signIn(location: LoginLocation): Promise<void> {
+    const { $zanvikCookieStore, constants, messagingService, pageEvents, session, sessionService, userService } = this.services
+    const { username, password, otp } = this.loginInfo
+    this.errorMessageTranslateKey = null
+    this.isServerLost = false
+    messagingService.clearAll()
+    const answer = await sessionService.loginUser(username, password, location, this.showOTP ? otp : undefined)
     $zanvikCookieStore.remove(constants.JSESSIONID, PATH)
     if ('firstFactAuthorization' in answer) {
       this.showOTP = true
       return
     }
     await sessionService.loadCredentials()
-    this.remember()
+    this.remember(username, password, location)
+    $zanvikCookieStore.remove(constants.retrospectiveEntryEncounterDateCookieName, PATH)
+    $zanvikCookieStore.remove(constants.grantProviderAccessDataCookieName, PATH)
     pageEvents.emit('event:auth-loggedin')
-    await this.savePreferences()
+    session.currentUser?.addDefaultLocale(this.selectedLocale)
+    await userService.savePreferences()
     this.goOn()
   }
 
-  /** Keeps what the next login without a server is checked against, and nothing that the last user has left. */
-  private remember(): void {
-    const { $zanvikCookieStore, constants, offlineService } = this.services
-    const { username, password, currentLocation } = this.loginInfo
+  /** Keeps what the next login without a server is checked against. The online client has no such login. */
+  private remember(username: string, password: string, currentLocation: LoginLocation): void {
+    const { constants, offlineService } = this.services
+    if (!offlineService.isOfflineApp()) return
     const digest = offlineService.encrypt(password, constants.encryptionType.SHA3)
-    if (currentLocation) offlineService.setItem(constants.LoginInformation, { username, password: digest, currentLocation } satisfies LoginInformation)
-    $zanvikCookieStore.remove(constants.retrospectiveEntryEncounterDateCookieName, PATH)
-    $zanvikCookieStore.remove(constants.grantProviderAccessDataCookieName, PATH)
+    offlineService.setItem(constants.LoginInformation, { username, password: digest, currentLocation } satisfies LoginInformation)
   }
 
-  private async savePreferences(): Promise<void> {
-    this.services.session.currentUser?.addDefaultLocale(this.selectedLocale)
-    await this.services.userService.savePreferences()
-  }
-
+  /** In place of this page: the back key must not bring back a form with the password in it. */
   private goOn(): void {
-    const { navigation } = this.services
+    const { navigation, offlineService } = this.services
     const { from } = navigation.parameters
-    navigation.openPage(typeof from === 'string' && isOwnPage(from, window.location.href) ? from : '../offline/index.html#/scheduler')
+    const usual = offlineService.isOfflineApp() ? SCHEDULER : CLINICAL_PAGE
+    this.isLoggedIn = true
+    navigation.openPage(typeof from === 'string' && isOwnPage(from, window.location.href) ? from : usual, { replace: true })
   }
 
   private refuse(failure: unknown): void {
     if (!(failure instanceof SessionFailure)) throw failure
     if (STARTS_ANEW.includes(failure.reason)) this.startAnew(failure.reason)
-    this.errorMessageTranslateKey = failure.reason
+    else this.errorMessageTranslateKey = failure.reason
     if (failure.reason === WRONG_OTP) this.loginInfo.otp = ''
   }
 

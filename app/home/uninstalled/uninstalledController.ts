@@ -1,5 +1,6 @@
 import { PUSH_QUEUE_DATABASE } from '../../common/offline/queue/queueDatabase'
 import { model } from '../../common/page/model'
+import { diagnosticLog } from '../../common/util/diagnosticLog'
 import { PWAUtils } from '../../common/util/pwaUtils'
 import type { HomeServices } from '../homeServices'
 
@@ -22,7 +23,7 @@ export class UninstalledController {
   start(): void {
     const { navigation, pageStorage, router } = this.services
     if (!pageStorage.getItem(UNINSTALL_CONFIRMED)) {
-      void navigation.go('dashboard')
+      void navigation.go('dashboard', {}, { replace: true })
       return
     }
     router.transitionService.onBefore({ from: 'uninstalled' }, () => false)
@@ -36,7 +37,8 @@ export class UninstalledController {
       this.step = 'removed'
     } catch (failure) {
       this.step = 'failed'
-      reportError(failure)
+      // Not into the error log, which would bring its database back.
+      diagnosticLog('The app could not be removed', failure)
     }
   }
 }

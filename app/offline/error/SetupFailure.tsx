@@ -1,13 +1,13 @@
 import { observer } from 'mobx-react-lite'
-import type { MessagingService } from '../../common/page/messages'
 import { useServices } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
-import { Dialog } from '../../common/ui/Dialog'
+import { Outcome } from '../../common/ui/Outcome'
+import type { SetupServices } from '../setupServices'
 
-/** Ends a setup that did not succeed. The page's messages lie behind it, so it repeats them. */
+/** Ends a setup that did not succeed. It covers the page's messages, so it repeats them. */
 export const SetupFailure = observer(({ onOk }: { onOk: () => unknown }) => {
-  const { messagingService } = useServices<{ messagingService: MessagingService }>()
+  const { constants, messagingService } = useServices<Pick<SetupServices, 'constants' | 'messagingService'>>()
   const translate = useTranslate()
   const ok = (
     <Button kind="main" onClick={onOk}>
@@ -15,13 +15,15 @@ export const SetupFailure = observer(({ onOk }: { onOk: () => unknown }) => {
     </Button>
   )
   return (
-    <Dialog actions={ok}>
-      <p>Initial sync failed. Please contact system administrator.</p>
+    <Outcome kind="bad" text="Initial sync failed. Please contact system administrator." action={ok}>
       {messagingService.messages.error.map(({ value }) => (
         <p key={value} className="soft">
           {translate(value)}
         </p>
       ))}
-    </Dialog>
+      {/* A mistyped host shows here for the first time. */}
+      {constants.hostURL && <p className="soft small">{translate('SETUP_SERVER_KEY', { address: constants.hostURL })}</p>}
+      <p>{translate('SETUP_TRY_AGAIN_KEY')}</p>
+    </Outcome>
   )
 })

@@ -1,13 +1,14 @@
 import { observer } from 'mobx-react-lite'
 import { screen } from '../../common/page/screen'
+import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
-import { Dialog } from '../../common/ui/Dialog'
-import { BusyPage } from '../../common/ui/Icon'
+import { Outcome } from '../../common/ui/Outcome'
 import { Card } from '../../common/ui/page'
 import { SetupFailure } from '../error/SetupFailure'
+import { Waiting } from '../Waiting'
 import { InitSyncController } from './initSyncController'
 
-const Progress = ({ savedEvents, totalEvents }: { savedEvents: number; totalEvents: number }) => (
+const Progress = observer(({ savedEvents, totalEvents }: { savedEvents: number; totalEvents: number }) => (
   <main className="alone">
     <Card>
       <h1>Syncing...</h1>
@@ -15,21 +16,19 @@ const Progress = ({ savedEvents, totalEvents }: { savedEvents: number; totalEven
       <p className="num">
         {savedEvents} out of {totalEvents} events synced...
       </p>
+      <p className="soft">{useTranslate()('FIRST_SYNC_NOTE_KEY')}</p>
     </Card>
   </main>
-)
+))
 
-const Success = ({ onOk }: { onOk: () => void }) => (
-  <Dialog
-    actions={
-      <Button kind="main" onClick={onOk}>
-        OK
-      </Button>
-    }
-  >
-    <p>Data Sync Complete. Device is ready for use.</p>
-  </Dialog>
-)
+function Success({ onOk }: { onOk: () => void }) {
+  const ok = (
+    <Button kind="main" onClick={onOk}>
+      OK
+    </Button>
+  )
+  return <Outcome kind="good" text="Data Sync Complete. Device is ready for use." action={ok} />
+}
 
 export const InitSync = screen(
   InitSyncController,
@@ -37,6 +36,6 @@ export const InitSync = screen(
     const { outcome, progress } = controller
     if (outcome === 'complete') return <Success onOk={() => controller.dashboard()} />
     if (outcome === 'notComplete') return <SetupFailure onOk={() => controller.logout()} />
-    return progress ? <Progress {...progress} /> : <BusyPage>Offline content is being synced</BusyPage>
+    return progress ? <Progress {...progress} /> : <Waiting />
   }),
 )

@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest'
 import { HttpFailure, NO_ANSWER } from '../../common/page/http'
-import { LAUNCHER, LOGIN } from '../pages'
-import { setupPage } from '../testSetup'
+import { LAUNCHER, LOGIN, setupPage } from '../testSetup'
 import { InitSyncController } from './initSyncController'
 
 const LoginInformation = { username: 'nurse', currentLocation: { uuid: 'here', display: 'Village Clinic' } }

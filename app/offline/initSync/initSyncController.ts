@@ -1,8 +1,8 @@
 import { model } from '../../common/page/model'
 import type { Results } from '../../common/records/common'
 import type { LoginInformation, UserRecord } from '../../common/records/user'
-import { carryOut, failureText } from '../failure'
-import { LAUNCHER, LOGIN } from '../pages'
+import { carryOut, hasEndedSession, tellFailure } from '../failure'
+import { openHome } from '../openHome'
 import type { SetupServices } from '../setupServices'
 import { InitialSyncStatus } from './initialSyncStatus'
 
@@ -25,12 +25,12 @@ export class InitSyncController {
   }
 
   dashboard(): void {
-    this.services.navigation.openPage(LAUNCHER)
+    openHome(this.services.navigation, 'dashboard')
   }
 
   async logout(): Promise<void> {
     await this.services.sessionService.destroy()
-    this.services.navigation.openPage(LOGIN)
+    openHome(this.services.navigation, 'login')
   }
 
   private async prepare(): Promise<void> {
@@ -53,10 +53,9 @@ export class InitSyncController {
       this.outcome = 'complete'
     } catch (failure) {
       status.record('notComplete')
+      if (hasEndedSession(failure)) return
+      tellFailure(this.services, failure)
       this.outcome = 'notComplete'
-      const text = failureText(this.services, failure)
-      if (text) this.services.messagingService.showMessage('error', text)
-      else reportError(failure)
     }
   }
 }

@@ -1,3 +1,4 @@
+import { PATIENCE } from '../../common/offline/sync/download'
 import { carryOut } from '../failure'
 import type { SetupServices } from '../setupServices'
 
@@ -21,7 +22,7 @@ export class DeviceController {
     offlineService.setAppPlatform(type)
     if (!isRecord(offlineService.getItem('initialSyncStatus'))) {
       const property = 'allowMultipleLoginLocation'
-      const { data } = await http.get(constants.globalPropertyUrl, { params: { property }, withCredentials: true })
+      const { data } = await http.get(constants.globalPropertyUrl, { params: { property }, patience: PATIENCE, withCredentials: true })
       offlineService.setItem(property, data)
     }
     await navigation.go('initScheduler', {}, { replace: true })

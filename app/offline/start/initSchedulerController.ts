@@ -1,6 +1,6 @@
 import { storeOf } from '../../common/offline/store/storeOf'
 import { carryOut, failureText } from '../failure'
-import { LOGIN } from '../pages'
+import { openHome } from '../openHome'
 import type { SetupServices } from '../setupServices'
 
 /** Gets ready what the login needs. A device that has it all does so without a network. */
@@ -10,9 +10,8 @@ export class InitSchedulerController {
   start(): void {
     void carryOut(this.services, async () => {
       await this.openDatabases()
-      await this.loadConfiguration()
-      await this.loadLoginData()
-      this.services.navigation.openPage(LOGIN)
+      await this.download()
+      openHome(this.services.navigation, 'login')
     })
   }
 
@@ -27,6 +26,17 @@ export class InitSchedulerController {
     }
   }
 
+  private async download(): Promise<void> {
+    try {
+      await this.loadConfiguration()
+      await this.loadLoginData()
+    } catch (failure) {
+      // The login tells it to those who get there without locations.
+      this.services.offlineService.setItem('networkError', failureText(this.services, failure))
+      throw failure
+    }
+  }
+
   private async loadConfiguration(): Promise<void> {
     const { offlineConfigInitialization, offlineService } = this.services
     const severalLocations = offlineService.getItem('allowMultipleLoginLocation')
@@ -35,14 +45,6 @@ export class InitSchedulerController {
   }
 
   private async loadLoginData(): Promise<void> {
-    const { offlineReferenceDataInitialization, offlineService } = this.services
-    if (await storeOf(this.services).getReferenceData('LoginLocations')) return
-    try {
-      await offlineReferenceDataInitialization(false)
-    } catch (failure) {
-      // The login tells it to those who get there without locations.
-      offlineService.setItem('networkError', failureText(this.services, failure))
-      throw failure
-    }
+    if (!(await storeOf(this.services).getReferenceData('LoginLocations'))) await this.services.offlineReferenceDataInitialization(false)
   }
 }

@@ -9,13 +9,14 @@ export class SchedulerController {
   start(): void {
     void carryOut(this.services, async () => {
       await this.services.offlineDbInitialization()
-      const isPrepared = !(await this.hasAll())
-      if (isPrepared) await this.prepare()
-      await this.services.navigation.go('initSync', { isPrepared }, { replace: true })
+      const preventResolve = await this.testConfig()
+      if (!preventResolve) await this.prepare()
+      await this.services.navigation.go('initSync', { isPrepared: !preventResolve }, { replace: true })
     })
   }
 
-  private async hasAll(): Promise<boolean> {
+  /** Whether an earlier login has brought it all. */
+  private async testConfig(): Promise<boolean> {
     const { offlineService } = this.services
     return Boolean(await storeOf(this.services).getConfig('home')) && offlineService.getItem('eventLogCategories') !== null
   }

@@ -1,6 +1,6 @@
 import { model } from '../../common/page/model'
 import type { KeyValueStorage } from '../../common/page/storage'
-import { CHECK_FOR_MULTIPLE_CLIENTS, type WorkerMessage } from '../../common/util/workerMessages'
+import { hasOtherWindows } from '../../common/util/workerMessages'
 
 interface Services {
   /** Nothing where the browser has no service workers. */
@@ -42,7 +42,7 @@ export class WorkerRegistration {
     }
     try {
       const registration = await workers.register('./service-worker.js', { type: 'module' })
-      await this.checkForMultipleClients(registration)
+      await this.checkForMultipleClients(workers, registration)
       this.handOver(registration)
     } catch (failure) {
       await this.fail(failure)
@@ -62,18 +62,9 @@ export class WorkerRegistration {
     await this.registerServiceWorker()
   }
 
-  /** Two windows would work on one store; the second one to open gives way. */
-  private async checkForMultipleClients({ active }: ServiceWorkerRegistration): Promise<void> {
-    if (!active) return
-    const several = new Promise<boolean>(resolve => this.addListener(CHECK_FOR_MULTIPLE_CLIENTS, data => resolve(data === true)))
-    active.postMessage({ type: CHECK_FOR_MULTIPLE_CLIENTS } satisfies WorkerMessage)
-    if (await several) throw MULTIPLE_TABS
-  }
-
-  private addListener(type: WorkerMessage['type'], callback: (data: WorkerMessage['data']) => void): void {
-    this.services.workers?.addEventListener('message', ({ data }: MessageEvent<WorkerMessage>) => {
-      if (data.type === type) callback(data.data)
-    })
+  /** A login in a second window would change user and location under the first: it gives way. */
+  private async checkForMultipleClients(workers: ServiceWorkerContainer, { active }: ServiceWorkerRegistration): Promise<void> {
+    if (await hasOtherWindows(workers, active)) throw MULTIPLE_TABS
   }
 
   private handOver(registration: ServiceWorkerRegistration): void {

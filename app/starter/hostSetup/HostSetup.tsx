@@ -1,14 +1,15 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect } from 'react'
+import { type FormEvent, useEffect } from 'react'
 import { Button } from '../../common/ui/Button'
 import { Field } from '../../common/ui/Field'
 import { Input } from '../../common/ui/inputs'
+import { Notice } from '../../common/ui/Notice'
 import { Card } from '../../common/ui/page'
 import type { HostController } from './hostController'
 
 export const HostSetup = observer(({ controller }: { controller: HostController }) => {
   useEffect(() => controller.start(), [controller])
-  const submit = (event: React.FormEvent) => {
+  const submit = (event: FormEvent) => {
     event.preventDefault()
     controller.submit()
   }
@@ -16,14 +17,20 @@ export const HostSetup = observer(({ controller }: { controller: HostController 
     <main className="alone">
       <Card>
         <h1>Zanvik Setup</h1>
-        <p>Please provide Zanvik instance's IP or hostname to continue with setup</p>
+        <p className="soft">Please provide Zanvik instance's IP or hostname to continue with setup</p>
+        {controller.message && (
+          <Notice kind="bad" role="alert">
+            {controller.message}
+          </Notice>
+        )}
         <form className="stack" onSubmit={submit} noValidate>
-          <Field label="Hostname / IP Address" required error={controller.message}>
+          <Field label="Hostname / IP Address" required>
             <Input
               name="ipValue"
               value={controller.ipValue}
               onChange={text => controller.type(text)}
               placeholder="Please Enter IP:port"
+              inputMode="url"
               autoCapitalize="none"
               autoComplete="off"
               spellCheck={false}

@@ -5,6 +5,7 @@ import type { SyncOutcome, SyncResult } from '../../records/sync'
 import { inTurn } from './inTurn'
 
 const OUTCOME = 'syncOutcome'
+const DATABASE = 'syncOutcomeDbName'
 const FROM_BEST_TO_WORST: readonly SyncResult[] = ['succeeded', 'offline', 'failed']
 
 interface Entries {
@@ -12,8 +13,10 @@ interface Entries {
   setItem(key: string, value: unknown): void
 }
 
-/** How the last synchronisation of this device went, on whichever page it ran; null before the first. */
-export const readSyncOutcome = (offlineService: Pick<Entries, 'getItem'>): SyncOutcome | null => offlineService.getItem<SyncOutcome>(OUTCOME)
+/** How the last synchronisation went, on whichever page it ran; null before the first, and when it was that of another patient database. */
+export function readSyncOutcome(offlineService: Pick<Entries, 'getItem'>): SyncOutcome | null {
+  return offlineService.getItem(DATABASE) === offlineService.getItem('currentDbName') ? offlineService.getItem<SyncOutcome>(OUTCOME) : null
+}
 
 export const resultOf = (failure: unknown): SyncResult => ((failure as { readonly status?: number } | null)?.status === NO_ANSWER ? 'offline' : 'failed')
 
@@ -31,6 +34,7 @@ export const synchronise = (services: Services, run: () => Promise<SyncResult>):
 async function recordOutcome({ clock, offlineService, pageEvents }: Services, run: () => Promise<SyncResult>): Promise<void> {
   const startedAt = clock.now().toISOString()
   offlineService.setItem(OUTCOME, { startedAt } satisfies SyncOutcome)
+  offlineService.setItem(DATABASE, offlineService.getItem('currentDbName'))
   const end = (result: SyncResult) => {
     const outcome: SyncOutcome = { startedAt, endedAt: clock.now().toISOString(), result }
     offlineService.setItem(OUTCOME, outcome)

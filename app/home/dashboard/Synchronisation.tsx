@@ -1,0 +1,54 @@
+import { observer } from 'mobx-react-lite'
+import { useTranslate } from '../../common/page/translation'
+import { Button, LinkButton } from '../../common/ui/Button'
+import { Busy } from '../../common/ui/Icon'
+import { Notice } from '../../common/ui/Notice'
+import { Card } from '../../common/ui/page'
+import type { DashboardController } from './dashboardController'
+
+interface Parts {
+  controller: DashboardController
+}
+
+const KINDS = { success: 'good', pending: 'wait', fail: 'bad', inProgress: undefined } as const
+
+const Status = observer(({ controller }: Parts) => {
+  const translate = useTranslate()
+  const { syncStatusMessage, wasOffline } = controller
+  const style = controller.getStatusStyleCode()
+  // A missing network is a day like any other, and no cause for alarm.
+  const kind = wasOffline ? 'wait' : style && KINDS[style]
+  return (
+    <Notice kind={kind} role="status">
+      <p className="sync-status">{syncStatusMessage}</p>
+      {wasOffline && <p>{translate('SYNC_WITHOUT_SERVER_KEY')}</p>}
+    </Notice>
+  )
+})
+
+export const Synchronisation = observer(({ controller }: Parts) => {
+  const translate = useTranslate()
+  const { errorsInSync, isBusy, lastSyncTime } = controller
+  const actions = (
+    <>
+      {errorsInSync && (
+        <LinkButton kind="quiet" danger icon="fa-warning" href="#/errorLog">
+          Error logs
+        </LinkButton>
+      )}
+      <Button icon={isBusy ? undefined : 'fa-refresh'} disabled={isBusy} onClick={() => controller.sync()}>
+        {isBusy && <Busy />}
+        {translate('HEADER_LABEL_SYNC_KEY')}
+      </Button>
+    </>
+  )
+  return (
+    <Card className="synchronisation" title={translate('SYNCHRONISATION_KEY')} actions={actions}>
+      <Status controller={controller} />
+      <p className="soft">
+        {'Last Successful Sync Time : '}
+        <span className="num">{lastSyncTime}</span>
+      </p>
+    </Card>
+  )
+})
