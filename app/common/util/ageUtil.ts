@@ -2,8 +2,8 @@ import { DateUtil, type DateValue } from './dateUtil'
 
 /** Ages as a fractional number of months, in which a month has 30 days. */
 export const AgeUtil = {
-  differenceInMonths(birthDate: DateValue, reference: DateValue = DateUtil.now()): number {
-    const { years, months, days } = DateUtil.diffInYearsMonthsDays(birthDate, reference)
+  differenceInMonths(birthDate: DateValue, reference?: DateValue): number {
+    const { years, months, days } = DateUtil.diffInYearsMonthsDays(birthDate, reference ?? DateUtil.now())
     return Math.round((years * 12 + months + days / 30) * 1000) / 1000
   },
 

@@ -5,10 +5,10 @@ import { type DateValue, getDate, read } from './dateReading'
 export type Count = number | string | null | undefined
 
 const toNumber = (count: Count) => Number(count) || 0
-const shift = (unit: ManipulateType, direction: 1 | -1) => (value: DateValue, count: Count) =>
-  dayjs(read(value))
-    .add(direction * toNumber(count), unit)
-    .toDate()
+const shift = (unit: ManipulateType, direction: 1 | -1) => (value: DateValue, count: Count) => {
+  const steps = direction * toNumber(count)
+  return steps ? dayjs(read(value)).add(steps, unit).toDate() : read(value)
+}
 
 export const addSeconds = shift('second', 1)
 export const subtractSeconds = shift('second', -1)
@@ -24,7 +24,7 @@ export const subtractYears = shift('year', -1)
 /** Unlike `addMonths`, a day past the end of the month rolls over into the next. */
 export function getEndDateFromDuration(value: DateValue, count: Count, unit: string): Date {
   const from = read(value)
-  const added = (...units: string[]) => (units.includes(unit) ? toNumber(count) : 0)
+  const added = (to: string) => (to === unit ? toNumber(count) : 0)
   return new Date(from.getFullYear(), from.getMonth() + added('Months'), from.getDate() + added('Days') + 7 * added('Weeks'), from.getHours() + added('Hours'))
 }
 

@@ -4,32 +4,25 @@ import dayjs, { type Dayjs } from 'dayjs'
 export type DateValue = Date | Dayjs | number | string | null | undefined
 
 const ISO_TEXT =
-  /^(?<year>\d{4})-?(?<month>\d{1,2})(?:-?(?<day>\d{1,2}))?(?:[T ](?<hour>\d{1,2}):?(?<minute>\d{2})(?::?(?<second>\d{2})(?:[.,](?<fraction>\d+))?)?\s*(?<offset>Z|[+-]\d{2}(?::?\d{2})?)?)?$/i
+  /^(?=\d{4}-|\d{8}(?!\d))(?<year>\d{4})-?(?<month>\d{1,2})(?:-?(?<day>\d{1,2}))?(?:[T ](?<hour>\d{1,2}):?(?<minute>\d{2})(?::?(?<second>\d{2})(?:[.,](?<fraction>\d+))?)?\s*(?<offset>Z|[+-]\d{2}(?::?\d{2})?)?)?$/i
 const INVALID = () => new Date(Number.NaN)
+const twoDigits = (digits: string) => digits.padStart(2, '0')
 
 function offsetInMinutes(offset: string): number {
   const [, sign, hours, minutes] = /^([+-])(\d{2}):?(\d{2})?$/.exec(offset) ?? []
   return sign ? Number(`${sign}1`) * (Number(hours) * 60 + Number(minutes ?? 0)) : 0
 }
 
-/** Read by hand: the language takes "2016-03-05" as UTC, and finds dates in texts that hold none. */
+/** Spelt out in full before the language reads it, which takes "2016-03-05" as UTC, and finds dates in texts that hold none. */
 function readText(text: string): Date {
   const parts = ISO_TEXT.exec(text.trim())?.groups
   if (!parts) return INVALID()
-  const [year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0] = [
-    parts.year,
-    parts.month,
-    parts.day ?? 1,
-    parts.hour ?? 0,
-    parts.minute ?? 0,
-    parts.second ?? 0,
-  ].map(Number)
-  const milliseconds = Number((parts.fraction ?? '').slice(0, 3).padEnd(3, '0'))
-  const calendarDay = new Date(Date.UTC(year, month - 1, day))
-  const exists = calendarDay.getUTCMonth() === month - 1 && calendarDay.getUTCDate() === day && hour < 24 && minute < 60 && second < 60
-  if (!exists) return INVALID()
-  if (!parts.offset) return new Date(year, month - 1, day, hour, minute, second, milliseconds)
-  return new Date(Date.UTC(year, month - 1, day, hour, minute - offsetInMinutes(parts.offset), second, milliseconds))
+  const { year, month = '', day = '1', hour = '0', minute = '00', second = '00', fraction = '', offset } = parts
+  const fields = `${year}-${twoDigits(month)}-${twoDigits(day)}T${twoDigits(hour)}:${minute}:${second}.${fraction.padEnd(3, '0').slice(0, 3)}`
+  const inUtc = new Date(`${fields}Z`)
+  // The language takes 30 February for a day in March.
+  if (inUtc.getUTCDate() !== Number(day)) return INVALID()
+  return offset ? new Date(inUtc.getTime() - offsetInMinutes(offset) * 60_000) : new Date(fields)
 }
 
 /** Always a date; an invalid one for an empty or unreadable value. */
@@ -65,4 +58,9 @@ export const today = (): Date => getDate(now())
 export const endOfToday = (): Date => dayjs(now()).endOf('day').toDate()
 
 export const getDateWithoutHours = (value: DateValue): number => getDate(value).getTime()
-export const getDateTimeWithoutSeconds = (value: DateValue): number => dayjs(read(value)).startOf('minute').valueOf()
+
+/** Counted back: a time that is set, in the hour that comes twice when the clock goes back, always lands in the first. */
+export function getDateTimeWithoutSeconds(value: DateValue): number {
+  const date = read(value)
+  return date.getTime() - date.getSeconds() * 1000 - date.getMilliseconds()
+}

@@ -1,16 +1,15 @@
-import { afterEach, describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import { DateUtil } from './dateUtil'
 
-const zones = ['Asia/Kathmandu', 'America/New_York', 'Pacific/Auckland', 'UTC']
-const systemZone = process.env.TZ
-afterEach(() => {
-  process.env.TZ = systemZone
-})
+/** With their minutes ahead of UTC in January. */
+const zones = Object.entries({ 'Asia/Kathmandu': 345, 'America/New_York': -300, 'Pacific/Auckland': 780 })
+afterEach(() => void vi.unstubAllEnvs())
 const on = (year: number, month: number, day: number, hour = 0, minute = 0, second = 0, ms = 0) => new Date(year, month - 1, day, hour, minute, second, ms)
 
-describe.each(zones)('in the zone %s', zone => {
+describe.each(zones)('in the zone %s', (zone, minutesAhead) => {
   it('reads texts without an offset as local time, and others as the instant they name', () => {
-    process.env.TZ = zone
+    vi.stubEnv('TZ', zone)
+    expect(DateUtil.parse('2016-01-05')?.getTime()).toBe(Date.UTC(2016, 0, 5, 0, -minutesAhead))
     expect(DateUtil.parse('2016-03-05')).toEqual(on(2016, 3, 5))
     expect(DateUtil.parse('2016-3-01')).toEqual(on(2016, 3, 1))
     expect(DateUtil.parse('2016-03-05 10:20')).toEqual(on(2016, 3, 5, 10, 20))
@@ -22,7 +21,7 @@ describe.each(zones)('in the zone %s', zone => {
   })
 
   it('writes what it has read, on every day of the year and its changes of the clock', () => {
-    process.env.TZ = zone
+    vi.stubEnv('TZ', zone)
     for (const { date, dayNumber } of DateUtil.createDays('2018-01-01', '2018-12-31')) {
       const day = DateUtil.getDateWithoutTime(date)
       expect(DateUtil.getDateWithoutTime(day)).toBe(day)
@@ -40,7 +39,7 @@ describe.each(zones)('in the zone %s', zone => {
     ['2018-04-02', '2018-04-02', 1],
     ['2018-04-03', '2018-04-02', 0],
   ])('counts the days from %s to %s: %i', (start, end, count) => {
-    process.env.TZ = zone
+    vi.stubEnv('TZ', zone)
     const days = DateUtil.createDays(`${start}T18:00`, `${end}T06:00`)
     expect(days.map(day => day.dayNumber)).toEqual([1, 2, 3].slice(0, count))
     expect(days.every(({ date }) => date.getHours() === 0)).toBe(true)
@@ -49,9 +48,24 @@ describe.each(zones)('in the zone %s', zone => {
 })
 
 describe('reading', () => {
-  it.each(['2016-02-30', '2016-13-01', 'Malaria 12', '2016-03-05T25:00', 'yesterday'])('finds no date in "%s"', text => {
+  it.each(['2016-02-30', '2016-13-01', 'Malaria 12', '2016-03-05T25:00', '2016-03-05T10:61', 'yesterday'])('finds no date in "%s"', text => {
     expect(DateUtil.isInvalid(DateUtil.parse(text))).toBe(true)
     expect(DateUtil.formatDateWithoutTime(text)).toBe(text)
+  })
+
+  it('takes a year as it is typed, and finds no date in a number', () => {
+    expect(DateUtil.parse('0019-03-05')?.getFullYear()).toBe(19)
+    expect(DateUtil.parse('20160305T1020')).toEqual(on(2016, 3, 5, 10, 20))
+    expect(DateUtil.isInvalid(DateUtil.parse('12345'))).toBe(true)
+  })
+
+  it.each([
+    ['America/New_York', '2018-11-04T01:30:00-0500'],
+    ['Pacific/Auckland', '2018-04-01T02:30:00+1200'],
+  ])('stays in the second of two equal hours when %s puts the clock back', (zone, text) => {
+    vi.stubEnv('TZ', zone)
+    expect(DateUtil.getDateTimeWithoutSeconds(DateUtil.addSeconds(text, 45))).toBe(DateUtil.parse(text)?.getTime())
+    expect(DateUtil.addDays(text, null)).toEqual(DateUtil.parse(text))
   })
 
   it('gives none for empty values, and dates that compare with nothing', () => {
@@ -82,7 +96,7 @@ describe('writing', () => {
     expect(DateUtil.getDateInMonthsAndYears(afternoon)).toBe('Mar 16')
     expect(DateUtil.parseLongDateToServerFormat(afternoon)).toBe('2016-03-05T15:04:09.007')
     expect(DateUtil.getDateTimeInSpecifiedFormat(afternoon, 'dddd, MMMM Do YYYY, HH:mm:ss')).toBe('Saturday, March 5th 2016, 15:04:09')
-    process.env.TZ = 'Asia/Kathmandu'
+    vi.stubEnv('TZ', 'Asia/Kathmandu')
     expect(DateUtil.getDateTimeInSpecifiedFormat('2017-03-04T10:20:30Z', 'YYYY-MM-DDTHH:mm:ssZZ')).toBe('2017-03-04T16:05:30+0545')
   })
 
@@ -94,6 +108,7 @@ describe('writing', () => {
     [1457136000000, 1457136000000],
     [null, null],
   ])('strictly, %j becomes %j', (value, text) => {
+    vi.stubEnv('TZ', 'Asia/Kathmandu')
     expect(DateUtil.formatDateInStrictMode(value)).toBe(text)
   })
 })
@@ -124,7 +139,7 @@ describe('differences', () => {
 
 describe('arithmetic', () => {
   it('keeps the day of the month where there is one, and the clock time', () => {
-    process.env.TZ = 'America/New_York'
+    vi.stubEnv('TZ', 'America/New_York')
     const lastOfJanuary = on(2018, 1, 31, 10, 45)
     expect(DateUtil.addMonths(lastOfJanuary, 1)).toEqual(on(2018, 2, 28, 10, 45))
     expect(DateUtil.subtractYears('2016-02-29', 1)).toEqual(on(2015, 2, 28))
