@@ -5,7 +5,7 @@ import { MergeService } from './mergeService'
 
 const user = { uuid: 'u', username: 'nurse', privileges: [{ name: 'app:orders' }, { name: 'app:old', retired: true }] }
 const descriptorFor = (loggedIn: typeof user | null = user) =>
-  new AppDescriptor('clinical/outpatients', { retrieveUserCallback: () => loggedIn, mergeService: new MergeService() })
+  new AppDescriptor('clinical/outpatients', { inheritContext: true, retrieveUserCallback: () => loggedIn, mergeService: new MergeService() })
 
 describe('extensions', () => {
   const files = {
@@ -39,6 +39,26 @@ describe('extensions', () => {
     const [base, custom] = filled().getExtensions('tabs', 'link', false)
     expect([ids(base), ids(custom)]).toEqual([['held', 'last', 'unordered'], ['added']])
   })
+})
+
+it('knows the extension points of each side, declared or used, each once', () => {
+  const descriptor = descriptorFor()
+  descriptor.setDefinition({ extensionPoints: [{ id: 'tabs', description: 'Declared' }, null] }, { extensionPoints: [{ id: 'links' }] })
+  descriptor.setExtensions({ shouldOverRideConfig: true, a: { extensionPointId: 'tabs' }, b: { extensionPointId: 'bar', description: 'Used' } }, { a: null })
+  expect(descriptor.baseExtensionPoints).toEqual([
+    { id: 'tabs', description: 'Declared' },
+    { id: 'bar', description: 'Used' },
+  ])
+  expect(descriptor.customExtensionPoints).toEqual([{ id: 'links' }])
+})
+
+it('takes from a template what the definition leaves open', () => {
+  const descriptor = descriptorFor()
+  descriptor.setDefinition({ description: 'Own', config: { beds: 20 } })
+  const configOptions = { beds: { name: 'beds', defaultValue: 10 }, wards: { name: 'wards', defaultValue: 2 } }
+  descriptor.setTemplate({ id: 'hospital', description: 'General', configOptions })
+  expect(descriptor).toMatchObject({ instanceOf: 'hospital', description: 'Own' })
+  expect([descriptor.getConfigValue('beds'), descriptor.getConfigValue('wards')]).toEqual([20, 2])
 })
 
 it('answers configured values, changed, removed and false ones too', () => {

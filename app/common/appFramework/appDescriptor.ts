@@ -1,9 +1,8 @@
 import type { UserRecord } from '../records/user'
-import { type Extension, extensionsIn, offeredTo } from './extension'
+import type { ConfigContent } from './configFiles'
+import { addPoints, type Extension, type ExtensionPoint, extensionsIn, offeredTo, pointsIn } from './extension'
 import { formatUrl, parseQueryParams } from './formatUrl'
 import type { MergeService } from './mergeService'
-
-type File = Readonly<Record<string, unknown>>
 
 /** What names an app in its definition, or in the template that it follows. */
 interface Description {
@@ -14,7 +13,8 @@ interface Description {
 
 export interface AppDefinition extends Description {
   readonly instanceOf?: string
-  readonly config?: File
+  readonly extensionPoints?: readonly (ExtensionPoint | null)[]
+  readonly config?: ConfigContent
 }
 
 export interface AppTemplate extends Description {
@@ -23,44 +23,52 @@ export interface AppTemplate extends Description {
 
 export interface ConfigEntry<T = unknown> {
   readonly name: string
+  readonly description?: string
   readonly value?: T
 }
 
 /** What the product's configuration says, and what the implementation lays over it. */
-interface Sides {
-  readonly base: File
-  readonly custom: File
-}
-
-/** One answer of both sides merged, or an answer of each. */
-type Answer<T, M extends boolean> = M extends false ? readonly [base: T, custom: T] : T
+type Apart<T> = readonly [base: T, custom: T]
 
 interface Settings {
+  /** Whether the files other than the extensions lie in the first folder of the app's name: "clinical" for "clinical/outpatients". */
+  readonly inheritContext: boolean
   readonly retrieveUserCallback: () => UserRecord | null
   readonly mergeService: MergeService
 }
 
-const nothing: Sides = { base: {}, custom: {} }
-const entriesOf = (config: File = {}) => Object.fromEntries(Object.entries(config).map(([name, value]) => [name, { name, value }]))
+function addEntries(entries: Map<string, ConfigEntry>, config: ConfigContent): void {
+  for (const [name, value] of Object.entries(config)) entries.set(name, { ...entries.get(name), name, value })
+}
 
-/** What one page was configured with. Every read merges afresh: read once for a screen, not while drawing. */
+/**
+ * What one page was configured with. Every read merges the implementation's side over the product's afresh, so read once for a
+ * screen, not while drawing. With `merge` false a read answers both sides apart.
+ */
 export class AppDescriptor {
   id?: string
   instanceOf?: string
   description?: string
   contextModel?: unknown
+  readonly baseExtensionPoints: ExtensionPoint[] = []
+  readonly customExtensionPoints: ExtensionPoint[] = []
   /** Folder of the page's configuration files. */
   readonly contextPath: string
-  private configs = nothing
-  private extensions = nothing
-  private readonly pages = new Map<string, Sides>()
+  readonly formatUrl = formatUrl
+  readonly parseQueryParams = parseQueryParams
+  private baseExtensions: ConfigContent = {}
+  private customExtensions: ConfigContent = {}
+  private readonly baseConfigs = new Map<string, ConfigEntry>()
+  private readonly customConfigs = new Map<string, ConfigEntry>()
+  private readonly basePageConfigs = new Map<string, ConfigContent>()
+  private readonly customPageConfigs = new Map<string, ConfigContent>()
 
   constructor(
-    /** Folder of the extension file. */
+    /** The app's name, which is the folder of its extension file. */
     readonly extensionPath: string,
     private readonly settings: Settings,
   ) {
-    this.contextPath = extensionPath.split('/', 1)[0] ?? ''
+    this.contextPath = settings.inheritContext ? extensionPath.replace(/\/.*/, '') : extensionPath
   }
 
   setDefinition(base: AppDefinition, custom?: AppDefinition | null): void {
@@ -68,59 +76,72 @@ export class AppDescriptor {
     this.instanceOf = custom?.instanceOf || base.instanceOf
     this.description = custom?.description || base.description
     this.contextModel = custom?.contextModel || base.contextModel
-    this.configs = { base: { ...this.configs.base, ...entriesOf(base.config) }, custom: entriesOf(custom?.config) }
+    addPoints(this.baseExtensionPoints, base.extensionPoints ?? [])
+    addPoints(this.customExtensionPoints, custom?.extensionPoints ?? [])
+    addEntries(this.baseConfigs, base.config ?? {})
+    addEntries(this.customConfigs, custom?.config ?? {})
   }
 
   /** Stands behind the definition, which says more exactly what the template leaves open. */
   setTemplate({ id, description, contextModel, configOptions = {} }: AppTemplate): void {
-    this.instanceOf = id ?? this.instanceOf
+    this.instanceOf = id
     this.description ??= description
     this.contextModel ??= contextModel
-    const options = Object.values(configOptions).map(({ name, description, defaultValue }) => [name, { name, description, value: defaultValue }])
-    this.configs = { ...this.configs, base: { ...Object.fromEntries(options), ...this.configs.base } }
+    for (const { name, description, defaultValue } of Object.values(configOptions)) {
+      this.baseConfigs.set(name, { name, value: defaultValue, ...this.baseConfigs.get(name), description })
+    }
   }
 
-  setExtensions(base: File, custom?: File | null): void {
-    this.extensions = { base, custom: custom ?? {} }
+  setExtensions(base: ConfigContent, custom?: ConfigContent | null): void {
+    this.baseExtensions = base
+    this.customExtensions = custom ?? this.customExtensions
+    addPoints(this.baseExtensionPoints, pointsIn(this.baseExtensions))
+    addPoints(this.customExtensionPoints, pointsIn(this.customExtensions))
   }
 
-  addConfigForPage(page: string, base: File, custom?: File | null): void {
-    this.pages.set(page, { base, custom: custom ?? {} })
+  addConfigForPage(page: string, base: ConfigContent, custom?: ConfigContent | null): void {
+    this.basePageConfigs.set(page, base)
+    this.customPageConfigs.set(page, custom ?? {})
   }
 
-  /** In order, and only what the user's privileges allow; nothing before the user is known. */
-  getExtensions<M extends boolean = true>(extensionPointId: string, type = 'all', merge = true as M): Answer<Extension[], M> {
-    const privileges = this.settings.retrieveUserCallback()?.privileges
-    const offered = (file: File) => (privileges ? offeredTo(privileges, extensionsIn(file), extensionPointId, type) : [])
-    return this.answer(this.extensions, offered, merge)
+  /** In order, and only what the user's privileges allow; none before the user is known. */
+  getExtensions(extensionPointId: string, type?: string, merge?: true): Extension[]
+  getExtensions(extensionPointId: string, type: string | undefined, merge: false): Apart<Extension[]>
+  getExtensions(extensionPointId: string, type = 'all', merge = true): Extension[] | Apart<Extension[]> {
+    const user = this.settings.retrieveUserCallback()
+    return this.fromExtensions(all => (user ? offeredTo(user.privileges ?? [], all, extensionPointId, type) : []), merge)
   }
 
-  getExtensionById<M extends boolean = true>(id: string, merge = true as M): Answer<Extension | null, M> {
-    return this.answer(this.extensions, file => extensionsIn(file).find(extension => extension.id === id) ?? null, merge)
+  getExtensionById(id: string, merge?: true): Extension | null
+  getExtensionById(id: string, merge: false): Apart<Extension | null>
+  getExtensionById(id: string, merge = true): Extension | null | Apart<Extension | null> {
+    return this.fromExtensions(all => all.find(extension => extension.id === id) ?? null, merge)
   }
 
-  getConfig<T = unknown, M extends boolean = true>(name: string, merge = true as M): Answer<ConfigEntry<T> | null, M> {
-    return this.answer(this.configs, file => (file[name] as ConfigEntry<T> | undefined) ?? null, merge)
+  getConfig<T = unknown>(name: string, merge?: true): ConfigEntry<T> | null
+  getConfig(name: string, merge: false): Apart<ConfigEntry | null>
+  getConfig(name: string, merge = true): ConfigEntry | null | Apart<ConfigEntry | null> {
+    const [base, custom] = [this.baseConfigs.get(name) ?? null, this.customConfigs.get(name) ?? null]
+    if (!merge) return [base, custom]
+    return base || custom ? this.settings.mergeService.merge<ConfigEntry>(base, custom) : null
   }
 
-  getConfigValue<T = unknown>(name: string): T | null
-  getConfigValue<T = unknown>(name: string, merge: false): Answer<ConfigEntry<T> | null, false>
-  getConfigValue<T>(name: string, merge = true) {
-    return merge ? (this.getConfig<T>(name)?.value ?? null) : this.getConfig<T, false>(name, false)
+  getConfigValue<T = unknown>(name: string, merge?: true): T | null
+  getConfigValue(name: string, merge: false): Apart<ConfigEntry | null>
+  getConfigValue(name: string, merge = true): unknown {
+    return merge ? (this.getConfig(name)?.value ?? null) : this.getConfig(name, false)
   }
 
-  getConfigForPage<T extends object = File>(page: string): T
-  getConfigForPage(page: string, merge: false): Answer<unknown[], false>
-  getConfigForPage(page: string, merge = true) {
-    const sides = this.pages.get(page) ?? nothing
-    return merge ? this.answer(sides, file => file, true) : this.answer(sides, Object.values<unknown>, false)
+  getConfigForPage<T extends object = ConfigContent>(page: string, merge?: true): T
+  getConfigForPage(page: string, merge: false): Apart<unknown[]>
+  getConfigForPage(page: string, merge = true): object {
+    const [base, custom] = [this.basePageConfigs.get(page) ?? {}, this.customPageConfigs.get(page) ?? {}]
+    return merge ? this.settings.mergeService.merge(base, custom) : [Object.values(base), Object.values(custom)]
   }
 
-  formatUrl = formatUrl
-  parseQueryParams = parseQueryParams
-
-  private answer<T, M extends boolean>({ base, custom }: Sides, choose: (file: File) => T, merge: M): Answer<T, M> {
-    const answer = merge ? choose(this.settings.mergeService.merge(base, custom)) : [choose(base), choose(custom)]
-    return answer as Answer<T, M>
+  private fromExtensions<T>(choose: (extensions: readonly Extension[]) => T, merge: boolean): T | Apart<T> {
+    const chosenIn = (file: object) => choose(extensionsIn(file))
+    const { baseExtensions, customExtensions } = this
+    return merge ? chosenIn(this.settings.mergeService.merge(baseExtensions, customExtensions)) : [chosenIn(baseExtensions), chosenIn(customExtensions)]
   }
 }

@@ -33,19 +33,11 @@ describe('the clinical page', () => {
   const ids = (extensions: readonly { id?: string }[]) => extensions.map(({ id = '' }) => id.split('.').pop())
 
   it('gets what the sample hospital configured, with its changes laid over it, as far as the user’s rights reach', async () => {
-    const { default: sample } = await import('../../../zanvik_config/openmrs/apps/clinical/extension.json')
-    answer(configPath('extension.json'), { ...sample, shouldOverRideConfig: true })
-    answer(overridePath('extension.json'), {
-      diagnosisBoard: { order: '0' },
-      ordersBoard: { requiredPrivilege: null },
-      observationsBoard: { extensionPointId: 'none' },
-    })
     const ofNurse = ids((await start('nurse', 'Nurse123')).getExtensions(board, 'link'))
     const descriptor = await start('doctor', 'Doctor123')
-    const ofDoctor = ids(descriptor.getExtensions(board, 'link'))
-    expect(ofDoctor.slice(0, 4)).toEqual(['diagnosis', 'orders', 'treatment', 'disposition'])
-    expect(ofNurse).toEqual(ofDoctor.filter(id => id !== 'treatment'))
-    expect(descriptor.getConfigValue('recentPatientsDuration')).toBe(14)
+    expect(ids(descriptor.getExtensions(board, 'link'))).toEqual(['observations', 'diagnosis', 'treatment', 'orders', 'disposition', 'summary'])
+    expect(ofNurse).toEqual(['observations', 'diagnosis', 'disposition', 'summary'])
+    expect(descriptor.getConfigValue('program')).toEqual({ showDetailsWithinDateRange: false, patientInformation: { ageLimit: 12 } })
     expect(descriptor.getConfigForPage('visit')).toHaveProperty('general.sections')
   })
 
@@ -56,6 +48,11 @@ describe('the clinical page', () => {
     const descriptor = await start('doctor', 'Doctor123')
     expect(descriptor.getConfigForPage('visit')).toEqual({})
     expect(descriptor.getConfigValue('quickPrints')).toBe(true)
+  })
+
+  it('reads no changes to a file that doesn’t ask for them', async () => {
+    answer(configPath('app.json'), { config: { program: 'as given' } })
+    expect((await start('doctor', 'Doctor123')).getConfigValue('program')).toBe('as given')
   })
 
   it('says which page file is wrong, and stays closed', async () => {
@@ -89,6 +86,7 @@ it('names the extension file by its suffix, the plain one for "default"', async 
   pageEvents.on('event:appExtensions-loaded', loaded)
   device.server.journal.clear()
   for (const suffix of [undefined, 'Default', 'Programs']) await appService.initApp('clinical', { extension: true }, suffix)
-  expect(device.server.journal.requests.map(({ path }) => path.split('/').pop())).toEqual(['extension.json', 'extension.json', 'extension-Programs.json'])
+  const asked = device.server.journal.requests.filter(({ path }) => path.startsWith('/zanvik_config/'))
+  expect(asked.map(({ path }) => path.split('/').pop())).toEqual(['extension.json', 'extension.json', 'extension-Programs.json'])
   expect(loaded).toHaveBeenCalledTimes(3)
 })

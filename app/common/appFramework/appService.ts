@@ -6,7 +6,7 @@ import type { Envelope } from '../records/common'
 import type { UserRecord } from '../records/user'
 import type { Constants } from '../util/constants'
 import { AppDescriptor } from './appDescriptor'
-import { type ConfigFileSource, ConfigFiles, type File } from './configFiles'
+import { type ConfigContent, type ConfigFileSource, ConfigFiles } from './configFiles'
 import type { MergeService } from './mergeService'
 
 /** Which files a page reads beside those of its own pages. */
@@ -45,7 +45,7 @@ export class AppService {
     extensionFileSuffix?: string,
     configPages: readonly string[] = [],
   ): Promise<AppDescriptor> {
-    const descriptor = new AppDescriptor(appName, { retrieveUserCallback: () => this.user, mergeService: this.services.mergeService })
+    const descriptor = new AppDescriptor(appName, { inheritContext: true, retrieveUserCallback: () => this.user, mergeService: this.services.mergeService })
     this.descriptor = descriptor
     const { contextPath, extensionPath } = descriptor
     const [user] = await Promise.all([
@@ -73,7 +73,7 @@ export class AppService {
   }
 
   /** A file of the page's configuration, with the implementation's changes; both apart when `merge` is false. */
-  async loadConfig<T extends object>(name: string): Promise<T>
+  async loadConfig<T extends object>(name: string, merge?: true): Promise<T>
   async loadConfig<T extends object>(name: string, merge: false): Promise<T | readonly [base: T, custom: T]>
   async loadConfig(name: string, merge = true) {
     const { base, custom } = await this.files.read(`${this.contextPath}/${name}`, this.contextPath)
@@ -101,17 +101,17 @@ export class AppService {
     return user
   }
 
-  /** Hands over what a file holds; a missing one holds nothing. */
-  private async load(path: string, use: (base: File, custom: File | null) => void): Promise<void> {
+  /** Hands over what a file holds, unless it is missing or empty. */
+  private async load(path: string, use: (base: ConfigContent, custom: ConfigContent | null) => void): Promise<void> {
     const file = await this.files.find(path, this.contextPath)
-    if (file) use(file.base, file.custom)
+    if (file && Object.keys(file.base).length > 0) use(file.base, file.custom)
   }
 
   private async loadPage(descriptor: AppDescriptor, page: string): Promise<void> {
     try {
       await this.load(`${descriptor.contextPath}/${page}.json`, (base, custom) => descriptor.addConfigForPage(page, base, custom))
     } catch (failure) {
-      this.services.messagingService.showMessage('error', `Incorrect Configuration:  ${(failure as Error).message}`)
+      this.services.messagingService.showMessage('error', `Incorrect Configuration:  ${failure instanceof Error ? failure.message : failure}`)
       throw failure
     }
   }

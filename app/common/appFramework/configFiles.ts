@@ -2,7 +2,7 @@ import { failureStatus } from '../page/http'
 import type { Envelope } from '../records/common'
 import type { Constants } from '../util/constants'
 
-export type File = Readonly<Record<string, unknown>>
+export type ConfigContent = Readonly<Record<string, unknown>>
 
 /** Where the files come from: the device's store, or the server. */
 export interface ConfigFileSource {
@@ -11,8 +11,8 @@ export interface ConfigFileSource {
 
 /** A configuration file of the product with the implementation's changes to it, where it asks for them. */
 export interface ConfigFile {
-  readonly base: File
-  readonly custom: File | null
+  readonly base: ConfigContent
+  readonly custom: ConfigContent | null
 }
 
 interface Services {
@@ -28,7 +28,7 @@ class MissingFile extends Error {
 const isMissing = (failure: unknown) => failure instanceof MissingFile || failureStatus(failure) === 404
 
 /** A file that is no JSON arrives as text; reading it once more tells what is wrong with it. */
-const asRecord = (content: unknown): File => (typeof content === 'string' ? JSON.parse(content) : (content as File))
+const asRecord = (content: unknown): ConfigContent => (typeof content === 'string' ? JSON.parse(content) : (content as ConfigContent))
 
 export class ConfigFiles {
   constructor(private readonly services: Services) {}
@@ -51,7 +51,7 @@ export class ConfigFiles {
     }
   }
 
-  private async content(address: string, contextPath: string): Promise<File> {
+  private async content(address: string, contextPath: string): Promise<ConfigContent> {
     const { data } = await this.services.loadConfigService.loadConfig(address, contextPath)
     if (data === null || data === undefined) throw new MissingFile(`There is no ${address}`)
     return asRecord(data)

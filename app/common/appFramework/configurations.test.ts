@@ -18,6 +18,6 @@ it('asks for what it does not hold yet, and answers what there is', async () => 
   expect(getConfigurations).toHaveBeenLastCalledWith(['addressLevels'])
   expect(configurations.genderMap()).toEqual({ F: 'Female' })
   expect(configurations.encounterConfig().getPatientDocumentEncounterTypeUuid()).toBe('p')
-  expect([configurations.impressionConcept(), configurations.labOrderNotesConcept()]).toEqual([{ uuid: 'impression' }, undefined])
+  expect([configurations.impressionConcept(), configurations.labOrderNotesConcept()]).toEqual([{ uuid: 'impression' }, []])
   expect(configurations.relationshipTypeMap()).toEqual({})
 })

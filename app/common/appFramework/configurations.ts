@@ -30,10 +30,10 @@ export class Configurations {
   stoppedOrderReasonConfig = () => this.data<Results<ConceptRecord>>('stoppedOrderReasonConfig') ?? []
   dosageFrequencyConfig = () => this.data<Results<ConceptRecord>>('dosageFrequencyConfig') ?? []
 
-  allTestsAndPanelsConcept = () => this.results<ConceptRecord>('allTestsAndPanelsConcept')?.[0]
-  impressionConcept = () => this.results<ConceptRecord>('radiologyImpressionConfig')?.[0]
-  labOrderNotesConcept = () => this.results<ConceptRecord>('labOrderNotesConfig')?.[0]
-  consultationNoteConcept = () => this.results<ConceptRecord>('consultationNoteConfig')?.[0]
+  allTestsAndPanelsConcept = () => this.concept('allTestsAndPanelsConcept')
+  impressionConcept = () => this.concept('radiologyImpressionConfig')
+  labOrderNotesConcept = () => this.concept('labOrderNotesConfig')
+  consultationNoteConcept = () => this.concept('consultationNoteConfig')
 
   patientConfig = () => this.data<PatientConfig>('patientConfig') ?? {}
   encounterConfig = () => Object.assign(new EncounterConfig(), this.data<object>('encounterConfig'))
@@ -48,6 +48,10 @@ export class Configurations {
 
   private data<T>(name: string): T | undefined {
     return (this.held[name] as T) || undefined
+  }
+
+  private concept(name: string): ConceptRecord | readonly [] {
+    return this.results<ConceptRecord>(name)?.[0] ?? []
   }
 
   private results<T>(name: string): readonly T[] | undefined {

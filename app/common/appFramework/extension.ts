@@ -23,11 +23,27 @@ export interface Extension {
   readonly extensionParams?: Readonly<Record<string, unknown>>
 }
 
+/** A place in the app that extensions are added to. */
+export interface ExtensionPoint {
+  readonly id?: string
+  readonly description?: string
+}
+
+/** Adds the points that the list doesn't have yet. */
+export function addPoints(known: ExtensionPoint[], points: readonly (ExtensionPoint | null)[]): void {
+  for (const point of points) if (point && !known.some(({ id }) => id === point.id)) known.push(point)
+}
+
+/** The points that the extensions of a file belong to. */
+export const pointsIn = (file: object): ExtensionPoint[] =>
+  extensionsIn(file).map(({ extensionPointId, description }) => ({ id: extensionPointId, description }))
+
 /** The extensions of a file; its other members are settings of the file itself. */
 export const extensionsIn = (file: object): Extension[] => Object.values(file).filter(member => typeof member === 'object' && member !== null)
 
-const place = ({ order }: Extension) => (order === undefined ? Number.POSITIVE_INFINITY : Number(order))
-const byOrder = (first: Extension, second: Extension) => place(first) - place(second) || 0
+/** Extensions without a number come last, in the order of their files. */
+const place = ({ order }: Extension) => (Number.isNaN(Number(order)) ? Number.MAX_SAFE_INTEGER : Number(order))
+const byOrder = (first: Extension, second: Extension) => place(first) - place(second)
 
 /** What one extension point offers a user, in order. */
 export function offeredTo(privileges: readonly Privilege[], extensions: readonly Extension[], extensionPointId: string, type: string): Extension[] {

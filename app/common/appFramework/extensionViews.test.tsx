@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, screen as page, render } from '@testing-library/react'
+import { cleanup, fireEvent, screen as page, render } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { User } from '../auth/user'
@@ -22,14 +22,13 @@ it.each([
   const session = new PageSession<User>()
   draw(<ShowIfPrivilege privileges={privileges}>Beds</ShowIfPrivilege>, { session })
   expect(page.queryByText('Beds')).toBeNull()
-  act(() => {
-    session.currentUser = new User(user)
-  })
+  session.currentUser = new User(user)
+  draw(<ShowIfPrivilege privileges={privileges}>Beds</ShowIfPrivilege>, { session })
   expect(page.queryByText('Beds') !== null).toBe(isShown)
 })
 
 it('lists the extensions of a point, and lets the template decide where a press leads', () => {
-  const descriptor = new AppDescriptor('clinical', { retrieveUserCallback: () => user, mergeService: new MergeService() })
+  const descriptor = new AppDescriptor('clinical', { inheritContext: true, retrieveUserCallback: () => user, mergeService: new MergeService() })
   descriptor.setExtensions({ chart: { id: 'chart', extensionPointId: 'links', label: 'Chart', icon: 'fa-chart', url: '/patient/{{uuid}}/chart' } })
   const url = vi.fn()
   const clicked = vi.fn((_: ExtensionClick) => {})

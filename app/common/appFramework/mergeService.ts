@@ -1,23 +1,25 @@
 type Tree = Record<string, unknown>
 
+/** A record or a list: both are walked by the names of their members. */
 const isTree = (value: unknown): value is Tree => typeof value === 'object' && value !== null
-const isRecord = (value: unknown): value is Tree => isTree(value) && !Array.isArray(value)
-/** A configured name must never reach the prototype that all objects share. */
-const isUnsafe = (name: string) => name === '__proto__'
+const isMissing = (value: unknown) => value === null || value === undefined || Number.isNaN(value)
 
 /** Copies `source` over `target`: records member by member, lists position by position. */
-function overlay(target: Tree, source: Tree): Tree {
+function overlay<T extends object>(target: T, source: object): T {
   for (const [name, value] of Object.entries(source)) {
-    if (value === undefined || isUnsafe(name)) continue
-    const current = Object.hasOwn(target, name) ? target[name] : undefined
-    if (Array.isArray(value)) target[name] = overlay((Array.isArray(current) ? current : []) as unknown as Tree, value as unknown as Tree)
-    else if (isTree(value)) target[name] = overlay(isRecord(current) ? current : {}, value)
-    else target[name] = value
+    // A configured name must never reach the prototype that all objects share.
+    if (value === undefined || name === '__proto__') continue
+    const current = Object.hasOwn(target, name) ? Reflect.get(target, name) : undefined
+    Reflect.set(target, name, isTree(value) ? overlay(treeFor(value, current), value) : value)
   }
   return target
 }
 
-const isMissing = (value: unknown) => value === null || value === undefined || Number.isNaN(value)
+/** What a record or list is copied into: the one that is there if it is of the same kind, else a new one. */
+function treeFor(value: Tree, current: unknown): object {
+  if (isTree(current) && Array.isArray(current) === Array.isArray(value)) return current
+  return Array.isArray(value) ? [] : {}
+}
 
 function prune(tree: Tree): Tree {
   for (const [name, value] of Object.entries(tree)) {
@@ -30,7 +32,6 @@ function prune(tree: Tree): Tree {
 export class MergeService {
   /** A new record: `custom` laid over `base`, without the members that are null or not a number. An override removes a member by null. */
   merge<T extends object = Tree>(base?: object | null, custom?: object | null): T {
-    const merged = [base, custom].reduce<Tree>((target, source) => (source ? overlay(target, source as Tree) : target), {})
-    return prune(merged) as T
+    return prune(overlay(overlay<Tree>({}, base ?? {}), custom ?? {})) as T
   }
 }

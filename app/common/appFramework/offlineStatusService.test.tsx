@@ -23,10 +23,10 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-async function open(networkConnectivity?: object) {
+async function open(networkConnectivity?: object, isOfflineApp = true) {
   const appService = { getAppDescriptor: () => ({ getConfigValue: () => networkConnectivity ?? null }) as never }
   const offlineStatusService = new OfflineStatusService({ appService, constants: { faviconUrl: '/zanvik/favicon.ico' } })
-  const services = { offlineStatusService, $zanvikTranslate: { translate: (key: string) => key } }
+  const services = { offlineService: { isOfflineApp: () => isOfflineApp }, offlineStatusService, $zanvikTranslate: { translate: (key: string) => key } }
   render(<NetworkBanner />, { wrapper: ({ children }) => <ServicesContext value={services}>{children}</ServicesContext> })
   offlineStatusService.setOfflineOptions()
   offlineStatusService.setOfflineOptions()
@@ -51,7 +51,7 @@ it('tells when the server goes and when it is back, and asks less often in betwe
   expect(banner()).toBeUndefined()
   isServerUp = false
   await after(5000)
-  expect(banner()).toBe('NETWORK_DOWN_KEY')
+  expect(banner()).toBe('NETWORK_DOWN_KEY NETWORK_NOT_NEEDED_KEY')
   request.mockClear()
   await after(20_000)
   expect(request).toHaveBeenCalledTimes(2)
@@ -61,6 +61,19 @@ it('tells when the server goes and when it is back, and asks less often in betwe
   expect(banner()).toBe('NETWORK_UP_KEY')
   await after(5000)
   expect(banner()).toBeUndefined()
+})
+
+it('doesn’t pile up checks on a network that takes its time', async () => {
+  request.mockReturnValueOnce(new Promise(() => {}))
+  await open({ networkStatusCheckInterval: 1000 })
+  await after(4000)
+  expect(request).toHaveBeenCalledOnce()
+})
+
+it('promises nothing in the online client, which keeps nothing', async () => {
+  isServerUp = false
+  await open(undefined, false)
+  expect(banner()).toBe('NETWORK_DOWN_KEY')
 })
 
 it('keeps quiet where the implementation wants no banner', async () => {

@@ -1,5 +1,6 @@
 import { model } from '../page/model'
 import type { Constants } from '../util/constants'
+import { shareCall } from '../util/shareCall'
 import type { AppDescriptor } from './appDescriptor'
 
 interface Connectivity {
@@ -36,7 +37,7 @@ export class OfflineStatusService {
   private retry: ReturnType<typeof setTimeout> | undefined
 
   constructor(private readonly services: Services) {
-    model(this, { services: false, isWatching: false, retry: false })
+    model(this, { services: false, isWatching: false, retry: false, check: false })
   }
 
   /** Starts the watch as the page's configuration says. One for each page, however often it is asked for. */
@@ -45,7 +46,7 @@ export class OfflineStatusService {
     this.isWatching = true
     this.checkOfflineStatus()
     setInterval(() => this.checkOfflineStatus(), this.connectivity.networkStatusCheckInterval || DEFAULT_INTERVAL)
-    window.addEventListener('online', () => void this.check())
+    for (const change of ['online', 'offline']) window.addEventListener(change, () => void this.check())
   }
 
   /** Looks now. While the server cannot be reached, the watch tries again by itself. */
@@ -61,7 +62,8 @@ export class OfflineStatusService {
     return this.services.appService.getAppDescriptor()?.getConfigValue<Connectivity>('networkConnectivity') ?? {}
   }
 
-  private async check(): Promise<void> {
+  /** One at a time, so that an old check that has timed out never speaks after a newer one. */
+  private readonly check = shareCall(async () => {
     const state = (await isReached(this.services.constants.faviconUrl)) ? 'up' : 'down'
     clearTimeout(this.retry)
     if (state === 'down') this.retry = setTimeout(() => void this.check(), RETRY_AFTER)
@@ -69,7 +71,7 @@ export class OfflineStatusService {
     this.state = state
     this.news = state
     if (state === 'up') setTimeout(() => this.forgetGoodNews(), GOOD_NEWS_SHOWN_FOR)
-  }
+  })
 
   private forgetGoodNews(): void {
     if (this.news === 'up') this.news = null

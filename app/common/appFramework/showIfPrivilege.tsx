@@ -1,5 +1,4 @@
-import { observer } from 'mobx-react-lite'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { holdsPrivilege } from '../auth/privileges'
 import type { User } from '../auth/user'
 import { useServices } from '../page/screen'
@@ -11,8 +10,9 @@ interface Properties {
   readonly children: ReactNode
 }
 
-/** Shows its content only to users with one of the privileges. */
-export const ShowIfPrivilege = observer(({ privileges, children }: Properties) => {
+/** Shows its content only to users with one of the privileges. Decided once, when it first stands on the screen. */
+export function ShowIfPrivilege({ privileges, children }: Properties) {
   const held = useServices<{ session: PageSession<User> }>().session.currentUser?.privileges ?? []
-  return privileges.split(',').some(name => holdsPrivilege(held, name)) ? children : null
-})
+  const [isShown] = useState(() => privileges.split(',').some(name => holdsPrivilege(held, name)))
+  return isShown ? children : null
+}

@@ -1,15 +1,13 @@
 import { type RefObject, useEffect } from 'react'
 import type { PageEvents } from '../page/pageEvents'
 import { useServices } from '../page/screen'
-
-/** There the keyboard would open over half the screen. */
-const isAppleTablet = () => /iPad|iPhone|iPod/i.test(navigator.userAgent)
+import { ios } from '../util/platform'
 
 /** Puts the focus on an element each time the condition comes true. */
 export function useFocusOn(element: RefObject<HTMLElement | null>, condition: unknown): void {
   const wanted = Boolean(condition)
   useEffect(() => {
-    if (!wanted || isAppleTablet()) return
+    if (!wanted || ios()) return
     const timer = setTimeout(() => element.current?.focus())
     return () => clearTimeout(timer)
   }, [element, wanted])
