@@ -1,5 +1,6 @@
 import type { ReactStateDeclaration } from '@uirouter/react'
 import type { ComponentType, ReactNode } from 'react'
+import { loadAfreshOnReturn } from '../auth/loadAfreshOnReturn'
 import { answerLoginRequests } from '../auth/loginRequests'
 import type { Page } from '../page/createPage'
 import { ErrorBoundary } from '../page/errorBoundary'
@@ -30,13 +31,16 @@ const frameWith = (Dialogs?: ComponentType) => (screen: ReactNode) => (
 /** Starts a page: failures are told, logins asked for, and the first screen opens with its texts in the chosen language. */
 export async function startModule<S extends PageServices & RuntimeServices>(page: Page<S>, { app, states, otherwise, Dialogs }: ScreenModule): Promise<void> {
   const { services } = page
-  services.exceptionHandler.watch()
   reportHttpFailures(services)
   answerLoginRequests(services)
   guardLinks()
-  // The server leaves out what would make the browser ask for a login in a window of its own.
-  if (app !== 'offline') services.http.pageHeaders['Disable-WWW-Authenticate'] = 'true'
-  // A page without scripts still has most of its screens.
-  await Promise.all([services.$zanvikTranslate.init({ app, shouldMerge: true }), services.scripts.ready().catch(reportError)])
+  loadAfreshOnReturn(services)
+  // The setup page runs before there is a store to keep exceptions in, and tells of failures on a screen of its own.
+  if (app !== 'offline') {
+    services.exceptionHandler.watch()
+    // The server leaves out what would make the browser ask for a login in a window of its own.
+    services.http.pageHeaders['Disable-WWW-Authenticate'] = 'true'
+  }
+  await services.$zanvikTranslate.init({ app, shouldMerge: true })
   startPage(page, { states, otherwise, frame: frameWith(Dialogs) })
 }

@@ -33,6 +33,12 @@ describe('login at the server', () => {
     expect(sessionService.getLoginLocationUuid()).toBe('ward-7')
   })
 
+  it('takes neither session nor rights from a cache', async () => {
+    await logIn('nurse', 'Nurse123')
+    const asked = server.journal.requests.filter(({ method }) => method === 'GET')
+    expect(asked.map(({ headers }) => headers['cache-control'])).toEqual(['no-cache', 'no-cache', 'no-cache'])
+  })
+
   it('leaves no secret on the device', async () => {
     const { sessionService } = await logIn('nurse', 'Nurse123')
     await sessionService.changePassword('', 'Nurse123', 'Better456')

@@ -56,20 +56,25 @@ it('tells of exceptions that the browser does not hand out, but not of layouts t
 
 it.each([
   ['a request without an answer', new HttpFailure(-1, undefined, '/x')],
-  ['a refused login', new SessionFailure('No User in session. Please login again.')],
   ['a move to another screen that was overtaken', Rejection.superseded()],
 ])('says nothing of %s', (_, reason) => {
   reject(reason)
   expect(showMessage).not.toHaveBeenCalled()
 })
 
-it('tells of a screen that could not open', async () => {
-  router.stateRegistry.register({
-    name: 'broken',
-    resolve: [{ token: 'x', resolveFn: () => Promise.reject(new Error('No such bed')), policy: { when: 'EAGER' } }],
-  })
-  await router.stateService.go('broken').catch(() => undefined)
-  await vi.waitFor(() => expect(showMessage).toHaveBeenCalledExactlyOnceWith('error', 'Error: No such bed'))
+it.each([
+  ['broken', new Error('No such bed'), 'Error: No such bed', 1],
+  ['refused', new SessionFailure('COULD_NOT_GET_PROVIDER'), 'COULD_NOT_GET_PROVIDER', 0],
+])('tells why a %s screen could not open, and logs only faults', async (name, failure, text, logged) => {
+  router.stateRegistry.register({ name, resolve: [{ token: 'x', resolveFn: () => Promise.reject(failure), policy: { when: 'EAGER' } }] })
+  await router.stateService.go(name).catch(() => undefined)
+  await vi.waitFor(() => expect(showMessage).toHaveBeenCalledExactlyOnceWith('error', text))
+  expect(log).toHaveBeenCalledTimes(logged)
+})
+
+it.each(['Error: two\nlines\n    at save (a.js:1)\n    at press (a.js:9)', 'save@a.js:1\npress@a.js:9\n'])('finds the frames in the stack %j', stack => {
+  throwInHandler(Object.assign(new Error('two\nlines'), { stack }))
+  expect(handler.exceptions[0]?.stackTrace).toEqual([expect.stringContaining('save'), expect.stringContaining('press')])
 })
 
 it('never fails itself', () => {

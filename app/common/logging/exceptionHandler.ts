@@ -17,17 +17,16 @@ const KEPT = 100
 
 /** The calls that led to an exception, innermost first. */
 function framesOf(exception: unknown): string[] {
-  const lines = exception instanceof Error ? (exception.stack ?? '').split('\n') : []
-  return lines.map(line => line.trim()).filter(line => line.startsWith('at '))
+  if (!(exception instanceof Error) || !exception.stack) return []
+  // Some browsers put the exception's text, of any number of lines, above the frames.
+  const frames = exception.stack.replace(String(exception), '').split('\n')
+  return frames.map(frame => frame.trim()).filter(Boolean)
 }
 
 const causeOf = (exception: unknown) => (exception instanceof Error && exception.cause !== undefined ? String(exception.cause) : '')
 
 /** A move to another screen that was overtaken or refused is no exception; one that failed brings its reason along. */
 const reasonOf = (reason: unknown) => (reason instanceof Rejection ? reason.type === RejectType.ERROR && reason.detail : reason)
-
-/** People hear of these where they arise, or need not, as of a request without a network. */
-const isToldAlready = (reason: unknown) => reason instanceof HttpFailure || reason instanceof SessionFailure
 
 /** Whatever no code has caught is told, kept for the server, and goes no further. */
 export class ExceptionHandler {
@@ -46,7 +45,7 @@ export class ExceptionHandler {
     window.addEventListener('unhandledrejection', onRejection)
     this.services.router.stateService.defaultErrorHandler((rejection: unknown) => {
       const reason = reasonOf(rejection)
-      if (reason && !isToldAlready(reason)) reportError(reason)
+      if (reason && !(reason instanceof HttpFailure)) reportError(reason)
     })
     return () => {
       window.removeEventListener('error', onError)
@@ -54,16 +53,23 @@ export class ExceptionHandler {
     }
   }
 
-  /** The browser has written the exception to its console by now. */
+  /**
+   * The browser has written the exception to its console by now. A session that cannot go on is no fault of the program, and
+   * neither is a failed request, which the HTTP client has told of where there is anything to tell.
+   */
   private handle(rejection: unknown): void {
     const exception = reasonOf(rejection)
-    if (!exception || isToldAlready(exception) || this.isRepeated(exception)) return
+    if (exception instanceof SessionFailure) this.services.messagingService.showMessage('error', exception.reason)
+    else if (exception && !(exception instanceof HttpFailure) && !this.isRepeated(exception)) this.record(exception)
+  }
+
+  private record(exception: unknown): void {
     try {
       const details = this.describe(exception)
       this.services.loggingService.log(details)
       this.services.messagingService.showMessage('error', details.errorMessage)
-      this.exceptions.splice(0, this.exceptions.length - KEPT + 1)
       this.exceptions.push(details)
+      if (this.exceptions.length > KEPT) this.exceptions.shift()
     } catch (failure) {
       diagnosticLog('Error logging failed', failure)
     }
