@@ -4,8 +4,7 @@
  */
 import { Worker } from 'node:worker_threads'
 import { type Browser, type BrowserContext, chromium } from '@playwright/test'
-import { findChromium, QUIET } from '../tools/chromium'
-import { withBrowser } from './browser'
+import { MEASURED, withBrowser } from './browser'
 
 /** Runs beside the measurement so that its own work does not disturb the turns. */
 const TURNS = `
@@ -59,7 +58,7 @@ async function withTurns<T>(group: number | undefined, work: (slowly: Slowly) =>
 }
 
 export async function withSlowBrowser<T>(work: (slow: SlowBrowser) => Promise<T>): Promise<T> {
-  const server = await chromium.launchServer({ executablePath: findChromium(), args: QUIET })
+  const server = await chromium.launchServer(MEASURED)
   try {
     return await withTurns(server.process().pid, async slowly => work({ browser: await chromium.connect(server.wsEndpoint()), slowly }))
   } finally {

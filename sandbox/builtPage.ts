@@ -2,14 +2,13 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { createAdaptorServer } from '@hono/node-server'
 import { Hono } from 'hono'
-import type { Rolldown } from 'vite'
 import { bundle } from '../tools/buildSettings'
 
 const TYPES: Readonly<Record<string, string>> = { html: 'text/html', js: 'text/javascript', css: 'text/css', wasm: 'application/wasm' }
 
 /** Builds the page in a folder like those of the browser app, and serves it; every other request goes to `behind`. */
 export async function serveBuiltPage(folder: string, behind: Pick<Hono, 'fetch'> = new Hono()) {
-  const { output } = (await bundle({ platform: 'browser', root: folder, outDir: join(folder, 'dist'), write: false })) as Rolldown.RolldownOutput
+  const output = await bundle({ platform: 'browser', root: folder, outDir: join(folder, 'dist'), write: false })
   const files = new Map(output.map(file => [file.fileName, file.type === 'chunk' ? file.code : file.source]))
   const server = createAdaptorServer({
     fetch: (request, connection) => {

@@ -6,14 +6,16 @@ import { pathToFileURL } from 'node:url'
 import type { Platform } from '../app/common/util/platform'
 import { writeFileList } from './appFiles'
 import { buildPackaged, IMPLEMENTATION_TEXTS } from './buildPackaged'
-import { APP, bundle, pageFolders } from './buildSettings'
+import { APP, bundle, PIECES, pageFolders } from './buildSettings'
+
+const PLATFORMS: readonly Platform[] = ['device', 'browser', 'web']
 
 /** Module scripts, split into shared pieces: for pages that come over http. */
 async function buildModules(platform: Platform, outDir: string): Promise<void> {
   const pages = pageFolders(platform).map(folder => join(APP, folder, 'index.html'))
   const worker = platform === 'browser' ? [join(APP, 'serviceWorker/service-worker.ts')] : []
   const entryFileNames = ({ name }: { name: string }) => (name === 'service-worker' ? '[name].js' : 'assets/[name]-[hash].js')
-  await bundle({ platform, outDir, rolldownOptions: { input: [...pages, ...worker], output: { entryFileNames } } })
+  await bundle({ platform, outDir, rolldownOptions: { input: [...pages, ...worker], output: { entryFileNames, codeSplitting: PIECES } } })
 }
 
 /** Pages for people who build the app: the plain set in its states, and any form. */
@@ -35,7 +37,7 @@ export async function buildApp(platform: Platform, outDir = join('dist', platfor
 }
 
 export async function buildAll(folder = 'dist'): Promise<void> {
-  const apps = (['device', 'browser', 'web'] as const).map(platform => buildApp(platform, join(folder, platform)))
+  const apps = PLATFORMS.map(platform => buildApp(platform, join(folder, platform)))
   await Promise.all([...apps, buildSandboxPages(join(folder, 'sandbox'))])
 }
 
@@ -48,7 +50,12 @@ export async function buildAside(): Promise<string> {
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
-  const asked = process.argv.slice(2) as Platform[]
-  for (const platform of asked) await buildApp(platform)
-  if (!asked.length) await buildAll()
+  const asked = process.argv.slice(2)
+  const unknown = asked.find(name => !PLATFORMS.some(platform => platform === name))
+  if (unknown) {
+    console.error(`There is no build "${unknown}". There are: ${PLATFORMS.join(', ')}.`)
+    process.exit(1)
+  }
+  if (asked.length === 0) await buildAll()
+  for (const platform of PLATFORMS) if (asked.includes(platform)) await buildApp(platform)
 }

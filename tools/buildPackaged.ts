@@ -1,7 +1,8 @@
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
+import type { Rolldown } from 'vite'
 import type { PackedTexts } from '../app/common/i18n/mergeLocaleFilesService'
-import { APP, bundle, pageFolders } from './buildSettings'
+import { APP, bundle, PIECES, pageFolders } from './buildSettings'
 
 export const IMPLEMENTATION_TEXTS = 'zanvik_config/openmrs/i18n'
 
@@ -15,31 +16,48 @@ function packedTexts(page: string): PackedTexts {
   return { base: tablesIn(join(APP, 'i18n')), custom: tablesIn(IMPLEMENTATION_TEXTS) }
 }
 
-/** One classic script for each page: packaged pages open from files, where module scripts are refused. */
+/**
+ * Packaged pages open from files, where module scripts are refused. So each piece of a page is a classic script that leaves
+ * a function behind, and the page's own piece, which comes last, calls them as it needs them. The browser reads all at once.
+ */
+const asClassicScript = {
+  postBanner: ({ fileName, isEntry }: Rolldown.RenderedChunk) =>
+    isEntry ? '(function (exports, require) {' : `(self.pieces ??= {})["./${fileName}"] = (function (exports, require) {`,
+  postFooter: ({ isEntry }: Rolldown.RenderedChunk) =>
+    isEntry
+      ? '})({}, function require(name) { const piece = pieces[name]; if (!piece.exports) piece(piece.exports = {}, require); return piece.exports })'
+      : '})',
+}
+
 async function buildPage(outDir: string, folder: string): Promise<void> {
   const html = readFileSync(join(APP, folder, 'index.html'), 'utf8')
   const [tag = '', source = ''] = /<script type="module" src="([^"]+)"><\/script>/.exec(html) ?? []
   if (!source) throw new Error(`${join(APP, folder, 'index.html')} loads no script`)
   const name = folder || 'start'
-  await bundle({
+  const files = await bundle({
     platform: 'device',
     outDir: join(outDir, folder),
     emptyOutDir: false,
     assetsInlineLimit: 0,
     cssCodeSplit: false,
+    modulePreload: false,
     constants: { __PACKED_TEXTS__: JSON.stringify(packedTexts(folder)), 'import.meta.url': 'document.baseURI', 'import.meta.resolve': 'undefined' },
     rolldownOptions: {
-      input: { [name]: join(APP, dirname(join(folder, 'index.html')), source) },
+      input: { [name]: join(APP, folder, source) },
       output: {
-        format: 'iife',
-        codeSplitting: false,
+        format: 'cjs',
+        strict: true,
+        ...asClassicScript,
+        codeSplitting: PIECES,
         entryFileNames: '[name].js',
+        chunkFileNames: '[name].js',
         assetFileNames: ({ names }) => (names[0]?.endsWith('.css') ? `${name}.css` : 'files/[name][extname]'),
       },
     },
   })
-  const style = existsSync(join(outDir, folder, `${name}.css`)) ? `<link rel="stylesheet" href="./${name}.css">` : ''
-  writeFileSync(join(outDir, folder, 'index.html'), html.replace(tag, `${style}<script defer charset="utf-8" src="./${name}.js"></script>`))
+  const pieces = files.filter(file => file.type === 'chunk' && !file.isEntry).map(({ fileName }) => fileName)
+  const scripts = [...pieces, `${name}.js`].map(script => `<script defer charset="utf-8" src="./${script}"></script>`)
+  writeFileSync(join(outDir, folder, 'index.html'), html.replace(tag, [`<link rel="stylesheet" href="./${name}.css">`, ...scripts].join('')))
 }
 
 export async function buildPackaged(outDir: string): Promise<void> {

@@ -1,19 +1,31 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import react from '@vitejs/plugin-react'
-import { type BuildOptions, build } from 'vite'
+import { type BuildOptions, build, type Rolldown } from 'vite'
 import type { Platform } from '../app/common/util/platform'
 
 export const APP = 'app'
 /** The oldest web view in use. */
 const BROWSERS = 'chrome109'
-/** In KB: the engine of the configuration's scripts, and the page around it, in one piece. */
-const LARGEST_PIECE = 2000
+/** In KB: the engine of the configuration's scripts. */
+const LARGEST_PIECE = 800
 /** The online client has only the pages whose services can answer from the server. */
 const ONLINE_PAGES = ['home', 'clinical']
 
 /** How long each part of a build took is for those who look into it. */
 const QUIET = { bundlerTimings: false }
+
+const library = (name: string, packages: string) => ({ name, test: new RegExp(`node_modules/(${packages})/`) })
+
+/** A page's script comes in pieces, which the browser reads side by side. */
+export const PIECES = {
+  groups: [
+    library('react', 'react|react-dom|scheduler|mobx|mobx-react-lite'),
+    library('screens', '@uirouter|downshift'),
+    library('data', 'axios|dexie'),
+    library('scriptEngine', '@jitl|quickjs-emscripten-core'),
+  ],
+}
 
 /** Folders below `app` that hold a page, the first page being `app` itself. */
 export function pageFolders(platform: Platform): string[] {
@@ -29,8 +41,9 @@ interface Output extends BuildOptions {
   readonly constants?: Readonly<Record<string, string>>
 }
 
-export const bundle = ({ platform, outDir, root = APP, constants = {}, rolldownOptions, ...options }: Output) =>
-  build({
+/** Answers the files that were made. */
+export async function bundle({ platform, outDir, root = APP, constants = {}, rolldownOptions, ...options }: Output) {
+  const made = await build({
     root,
     base: './',
     configFile: false,
@@ -42,9 +55,12 @@ export const bundle = ({ platform, outDir, root = APP, constants = {}, rolldownO
       outDir: relative(root, outDir),
       emptyOutDir: true,
       target: BROWSERS,
-      modulePreload: false,
+      modulePreload: { polyfill: false },
       chunkSizeWarningLimit: LARGEST_PIECE,
       ...options,
       rolldownOptions: { checks: QUIET, ...rolldownOptions },
     },
   })
+  // There are several results only for several outputs, and none only when files are watched.
+  return (made as Rolldown.RolldownOutput).output
+}

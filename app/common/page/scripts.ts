@@ -1,5 +1,4 @@
-import variant from '@jitl/quickjs-singlefile-browser-release-sync'
-import { newQuickJSWASMModuleFromVariant, type QuickJSContext, type QuickJSHandle, type QuickJSRuntime, type QuickJSWASMModule } from 'quickjs-emscripten-core'
+import type { QuickJSContext, QuickJSHandle, QuickJSRuntime, QuickJSWASMModule } from 'quickjs-emscripten-core'
 import { SCRIPT_PRELUDE } from './scriptPrelude'
 import { decodeValue, encodeValue } from './scriptValues'
 
@@ -128,9 +127,15 @@ function print([level, ...texts]: ConsoleLine): void {
   console[level](...texts)
 }
 
+/** It weighs as much as all the rest of a page, so it is brought only when a script is to run. */
+async function loadEngine(): Promise<QuickJSWASMModule> {
+  const { newQuickJSWASMModuleFromVariant } = await import('quickjs-emscripten-core')
+  return newQuickJSWASMModuleFromVariant(import('@jitl/quickjs-singlefile-browser-release-sync'))
+}
+
 /**
  * Runs the scripts that the implementation's configuration supplies, shut off from the page, its storage and the network.
- * `ready` is awaited before a page's first screen; everything after that is synchronous.
+ * A state whose screens run scripts awaits `ready` among its resolves; everything after that is synchronous.
  */
 export class Scripts {
   private engine: QuickJSWASMModule | undefined
@@ -138,7 +143,7 @@ export class Scripts {
   private readonly loaded = new Map<string, Script | ScriptFailure>()
 
   ready(): Promise<void> {
-    this.loading ??= newQuickJSWASMModuleFromVariant(variant).then(engine => {
+    this.loading ??= loadEngine().then(engine => {
       this.engine = engine
     })
     return this.loading

@@ -5,7 +5,6 @@ import { type Clock, SystemClock } from './clock'
 import { CookieStore } from './cookies'
 import type { Registrations } from './createPage'
 import { Http } from './http'
-import { Markup } from './markup'
 import { MessagingService } from './messages'
 import { type Navigation, RouterNavigation } from './navigation'
 import { PageEvents } from './pageEvents'
@@ -21,7 +20,6 @@ export interface PageServices {
   readonly clock: Clock
   readonly constants: Constants
   readonly http: Http
-  readonly markup: Markup
   readonly messagingService: MessagingService
   readonly navigation: Navigation
   readonly pageEvents: PageEvents
@@ -38,7 +36,6 @@ export const pageServices = {
   clock: SystemClock,
   constants: asFunction(({ storage }: { storage: KeyValueStorage }) => buildConstants(storage)).singleton(),
   http: Http,
-  markup: Markup,
   messagingService: MessagingService,
   navigation: RouterNavigation,
   pageEvents: PageEvents,

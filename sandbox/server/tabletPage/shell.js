@@ -32,18 +32,11 @@
 
   const parsed = new Promise(done => listen('DOMContentLoaded', done, { once: true }))
 
-  /** Runs the page's own scripts, which have waited in the page, one after another. */
-  const runScripts = async () => {
-    for (const waiting of document.querySelectorAll('script[type="text/x-waiting"]')) {
-      const script = document.createElement('script')
-      for (const { name, value } of waiting.attributes) if (name !== 'type') script.setAttribute(name, value)
-      await new Promise((loaded, failed) => {
-        script.onload = loaded
-        script.onerror = failed
-        waiting.replaceWith(script)
-      })
-    }
-  }
+  /** Scripts that are not `async` load side by side and run in their order, as they would have in the page. */
+  const wake = waiting =>
+    new Promise((onload, onerror) => waiting.replaceWith(Object.assign(document.createElement('script'), { src: waiting.src, async: false, onload, onerror })))
+
+  const runScripts = () => Promise.all([...document.querySelectorAll('script[type="text/x-waiting"]')].map(wake))
 
   Promise.all([inControl(), parsed])
     .then(runScripts)
