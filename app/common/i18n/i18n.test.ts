@@ -46,7 +46,7 @@ it('switches the language while the page runs, and keeps the choice for the next
   expect(seen).toEqual(['Good day, Ada', 'Bonjour, Ada'])
   const next = openPage()
   await next.init({ app: 'home', shouldMerge: true })
-  expect([next.use(), next.translate('LOGOUT')]).toEqual(['fr', 'Sign off'])
+  expect([next.use(), next.translate('LOGOUT')]).toEqual(['fr', 'LOGOUT'])
 })
 
 it('takes the texts that are packed into the page, and requests none', async () => {
@@ -55,7 +55,7 @@ it('takes the texts that are packed into the page, and requests none', async () 
   await page.init({ app: 'home', shouldMerge: true })
   expect([page.translate('A'), page.translate('B')]).toEqual(['Theirs', 'Both'])
   await page.use('pt_BR')
-  expect([page.translate('A'), page.translate('C')]).toEqual(['Theirs', 'C'])
+  expect([page.translate('A'), page.translate('C')]).toEqual(['A', 'C'])
   expect(get).not.toHaveBeenCalled()
 })
 

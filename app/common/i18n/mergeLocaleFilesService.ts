@@ -23,7 +23,8 @@ export interface LocaleOptions {
   readonly shouldMerge: boolean
 }
 
-const COMPLETE_LANGUAGE = 'en'
+/** The implementation's texts may lie on the server, and no page waits long for a network that doesn't answer. */
+const ANSWER_WITHIN = 5000
 
 interface Services {
   readonly constants: Pick<Constants, 'offlineRootDir'>
@@ -35,14 +36,11 @@ interface Services {
 export class MergeLocaleFilesService {
   constructor(private readonly services: Services) {}
 
-  /**
-   * Never fails: a file that cannot be read counts as empty, and a key that no file has shows as it is.
-   * Few languages are complete; what one lacks is said in English.
-   */
+  /** Never fails: a file that cannot be read counts as empty, and a key that neither file has shows as it is. */
   async load({ app, shouldMerge, key }: LocaleOptions & { readonly key: string }): Promise<Readonly<Record<string, string>>> {
-    const files = [...new Set([COMPLETE_LANGUAGE, key])].map(language => `${app}/locale_${language}.json`)
-    const tables = await Promise.all(files.flatMap(file => [this.base(file), shouldMerge ? this.custom(file) : {}]))
-    return tables.reduce<Record<string, string>>((texts, table) => this.services.mergeService.merge(texts, table), {})
+    const file = `${app}/locale_${key}.json`
+    const [base, custom] = await Promise.all([this.base(file), shouldMerge ? this.custom(file) : {}])
+    return this.services.mergeService.merge<Record<string, string>>(base, custom)
   }
 
   private base(file: string): Promise<TextTable> | TextTable {
@@ -53,12 +51,12 @@ export class MergeLocaleFilesService {
   private custom(file: string): Promise<TextTable> | TextTable {
     const { packedTexts, constants } = this.services
     const root = constants.offlineRootDir.replace(/\/$/, '')
-    return packedTexts ? (packedTexts.custom[file] ?? {}) : this.request(`${root}/zanvik_config/openmrs/i18n/${file}`)
+    return packedTexts ? (packedTexts.custom[file] ?? {}) : this.request(`${root}/zanvik_config/openmrs/i18n/${file}`, ANSWER_WITHIN)
   }
 
-  private async request(address: string): Promise<TextTable> {
+  private async request(address: string, timeout?: number): Promise<TextTable> {
     try {
-      const { data } = await this.services.http.get<TextTable>(address, { withCredentials: true })
+      const { data } = await this.services.http.get<TextTable>(address, { withCredentials: true, timeout })
       return typeof data === 'object' ? data : {}
     } catch {
       return {} // Most implementations have few files of their own, and a missing text shows as its key.

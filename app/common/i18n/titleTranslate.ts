@@ -13,8 +13,8 @@ export interface Titled {
 export function titleTranslate(translate: Translation['translate'], input: Titled | string): string
 export function titleTranslate(translate: Translation['translate'], input: Titled | string | null | undefined): string | null | undefined
 export function titleTranslate(translate: Translation['translate'], input: Titled | string | null | undefined): string | null | undefined {
-  if (!input) return input as '' | null | undefined
-  if (typeof input === 'string') return translate(input)
+  if (typeof input === 'string') return input && translate(input)
+  if (!input) return input
   if (input.translationKey) return translate(input.translationKey)
   return input.dashboardName || input.title || input.label || input.display || ''
 }

@@ -36,8 +36,8 @@ export class ZanvikTranslate implements Translation {
 
   /** Values go in as they are: what draws or fills in a text escapes it. */
   translate(key: string, values: TranslationValues = {}): string {
-    const text = Object.hasOwn(this.texts, key) ? this.texts[key] : undefined
-    return text?.replace(PLACE, (_, name: string) => String(values[name] ?? '')) ?? key
+    const text = this.texts[key]
+    return typeof text === 'string' ? text.replace(PLACE, (_, name: string) => String(values[name] ?? '')) : key
   }
 
   private readonly change = latestOnly(
