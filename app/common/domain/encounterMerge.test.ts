@@ -124,9 +124,16 @@ describe('saves before one push', () => {
     expect(urgencyAfter({ ...test('smear'), urgency: null })).toEqual([null])
   })
 
-  it('prescribes once when a save is repeated, and twice when the doses differ', () => {
-    const save = consultation({ drugOrders: [drug('quinine')] })
-    expect(saveAll(save, save, consultation({ drugOrders: [drug('quinine', 2)] }))?.drugOrders).toEqual([drug('quinine'), drug('quinine', 2)])
+  it('records nothing twice when a save is repeated, but a drug again in another dose', () => {
+    const save = consultation({
+      observations: [anObservation('Pulse', 72)],
+      zanvikDiagnoses: [diagnosis('malaria')],
+      orders: [test('smear')],
+      drugOrders: [drug('quinine')],
+      extensions: { mdrtbSpecimen: [{ identifier: 'sputum 1' }] },
+    })
+    expect(saveAll(save, save)).toMatchObject(save)
+    expect(saveAll(save, consultation({ drugOrders: [drug('quinine', 2)] }))?.drugOrders).toEqual([drug('quinine'), drug('quinine', 2)])
   })
 
   it('keeps what only the stored encounter knows, such as its visit and program', () => {

@@ -22,6 +22,11 @@ const lay = (under: Lists, over: Lists): Lists => ({
 const given = (record: object | null | undefined) =>
   Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => value !== null && value !== undefined))
 
+function without<T>(entries: readonly T[], known: readonly T[]): readonly T[] {
+  const texts = new Set(known.map(recordText))
+  return entries.filter(entry => !texts.has(recordText(entry)))
+}
+
 const isUnsentOrder = ({ uuid }: { readonly uuid?: string | null }) => !uuid
 
 /** An edited diagnosis keeps the server's observation but has no date. */
@@ -43,12 +48,14 @@ function withKnownNotes(newer: DispositionRecord, old: DispositionRecord | null 
 
 /** A save carries only the specimens that are new in it. */
 function extensionsOf(stored: EncounterTransaction, saved: EncounterTransaction) {
-  const specimens = [stored, saved].flatMap(({ extensions }) => extensions?.mdrtbSpecimen ?? [])
+  const known = stored.extensions?.mdrtbSpecimen ?? []
+  const specimens = [...known, ...without(saved.extensions?.mdrtbSpecimen ?? [], known)]
   return { ...stored.extensions, ...saved.extensions, ...(specimens.length > 0 && { mdrtbSpecimen: specimens }) }
 }
 
 /**
  * Lays a new save over the encounter as it is stored: what earlier saves recorded and this one doesn't name stays.
+ * Laying the same save twice changes nothing.
  * A consultation, known by its list of diagnoses, names all unsent test orders: one that is missing there has been withdrawn.
  */
 export function mergeSavedEncounter(stored: EncounterTransaction | undefined, saved: EncounterTransaction): EncounterTransaction {
@@ -75,11 +82,6 @@ export function unsentPart(stored: EncounterTransaction): EncounterTransaction {
     ...(orders && { orders: orders.filter(isUnsentOrder) }),
     ...(drugOrders && { drugOrders: drugOrders.filter(isUnsentOrder) }),
   }
-}
-
-function without<T>(entries: readonly T[], known: readonly T[]): readonly T[] {
-  const texts = new Set(known.map(recordText))
-  return entries.filter(entry => !texts.has(recordText(entry)))
 }
 
 /**

@@ -41,10 +41,5 @@ export const treatmentRoutes = (hospital: Hospital): Routes => {
       )
       return voided ? request.body(null, 204) : undefined
     },
-    [`POST ${core}/diseaseTemplates`]: () => [],
-    [`POST ${core}/diseaseTemplate`]: async request => {
-      const { diseaseTemplateConfigList } = await request.req.json<{ diseaseTemplateConfigList: { templateName: string }[] }>()
-      return { concept: { name: diseaseTemplateConfigList[0]?.templateName }, observationTemplates: [] }
-    },
   }
 }

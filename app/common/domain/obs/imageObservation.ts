@@ -2,13 +2,13 @@ import type { ObservationRecord } from '../../records/encounter'
 
 /** A picture as the gallery takes it. */
 export class ImageObservation {
+  readonly concept: ObservationRecord['concept']
   readonly dateTime: unknown
+  readonly provider: unknown
 
-  constructor(
-    readonly imageObservation: ObservationRecord,
-    readonly concept: ObservationRecord['concept'],
-    readonly provider: unknown,
-  ) {
+  constructor(readonly imageObservation: ObservationRecord) {
+    this.concept = imageObservation.concept
     this.dateTime = imageObservation.observationDateTime
+    this.provider = imageObservation.provider
   }
 }

@@ -16,8 +16,7 @@ const readers: Readonly<Record<string, (attribute: PersonAttribute) => unknown>>
 /** The patient with its attribute values in the types that the registration forms edit. */
 export function withTypedAttributes(patient: PatientRecord, types: readonly TypeOfAttribute[]): PatientRecord {
   const typed = (attribute: PersonAttribute): PersonAttribute => {
-    const uuid = typeof attribute.attributeType === 'string' ? attribute.attributeType : attribute.attributeType.uuid
-    const read = readers[types.find(type => type.uuid === uuid)?.format ?? '']
+    const read = readers[types.find(({ uuid }) => uuid === attribute.attributeType.uuid)?.format ?? '']
     return read && !attribute.voided ? { ...attribute, value: read(attribute) } : attribute
   }
   return { ...patient, person: { ...patient.person, attributes: patient.person.attributes?.map(typed) } }

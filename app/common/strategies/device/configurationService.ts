@@ -3,7 +3,7 @@ import { FetchedConfigurations } from '../configurations'
 import type { ConfigurationDomainService } from '../domainServices'
 
 /** The keys under which the reference data is stored. */
-const keys: Readonly<Record<string, string | undefined>> = {
+export const referenceKeys: Readonly<Record<string, string | undefined>> = {
   encounterConfig: 'RegistrationConcepts',
   patientConfig: 'PatientConfig',
   patientAttributesConfig: 'PersonAttributeType',
@@ -26,7 +26,7 @@ const keys: Readonly<Record<string, string | undefined>> = {
 
 export class ConfigurationService implements ConfigurationDomainService {
   private readonly fetched = new FetchedConfigurations(async name => {
-    const key = keys[name]
+    const key = referenceKeys[name]
     return key ? (await storeOf(this.services).getReferenceData(key))?.data : undefined
   })
 
