@@ -1,56 +1,74 @@
 /** A form of 200 fields in nested sections with 20 scripts, opened with what an earlier visit saved, and edited. */
+import assert from 'node:assert/strict'
 import type { Page } from '@playwright/test'
-import { serveForms } from '../sandbox/forms/serve'
-import { withSlowBrowser } from './slow'
+import { serveBuiltPage } from '../sandbox/builtPage'
+import { median, p95, report } from './figures'
+import type { Measured } from './formPage/main'
+import { type Slowly, withSlowBrowser } from './slow'
 
-interface Measured {
-  ready(): Promise<void>
-  open(): Promise<number>
-  close(): void
-  readonly keys: readonly number[]
-  getValue(): number
-}
 declare const measured: Measured
 
+const FIELDS = 200
 const OPENINGS = 7
-/** Beside a script, in a text, and in a number without one: what is typed into each. */
-const typed = [
-  ['Field 0.0', '120'],
-  ['Field 9.2', 'Since a week, worse at night'],
-  ['Field 21.0', '88.5'],
-  ['Field 38.0', '97'],
-  ['Field 39.2', 'No pain'],
-] as const
 
-const sorted = (times: readonly number[]) => [...times].sort((a, b) => a - b)
-const at = (share: number, times: readonly number[]) => Math.ceil(sorted(times)[Math.floor(times.length * share)] ?? Number.NaN)
+/** Numbers with a script, numbers without one, and texts, all over the form. */
+const typed = {
+  'Field 0.0': '120',
+  'Field 3.2': 'Since a week, worse at night',
+  'Field 8.0': '215',
+  'Field 13.0': '64',
+  'Field 16.0': '101.5',
+  'Field 21.0': '88.5',
+  'Field 25.2': 'Swollen, warm and tender',
+  'Field 30.0': '55',
+  'Field 38.0': '97',
+  'Field 39.2': 'No pain when walking slowly',
+}
 
-async function openings(page: Page): Promise<number[]> {
-  const times: number[] = []
-  for (let number = 0; number < OPENINGS; number++) {
-    await page.evaluate(() => measured.close())
-    times.push(await page.evaluate(() => measured.open()))
+/** Each time in a page that has shown no form before: so it is for the first form of every consultation. */
+async function openings(page: Page, address: string, slowly: Slowly) {
+  const times = []
+  while (times.length < OPENINGS) {
+    await page.goto(address)
+    await page.evaluate(() => measured.ready().then(measured.painted))
+    times.push(await slowly(() => page.evaluate(() => measured.open())))
   }
   return times
 }
 
-async function typeEverywhere(page: Page): Promise<readonly number[]> {
-  for (const [name, text] of typed) {
-    await page.getByLabel(name, { exact: false }).first().focus()
-    for (const key of text) await page.keyboard.press(key === ' ' ? 'Space' : key)
+async function keys(page: Page, slowly: Slowly): Promise<number[]> {
+  const times: number[] = []
+  for (const [name, text] of Object.entries(typed)) {
+    await page.getByLabel(name).click({ clickCount: 3 })
+    await page.evaluate(() => measured.painted())
+    await slowly(async () => {
+      for (const key of text) {
+        await page.keyboard.press(key)
+        times.push(await page.evaluate(() => measured.lastKey()))
+      }
+    })
   }
-  return page.evaluate(() => measured.keys)
+  return times
+}
+
+async function readings(page: Page): Promise<number[]> {
+  const read = await page.evaluate(() => Array.from({ length: 9 }, measured.getValue))
+  for (const { values } of read) {
+    assert.equal(values.length, FIELDS)
+    for (const value of [...Object.values(typed), 'High: 120', 'Usual: 72']) assert.ok(values.includes(value), `The form does not hold "${value}"`)
+  }
+  return read.map(({ time }) => time)
 }
 
 export async function run(): Promise<void> {
-  const forms = await serveForms('bench/formPage')
+  const served = await serveBuiltPage('bench/formPage')
   await withSlowBrowser(async ({ browser, slowly }) => {
     const page = await browser.newPage({ viewport: { width: 800, height: 1280 } })
-    await page.goto(forms.address)
-    await page.evaluate(() => measured.ready())
-    console.log(`opens: ${at(0.5, await slowly(() => openings(page)))} ms`)
-    console.log(`key p95: ${at(0.95, await slowly(() => typeEverywhere(page)))} ms`)
-    console.log(`getValue: ${at(0.5, await page.evaluate(() => Array.from({ length: 9 }, measured.getValue)))} ms`)
+    const opened = await openings(page, served.address, slowly)
+    report('opens', median(opened.map(({ shown }) => shown)), 'ms')
+    report('last field', median(opened.map(({ whole }) => whole)), 'ms')
+    report('key p95', p95(await keys(page, slowly)), 'ms')
+    report('getValue', median(await readings(page)), 'ms')
   })
-  await forms.close()
+  await served.close()
 }

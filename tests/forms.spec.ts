@@ -1,7 +1,6 @@
-import { expect, type Page, test } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import type { FormObservation } from '../app/components/zanvik-form-controls/src'
-import firstVisit from '../sandbox/forms/firstVisit.json' with { type: 'json' }
-import { serveForms } from '../sandbox/forms/serve'
+import { expect, test } from './sandbox'
 
 const pixel = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg=='
 const picture = { name: 'arm.png', mimeType: 'image/png', buffer: Buffer.from(pixel, 'base64') }
@@ -30,23 +29,19 @@ const earlier = [
   saved('18-0', undefined, { groupMembers: [saved('18-0/19-0', 120), saved('18-0/20-0', 80)] }),
   saved('18-1', undefined, { groupMembers: [saved('18-1/19-0', 150)] }),
   saved('22-0/23-0', 'Left arm'),
-  saved('31-0', 12),
+  saved('31-0', 3),
 ]
 
-let forms: Awaited<ReturnType<typeof serveForms>>
-test.beforeAll(async () => {
-  forms = await serveForms()
-})
-test.afterAll(() => forms.close())
-
-test.beforeEach(async ({ page }) => {
-  await page.goto(forms.address)
-  await page.getByLabel('Definition').fill(JSON.stringify(firstVisit))
+test.beforeEach(async ({ page, sandbox }) => {
+  await page.goto(`${sandbox.address}/sandbox-pages/forms/index.html`)
   await page.getByLabel('Saved observations').fill(JSON.stringify(earlier))
-  await page.getByRole('button', { name: 'Open the form' }).click()
+  await page.getByRole('button', { name: 'First visit 1' }).click()
 })
 
-const text = (value: unknown) => (typeof value === 'object' ? ((value as Answer | null)?.displayString ?? (value as Answer | null)?.name) : value)
+const isAnswer = (value: unknown): value is Answer => typeof value === 'object' && value !== null
+
+/** The server makes up the names of stored files. */
+const text = (value: unknown) => (isAnswer(value) ? (value.displayString ?? value.name) : value?.toString().replace(/^100\/.*\./, '100/….'))
 
 /** One line for an observation and each of its members: where it stands, what it says, and which saved one it is. */
 const lines = ({ formFieldPath, uuid, value, voided, comment, interpretation, groupMembers }: FormObservation): string[] => [
@@ -61,9 +56,12 @@ const sent = async (page: Page): Promise<string[]> => (JSON.parse(await page.get
 
 /** Nothing is lost, doubled or changed by saving a form and opening it again. */
 async function expectStable(page: Page) {
+  const withoutUuid = (line: string) => line.split(' = ')[0]
+  const kept = (await sent(page)).filter(line => !line.includes('voided'))
   await page.getByRole('button', { name: 'Save' }).click()
   const first = await sent(page)
-  expect(first.filter(line => line.includes('voided'))).toEqual([])
+  expect(first.map(withoutUuid).sort()).toEqual(kept.map(withoutUuid).sort())
+  expect(first).toEqual(expect.arrayContaining(kept.filter(line => line.includes(' = '))))
   await page.getByRole('button', { name: 'Close and reopen' }).click()
   await page.getByRole('button', { name: 'Save' }).click()
   expect(await sent(page)).toEqual(first)
@@ -126,9 +124,35 @@ test('a form is filled in by keyboard', async ({ page }) => {
     '18-1 = saved 18-1',
     '18-1/19-0 150 = saved 18-1/19-0',
     '22-0/23-0 Left arm = saved 22-0/23-0',
-    '31-0 12 = saved 31-0',
+    '31-0 3 = saved 31-0',
   ])
   await expectStable(page)
+})
+
+test('a number stays as it is typed, and what never became one is pointed out', async ({ page }) => {
+  const weight = page.getByLabel('Weight')
+  await weight.pressSequentially('-1.05')
+  await expect(weight).toHaveValue('-1.05')
+  await weight.pressSequentially('e')
+  await weight.blur()
+  await expect(page.getByText('Not a number')).toBeVisible()
+  await weight.press('ControlOrMeta+a')
+  await weight.press('Backspace')
+  await weight.blur()
+  await expect(page.getByText('Not a number')).toBeHidden()
+})
+
+test('a form of the hospital computes, and opens and closes its sections', async ({ page }) => {
+  await page.getByRole('button', { name: 'Vitals 2' }).click()
+  await page.getByLabel('Height (cm)').fill('160')
+  await page.getByLabel('Weight (kg)').fill('80')
+  await expect(page.getByLabel('BMI Status')).toHaveValue('Obese')
+  await expect(page.getByLabel('BMI Status')).toBeDisabled()
+  await page.getByRole('button', { name: 'Close all' }).click()
+  await expect(page.getByLabel('BMI Status')).toBeHidden()
+  await page.getByRole('button', { name: 'Height and weight' }).click()
+  await expect(page.getByLabel('Weight (kg)')).toBeVisible()
+  await expect(page.getByLabel('Systolic')).toBeHidden()
 })
 
 test.describe('on a tablet', () => {
@@ -140,7 +164,7 @@ test.describe('on a tablet', () => {
       await group(page, 'Wound').getByText('Upload a picture or PDF').filter({ visible: true }).tap()
       await (await chooser).setFiles(picture)
     }
-    await expect(page.getByLabel('Referred to')).toHaveValue('1')
+    await expect(page.getByLabel('Referred to').locator(':checked')).toHaveText('Ward 7')
     await page.getByRole('button', { name: 'Remove' }).last().tap()
     await group(page, 'Blood pressure').getByRole('button', { name: 'Add' }).tap()
     await expect(page.getByText('A new Blood pressure obsGroupControl has been added')).toBeVisible()
@@ -162,38 +186,40 @@ test.describe('on a tablet', () => {
     await expect(page.locator('video')).toBeVisible()
 
     await page.getByLabel('Blood group').selectOption('O positive')
-    await page.getByLabel('Seen by').fill('bimal')
-    await page.getByRole('option', { name: 'Bimal Thapa' }).tap()
+    await page.getByLabel('Seen by').fill('prak')
+    await page.getByRole('option', { name: 'Prakash Dhami' }).tap()
     await page.getByLabel('Vision').first().selectOption('6/12')
-    await page.getByLabel('Referred to').selectOption('Rampur Health Post')
-    await page.getByLabel('Ill since').fill('2026-12-01')
+    await page.getByLabel('Referred to').selectOption('Village Clinic')
+    await page.getByLabel('Ill since').fill('2024-12-01')
     await page.getByLabel('Date', { exact: true }).fill('2027-01-15')
     await page.getByRole('button', { name: 'Save' }).tap()
     await expect(page.getByRole('alert')).toHaveText('The form has errors and was not saved.')
     await page.getByLabel('Time').fill('09:30')
+    await page.getByRole('button', { name: 'Abnormal' }).first().tap()
+    await page.getByRole('button', { name: 'Close and reopen' }).tap()
     expect(await sent(page)).toEqual([
       '2-0 Cough since a week = saved 2-0',
       '2-1 Night sweats (every night) = saved 2-1',
-      '6-0 72 = saved 6-0',
+      '6-0 72 ABNORMAL = saved 6-0',
       '7-0 Fever = saved 7-0',
       '7-0 Cough = saved 7-0 cough',
       '9-0 O positive',
-      '12-0 2026-12-01',
+      '12-0 2024-12-01',
       '13-0 2027-01-15 09:30',
       '18-0 = saved 18-0',
       '18-0/19-0 120 = saved 18-0/19-0',
       '18-0/20-0 80 = saved 18-0/20-0',
       '18-1 voided = saved 18-1',
       '18-1/19-0 voided = saved 18-1/19-0',
-      '22-0/23-0 Left arm = saved 22-0/23-0',
-      '22-0/24-0 100/1.png',
-      '26-0 6/12',
-      '30-0 100/3.mp4',
-      '31-0 13 = saved 31-0',
-      '32-0 12',
       '18-2',
       '18-2/19-0 118',
       '18-2/21-0 Lying',
+      '22-0/23-0 Left arm = saved 22-0/23-0',
+      '22-0/24-0 100/….png',
+      '26-0 6/12',
+      '30-0 100/….mp4',
+      '31-0 4 = saved 31-0',
+      '32-0 2',
     ])
     await expectStable(page)
   })

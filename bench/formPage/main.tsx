@@ -1,4 +1,5 @@
 import '../../app/common/ui/look.css'
+import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { Http } from '../../app/common/page/http'
 import { Scripts } from '../../app/common/page/scripts'
@@ -10,29 +11,51 @@ const scripts = new Scripts()
 const services = { constants, scripts, http: new Http({ constants }) }
 const root = createRoot(document.getElementById('page') as HTMLElement)
 
-/** Once what was just changed can be seen. */
-const painted = () => new Promise<number>(done => requestAnimationFrame(() => setTimeout(() => done(performance.now()))))
+const frame = () => new Promise(requestAnimationFrame)
+const afterFrame = () => new Promise<number>(done => setTimeout(() => done(performance.now())))
 
-let container: Container | undefined
+/** The moment from which what was just changed can be seen. */
+const painted = () => frame().then(afterFrame)
 
-/** Milliseconds from the press that opens the form until it can be seen. */
-async function open(): Promise<number> {
-  const start = performance.now()
-  container = new Container(services, { metadata: largeForm, observations: savedObservations, patient: { uuid: 'patient' } })
-  root.render(<Form container={container} />)
-  return (await painted()) - start
+/** The same for the first frame that has these fields. */
+async function paintedWith(areThere: (fields: Element[]) => boolean): Promise<number> {
+  do await frame()
+  while (!areThere([...document.querySelectorAll('.form-field-wrap')]))
+  return afterFrame()
 }
 
-const close = () => root.render(null)
+let container: Container
+let lastKey: Promise<number>
 
-/** Milliseconds of each key, from its press until its letter can be seen. */
-const keys: number[] = []
-document.addEventListener('keydown', async ({ timeStamp }) => keys.push((await painted()) - timeStamp), { capture: true })
+document.addEventListener('keydown', ({ timeStamp }) => {
+  // Not before the letter is in the field: a frame may lie between the two events.
+  const typed = new Promise(done => document.addEventListener('input', done, { once: true }))
+  lastKey = typed.then(painted).then(end => end - timeStamp)
+})
 
-function getValue(): number {
-  const start = performance.now()
-  container?.getValue()
-  return performance.now() - start
+const measured = {
+  ready: () => scripts.ready(),
+  painted,
+
+  /** From the press that opens the form until the window is full of its fields, and until the last of them stands. */
+  async open() {
+    const start = performance.now()
+    container = new Container(services, { metadata: largeForm, observations: savedObservations, patient: { uuid: 'patient' }, collapse: false })
+    flushSync(() => root.render(<Form container={container} />))
+    const shown = await paintedWith(fields => (fields.at(-1)?.getBoundingClientRect().bottom ?? 0) >= window.innerHeight)
+    const whole = await paintedWith(fields => fields.length === savedObservations.length)
+    return { shown: shown - start, whole: whole - start }
+  },
+
+  /** From the press of the last key until its letter can be seen. */
+  lastKey: () => lastKey,
+
+  getValue() {
+    const start = performance.now()
+    const { observations } = container.getValue()
+    return { time: performance.now() - start, values: observations.map(({ value }) => value) }
+  },
 }
 
-Object.assign(window, { measured: { ready: () => scripts.ready(), open, close, keys, getValue } })
+export type Measured = typeof measured
+Object.assign(window, { measured })

@@ -1,11 +1,10 @@
-import { useDeferredValue, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 import { Card } from '../../app/common/ui/page'
 import type { Container } from '../../app/components/zanvik-form-controls/src'
 
 /** What a save would send now. */
 export function Values({ container }: { container: Container }) {
-  // Typing goes before.
-  useDeferredValue(useSyncExternalStore(container.subscribe, container.getState))
+  useSyncExternalStore(container.subscribe, container.getState)
   const { observations, errors = [] } = container.getValue()
   return (
     <Card title="What a save would send">

@@ -1,7 +1,11 @@
 import { createRoot } from 'react-dom/client'
 import '../../app/common/ui/look.css'
+import { Notice } from '../../app/common/ui/Notice'
 import { FormsPage } from './FormsPage'
-import { ready } from './host'
+import { start } from './host'
 
-const element = document.getElementById('page')
-ready().then(() => element && createRoot(element).render(<FormsPage />))
+const root = createRoot(document.getElementById('page') as HTMLElement)
+start().then(
+  published => root.render(<FormsPage published={published} />),
+  failure => root.render(<Notice kind="bad">{String(failure)}</Notice>),
+)

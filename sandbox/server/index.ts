@@ -18,6 +18,7 @@ import { conceptRoutes } from './routes/concepts'
 import { configurationRoutes } from './routes/configuration'
 import { deviceRoutes } from './routes/devices'
 import { diagnosisRoutes } from './routes/diagnoses'
+import { diseaseTemplateRoutes } from './routes/diseaseTemplates'
 import { dispositionRoutes } from './routes/dispositions'
 import { documentRoutes } from './routes/documents'
 import { encounterRoutes } from './routes/encounters'
@@ -31,7 +32,7 @@ import { passwordRoutes } from './routes/password'
 import { patientSearchRoutes } from './routes/patientSearch'
 import { patientRoutes } from './routes/patients'
 import { referenceRoutes } from './routes/reference'
-import { openSession, requireSession, sessionRoutes } from './routes/session'
+import { openSession, requireSession, sandboxSessionRoutes, sessionRoutes } from './routes/session'
 import { treatmentRoutes } from './routes/treatment'
 import { userRoutes } from './routes/users'
 import { visitRoutes } from './routes/visits'
@@ -74,6 +75,7 @@ export function createServer(options: ServerOptions = {}) {
   })
   app.use('/sandbox/*', fromThisMachine)
   mount(app, controlRoutes(faults, journal))
+  mount(app, sandboxSessionRoutes(hospital))
 
   if (options.tablet) mount(app, tabletRoutes(options.tablet))
 
@@ -92,6 +94,7 @@ export function createServer(options: ServerOptions = {}) {
       visitRoutes,
       observationRoutes,
       diagnosisRoutes,
+      diseaseTemplateRoutes,
       dispositionRoutes,
       treatmentRoutes,
       laboratoryRoutes,

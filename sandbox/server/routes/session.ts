@@ -72,6 +72,14 @@ export const sessionRoutes = (hospital: Hospital): Routes => ({
   },
 })
 
+/** The sandbox's own pages have no login screen: they work as the nurse. */
+export const sandboxSessionRoutes = (hospital: Hospital): Routes => ({
+  'POST /sandbox/session': request => {
+    const nurse = hospital.accounts.find(({ username }) => username === 'nurse')
+    return nurse && start(hospital, request, nurse)
+  },
+})
+
 /** Lets in who has a session; what stands in the open list needs none. */
 export const requireSession =
   (hospital: Hospital): MiddlewareHandler<Environment> =>

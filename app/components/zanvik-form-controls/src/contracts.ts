@@ -7,19 +7,14 @@ export interface TranslatedText {
   readonly type?: string
 }
 
+/** One choice of a control: a coded one stores the answer itself, a boolean one its `value`. */
 export interface Answer {
-  readonly uuid: string
-  readonly name?: string | { readonly display?: string; readonly [field: string]: unknown }
+  readonly uuid?: string
+  readonly value?: unknown
+  readonly name?: string | { readonly display?: string; readonly [field: string]: unknown } | null
   readonly displayString?: string
   readonly translationKey?: string
   readonly [field: string]: unknown
-}
-
-/** One choice of a boolean control. */
-export interface BooleanOption {
-  readonly name: string
-  readonly value: unknown
-  readonly translationKey?: string
 }
 
 export interface Concept {
@@ -70,7 +65,7 @@ export interface ControlDefinition {
   readonly hiAbsolute?: number | null
   readonly lowAbsolute?: number | null
   /** Choices that win over the concept's answers. */
-  readonly options?: readonly (BooleanOption | Answer)[]
+  readonly options?: readonly Answer[]
   readonly controls?: readonly ControlDefinition[]
   readonly columnHeaders?: readonly TranslatedText[]
   readonly events?: { readonly onValueChange?: string }
@@ -124,14 +119,15 @@ export interface FormError {
 
 export type MessageType = 'success' | 'error'
 
-/** A fresh one is made each time that sections and groups have to follow it again; the same one, or none, leaves them as the person put them. */
+/** A fresh one is made each time that sections and groups have to follow it again; the same one leaves them as the person put them. */
 export interface Collapse {
   readonly collapsed: boolean
 }
 
 /** What the layout hands to the component of a control instance. Nothing in it changes while the instance and what it holds stay the same. */
 export interface ControlProps {
-  /** The instance: `control` (its definition), `formFieldPath`, `value`, `hidden`, and `children` for `ControlRows` of a container. */
+  readonly metadata: ControlDefinition
+  /** The instance: its `formFieldPath`, `value` and `hidden`, and the `children` of a container. */
   readonly record: ControlRecord
   /** False when the instance or a container around it is disabled. */
   readonly enabled: boolean
@@ -147,7 +143,6 @@ export interface ControlProps {
 /** What an observation control hands to the component of its datatype, and a complex one on to that of its handler. */
 export interface ValueControlProps {
   readonly metadata: ControlDefinition
-  readonly formFieldPath: string
   readonly value: unknown
   readonly enabled: boolean
   readonly hasErrors: boolean
@@ -158,7 +153,6 @@ export interface ValueControlProps {
 
 /** What a control can ask of the form that it stands in: `useForm()`. Lasts until the host gives the form new properties. */
 export interface FormAccess {
-  readonly patientUuid?: string
   /** Stores the given fields and keeps the others. With `value` among them it counts as a new value: scripts run. */
   onValueChanged(formFieldPath: string, change: ValueRecord): void
   onControlAdd(formFieldPath: string): void
@@ -166,8 +160,8 @@ export interface FormAccess {
   showNotification(message: string, type: MessageType): void
   /** The form's own translation of a text, or the text itself. */
   translate(text: TranslatedText): string
-  /** Reads a list from the server; `url` starts with "/" or is a whole address. */
-  get<T>(url: string): Promise<T>
+  /** Reads a list; `url` is a path on the server or a whole address. */
+  getResults<T>(url: string): Promise<readonly T[]>
   /** Stores a file that was read as a data URL and answers its path among the stored documents. Fails when the server does not take it. */
   uploadFile(file: string, fileType: string): Promise<string>
   /** Where the server shows a stored document. */
@@ -194,4 +188,5 @@ export interface FormServices {
 interface RequestOptions {
   readonly headers: Readonly<Record<string, string>>
   readonly withCredentials: boolean
+  readonly patience: number
 }

@@ -1,11 +1,13 @@
-import type { ComponentType } from 'react'
+import type { ComponentType, ReactNode } from 'react'
 import type { ControlDefinition } from './contracts'
 
 /** Every kind of control by control type, concept datatype, complex handler or display type, whatever the case of the letters. */
 export class ComponentStore {
   private readonly componentList = new Map<string, unknown>()
+  /** What a form builder needs to know of each kind. */
+  private readonly designerComponentList = new Map<string, object>()
 
-  registerComponent<Props>(type: string, component: ComponentType<Props>): void {
+  registerComponent(type: string, component: (props: never) => ReactNode): void {
     this.componentList.set(type.toLowerCase(), component)
   }
 
@@ -20,6 +22,22 @@ export class ComponentStore {
 
   getAllRegisteredComponents(): Readonly<Record<string, unknown>> {
     return Object.fromEntries(this.componentList)
+  }
+
+  registerDesignerComponent(type: string, descriptor: object): void {
+    this.designerComponentList.set(type.toLowerCase(), descriptor)
+  }
+
+  getDesignerComponent(type: string): object | undefined {
+    return this.designerComponentList.get(type.toLowerCase())
+  }
+
+  deRegisterDesignerComponent(type: string): void {
+    this.designerComponentList.delete(type.toLowerCase())
+  }
+
+  getAllDesignerComponents(): Readonly<Record<string, object>> {
+    return Object.fromEntries(this.designerComponentList)
   }
 }
 

@@ -1,11 +1,9 @@
 import type { ControlProps } from '../contracts'
 import { useForm } from './formContext'
-
-const ADD = { translationKey: 'FORM_ADD', value: 'Add' }
-const REMOVE = { translationKey: 'FORM_REMOVE', value: 'Remove' }
+import { texts } from './texts'
 
 /** The buttons of a control that can be repeated. */
-export function AddMore({ record, enabled, showAddMore, showRemove }: Pick<ControlProps, 'record' | 'enabled' | 'showAddMore' | 'showRemove'>) {
+export function AddMore({ record, enabled, showAddMore, showRemove }: ControlProps) {
   const form = useForm()
   if (!showAddMore && !showRemove) return null
   return (
@@ -13,8 +11,8 @@ export function AddMore({ record, enabled, showAddMore, showRemove }: Pick<Contr
       {showAddMore && (
         <button
           type="button"
-          className="form-builder-add-more"
-          aria-label={form.translate(ADD)}
+          className="form-builder-add-more button"
+          aria-label={form.translate(texts.add)}
           disabled={!enabled}
           onClick={() => form.onControlAdd(record.formFieldPath)}
         >
@@ -24,8 +22,8 @@ export function AddMore({ record, enabled, showAddMore, showRemove }: Pick<Contr
       {showRemove && (
         <button
           type="button"
-          className="form-builder-remove"
-          aria-label={form.translate(REMOVE)}
+          className="form-builder-remove button"
+          aria-label={form.translate(texts.remove)}
           disabled={!enabled}
           onClick={() => form.onControlRemove(record.formFieldPath)}
         >

@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it, vi } from 'vitest'
 import { Scripts } from '../../../../common/page/scripts'
 import type { FormDefinition, FormObservation } from '../contracts'
 import { aForm, aGroup, aHost, anAnswer, anObs, aPicture, aSection, aTable, saved } from '../testForms'
@@ -33,6 +33,7 @@ describe('a form', () => {
       aGroup(13, [anObs(14), aGroup(15, [anObs(16)])], { addMore: true }),
       aPicture(17),
       anObs(18, 'Text'),
+      aGroup(19, [aSection(20, [anObs(21)])], { addMore: true, abnormal: true }),
     ])
     const observations = [
       saved('3-0', 0),
@@ -48,6 +49,7 @@ describe('a form', () => {
       saved('9-12/11-0', undefined, { groupMembers: [saved('9-12/11-0/12-0', 'deep')] }),
       saved('13-0', undefined, { groupMembers: [saved('14-0', 'old path'), saved('15-0', undefined, { groupMembers: [saved('16-0', 'older')] })] }),
       saved('17-0', '100/1-x.png'),
+      saved('19-0', undefined, { groupMembers: [saved('19-0/20-0/21-0', 'in a section')] }),
     ]
     const first = open(form, observations).getValue()
     expect(told(first)).toEqual([
@@ -71,6 +73,7 @@ describe('a form', () => {
         'saved',
       ],
       ['17-0', '100/1-x.png', 'saved'],
+      ['19-0', [['19-0/20-0/21-0', 'in a section', 'saved']], 'saved'],
     ])
     expect(first.observations.map(({ uuid }) => uuid)).toEqual(observations.map(({ uuid }) => uuid))
     expect(open(form, first.observations).getValue()).toEqual(first)
@@ -101,6 +104,41 @@ describe('a form', () => {
     reopened.getState().form.onControlAdd(path('2-0'))
     reopened.getState().form.onValueChanged(path('2-2/3-0'), { value: 'e' })
     expect(told(reopened.getValue()).sort()).toEqual([...told(closed).sort(), ['2-2/3-0', 'e', 'new']])
+  })
+
+  it('offers a control again of which nothing but removed instances came back', () => {
+    const container = open(aForm([anObs(1, 'Text', { flags: { addMore: true } })]), [saved('1-1', undefined, { voided: true, inactive: true })])
+    container.getState().form.onValueChanged(path('1-0'), { value: 'new' })
+    expect(told(container.getValue())).toEqual([
+      ['1-0', 'new', 'new'],
+      ['1-1', undefined, 'saved voided removed'],
+    ])
+  })
+
+  it('voids a removed group with its saved members, and the saved choices of a removed list only', () => {
+    const form = aForm([aGroup(1, [anObs(2), anObs(3)], { addMore: true }), anObs(4, 'Coded', { flags: { multiSelect: true, addMore: true } })])
+    const aSavedGroup = (at: string) => saved(at, undefined, { groupMembers: [saved(`${at}/2-0`, 'x')] })
+    const container = open(form, [aSavedGroup('1-0'), aSavedGroup('1-1'), saved('4-0', YES), saved('4-1', YES)])
+    const { onControlRemove, onValueChanged } = container.getState().form
+    onValueChanged(path('1-1/3-0'), { value: 'never saved' })
+    onValueChanged(path('4-1'), { value: [YES, NO] })
+    onControlRemove(path('1-1'))
+    onControlRemove(path('4-1'))
+    const closed = container.getValue()
+    expect(told(closed)).toEqual([
+      ['1-0', [['1-0/2-0', 'x', 'saved']], 'saved'],
+      ['1-1', [['1-1/2-0', undefined, 'saved voided']], 'saved voided removed'],
+      ['4-0', YES, 'saved'],
+      ['4-1', undefined, 'saved voided removed'],
+    ])
+    vi.spyOn(console, 'warn').mockReturnValue()
+    expect(open({ ...form, events: { onFormInit: 'form => form.get("Concept 3", 1).setValue("revived")' } }, closed.observations).getValue()).toEqual(closed)
+  })
+
+  it('shares nothing with what it hands back, and keeps a stored interpretation', () => {
+    const container = open(aForm([anObs(1, 'Coded')]), [saved('1-0', anAnswer('Yes'), { interpretation: 'ABNORMAL' })])
+    Object.assign(container.getValue().observations[0]?.value ?? {}, { uuid: 'changed by the host' })
+    expect(container.getValue().observations).toMatchObject([{ value: YES, interpretation: 'ABNORMAL' }])
   })
 
   it('copies a section with one empty instance of each control, numbered as the last, with its flags', () => {
@@ -186,7 +224,16 @@ describe('what stops a save', () => {
 
   it('nothing that the person cannot fill in, but every other finding of a hidden control', () => {
     const hide = 'form => { form.getById(1).setHidden(true); form.getById(2).setHidden(true) }'
-    const form = aForm([anObs(1, 'Text', mandatory), anObs(2, 'Numeric', { hiAbsolute: 5 }), aPicture(3, { mandatory: true })], hide)
+    const form = aForm(
+      [
+        anObs(1, 'Text', mandatory),
+        anObs(2, 'Numeric', { hiAbsolute: 5 }),
+        aPicture(3, { mandatory: true }),
+        anObs(4, 'Rule', mandatory),
+        anObs(5, 'Complex', mandatory),
+      ],
+      hide,
+    )
     expect(open(form, [saved('2-0', 6)]).getValue().errors).toEqual([[{ type: 'error', message: 'minMaxRange' }]])
   })
 })

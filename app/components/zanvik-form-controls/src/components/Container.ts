@@ -65,7 +65,7 @@ const collapseTo = (collapsed: boolean | undefined): Collapse | undefined => (co
 export class Container {
   private state: FormState
   private runner: ScriptRunner
-  /** What the host asked for is asked again whenever the form is drawn, until the person gives the form something. */
+  /** What the host asked of the sections is asked again whenever the form is drawn, until the person gives the form something. */
   private collapse: boolean | undefined
   private noticeTimer: ReturnType<typeof setTimeout> | undefined
   private readonly listeners = new Set<() => void>()
@@ -115,15 +115,13 @@ export class Container {
   }
 
   private access(): FormAccess {
-    const patientUuid = patientRecord(this.properties)?.uuid
     return {
-      patientUuid,
       translate: translator(this.properties.translations),
       onValueChanged: this.onValueChanged,
       onControlAdd: this.onControlAdd,
       onControlRemove: this.onControlRemove,
       showNotification: this.showNotification,
-      ...formRequests(this.services, patientUuid),
+      ...formRequests(this.services, patientRecord(this.properties)?.uuid),
     }
   }
 
@@ -139,14 +137,14 @@ export class Container {
     const instances = getBrothers(changed, formFieldPath)
     const grown = withRoomForMedia(changed, instances)
     const reporting = isNewValue ? instances.filter(record => record.formFieldPath === formFieldPath) : []
-    this.change(grown, reporting, grown === changed ? {} : this.added(formFieldPath))
+    this.change(grown, reporting, grown === changed ? {} : this.addedNotice(formFieldPath))
   }
 
   private readonly onControlAdd = (formFieldPath: string): void => {
     const grown = add(this.state.data, formFieldPath)
     const [added] = latestOfEach(getBrothers(grown, formFieldPath))
     if (!added) return
-    this.change(grown, reportingRecords([added, ...liveRecords(added)], this.properties.validateForm), this.added(formFieldPath))
+    this.change(grown, reportingRecords([added, ...liveRecords(added)], this.properties.validateForm), this.addedNotice(formFieldPath))
   }
 
   private readonly onControlRemove = (formFieldPath: string): void => {
@@ -158,7 +156,7 @@ export class Container {
     this.change(this.state.data, [], this.notice(message, type))
   }
 
-  private added(formFieldPath: string) {
+  private addedNotice(formFieldPath: string) {
     const control = find(this.state.data, formFieldPath)?.control
     return this.notice(`A new ${control?.concept?.name ?? control?.label?.value} ${control?.type} has been added`, 'success')
   }
@@ -171,7 +169,7 @@ export class Container {
 
   /** Every change of the form ends here, applied to the newest tree. */
   private change(data: ControlRecord, reporting: readonly ControlRecord[] = [], more: Partial<FormState> = {}): void {
-    this.state = { ...this.state, data: this.react(data, reporting), marked: true, collapse: collapseTo(this.collapse), ...more }
+    this.state = { ...this.state, data: this.react(data, reporting), marked: true, collapse: collapseTo(this.collapse) ?? this.state.collapse, ...more }
     for (const listener of this.listeners) listener()
   }
 

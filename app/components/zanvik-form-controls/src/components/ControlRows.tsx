@@ -1,11 +1,14 @@
-import { memo, useContext, useDeferredValue, useMemo } from 'react'
+import { memo, useContext } from 'react'
+import { classNames } from '../../../../common/ui/classNames'
 import type { Collapse, ControlDefinition, ControlProps } from '../contracts'
 import type { ControlRecord } from '../helpers/ControlRecord'
-import { getGroupedControls, getInstances, type Instance } from '../helpers/controlsParser'
-import { hasErrors, hasWarnings } from '../helpers/findings'
+import { getGroupedControls, type Instance, setupAddRemoveButtonsForAddMore } from '../helpers/controlsParser'
+import { getFindings } from '../helpers/findings'
 import { isCreateByAddMore } from '../helpers/formNamespace'
+import { groupBy } from '../helpers/groupBy'
 import { componentStore } from '../registry'
 import { MarksContext } from './formContext'
+import { useRowsSoFar } from './useRowsSoFar'
 
 interface Level {
   readonly enabled: boolean
@@ -18,67 +21,74 @@ interface ControlRowsProps extends Level {
   readonly records: Iterable<ControlRecord> | undefined
 }
 
-/** About as many fields as a screen holds. */
-const FIRST_FIELDS = 15
-
-const countFields = (controls: readonly ControlDefinition[]): number =>
-  controls.reduce((count, { controls: inside }) => count + (inside ? countFields(inside) : 1), 0)
-
-/** The rows that a long form shows at once, while those below are still being drawn. */
-function firstRows(rows: ControlDefinition[][]): ControlDefinition[][] {
-  let fields = 0
-  const end = rows.findIndex(row => {
-    fields += countFields(row)
-    return fields >= FIRST_FIELDS
-  })
-  return end < 0 || end === rows.length - 1 ? rows : rows.slice(0, end + 1)
-}
-
 /** One level of a form: its controls in their rows and columns, each with all its instances. */
 export function ControlRows({ controls = [], records = [], ...level }: ControlRowsProps) {
-  const rows = useMemo(() => getGroupedControls(controls, 'row'), [controls])
-  const instances = useMemo(() => getInstances(records), [records])
-  const shown = useDeferredValue(rows, firstRows(rows))
-  return shown.map(row => <Row key={row[0]?.id} controls={row} instances={instances} {...level} />)
+  const recordsById = groupBy(records, ({ control }) => control?.id)
+  const rows = useRowsSoFar(getGroupedControls(controls, 'row'), row =>
+    countLines(
+      row.flatMap(({ id }) => recordsById.get(id) ?? []),
+      level.collapse,
+    ),
+  )
+  return rows.map(row => <Row key={row[0]?.id} controls={row} recordsById={recordsById} {...level} />)
+}
+
+/** The least number of lines that instances take on the screen. */
+function countLines(records: Iterable<ControlRecord>, collapse: Collapse | undefined): number {
+  const inside = ({ children }: ControlRecord) => (children && !collapse?.collapsed ? countLines(children, collapse) : 0)
+  return [...records].filter(({ active, hidden }) => active && !hidden).reduce((lines, record) => lines + 1 + inside(record), 0)
 }
 
 interface RowProps extends Level {
   readonly controls: readonly ControlDefinition[]
-  readonly instances: ReadonlyMap<string, readonly Instance[]>
+  readonly recordsById: ReadonlyMap<string | undefined, readonly ControlRecord[]>
 }
 
-function Row({ controls, instances, isInTable, enabled, collapse }: RowProps) {
+function Row({ controls, recordsById, isInTable, enabled, collapse }: RowProps) {
   const columns = getGroupedControls(controls, 'column')
-  const lone = isInTable && columns.length < 2 ? controls[0]?.properties.location.column : undefined
+  const hasFreeSide = isInTable && columns.length < 2
+  const standsLeft = Number(controls[0]?.properties.location.column) === 0
+  const cellsOf = (control: ControlDefinition, index: number) =>
+    setupAddRemoveButtonsForAddMore(recordsById.get(control.id) ?? []).map(instance => (
+      <Cell
+        key={instance.record.formFieldPath}
+        {...instance}
+        metadata={control}
+        index={index}
+        enabled={enabled && instance.record.enabled}
+        collapse={control.controls && collapse}
+      />
+    ))
   return (
     <div className="form-builder-row">
-      {lone !== undefined && lone !== 0 && <div className="form-builder-column form-builder-column-empty-left" />}
-      {columns.flatMap(column =>
-        column
-          .filter(control => componentStore.getRegisteredComponent(control.type))
-          .flatMap((control, index) =>
-            (instances.get(String(control.id)) ?? []).map(instance => (
-              <Cell key={instance.record.formFieldPath} {...instance} index={index} enabled={enabled && instance.record.enabled} collapse={collapse} />
-            )),
-          ),
-      )}
-      {lone === 0 && <div className="form-builder-column form-builder-column-empty-right" />}
+      {hasFreeSide && !standsLeft && <div className="form-builder-column form-builder-column-empty-left" />}
+      {columns.flatMap(column => column.filter(({ type }) => componentStore.getRegisteredComponent(type)).flatMap(cellsOf))}
+      {hasFreeSide && standsLeft && <div className="form-builder-column form-builder-column-empty-right" />}
     </div>
   )
 }
 
-interface CellProps extends Instance, Pick<ControlProps, 'enabled' | 'collapse'> {
+interface CellProps extends Instance, Pick<ControlProps, 'metadata' | 'enabled' | 'collapse'> {
+  /** Its place among the controls that share its row and column. */
   readonly index: number
 }
 
-/** Draws its control again only when something changed that this control can see. */
-const Cell = memo(function Cell({ record, index, enabled, collapse, showAddMore, showRemove }: CellProps) {
-  const marked = useContext(MarksContext) || isCreateByAddMore(record.formFieldPath)
-  const shown = { record, enabled, collapse, showAddMore, showRemove, hasErrors: marked && hasErrors(record), hasWarnings: hasWarnings(record) }
-  const Control = componentStore.getRegisteredComponent<ControlProps>(record.control?.type)
-  const { location, sameLine } = record.control?.properties ?? {}
-  const classes = ['form-builder-column', `form-builder-column-${location?.column}-index${index}`, record.hidden && 'hidden', sameLine && 'same-line']
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the values of `shown`, which is made anew each time.
-  const control = useMemo(() => Control && <Control {...shown} />, [Control, ...Object.values(shown)])
-  return <div className={classes.filter(Boolean).join(' ')}>{control}</div>
+const Cell = memo(function Cell({ index, ...props }: CellProps) {
+  const { record, metadata } = props
+  const { location, sameLine } = metadata.properties
+  const isMarked = useContext(MarksContext) || isCreateByAddMore(record.formFieldPath)
+  const types = getFindings(record).map(({ type }) => type)
+  return (
+    <div
+      className={classNames('form-builder-column', `form-builder-column-${location.column}-index${index}`, record.hidden && 'hidden', sameLine && 'same-line')}
+    >
+      <Control {...props} hasErrors={isMarked && types.includes('error')} hasWarnings={types.includes('warning')} />
+    </div>
+  )
+})
+
+/** Apart from its cell, so that the first change of a form draws only the controls that get a mark by it. */
+const Control = memo(function Control(props: ControlProps) {
+  const Registered = componentStore.getRegisteredComponent<ControlProps>(props.metadata.type)
+  return Registered && <Registered {...props} />
 })

@@ -5,7 +5,7 @@ import type { ControlDefinition, ControlProps, FormObservation } from '../contra
 import { componentStore } from '../registry'
 import { aForm, aHost, anObs, aSection, aTable, saved } from '../testForms'
 import { AddMore } from './AddMore'
-import { Container, type FormSettings } from './Container'
+import { Container } from './Container'
 import { ControlRows } from './ControlRows'
 import { Form } from './Form'
 import { useForm } from './formContext'
@@ -36,15 +36,9 @@ function Field(props: ControlProps) {
 }
 
 const Box = (props: ControlProps) => (
-  <fieldset data-collapsed={props.collapse?.collapsed}>
+  <fieldset>
     <AddMore {...props} />
-    <ControlRows
-      controls={props.record.control?.controls}
-      records={props.record.children}
-      enabled={props.enabled}
-      collapse={props.collapse}
-      isInTable={props.record.control?.type === 'table'}
-    />
+    <ControlRows controls={props.metadata.controls} records={props.record.children} enabled={props.enabled} isInTable={props.metadata.type === 'table'} />
   </fieldset>
 )
 
@@ -56,8 +50,8 @@ beforeAll(() => {
 beforeEach(() => void drawn.mockClear())
 afterEach(cleanup)
 
-function show(controls: ControlDefinition[], observations: readonly FormObservation[] = [], settings: FormSettings = {}, script = '') {
-  const container = new Container(aHost(scripts), { metadata: aForm(controls, script), observations, ...settings })
+function show(controls: ControlDefinition[], observations: readonly FormObservation[] = [], script = '') {
+  const container = new Container(aHost(scripts), { metadata: aForm(controls, script), observations })
   render(<Form container={container} />)
   return container
 }
@@ -71,7 +65,7 @@ describe('a form on the screen', () => {
       anObs(3, 'Text', at(2, 0)),
       { ...anObs(4, 'Text', at(2, 0)), type: 'unknown' },
     ]
-    show(controls, [saved('1-10', 'c'), saved('1-2', 'b')], {}, 'form => form.getById(3).setHidden(true)')
+    show(controls, [saved('1-10', 'c'), saved('1-2', 'b')], 'form => form.getById(3).setHidden(true)')
     expect(places()).toEqual(['3-0', '2-0', '1-2', '1-10'])
     expect(screen.getAllByRole('textbox', { hidden: true }).map(field => field.parentElement?.className)).toEqual([
       'form-builder-column form-builder-column-0-index0 hidden',
@@ -97,7 +91,7 @@ describe('a form on the screen', () => {
 
   it('adds after the last instance and removes all but the first, unless they are disabled', () => {
     const controls = [anObs(1, 'Text', { flags: { addMore: true } }), aSection(2, [anObs(3, 'Text', { flags: { addMore: true } })])]
-    show(controls, [], {}, 'form => form.get("Control 2").setEnabled(false)')
+    show(controls, [], 'form => form.get("Control 2").setEnabled(false)')
     fireEvent.click(screen.getAllByRole('button', { name: 'Add' })[0] as HTMLElement)
     expect(screen.getByRole('status').textContent).toBe('A new Concept 1 obsControl has been added')
     expect(places()).toEqual(['1-0', '1-1', '3-0'])
@@ -136,14 +130,15 @@ describe('a form on the screen', () => {
     vi.useRealTimers()
   })
 
-  it('asks sections to close or open again until a value is given, and once more when the host asks', () => {
-    const container = show([aSection(1, [anObs(2)]), anObs(3, 'Text', { flags: { addMore: true } })], [], { collapse: true })
-    const wishes: unknown[] = []
-    container.subscribe(() => wishes.push(container.getState().collapse))
-    const { onControlAdd, onValueChanged } = container.getState().form
-    act(() => onControlAdd('Visit (Adult) 1.5+.2/3-0'))
-    act(() => onValueChanged('Visit (Adult) 1.5+.2/3-0', { value: 'a' }))
-    act(() => container.setProperties({ collapse: false }))
-    expect(wishes).toEqual([{ collapsed: true }, undefined, { collapsed: false }])
-  })
+  it('comes a screenful at a time when it is long, and is whole in what it hands back from the start', async () => {
+    const ids = Array.from({ length: 60 }, (_, index) => index + 1)
+    const container = show(
+      ids.map(id => anObs(id)),
+      [saved('60-0', 'last')],
+    )
+    expect(places()).toHaveLength(24)
+    expect(container.getValue().observations).toHaveLength(1)
+    await screen.findByDisplayValue('last', {}, { timeout: 10_000 })
+    expect(places()).toEqual(ids.map(id => `${id}-0`))
+  }, 20_000)
 })

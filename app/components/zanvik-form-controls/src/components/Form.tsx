@@ -10,8 +10,10 @@ export function Form({ container }: { container: Container }) {
   return (
     <FormContext value={form}>
       <MarksContext value={marked}>
-        <NotificationContainer notification={notification} />
-        <ControlRows controls={container.controls} records={data.children} enabled collapse={collapse} />
+        <div>
+          <NotificationContainer notification={notification} />
+          <ControlRows controls={container.controls} records={data.children} enabled collapse={collapse} />
+        </div>
       </MarksContext>
     </FormContext>
   )

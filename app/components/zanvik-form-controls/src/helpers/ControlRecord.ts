@@ -16,6 +16,8 @@ interface Fields {
   hidden: boolean
   /** Other instances may be added beside this one. */
   showAddMore: boolean
+  /** It came after the form was built. */
+  added: boolean
   /** The person has given it a value, or taken it away, since the form was opened. */
   edited: boolean
   /** The saved observations behind it, or an empty one. */
@@ -33,6 +35,7 @@ export class ControlRecord extends Record<Fields>({
   enabled: true,
   hidden: false,
   showAddMore: false,
+  added: false,
   edited: false,
   dataSource: undefined,
 }) {}

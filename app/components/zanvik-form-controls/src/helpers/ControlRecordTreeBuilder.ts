@@ -19,13 +19,16 @@ export function build(form: FormDefinition, observations: readonly FormObservati
 }
 
 const getRecords = (controls: readonly ControlDefinition[], layer: Layer): List<ControlRecord> =>
-  List(
-    controls.flatMap(control =>
-      getMapper(control)
-        .getInitialObject(layer, control)
-        .map(item => getRecord(control, item, layer)),
-    ),
-  )
+  List(controls.flatMap(control => getItems(control, layer).map(item => getRecord(control, item, layer))))
+
+/** A control of which only removed instances were kept starts with an empty one again: else nobody could fill it in. */
+function getItems(control: ControlDefinition, layer: Layer): readonly (Obs | ObsList)[] {
+  const mapper = getMapper(control)
+  const items = mapper.getInitialObject(layer, control)
+  if (layer.isRemoved || !items.every(wasRemoved)) return items
+  const empty = mapper.getInitialObject({ ...layer, observations: [] }, control)
+  return [...empty.filter(({ formFieldPath }) => !items.some(item => item.formFieldPath === formFieldPath)), ...items]
+}
 
 function getRecord(control: ControlDefinition, item: Obs | ObsList, layer: Layer): ControlRecord {
   const mapper = getMapper(control)
@@ -43,7 +46,7 @@ function getRecord(control: ControlDefinition, item: Obs | ObsList, layer: Layer
     value: mapper.getValue(item),
     active: !item.inactive,
     voided: isRemoved,
-    showAddMore: layer.repeats,
+    showAddMore: layer.repeats && Boolean(control.properties.addMore),
     dataSource: item,
     children: control.controls && getRecords(control.controls, below()),
   })

@@ -3,10 +3,12 @@ import type { ControlRecord } from './ControlRecord'
 import { brotherPrefix, getUpdatedFormFieldPath, instanceNumber } from './formNamespace'
 import type { Obs, ObsList } from './Obs'
 
+const isLive = ({ active, voided }: ControlRecord): boolean => active && !voided
+
 /** Every record that was not removed, each before those inside it. The root is none of them. */
 export function liveRecords(tree: ControlRecord, found: ControlRecord[] = []): ControlRecord[] {
   tree.children?.forEach(child => {
-    if (child.voided) return
+    if (!isLive(child)) return
     found.push(child)
     liveRecords(child, found)
   })
@@ -17,25 +19,32 @@ export const find = (tree: ControlRecord, formFieldPath: string): ControlRecord 
   liveRecords(tree).find(record => record.formFieldPath === formFieldPath)
 
 /** The instances of one control at one place. */
-export const getBrothers = (tree: ControlRecord, formFieldPath: string): ControlRecord[] =>
-  liveRecords(tree).filter(record => brotherPrefix(record.formFieldPath) === brotherPrefix(formFieldPath))
+export const getBrothers = (tree: ControlRecord, formFieldPath: string): ControlRecord[] => liveRecords(tree).filter(isBrotherOf(formFieldPath))
+
+function isBrotherOf(formFieldPath: string): (record: ControlRecord) => boolean {
+  const place = brotherPrefix(formFieldPath)
+  return ({ formFieldPath: other }) => other.startsWith(place) && brotherPrefix(other) === place
+}
 
 type Change = (record: ControlRecord) => ControlRecord
 
-function updateWhere(tree: ControlRecord, isMeant: (formFieldPath: string) => boolean, change: Change): ControlRecord {
-  if (tree.voided || !tree.children) return tree
-  const next = (child: ControlRecord) => (!child.voided && isMeant(child.formFieldPath) ? change(child) : updateWhere(child, isMeant, change))
-  return tree.set('children', tree.children.map(next))
+function updateWhere(tree: ControlRecord, isMeant: (record: ControlRecord) => boolean, change: Change): ControlRecord {
+  let updated = tree
+  tree.children?.forEach((child, position) => {
+    if (!isLive(child)) return
+    const next = isMeant(child) ? change(child) : updateWhere(child, isMeant, change)
+    if (next !== child) updated = updated.set('children', updated.children?.set(position, next))
+  })
+  return updated
 }
 
 /** Changes the record at a path. A tree without such a record comes back as it is. */
-export const update = (tree: ControlRecord, formFieldPath: string, change: Change): ControlRecord => updateWhere(tree, path => path === formFieldPath, change)
+export const update = (tree: ControlRecord, formFieldPath: string, change: Change): ControlRecord =>
+  updateWhere(tree, record => record.formFieldPath === formFieldPath, change)
 
 /** Changes every instance of the control at that place. */
-export function updateBrothers(tree: ControlRecord, formFieldPath: string, change: Change): ControlRecord {
-  const place = brotherPrefix(formFieldPath)
-  return updateWhere(tree, path => path.startsWith(place) && brotherPrefix(path) === place, change)
-}
+export const updateBrothers = (tree: ControlRecord, formFieldPath: string, change: Change): ControlRecord =>
+  updateWhere(tree, isBrotherOf(formFieldPath), change)
 
 /**
  * Takes an instance away. It stays in the tree, unseen, so that its number is not given again
@@ -47,24 +56,21 @@ const voided = (record: ControlRecord): ControlRecord => record.merge({ voided: 
 
 /** Sections have no observation that could tell of their removal, so each control inside is removed. */
 function removed(record: ControlRecord): ControlRecord {
-  const isSaved = record.control?.type !== 'section' && record.control?.type !== 'table'
-  return voided(record).merge({ active: false, children: record.children?.map(isSaved ? voided : removed) })
+  const hasObservation = record.control?.type !== 'section' && record.control?.type !== 'table'
+  return voided(record).merge({ active: false, children: record.children?.map(hasObservation ? voided : removed) })
 }
 
 /** Adds an empty instance beside the one at a path, numbered after all that were ever there. */
 export function add(tree: ControlRecord, formFieldPath: string): ControlRecord {
-  const { children } = tree
-  if (tree.voided || !children) return tree
-  const place = brotherPrefix(formFieldPath)
-  const instances = children.toArray().filter(child => brotherPrefix(child.formFieldPath) === place)
-  const [template] = latestOfEach(instances.filter(instance => !instance.voided))
-  if (!template)
-    return tree.set(
-      'children',
-      children.map(child => add(child, formFieldPath)),
-    )
-  const number = 1 + Math.max(...instances.map(instance => instanceNumber(instance.formFieldPath)))
-  return tree.set('children', children.push(copy(template, `${place}-${number}`)))
+  const instancesIn = ({ children }: ControlRecord) => children?.toArray().filter(isBrotherOf(formFieldPath)) ?? []
+  const isParent = (record: ControlRecord) => instancesIn(record).length > 0
+  const grow = (parent: ControlRecord) => {
+    const instances = instancesIn(parent)
+    const [template] = latestOfEach(instances.filter(isLive))
+    const number = 1 + Math.max(...instances.map(instance => instanceNumber(instance.formFieldPath)))
+    return template ? parent.set('children', parent.children?.push(copy(template, `${brotherPrefix(formFieldPath)}-${number}`))) : parent
+  }
+  return isParent(tree) ? grow(tree) : updateWhere(tree, isParent, grow)
 }
 
 /** The instance with the highest number of each control and place among the given ones. */
@@ -80,10 +86,11 @@ export function latestOfEach(records: Iterable<ControlRecord>): ControlRecord[] 
 
 /** One empty instance of each control inside, numbered as the latest one that the template holds. */
 function copy(template: ControlRecord, formFieldPath: string): ControlRecord {
-  const inside = template.children && List(latestOfEach(template.children.filter(child => !child.voided)))
+  const inside = template.children && List(latestOfEach(template.children.filter(isLive)))
   return template.merge({
     formFieldPath,
     value: {},
+    added: true,
     edited: false,
     dataSource: template.dataSource && emptied(template.dataSource, formFieldPath),
     children: inside?.map(child => copy(child, getUpdatedFormFieldPath(child.formFieldPath, formFieldPath))),

@@ -26,7 +26,10 @@ export class FormContext {
     getValue: (handle: Handle) => this.read(handle, readValue),
     getEnabled: (handle: Handle) => this.read(handle, ({ enabled }) => enabled),
     getHidden: (handle: Handle) => this.read(handle, ({ hidden }) => hidden),
-    setValue: (handle: Handle, value: unknown) => this.write(handle, record => writeValue(record, value)),
+    setValue: (handle: Handle, value: unknown) => {
+      const note = this.read(handle, record => record.value.comment)
+      this.write(handle, record => withNote(writeValue(record, value), note))
+    },
     setEnabled: (handle: Handle, enabled: unknown) => this.write(handle, record => withFlags(record, Boolean(enabled), record.hidden)),
     setHidden: (handle: Handle, hidden: unknown) => this.write(handle, record => withFlags(record, record.enabled, Boolean(hidden))),
   }
@@ -52,7 +55,7 @@ export class FormContext {
   }
 }
 
-const nameOf = ({ control }: ControlRecord): string | undefined => control?.concept?.name ?? control?.value ?? control?.label?.value
+const nameOf = ({ control }: ControlRecord): string | undefined => control?.concept?.name || control?.value || control?.label?.value
 
 function readValue({ control, value }: ControlRecord): unknown {
   const mapper = valueMapperStore.getMapper(control)
@@ -65,6 +68,10 @@ function writeValue(record: ControlRecord, value: unknown): ControlRecord {
   const written = control && mapper ? mapper.setValue(control, value) : value
   return isSameValue(record.value.value, written) ? record : withValue(record, written)
 }
+
+/** The note goes with the value to the other instances, but takes the place of none that somebody wrote there. */
+const withNote = (record: ControlRecord, comment: string | undefined): ControlRecord =>
+  comment && !record.value.comment ? record.set('value', { ...record.value, comment }) : record
 
 /** Both flags reach everything inside a record. */
 function withFlags(record: ControlRecord, enabled: boolean, hidden: boolean): ControlRecord {

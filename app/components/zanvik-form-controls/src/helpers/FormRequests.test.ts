@@ -10,22 +10,25 @@ const ask = (data: unknown, patientUuid?: string) => {
 }
 
 it('sends files and questions to the server that the tablet belongs to, wherever the page came from', async () => {
-  const { http, uploadFile, get, documentUrl } = ask({ url: '100/1-x.png' }, 'patient-1')
+  const { http, uploadFile, getResults, documentUrl } = ask({ url: '100/1-x.png', results: [] }, 'patient-1')
   expect(await uploadFile('data:image/png;base64,AAAA', 'image')).toBe('100/1-x.png')
   expect(http.post).toHaveBeenCalledWith(
     UPLOAD,
     { content: ',AAAA', format: 'png', patientUuid: 'patient-1', fileType: 'image' },
-    expect.objectContaining({ withCredentials: true }),
+    expect.objectContaining({ withCredentials: true, patience: expect.any(Number) }),
   )
-  await get('/openmrs/ws/rest/v1/location')
-  await get('https://other.example/wards')
-  expect(http.get.mock.calls.map(([url]) => url)).toEqual(['https://clinic.example/openmrs/ws/rest/v1/location', 'https://other.example/wards'])
-  expect(documentUrl('100/1-x.pngvoided')).toBe('https://clinic.example/document_images/100/1-x.png')
+  for (const url of ['/openmrs/ws/rest/v1/location', 'wards', 'https://other.example/wards']) await getResults(url)
+  expect(http.get.mock.calls.map(([url]) => url)).toEqual([
+    'https://clinic.example/openmrs/ws/rest/v1/location',
+    'https://clinic.example/wards',
+    'https://other.example/wards',
+  ])
+  expect(documentUrl('100/1 #x.pngvoided')).toBe('https://clinic.example/document_images/100/1%20%23x.png')
 })
 
 it('fails when the server answers with anything but what was asked for', async () => {
   await expect(ask({}).uploadFile('data:application/pdf;base64,AAAA', 'pdf')).rejects.toThrow()
-  await expect(ask('<html>').get('/openmrs/ws/rest/v1/location')).rejects.toThrow()
+  for (const answer of ['<html>', null, { error: {} }]) await expect(ask(answer).getResults('/wards')).rejects.toThrow('did not answer with a list')
 })
 
 it.each([

@@ -1,5 +1,6 @@
 import type { ControlDefinition, FormObservation } from '../contracts'
 import { brotherPrefix, createFormNamespaceAndPath, type FormName, getKeyPrefixForControl } from './formNamespace'
+import { groupBy } from './groupBy'
 
 /** A saved observation reduced to what forms know of it, or the empty one of a control that has none. */
 export interface Obs extends FormObservation {
@@ -39,22 +40,13 @@ export const obsFromMetadata = ({ form, parentFormFieldPath }: Place, control: C
   voided: false,
 })
 
-const byPlace = new WeakMap<readonly Obs[], ReadonlyMap<string, readonly Obs[]>>()
-
 /** Every control of a form looks through the same list, so it is put in order once. */
-function inOrder(observations: readonly Obs[]): ReadonlyMap<string, readonly Obs[]> {
-  const places = new Map<string, Obs[]>()
-  for (const obs of observations) {
-    const place = brotherPrefix(obs.formFieldPath)
-    places.set(place, [...(places.get(place) ?? []), obs])
-  }
-  byPlace.set(observations, places)
-  return places
-}
+const byPlace = new WeakMap<readonly Obs[], ReadonlyMap<string, readonly Obs[]>>()
 
 /** What was saved of all instances of a control at a place. */
 export function savedObs({ form, observations, parentFormFieldPath }: Place, control: ControlDefinition): readonly Obs[] {
-  const places = byPlace.get(observations) ?? inOrder(observations)
+  const places = byPlace.get(observations) ?? groupBy(observations, ({ formFieldPath }) => brotherPrefix(formFieldPath))
+  byPlace.set(observations, places)
   return places.get(getKeyPrefixForControl(form, control.id, parentFormFieldPath)) ?? []
 }
 

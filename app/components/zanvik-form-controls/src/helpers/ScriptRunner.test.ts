@@ -34,17 +34,18 @@ describe('scripts of a form', () => {
     expect(values()).toEqual({ '1-0': 'cpatient-1', '2-0': 'a', '2-1': 'b', '2-2': 'c', '3-0': 'old' })
   })
 
-  it('write to every instance of a control at one place, and leave notes and removed instances alone', () => {
+  it('write to every instance of a control at one place, but over no note and into no removed instance', () => {
     const controls = [aSection(1, [anObs(2, 'Text', repeated)], { addMore: true })]
     const observations = [
       saved('1-0/2-0', 'a', { comment: 'own note' }),
-      saved('1-0/2-1', 'b'),
+      saved('1-0/2-1', 'b', { comment: 'goes along' }),
       saved('1-0/2-2', undefined, { voided: true, inactive: true }),
+      saved('1-0/2-3', 'd'),
       saved('1-1/2-0', 'c'),
     ]
     const { values, container } = run('form => form.get("Concept 2", 1).setValue("x")', controls, observations)
-    expect(values()).toEqual({ '1-0/2-0': 'x', '1-0/2-1': 'x', '1-0/2-2': undefined, '1-1/2-0': 'c' })
-    expect(container.getValue().observations.map(({ comment }) => comment)).toEqual(['own note', undefined, undefined, undefined])
+    expect(values()).toEqual({ '1-0/2-0': 'x', '1-0/2-1': 'x', '1-0/2-2': undefined, '1-0/2-3': 'x', '1-1/2-0': 'c' })
+    expect(container.getValue().observations.map(({ comment }) => comment)).toEqual(['own note', 'goes along', undefined, 'goes along', undefined])
   })
 
   it('read and write choices by their texts', () => {
@@ -71,6 +72,11 @@ describe('scripts of a form', () => {
         .container.getValue()
         .observations.map(({ value }) => value),
     ).toEqual([b, b, undefined, false, undefined, 'A A,B Yes'])
+  })
+
+  it('make no observation of what has no concept', () => {
+    const label = { ...anObs(1), type: 'label', value: 'Ask first', concept: undefined }
+    expect(run('form => form.get("Ask first").setValue("x")', [label]).values()).toEqual({})
   })
 
   it('hide and disable everything inside a section', () => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { getValidations, validate } from './Validator'
+import { getValidations, Validator } from './Validator'
 
-const check = (name: string, value: unknown, ranges = {}) => validate([name], value, ranges).map(({ type }) => type)[0]
+const check = (name: string, value: unknown, params = {}) => Validator.getErrors({ validations: [name], value, params }).map(({ type }) => type)[0]
 
 describe('checks of a value', () => {
   beforeEach(() => void vi.useFakeTimers({ now: new Date('2026-12-26T23:30:00') }))
@@ -32,10 +32,7 @@ describe('checks of a value', () => {
   })
 
   it('are those that the definition switches on', () => {
-    const properties = { location: { row: 0, column: 0 } }
-    expect(
-      getValidations({ properties: { ...properties, mandatory: true, allowFutureDates: false }, concept: { properties: { allowDecimal: false } } }),
-    ).toEqual(['mandatory', 'allowDecimal', 'allowFutureDates'])
-    expect(getValidations({ properties: { ...properties, allowFutureDates: true }, concept: { properties: { allowDecimal: null } } })).toEqual([])
+    expect(getValidations({ mandatory: true, allowFutureDates: false }, { allowDecimal: false })).toEqual(['mandatory', 'allowDecimal', 'allowFutureDates'])
+    expect(getValidations({ allowFutureDates: true }, { allowDecimal: null })).toEqual([])
   })
 })

@@ -1,6 +1,6 @@
 import { Constants } from '../constants'
-import type { ControlDefinition, FormError } from '../contracts'
-import { dayOf } from './dateTime'
+import type { Concept, ControlProperties, FormError } from '../contracts'
+import { dayOf, splitDateTime } from './dateTime'
 
 type Bound = number | string | null | undefined
 
@@ -11,18 +11,26 @@ export interface Ranges {
   readonly maxAbsolute?: Bound
 }
 
-const { validations, errorTypes } = Constants
-const error = (message: string): FormError => ({ type: errorTypes.error, message })
-const warning = (message: string): FormError => ({ type: errorTypes.warning, message })
+interface ControlDetails {
+  /** Names of the checks to run. */
+  readonly validations: readonly string[]
+  readonly value: unknown
+  readonly params?: Ranges
+}
+
+const { mandatory, allowDecimal, allowRange, minMaxRange, allowFutureDates } = Constants.validations
+
+const errorIf = (fails: boolean, message: string): FormError | undefined => (fails ? { type: Constants.errorTypes.error, message } : undefined)
+const warningIf = (fails: boolean, message: string): FormError | undefined => (fails ? { type: Constants.errorTypes.warning, message } : undefined)
 
 /** Blanks are no text: they are not saved either. */
-export function nonEmpty(value: unknown): boolean {
+function nonEmpty(value: unknown): boolean {
   if (typeof value === 'string') return value.trim() !== ''
   return Array.isArray(value) ? value.length > 0 : value !== undefined && value !== null
 }
 
 /** A lower bound of 0 counts; an upper one of 0 stands for none, as the server gives it where nobody set a bound. */
-export function rangeValidation(value: unknown, minRange: Bound, maxRange: Bound): boolean {
+function rangeValidation(value: unknown, minRange: Bound, maxRange: Bound): boolean {
   if (!nonEmpty(value)) return false
   const [low, high] = [Number.parseFloat(String(minRange)), Number.parseFloat(String(maxRange))]
   return Number(value) < low || (high !== 0 && Number(value) > high)
@@ -30,30 +38,28 @@ export function rangeValidation(value: unknown, minRange: Bound, maxRange: Bound
 
 /** Compares calendar days where the tablet is. */
 function isFutureDay(value: unknown): boolean {
-  const text = String(value)
-  const date = new Date(/^\d{4}-\d{2}-\d{2}$/.test(text) ? `${text}T00:00` : text)
-  return !Number.isNaN(date.getTime()) && dayOf(date) > dayOf(new Date())
+  const { date } = splitDateTime(value)
+  return /^\d{4}-\d{2}-\d{2}$/.test(date) && date > dayOf(new Date())
 }
 
-type Check = (value: unknown, ranges: Ranges) => FormError | undefined | false
-
-export const propertyValidators: Readonly<Record<string, Check>> = {
-  mandatory: value => !nonEmpty(value) && error(validations.mandatory),
-  allowDecimal: value => nonEmpty(value) && Number(value) % 1 !== 0 && error(validations.allowDecimal),
-  allowRange: (value, { minNormal, maxNormal }) => rangeValidation(value, minNormal, maxNormal) && warning(validations.allowRange),
-  minMaxRange: (value, { minAbsolute, maxAbsolute }) => rangeValidation(value, minAbsolute, maxAbsolute) && error(validations.minMaxRange),
-  allowFutureDates: value => nonEmpty(value) && isFutureDay(value) && error(validations.allowFutureDates),
+const propertyValidators: Readonly<Record<string, (value: unknown, params: Ranges) => FormError | undefined>> = {
+  mandatory: value => errorIf(!nonEmpty(value), mandatory),
+  allowDecimal: value => errorIf(nonEmpty(value) && Number(value) % 1 !== 0, allowDecimal),
+  allowRange: (value, { minNormal, maxNormal }) => warningIf(rangeValidation(value, minNormal, maxNormal), allowRange),
+  minMaxRange: (value, { minAbsolute, maxAbsolute }) => errorIf(rangeValidation(value, minAbsolute, maxAbsolute), minMaxRange),
+  allowFutureDates: value => errorIf(isFutureDay(value), allowFutureDates),
 }
 
-/** Runs the named checks; a name without a check is passed over. */
-export const validate = (names: readonly string[], value: unknown, ranges: Ranges = {}): FormError[] =>
-  names.map(name => propertyValidators[name]?.(value, ranges)).filter(finding => typeof finding === 'object')
+export const Validator = {
+  /** Runs the named checks; a name without a check is passed over. */
+  getErrors: ({ validations, value, params = {} }: ControlDetails): FormError[] => validations.flatMap(name => propertyValidators[name]?.(value, params) ?? []),
+}
 
 /** Names of the checks that a control's definition switches on. */
-export function getValidations({ properties, concept }: Pick<ControlDefinition, 'properties' | 'concept'>): string[] {
+export function getValidations(properties?: Partial<ControlProperties>, conceptProperties?: Concept['properties']): string[] {
   return [
-    properties?.mandatory && validations.mandatory,
-    concept?.properties?.allowDecimal === false && validations.allowDecimal,
-    properties?.allowFutureDates === false && validations.allowFutureDates,
-  ].filter(name => typeof name === 'string')
+    ...(properties?.mandatory ? [mandatory] : []),
+    ...(conceptProperties?.allowDecimal === false ? [allowDecimal] : []),
+    ...(properties?.allowFutureDates === false ? [allowFutureDates] : []),
+  ]
 }

@@ -4,17 +4,26 @@ export interface DateTimeParts {
 }
 
 const twoDigits = (part: number) => String(part).padStart(2, '0')
+
 /** The calendar day where the tablet is. */
 export const dayOf = (date: Date): string => `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
-const timeOf = (date: Date) => date.toTimeString().slice(0, 5)
 
-/** The texts of the date and the time field. What forms store has a blank between them; what the server gives is a point in time. */
+const timeOf = (date: Date) => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+
+/** The server and scripts may give a point in time in place of what the fields hold. */
+function momentOf(value: unknown): Date | undefined {
+  const isMoment = value instanceof Date || typeof value === 'number' || (typeof value === 'string' && value.includes('T'))
+  const moment = isMoment ? new Date(value) : undefined
+  return moment && !Number.isNaN(moment.getTime()) ? moment : undefined
+}
+
+/** The texts of the date and the time field. */
 export function splitDateTime(value: unknown): DateTimeParts {
-  const text = typeof value === 'string' ? value : ''
-  const moment = text.includes('T') ? new Date(text) : undefined
-  if (moment && !Number.isNaN(moment.getTime())) return { date: dayOf(moment), time: timeOf(moment) }
-  const [date = '', time = ''] = text.split(' ')
-  return { date, time }
+  const moment = momentOf(value)
+  if (moment) return { date: dayOf(moment), time: timeOf(moment) }
+  const [first = '', time = ''] = typeof value === 'string' ? value.split(' ') : []
+  // A time that stands alone loses the blank before it when the form is closed.
+  return first.includes(':') ? { date: '', time: first } : { date: first, time }
 }
 
 /** Keeps a half that stands alone; nothing when both are empty. */

@@ -1,32 +1,49 @@
 import { Constants } from '../constants'
 import type { ControlDefinition, FormError, ValueRecord } from '../contracts'
 import type { ControlRecord } from './ControlRecord'
+import { liveRecords } from './ControlRecordTreeMgr'
 import { splitDateTime } from './dateTime'
 import { isCreateByAddMore } from './formNamespace'
-import { isComplexMediaConcept, isDeleted } from './media'
-import { getValidations, validate } from './Validator'
+import { isDeleted } from './media'
+import { getValidations, Validator } from './Validator'
 
 const { allowRange, minMaxRange, mandatory } = Constants.validations
 
-function numericFindings(control: ControlDefinition, value: unknown): FormError[] {
-  return validate([allowRange, minMaxRange, ...getValidations(control)], value, {
-    minNormal: control.lowNormal,
-    maxNormal: control.hiNormal,
-    minAbsolute: control.lowAbsolute,
-    maxAbsolute: control.hiAbsolute,
-  })
+export const INCORRECT_DATE_TIME = 'Incorrect Date Time'
+
+const validationsOf = ({ properties, concept }: ControlDefinition) => getValidations(properties, concept?.properties)
+
+const check = (control: ControlDefinition, value: unknown): FormError[] => Validator.getErrors({ validations: validationsOf(control), value })
+
+function checkNumber(control: ControlDefinition, value: unknown): FormError[] {
+  const params = { minNormal: control.lowNormal, maxNormal: control.hiNormal, minAbsolute: control.lowAbsolute, maxAbsolute: control.hiAbsolute }
+  return Validator.getErrors({ validations: [allowRange, minMaxRange, ...validationsOf(control)], value, params })
 }
 
-function dateTimeFindings(control: ControlDefinition, value: unknown): FormError[] {
+function checkDateTime(control: ControlDefinition, value: unknown): FormError[] {
   const { date, time } = splitDateTime(value)
-  const findings = validate(getValidations(control), date)
-  return Boolean(date) === Boolean(time) ? findings : [...findings, { type: 'error', message: 'Incorrect Date Time' }]
+  const findings = check(control, date)
+  return Boolean(date) === Boolean(time) ? findings : [...findings, { type: 'error', message: INCORRECT_DATE_TIME }]
 }
 
 /** Nobody has to add a further picture, and the first one is asked for only once somebody has touched it. */
-function mediaFindings(control: ControlDefinition, value: unknown, { formFieldPath, edited }: ControlRecord): FormError[] {
+function checkMedia(control: ControlDefinition, value: unknown, { formFieldPath, edited }: ControlRecord): FormError[] {
   const isAsked = !isCreateByAddMore(formFieldPath) && (edited || Boolean(value))
-  return isAsked ? validate(getValidations(control), isDeleted(value) ? undefined : value) : []
+  return isAsked ? check(control, isDeleted(value) ? undefined : value) : []
+}
+
+/** By datatype or complex handler. Other kinds have no field to fill in, so they must not stop a save. */
+const checks: Readonly<Record<string, (control: ControlDefinition, value: unknown, record: ControlRecord) => FormError[]>> = {
+  text: check,
+  numeric: checkNumber,
+  date: check,
+  datetime: checkDateTime,
+  coded: check,
+  boolean: check,
+  imageurlhandler: checkMedia,
+  videourlhandler: checkMedia,
+  locationobshandler: check,
+  providerobshandler: check,
 }
 
 /** Everything that is to be said about the value that a record holds. */
@@ -34,21 +51,23 @@ export function getFindings(record: ControlRecord): FormError[] {
   const { control, value } = record
   if (control?.type !== 'obsControl') return []
   const datatype = control.concept?.datatype?.toLowerCase()
-  if (isComplexMediaConcept(control.concept)) return mediaFindings(control, value.value, record)
-  if (datatype === 'numeric') return numericFindings(control, value.value)
-  return datatype === 'datetime' ? dateTimeFindings(control, value.value) : validate(getValidations(control), value.value)
+  const kind = datatype === 'complex' ? control.concept?.conceptHandler?.toLowerCase() : datatype
+  return checks[kind ?? '']?.(control, value.value, record) ?? []
 }
 
 export const hasErrors = (record: ControlRecord): boolean => getFindings(record).some(({ type }) => type === 'error')
-export const hasWarnings = (record: ControlRecord): boolean => getFindings(record).some(({ type }) => type === 'warning')
 
-/** The findings that stop a save: one list for each record that has any. Nobody can fill in what is disabled or hidden. */
-export function getErrors(record: ControlRecord): FormError[][] {
-  if (!record.active || record.voided) return []
-  const counts = ({ type, message }: FormError) => type === 'error' && (message !== mandatory || (record.enabled && !record.hidden))
-  const own = getFindings(record).filter(counts)
-  return [...(own.length ? [own] : []), ...(record.children?.toArray().flatMap(getErrors) ?? [])]
+/** Nobody can fill in what is disabled or hidden. */
+function errorsThatCount(record: ControlRecord): FormError[] {
+  const canBeFilled = record.enabled && !record.hidden
+  return getFindings(record).filter(({ type, message }) => type === 'error' && (canBeFilled || message !== mandatory))
 }
+
+/** The findings that stop a save: one list for each record that has any. */
+export const getErrors = (tree: ControlRecord): FormError[][] =>
+  liveRecords(tree)
+    .map(errorsThatCount)
+    .filter(errors => errors.length > 0)
 
 /** "ABNORMAL" for a value out of its normal range, on controls that ask for it. */
 export function getInterpretation(record: ControlRecord): ValueRecord['interpretation'] {

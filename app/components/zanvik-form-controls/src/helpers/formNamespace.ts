@@ -29,5 +29,7 @@ export const brotherPrefix = (formFieldPath: string): string => formFieldPath.sl
 
 export const instanceNumber = (formFieldPath: string): number => Number.parseInt(formFieldPath.slice(formFieldPath.lastIndexOf('-') + 1), 10)
 
+const TWO_SEGMENTS = /\/\d+-\d+\/\d+-\d+$/
+
 /** False only for the first instance of a control that stands in no repeated section or group. */
-export const isCreateByAddMore = (formFieldPath: string): boolean => !/^\/\d+-0$/.test(/(\/\d+-\d+)+$/.exec(formFieldPath)?.[0] ?? '')
+export const isCreateByAddMore = (formFieldPath: string): boolean => instanceNumber(formFieldPath) !== 0 || TWO_SEGMENTS.test(formFieldPath)

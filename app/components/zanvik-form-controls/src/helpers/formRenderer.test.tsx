@@ -2,6 +2,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { Scripts } from '../../../../common/page/scripts'
 import { aForm, aHost, anObs, saved } from '../testForms'
 import { renderWithControls, unMountForm } from './formRenderer'
+import '../components/controls'
 
 const scripts = new Scripts()
 beforeAll(() => scripts.ready())
@@ -13,7 +14,7 @@ it('shows one form in an element, which stays as it is filled in and answers aft
   const show = (value: string, nodeId = 'vitals') => renderWithControls(aHost(scripts), form, [saved('1-0', value)], nodeId, false, 'patient-1')
 
   const container = show('as saved')
-  expect(container.getState().form.patientUuid).toBe('patient-1')
+  expect(element?.querySelector('textarea')?.value).toBe('as saved')
   container.getState().form.onValueChanged('Visit (Adult) 1.5+.2/1-0', { value: 'typed' })
   expect(show('another')).toBe(container)
   expect([unMountForm(element), unMountForm(element), unMountForm()]).toEqual([true, false, false])

@@ -4,10 +4,8 @@ import type { Mapper } from './ObservationMapper'
 
 /** Members that were saved before paths followed the group that they belong to. */
 function withNestedPaths(group: Obs): Obs {
-  const members = group.groupMembers?.map(member =>
-    withNestedPaths({ ...member, formFieldPath: getUpdatedFormFieldPath(member.formFieldPath, group.formFieldPath) }),
-  )
-  return members ? { ...group, groupMembers: members } : group
+  const nested = (path: string) => (path.startsWith(`${group.formFieldPath}/`) ? path : getUpdatedFormFieldPath(path, group.formFieldPath))
+  return { ...group, groupMembers: group.groupMembers?.map(member => withNestedPaths({ ...member, formFieldPath: nested(member.formFieldPath) })) }
 }
 
 /** One observation that holds those of its members, and is voided when all of them are. */
@@ -19,8 +17,8 @@ export const ObsGroupMapper: Mapper<Obs> = {
   getValue: () => ({}),
   getChildren: ({ groupMembers }) => groupMembers ?? [],
   getData(record, obs, groupMembers) {
+    if (!obs.uuid && !groupMembers.length) return []
     const voided = !record.active || groupMembers.every(member => member.voided)
-    if (voided && !obs.uuid) return []
     return [{ ...obs, formFieldPath: record.formFieldPath, groupMembers, voided, inactive: !record.active }]
   },
 }

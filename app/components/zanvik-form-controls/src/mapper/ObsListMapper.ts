@@ -1,15 +1,16 @@
-import type { Answer, FormObservation } from '../contracts'
-import { type Obs, type ObsList, obsFromMetadata, savedObs } from '../helpers/Obs'
+import type { FormObservation } from '../contracts'
+import { answersIn } from '../helpers/answers'
+import { groupBy } from '../helpers/groupBy'
+import { type ObsList, obsFromMetadata, savedObs } from '../helpers/Obs'
 import type { Mapper } from './ObservationMapper'
 
-const answerOf = ({ value }: FormObservation) => value as Answer | undefined
+const answerOf = ({ value }: FormObservation) => answersIn(value)[0]
 
 /** Several choices of one control: one observation for each. */
 export const ObsListMapper: Mapper<ObsList> = {
   getInitialObject(place, control) {
     const template = obsFromMetadata(place, control)
-    const byPath = new Map<string, Obs[]>()
-    for (const obs of savedObs(place, control)) byPath.set(obs.formFieldPath, [...(byPath.get(obs.formFieldPath) ?? []), obs])
+    const byPath = groupBy(savedObs(place, control), ({ formFieldPath }) => formFieldPath)
     if (!byPath.size) return [{ formFieldPath: template.formFieldPath, inactive: false, obsList: [], obs: template }]
     return [...byPath].map(([formFieldPath, obsList]) => ({
       formFieldPath,
@@ -29,7 +30,7 @@ export const ObsListMapper: Mapper<ObsList> = {
   getData({ formFieldPath, value: { value, comment }, active, voided }, { obsList, obs }) {
     const dropped = [...obsList]
     const inactive = !active
-    const chosen = voided ? [] : ((value ?? []) as Answer[])
+    const chosen = voided ? [] : answersIn(value)
     const kept = chosen.map(answer => {
       const position = dropped.findIndex(saved => answerOf(saved)?.uuid === answer.uuid)
       const [saved] = position < 0 ? [obs] : dropped.splice(position, 1)

@@ -11,8 +11,9 @@ export const ObsMapper: Mapper<Obs> = {
   getValue: ({ value, comment, interpretation }) => ({ value, comment, interpretation }),
   getChildren: () => [],
   getData({ control, formFieldPath, value: { value, comment, interpretation }, active, voided }, obs) {
+    if (!control?.concept) return []
     const kept = voided ? undefined : trimmed(value)
-    const isVoided = kept === undefined || (isComplexMediaConcept(control?.concept) && isDeleted(kept))
+    const isVoided = kept === undefined || (isComplexMediaConcept(control.concept) && isDeleted(kept))
     if (isVoided && !obs.uuid) return []
     return [{ ...obs, formFieldPath, value: kept, comment, interpretation, voided: isVoided, inactive: !active }]
   },

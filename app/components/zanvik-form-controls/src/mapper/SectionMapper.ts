@@ -1,17 +1,14 @@
 import type { ControlDefinition } from '../contracts'
 import { createFormNamespaceAndPath, getKeyPrefixForControl, isAnyAncestorOrControlHasAddMore } from '../helpers/formNamespace'
+import { groupBy } from '../helpers/groupBy'
 import type { Obs, ObsList, Place } from '../helpers/Obs'
 import type { Mapper } from './ObservationMapper'
 
 /** The observations of each repeated instance, by its path. */
 function byInstance({ form, observations, parentFormFieldPath }: Place, control: ControlDefinition): ReadonlyMap<string, readonly Obs[]> {
   const prefix = getKeyPrefixForControl(form, control.id, parentFormFieldPath)
-  const instances = new Map<string, Obs[]>()
-  for (const obs of observations.filter(({ formFieldPath }) => formFieldPath.startsWith(`${prefix}-`))) {
-    const path = prefix + obs.formFieldPath.slice(prefix.length).split('/')[0]
-    instances.set(path, [...(instances.get(path) ?? []), obs])
-  }
-  return instances
+  const inside = observations.filter(({ formFieldPath }) => formFieldPath.startsWith(`${prefix}-`))
+  return groupBy(inside, ({ formFieldPath }) => prefix + formFieldPath.slice(prefix.length).split('/')[0])
 }
 
 /** Sections and tables save nothing of their own: they hand the observations on to the controls inside. */

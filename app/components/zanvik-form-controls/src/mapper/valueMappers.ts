@@ -1,26 +1,24 @@
-import type { Answer, BooleanOption, ControlDefinition } from '../contracts'
+import type { Answer } from '../contracts'
+import { answersIn, answersOf, asOffered, nameOf } from '../helpers/answers'
 import { type ValueMapper, valueMapperStore } from '../registry'
 
 /** Scripts read and write the untranslated names of the choices. Without choices the value passes as it is. */
 export const BooleanValueMapper: ValueMapper = {
-  getValue: ({ options }, value) => (options ? (options as BooleanOption[]).find(option => option.value === value)?.name : value),
-  setValue: ({ options }, name) => (options ? (options as BooleanOption[]).find(option => option.name === name)?.value : name),
+  getValue: ({ options }, value) => (options ? options.find(option => option.value === value)?.name : value),
+  setValue: ({ options }, name) => (options ? options.find(option => option.name === name)?.value : name),
 }
 
-const answersOf = ({ options, concept }: ControlDefinition) => (options as Answer[] | undefined) ?? concept?.answers ?? []
-
-const textOf = ({ displayString, name }: Answer) => displayString ?? (typeof name === 'object' ? name.display : name)
+const textOf = (answer: Answer) => answer.displayString ?? nameOf(answer)
 
 /** Scripts read and write the texts of the answers: a list of them where several can be chosen. */
 export const CodedValueMapper: ValueMapper = {
   getValue(control, value) {
-    const read = (answer: Answer) => answer.displayString ?? textOf(answersOf(control).find(({ uuid }) => uuid === answer.uuid) ?? answer)
-    if (Array.isArray(value)) return value.map(read)
-    return value ? read(value as Answer) : undefined
+    const texts = answersIn(value).map(stored => stored.displayString ?? textOf(asOffered(control, stored)))
+    return control.properties.multiSelect ? texts : texts[0]
   },
   setValue(control, text) {
-    const chosen = [text ?? []].flat().flatMap(one => answersOf(control).find(answer => textOf(answer) === one) ?? [])
-    return control.properties.multiSelect ? chosen : chosen[0]
+    const chosen = [text].flat().flatMap(one => answersOf(control).find(answer => textOf(answer) === one) ?? [])
+    return control.properties.multiSelect ? [...new Set(chosen)] : chosen[0]
   },
 }
 

@@ -1,6 +1,6 @@
 import type { ValueRecord } from '../../contracts'
 import { useForm } from '../formContext'
-import { texts } from './texts'
+import { texts } from '../texts'
 
 interface AbnormalButtonProps {
   value: ValueRecord

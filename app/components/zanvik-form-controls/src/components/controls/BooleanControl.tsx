@@ -1,22 +1,23 @@
-import type { BooleanOption, ValueControlProps } from '../../contracts'
+import type { Answer, ValueControlProps } from '../../contracts'
+import { answersOf } from '../../helpers/answers'
 import { componentStore } from '../../registry'
 import { useForm } from '../formContext'
-import { type PresentationProps, present } from './presentation'
+import { labelOf, type PresentationProps, present } from './presentation'
 import { UnSupportedComponent } from './UnSupportedComponent'
 
 /** Yes or no, as a form names them. */
 export function BooleanControl({ metadata, value, enabled, hasErrors, onChange }: ValueControlProps) {
   const { translate } = useForm()
-  const Buttons = componentStore.getRegisteredComponent<PresentationProps<BooleanOption>>('button')
+  const Buttons = componentStore.getRegisteredComponent<PresentationProps<Answer>>('button')
   if (!Buttons) return <UnSupportedComponent message="Button component is not supported" />
-  const answers = (metadata.options ?? metadata.concept?.answers ?? []) as readonly BooleanOption[]
-  const chosen = answers.filter(answer => answer.value === value).slice(0, 1)
+  const answers = answersOf(metadata)
+  const chosen = value === undefined ? undefined : answers.find(answer => answer.value === value)
   return (
     <Buttons
-      {...present(answers, chosen, ({ name, translationKey }) => translate({ translationKey, value: name }))}
+      {...present(answers, chosen ? [chosen] : [], answer => translate(labelOf(answer)))}
       enabled={enabled}
       hasErrors={hasErrors}
-      onValueChange={([answer]) => onChange(answer?.value.value)}
+      onValueChange={([option]) => onChange(option?.value.value)}
     />
   )
 }

@@ -1,14 +1,13 @@
 import type { Answer, ControlProperties, ValueControlProps } from '../../contracts'
+import { answersIn, answersOf, asOffered } from '../../helpers/answers'
 import { componentStore } from '../../registry'
 import { useForm } from '../formContext'
-import { type PresentationProps, present } from './presentation'
+import { labelOf, type PresentationProps, present } from './presentation'
 
 function displayType({ autoComplete, dropDown }: ControlProperties): string {
   if (autoComplete) return 'autoComplete'
   return dropDown ? 'dropDown' : 'button'
 }
-
-const nameOf = ({ name, displayString }: Answer): string => (typeof name === 'object' ? name.display : name) ?? displayString ?? ''
 
 /** One or several of the answers that a concept has. */
 export function CodedControl({ metadata, value, enabled, hasErrors, onChange }: ValueControlProps) {
@@ -16,14 +15,13 @@ export function CodedControl({ metadata, value, enabled, hasErrors, onChange }: 
   const { multiSelect } = metadata.properties
   const Presentation = componentStore.getRegisteredComponent<PresentationProps<Answer>>(displayType(metadata.properties))
   if (!Presentation) return null
-  const answers = (metadata.options ?? metadata.concept?.answers ?? []) as readonly Answer[]
-  const stored = [(value ?? []) as Answer | Answer[]].flat()
-  const chosen = stored.map(answer => answers.find(({ uuid }) => uuid === answer.uuid) ?? answer)
+  const answers = answersOf(metadata)
+  const chosen = answersIn(value).map(stored => asOffered(metadata, stored))
   // A stored answer that is no longer on offer can be seen, and taken back.
   const offered = [...answers, ...chosen.filter(answer => !answers.includes(answer))]
   return (
     <Presentation
-      {...present(offered, chosen, answer => translate({ translationKey: answer.translationKey, value: nameOf(answer) }))}
+      {...present(offered, chosen, answer => translate(labelOf(answer)))}
       multiSelect={Boolean(multiSelect)}
       enabled={enabled}
       hasErrors={hasErrors}

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { classNames } from '../../../../../common/ui/classNames'
 import { TextArea } from '../../../../../common/ui/inputs'
 import { useForm } from '../formContext'
-import { texts } from './texts'
+import { texts } from '../texts'
 
 interface CommentProps {
   comment: string | undefined
@@ -35,10 +35,10 @@ export function Comment({ alwaysOpen, ...notes }: CommentProps) {
 /** Keeps what is typed, blanks at the end included, while the note itself has none. */
 function Notes({ comment, onCommentChange }: Omit<CommentProps, 'alwaysOpen'>) {
   const { translate } = useForm()
-  const [text, setText] = useState(comment)
-  const change = (typed: string) => {
-    setText(typed)
-    onCommentChange(typed.trim() || undefined)
+  const [typed, setTyped] = useState('')
+  const change = (text: string) => {
+    setTyped(text)
+    onCommentChange(text.trim() || undefined)
   }
   return (
     <div className="obs-comment-section-wrap">
@@ -48,7 +48,7 @@ function Notes({ comment, onCommentChange }: Omit<CommentProps, 'alwaysOpen'>) {
         maxLength={255}
         placeholder={translate(texts.notes)}
         aria-label={translate(texts.notes)}
-        value={text}
+        value={typed.trim() === (comment ?? '') ? typed : comment}
         onChange={change}
       />
     </div>

@@ -4,7 +4,7 @@ import { Input } from '../../../../../common/ui/inputs'
 import type { ValueControlProps } from '../../contracts'
 import { joinDateTime, splitDateTime } from '../../helpers/dateTime'
 import { useForm } from '../formContext'
-import { texts } from './texts'
+import { texts } from '../texts'
 
 /** A date and a time. One of them alone is kept, and said to be incomplete. */
 export function DateTime({ value, enabled, hasErrors, onChange }: ValueControlProps) {
@@ -12,7 +12,7 @@ export function DateTime({ value, enabled, hasErrors, onChange }: ValueControlPr
   const parts = splitDateTime(value)
   const shown = { className: classNames(hasErrors && 'form-builder-error'), disabled: !enabled }
   return (
-    <div {...useFieldGroup()}>
+    <div {...useFieldGroup()} className="parts">
       <Input {...shown} type="date" aria-label={translate(texts.date)} value={parts.date} onChange={date => onChange(joinDateTime({ ...parts, date }))} />
       <Input
         {...shown}

@@ -1,25 +1,16 @@
 import { Select } from '../../../../../common/ui/inputs'
 import { TagList } from '../../../../../common/ui/SearchList'
-import { useForm } from '../formContext'
 import { SelectWrapper } from './AutoComplete'
-import type { PresentationProps } from './presentation'
-import { fill, texts } from './texts'
+import { type PresentationProps, useRemoveLabel } from './presentation'
 
 /** A few answers, all offered at once. */
 export function DropDown<T>({ options, chosen, multiSelect, enabled, hasErrors, onValueChange }: PresentationProps<T>) {
-  const { translate } = useForm()
+  const removeLabel = useRemoveLabel()
   const find = (value: T | null) => options.filter(option => option.value === value)
   return (
     <SelectWrapper hasErrors={hasErrors}>
       {multiSelect ? (
-        <TagList
-          options={options}
-          values={chosen}
-          onChange={onValueChange}
-          disabled={!enabled}
-          inputMode="none"
-          removeLabel={answer => fill(translate(texts.removeAnswer), { answer })}
-        />
+        <TagList options={options} values={chosen} onChange={onValueChange} disabled={!enabled} inputMode="none" removeLabel={removeLabel} />
       ) : (
         <Select options={options} value={chosen[0]?.value} onChange={value => onValueChange(find(value))} disabled={!enabled} empty="" />
       )}

@@ -1,7 +1,7 @@
 import type { ControlDefinition, ControlProps, TranslatedText } from '../../contracts'
-import { getFindings } from '../../helpers/findings'
+import { getFindings, INCORRECT_DATE_TIME } from '../../helpers/findings'
 import { useForm } from '../formContext'
-import { fill, texts } from './texts'
+import { fill, texts } from '../texts'
 
 /** What a finding means to the person, by the name of the check. */
 const wordings: Readonly<Record<string, (control: ControlDefinition, value: unknown) => TranslatedText>> = {
@@ -13,30 +13,22 @@ const wordings: Readonly<Record<string, (control: ControlDefinition, value: unkn
     if (!hiAbsolute) return texts.atLeast
     return typeof lowAbsolute === 'number' ? texts.between : texts.atMost
   },
-  'Incorrect Date Time': () => texts.incompleteDateTime,
+  [INCORRECT_DATE_TIME]: () => texts.incompleteDateTime,
 }
 
-/** The findings whose marks are to be seen. */
-export const shownFindings = ({ record, hasErrors, hasWarnings }: Pick<ControlProps, 'record' | 'hasErrors' | 'hasWarnings'>) =>
-  hasErrors || hasWarnings ? getFindings(record).filter(({ type }) => (type === 'error' ? hasErrors : hasWarnings)) : []
-
-interface FindingsProps extends Pick<ControlProps, 'record'> {
-  findings: ReturnType<typeof shownFindings>
-  id: string
-}
-
-/** Says in words what is wrong with a value, or out of the ordinary. */
-export function Findings({ record: { control, value }, findings, id }: FindingsProps) {
+/** Says in words what is wrong with a value, or else what is out of the ordinary. */
+export function Findings({ metadata, record, hasErrors, id }: ControlProps & { id: string }) {
   const { translate } = useForm()
-  if (!control || !findings.length) return null
-  const words = (message: string) => fill(translate(wordings[message]?.(control, value.value) ?? { value: message }), control)
+  const shownType = hasErrors ? 'error' : 'warning'
+  const { lowAbsolute, hiAbsolute } = metadata
+  const words = (message: string) => fill(translate(wordings[message]?.(metadata, record.value.value) ?? { value: message }), { lowAbsolute, hiAbsolute })
   return (
-    <ul className="form-builder-findings" id={id}>
-      {findings.map(({ type, message }) => (
-        <li key={message} className={type}>
-          {words(message)}
-        </li>
-      ))}
+    <ul className={`form-builder-findings ${shownType}`} id={id}>
+      {getFindings(record)
+        .filter(({ type }) => type === shownType)
+        .map(({ message }) => (
+          <li key={message}>{words(message)}</li>
+        ))}
     </ul>
   )
 }

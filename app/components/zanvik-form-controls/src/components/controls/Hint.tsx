@@ -3,6 +3,7 @@ import { classNames } from '../../../../../common/ui/classNames'
 import { Icon } from '../../../../../common/ui/Icon'
 import type { TranslatedText } from '../../contracts'
 import { useForm } from '../formContext'
+import { texts } from '../texts'
 
 /** What the concept means, shown on demand. */
 export function Hint({ text }: { text: TranslatedText }) {
@@ -13,7 +14,7 @@ export function Hint({ text }: { text: TranslatedText }) {
       <button
         type="button"
         className="fa fa-question-circle form-builder-tooltip-trigger"
-        aria-label="What is this?"
+        aria-label={translate(texts.hint)}
         aria-expanded={open}
         onClick={() => setOpen(!open)}
       />

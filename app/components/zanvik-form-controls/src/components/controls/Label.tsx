@@ -1,3 +1,4 @@
+import { classNames } from '../../../../../common/ui/classNames'
 import type { ControlProps, TranslatedText } from '../../contracts'
 import { useForm } from '../formContext'
 
@@ -15,7 +16,7 @@ interface CaptionProps {
 export function Caption({ text, units, enabled = true, unseen, id, htmlFor }: CaptionProps) {
   const { translate } = useForm()
   return (
-    <label id={id} htmlFor={htmlFor} className={unseen ? 'unseen' : enabled ? undefined : 'disabled-label'}>
+    <label id={id} htmlFor={htmlFor} className={classNames(unseen && 'unseen', !enabled && 'disabled-label')}>
       {translate(text)}
       {units && ` (${units})`}
     </label>
@@ -23,6 +24,4 @@ export function Caption({ text, units, enabled = true, unseen, id, htmlFor }: Ca
 }
 
 /** A text that stands by itself between the controls. */
-export function Label({ record: { control }, enabled }: Pick<ControlProps, 'record' | 'enabled'>) {
-  return control?.value && <Caption text={{ value: control.value, translationKey: control.translationKey }} enabled={enabled} />
-}
+export const Label = ({ metadata: { value = '', translationKey }, enabled }: ControlProps) => <Caption text={{ value, translationKey }} enabled={enabled} />

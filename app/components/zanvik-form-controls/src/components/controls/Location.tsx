@@ -1,6 +1,6 @@
 import type { ValueControlProps } from '../../contracts'
+import { texts } from '../texts'
 import { ServerList } from './ServerList'
-import { texts } from './texts'
 
 export const Location = (props: ValueControlProps) => (
   <ServerList {...props} url="/openmrs/ws/rest/v1/location?v=custom:(id,name,uuid)" failure={texts.locationsFailed} />

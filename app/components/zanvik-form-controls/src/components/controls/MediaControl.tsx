@@ -5,8 +5,8 @@ import { Icon } from '../../../../../common/ui/Icon'
 import type { ValueControlProps } from '../../contracts'
 import { getFileType, isDeleted, markDeleted, withoutMark } from '../../helpers/media'
 import { useForm } from '../formContext'
+import { texts } from '../texts'
 import { Spinner } from './Spinner'
-import { texts } from './texts'
 import { useUpload } from './useUpload'
 
 interface MediaControlProps extends ValueControlProps {

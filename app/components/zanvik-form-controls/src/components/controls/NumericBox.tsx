@@ -3,29 +3,32 @@ import { classNames } from '../../../../../common/ui/classNames'
 import { Input } from '../../../../../common/ui/inputs'
 import type { ValueControlProps } from '../../contracts'
 import { useForm } from '../formContext'
+import { texts } from '../texts'
 import { getRange } from './range'
-import { texts } from './texts'
 
 export function NumericBox({ metadata, value, enabled, hasErrors, hasWarnings, onChange }: ValueControlProps) {
   const { translate } = useForm()
-  /** Such as "-" or "1e": the input gives no value for it, yet it stands there. */
-  const [isUnreadable, setUnreadable] = useState(false)
+  // For such as "-" or "3-4" the input gives no value, yet it stands there. While it is typed it may still become a number.
+  const [wasLeftUnreadable, setLeftUnreadable] = useState(false)
+  const text = String(value ?? '')
+  const isUnreadable = wasLeftUnreadable && text === ''
   const range = getRange(metadata.lowNormal, metadata.hiNormal)
-  const change = (text: string, { validity }: HTMLInputElement) => {
-    setUnreadable(validity.badInput)
-    onChange(text.trim() || undefined)
-  }
   return (
     <div className="fl">
       <Input
         type="number"
-        className={classNames((hasErrors || isUnreadable) && 'form-builder-error', hasWarnings && range && 'form-builder-warning')}
+        className={classNames((hasErrors || isUnreadable) && 'form-builder-error', hasWarnings && 'form-builder-warning')}
         disabled={!enabled}
-        value={value as string | number | undefined}
-        onChange={change}
+        value={text}
+        onChange={typed => onChange(typed.trim() || undefined)}
+        onInput={() => setLeftUnreadable(false)}
+        onBlur={({ target }) => setLeftUnreadable(target.validity.badInput)}
       />
-      {range && <span className="form-builder-valid-range">{range}</span>}
-      {isUnreadable && <span className="form-builder-findings error">{translate(texts.notANumber)}</span>}
+      {isUnreadable ? (
+        <span className="form-builder-findings error">{translate(texts.notANumber)}</span>
+      ) : (
+        range && <span className="form-builder-valid-range">{range}</span>
+      )}
     </div>
   )
 }

@@ -19,15 +19,13 @@ describe('an observation', () => {
   it('carries its translated name with units, and says in words what is wrong', async () => {
     showForm([pulse], { translations: { labels: { PULSE: 'Pouls' } } })
     const field = screen.getByLabelText<HTMLInputElement>('Pouls (/min)')
-    await userEvent.type(field, '500')
-    expect([field.ariaInvalid ?? field.getAttribute('aria-invalid'), field.getAttribute('aria-required')]).toEqual(['true', 'true'])
-    const words = document.getElementById(field.getAttribute('aria-describedby') ?? '')
-    expect([...(words?.children ?? [])].map(line => [line.className, line.textContent])).toEqual([
-      ['warning', 'Higher than usual'],
-      ['error', 'Must be at most 200'],
-    ])
+    const words = () => document.getElementById(field.getAttribute('aria-describedby') ?? '')?.textContent
+    await userEvent.type(field, '50')
+    expect([words(), field.getAttribute('aria-invalid')]).toEqual(['Lower than usual', null])
+    await userEvent.type(field, '0')
+    expect([words(), field.getAttribute('aria-invalid')]).toEqual(['Must be at most 200', 'true'])
     await userEvent.clear(field)
-    expect(screen.getByText('Must be filled in').className).toBe('error')
+    expect(words()).toBe('Must be filled in')
   })
 
   it('keeps errors and notes apart: a note without blanks around it, and a mark that lasts until the value changes', async () => {

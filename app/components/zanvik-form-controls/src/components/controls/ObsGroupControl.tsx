@@ -5,7 +5,7 @@ import { Legend, Members, useCollapse } from './collapsible'
 
 /** Observations that are saved together, as members of one. */
 export function ObsGroupControl(props: ControlProps) {
-  const [isCollapsed, toggle] = useCollapse(props.collapse)
+  const [isCollapsed, toggle] = useCollapse(props)
   return (
     <fieldset className={classNames('form-builder-fieldset', props.record.hidden && 'hidden')}>
       <Legend {...props} isCollapsed={isCollapsed} onToggle={toggle} />

@@ -4,7 +4,7 @@ import { Legend, Members, useCollapse } from './collapsible'
 
 /** Controls that belong together on the screen only. */
 export function Section(props: ControlProps) {
-  const [isCollapsed, toggle] = useCollapse(props.collapse)
+  const [isCollapsed, toggle] = useCollapse(props)
   return (
     <fieldset className="form-builder-fieldset">
       <AddMore {...props} />

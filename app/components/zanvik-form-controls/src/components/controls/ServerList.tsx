@@ -1,9 +1,9 @@
-import { useEffect, useState } from 'react'
+import { type ComponentType, useEffect, useEffectEvent, useState } from 'react'
 import type { TranslatedText, ValueControlProps } from '../../contracts'
 import { useForm } from '../formContext'
 import { AutoComplete } from './AutoComplete'
 import { DropDown } from './DropDown'
-import { present } from './presentation'
+import { type PresentationProps, present } from './presentation'
 
 interface Entry {
   readonly id: number
@@ -18,17 +18,12 @@ interface ServerListProps extends ValueControlProps {
 
 /** One entry of a list that the server keeps, stored by its number. */
 export function ServerList({ url, failure, metadata, value, enabled, hasErrors, onChange }: ServerListProps) {
-  const { get, showNotification, translate } = useForm()
+  const { getResults, showNotification, translate } = useForm()
   const [entries, setEntries] = useState<readonly Entry[]>([])
   const { URL, style } = metadata.properties
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the list is fetched once, when the control is first shown.
-  useEffect(() => {
-    get<{ results: Entry[] }>(URL || url).then(
-      ({ results }) => setEntries(results),
-      () => showNotification(translate(failure), 'error'),
-    )
-  }, [])
-  const Presentation = style === 'autocomplete' ? AutoComplete<Entry> : DropDown<Entry>
+  const fetchEntries = useEffectEvent(() => getResults<Entry>(URL || url).then(setEntries, () => showNotification(translate(failure), 'error')))
+  useEffect(() => void fetchEntries(), [])
+  const Presentation: ComponentType<PresentationProps<Entry>> = style === 'autocomplete' ? AutoComplete : DropDown
   const stored = entries.filter(({ id }) => id === Number.parseInt(String(value), 10)).slice(0, 1)
   return (
     <Presentation

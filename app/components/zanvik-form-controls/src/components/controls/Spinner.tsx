@@ -1,6 +1,6 @@
 import { Busy } from '../../../../../common/ui/Icon'
 import { useForm } from '../formContext'
-import { texts } from './texts'
+import { texts } from '../texts'
 
 /** Veils the whole page while a file is on its way. */
 export function Spinner({ show }: { show: boolean }) {

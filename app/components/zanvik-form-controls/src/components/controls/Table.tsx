@@ -3,14 +3,14 @@ import { ControlRows } from '../ControlRows'
 import { useForm } from '../formContext'
 
 /** Observations side by side below column headers. */
-export function Table({ record: { control, children }, enabled }: ControlProps) {
+export function Table({ metadata: { label, columnHeaders, controls }, record, enabled }: ControlProps) {
   const { translate } = useForm()
   return (
     <div>
-      <strong className="table-header">{control?.label && translate(control.label)}</strong>
+      <strong className="table-header">{label && translate(label)}</strong>
       <div className="table-controls">
         <div className="header">
-          {control?.columnHeaders?.map((header, column) => (
+          {columnHeaders?.map((header, column) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a column has nothing else to be known by, and never moves.
             <div key={column} className="control-wrapper-content">
               <strong>{translate(header)}</strong>
@@ -18,7 +18,7 @@ export function Table({ record: { control, children }, enabled }: ControlProps) 
           ))}
         </div>
         <div>
-          <ControlRows controls={control?.controls} records={children} enabled={enabled} isInTable />
+          <ControlRows controls={controls} records={record.children} enabled={enabled} isInTable />
         </div>
       </div>
     </div>

@@ -2,8 +2,8 @@ import { classNames } from '../../../../../common/ui/classNames'
 import type { ValueControlProps } from '../../contracts'
 import { isDeleted } from '../../helpers/media'
 import { useForm } from '../formContext'
+import { texts } from '../texts'
 import { MediaControl } from './MediaControl'
-import { texts } from './texts'
 
 /** The chooser offers films that their media type does not show as such. */
 const typeOf = ({ type, name }: File) => (/^video\/|^audio\/3gpp$/.test(type) || /\.(mkv|flv|ogg)$/i.test(name) ? 'video' : 'not_supported')

@@ -1,9 +1,10 @@
-import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { anAnswer, anObs, saved } from '../../testForms'
 import { FormContext } from '../formContext'
 import { AutoComplete } from './AutoComplete'
+import { FreeTextAutoComplete } from './FreeTextAutoComplete'
 import { showForm } from './testForm'
 
 afterEach(cleanup)
@@ -43,9 +44,12 @@ describe('answers as buttons', () => {
       { name: 'Yes', value: true },
       { name: 'No', value: false },
     ]
-    const { values } = showForm([anObs(1, 'Boolean', { options, concept: { answers } }), anObs(2, 'Boolean', { options })], {
-      observations: [saved('2-0', 'false')],
-    })
+    const { values } = showForm(
+      [anObs(1, 'Boolean', { options, concept: { answers } }), anObs(2, 'Boolean', { options }), anObs(3, 'Boolean', { concept: { answers } })],
+      {
+        observations: [saved('2-0', 'false')],
+      },
+    )
     expect(screen.queryAllByRole('button', { pressed: true })).toEqual([])
     await userEvent.click(screen.getAllByRole('button', { name: 'No' })[0] as HTMLElement)
     expect(values()).toEqual({ '1-0': false, '2-0': 'false' })
@@ -97,8 +101,8 @@ describe('answers in lists', () => {
     const get = vi
       .fn()
       .mockReturnValueOnce(late)
-      .mockResolvedValue({ results: [{ uuid: 'b', display: 'Back & neck' }] })
-    const form = { get, translate: ({ value }: { value: string }) => value } as never
+      .mockResolvedValue({ data: { results: [{ uuid: 'b', display: 'Back & neck' }] } })
+    const { form } = showForm([], { http: { get } }).container.getState()
     const choose = vi.fn()
     render(
       <FormContext value={form}>
@@ -106,10 +110,24 @@ describe('answers in lists', () => {
       </FormContext>,
     )
     await userEvent.type(screen.getByRole('combobox'), 'b &')
-    answerLate({ results: [{ uuid: 'a', display: 'Late' }] })
     await waitFor(() => expect(offered()).toEqual(['Back & neck']))
-    expect(get.mock.calls.flat()).toEqual(['b%20', 'b%20%26'].map(text => `/openmrs/ws/rest/v1/concept?v=full&q=${text}`))
+    await act(async () => answerLate({ data: { results: [{ uuid: 'a', display: 'Late' }] } }))
+    expect(offered()).toEqual(['Back & neck'])
+    expect(get.mock.calls.map(([url]) => url)).toEqual(['b%20', 'b%20%26'].map(text => `https://clinic.example/openmrs/ws/rest/v1/concept?v=full&q=${text}`))
     await userEvent.keyboard('{Enter}')
     expect(choose.mock.lastCall?.[0]).toMatchObject([{ value: { uuid: 'b' } }])
+  })
+
+  it('can be texts of the person’s own, offered after the known ones', async () => {
+    const choose = vi.fn()
+    render(
+      <FormContext value={showForm([]).container.getState().form}>
+        <FreeTextAutoComplete options={[{ value: 'Backache', label: 'Backache' }]} chosen={[]} multiSelect enabled hasErrors={false} onValueChange={choose} />
+      </FormContext>,
+    )
+    await userEvent.type(screen.getByRole('combobox'), 'Back')
+    expect(offered()).toEqual(['Backache', 'Back'])
+    await userEvent.click(screen.getByRole('option', { name: 'Back' }))
+    expect(choose).toHaveBeenCalledWith([{ value: 'Back', label: 'Back' }])
   })
 })

@@ -21,6 +21,17 @@ it('sections and groups stand as the person put them until the host says otherwi
   expect(open()).toEqual(['Control 1', 'Control 2'])
 })
 
+it('an untouched form closes its sections again with each addition; what is added is open, and what is first opened late is closed inside', async () => {
+  showForm([aSection(1, [anObs(2)], { addMore: true }), aSection(3, [aGroup(4, [anObs(5)])])], { collapse: true })
+  await toggle('Control 1')
+  await toggle('Add')
+  expect(screen.getAllByRole('button', { name: 'Control 1' }).map(button => button.getAttribute('aria-expanded'))).toEqual(['false', 'true'])
+  await userEvent.type(screen.getAllByLabelText('Control 2')[1] as HTMLElement, 'text')
+  await toggle('Control 3')
+  await toggle('Add')
+  expect(open()).toEqual(['Control 1', 'Control 1', 'Control 3'])
+})
+
 it('a disabled section disables what is inside, and still opens and closes', async () => {
   showForm([aSection(1, [anObs(2), aGroup(3, [anObs(4, 'Boolean', { options: [{ name: 'Yes', value: true }] })])], { addMore: true })], {
     script: 'form => form.get("Control 1").setEnabled(false)',

@@ -40,7 +40,7 @@ const byHandler = { ImageUrlHandler: Image, VideoUrlHandler: Video, LocationObsH
 const byDisplayType = { button: Button, autoComplete: AutoComplete, dropDown: DropDown, radio: RadioButton, freeTextAutoComplete: FreeTextAutoComplete }
 
 const controls = { ...byType, ...byDatatype, ...byHandler, ...byDisplayType, unsupported: UnSupportedComponent }
-for (const [key, control] of Object.entries(controls)) componentStore.registerComponent(key, control as never)
+for (const [key, control] of Object.entries(controls)) componentStore.registerComponent(key, control)
 
 export {
   AutoComplete,

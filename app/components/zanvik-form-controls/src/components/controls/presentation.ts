@@ -1,4 +1,8 @@
 import type { Option } from '../../../../../common/ui/option'
+import type { Answer, TranslatedText } from '../../contracts'
+import { nameOf } from '../../helpers/answers'
+import { useForm } from '../formContext'
+import { fill, texts } from '../texts'
 
 /** What a control with given answers hands to the component that shows them, found under a display type. */
 export interface PresentationProps<T = unknown> {
@@ -15,4 +19,12 @@ export interface PresentationProps<T = unknown> {
 export function present<T>(answers: readonly T[], chosen: readonly T[], label: (answer: T) => string) {
   const options = answers.map(answer => ({ value: answer, label: label(answer) }))
   return { options, chosen: chosen.flatMap(answer => options.find(({ value }) => value === answer) ?? []) }
+}
+
+export const labelOf = (answer: Answer): TranslatedText => ({ translationKey: answer.translationKey, value: nameOf(answer) })
+
+/** Names the button that takes one of several answers back. */
+export function useRemoveLabel(): (answer: string) => string {
+  const { translate } = useForm()
+  return answer => fill(translate(texts.removeAnswer), { answer })
 }

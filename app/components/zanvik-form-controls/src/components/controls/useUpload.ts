@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useForm } from '../formContext'
-import { texts } from './texts'
+import { texts } from '../texts'
 
 const readAsDataUrl = (file: File) =>
   new Promise<string>((done, failed) => {
@@ -16,13 +16,10 @@ export function useUpload(onStored: (path: string) => void) {
   const [loading, setLoading] = useState(false)
   const upload = async (file: File, fileType: string) => {
     setLoading(true)
-    try {
-      onStored(await uploadFile(await readAsDataUrl(file), fileType))
-    } catch {
-      showNotification(translate(texts.uploadFailed), 'error')
-    } finally {
-      setLoading(false)
-    }
+    await readAsDataUrl(file)
+      .then(content => uploadFile(content, fileType))
+      .finally(() => setLoading(false))
+      .then(onStored, () => showNotification(translate(texts.uploadFailed), 'error'))
   }
   return { loading, upload }
 }

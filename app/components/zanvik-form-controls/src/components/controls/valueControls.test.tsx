@@ -43,6 +43,16 @@ describe('numbers, texts and dates', () => {
   })
 
   it.each([
+    ['10:15', '', '10:15', ['Incorrect Date Time']],
+    ['2026-12-26', '2026-12-26', '', ['Incorrect Date Time']],
+    [new Date(2026, 11, 26, 10, 15).toISOString(), '2026-12-26', '10:15', undefined],
+    [new Date(2026, 11, 26, 10, 15).getTime(), '2026-12-26', '10:15', undefined],
+  ])('show a date-time that came back as %s, and keep it', (value, date, time, findings) => {
+    const { values, errors } = showForm([anObs(1, 'Datetime')], { observations: [saved('1-0', value)] })
+    expect([field('Date').value, field('Time').value, values(), errors()]).toEqual([date, time, { '1-0': value }, findings])
+  })
+
+  it.each([
     [2, 10, '(2 - 10)'],
     [2, undefined, '(> 2)'],
     [0, 10, '(< 10)'],

@@ -1,10 +1,12 @@
-import { Constants } from '../../constants'
-import type { TranslatedText } from '../../contracts'
+import { Constants } from '../constants'
+import type { TranslatedText } from '../contracts'
 
 const text = (translationKey: string, value: string): TranslatedText => ({ translationKey, value })
 
 /** The library's own words. A host translates them by their keys, as it does the texts of a form. */
 export const texts = {
+  add: text('FORM_ADD', 'Add'),
+  remove: text('FORM_REMOVE', 'Remove'),
   hint: text('FORM_HINT', 'What is this?'),
   abnormal: text('FORM_ABNORMAL', 'Abnormal'),
   notes: text('FORM_NOTES', 'Notes'),
@@ -36,4 +38,4 @@ export const texts = {
 } satisfies Record<string, TranslatedText>
 
 /** Puts values into a text in place of their names in braces. */
-export const fill = (text: string, values: object): string => text.replace(/\{(\w+)\}/g, (_, name: string) => String((values as Record<string, unknown>)[name]))
+export const fill = (text: string, values: Readonly<Record<string, unknown>>): string => text.replace(/\{(\w+)\}/g, (_, name: string) => String(values[name]))

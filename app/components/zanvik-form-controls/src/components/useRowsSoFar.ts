@@ -1,0 +1,28 @@
+import { useEffect, useState } from 'react'
+
+/** The lines that an upright tablet shows at once. */
+const SCREENFUL = 24
+
+/** The number of rows once a screenful is added to the first `drawn`. */
+function withScreenful<Row>(rows: readonly Row[], drawn: number, linesOf: (row: Row) => number): number {
+  let lines = 0
+  let count = drawn
+  for (const row of rows.slice(drawn)) {
+    if (lines >= SCREENFUL) break
+    lines += linesOf(row)
+    count++
+  }
+  return count
+}
+
+/** A long form comes a screenful at a time, one with each frame: its beginning can be read and filled in at once. */
+export function useRowsSoFar<Row>(rows: readonly Row[], linesOf: (row: Row) => number): readonly Row[] {
+  const [drawn, setDrawn] = useState(() => withScreenful(rows, 0, linesOf))
+  const next = withScreenful(rows, drawn, linesOf)
+  useEffect(() => {
+    if (next === drawn) return
+    const frame = requestAnimationFrame(() => setDrawn(next))
+    return () => cancelAnimationFrame(frame)
+  }, [drawn, next])
+  return rows.slice(0, drawn)
+}
