@@ -1,14 +1,33 @@
-import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, expect, type Page, test } from '@playwright/test'
-import { storeCases } from '../app/common/offline/store/storeCases'
+import { type BrowserContext, test as base, expect, type Page } from '@playwright/test'
+import type { GroupedWrite } from '../app/common/offline/store/localStore'
+import { type StoreUnderTest, storeCases } from '../app/common/offline/store/testCases'
+import type { PatientRecord } from '../app/common/records/patient'
 import { anEncounter, aPatient, people } from '../app/common/records/testRecords'
 import { generateUuid } from '../app/common/util/uuid'
+import { killableBrowser } from '../sandbox/store/killableBrowser'
 import { serveStore } from '../sandbox/store/serve'
 import { storeInPage } from '../sandbox/store/storeInPage'
-import { findChromium, QUIET } from '../tools/chromium'
+
+type Browser = Awaited<ReturnType<typeof killableBrowser>>
+
+/** `startBrowser` starts browsers that keep their files on the disk, all in the same profile. */
+const test = base.extend<{ startBrowser: () => Promise<Browser> }>({
+  // biome-ignore lint/correctness/noEmptyPattern: this is how a fixture says that it needs no other
+  startBrowser: async ({}, use) => {
+    const profile = mkdtempSync(join(tmpdir(), 'zanvik-store-'))
+    const started: Browser[] = []
+    await use(async () => {
+      const browser = await killableBrowser(profile)
+      started.push(browser)
+      return browser
+    })
+    for (const { kill } of started) await kill()
+    rmSync(profile, { recursive: true })
+  },
+})
 
 test.describe.configure({ mode: 'default' })
 
@@ -18,11 +37,15 @@ test.beforeAll(async () => {
 })
 test.afterAll(() => served.close())
 
-async function openStore(page: Page, database = 'Zanvik') {
+async function openStore(page: Page) {
   const store = await storeInPage(page, served.address)
-  store.init(await store.initSchema(database))
+  await store.init(await store.initSchema('Zanvik'))
   return store
 }
+
+const patientsNamed = (givenName: string, length: number) => Array.from({ length }, () => aPatient({ givenName }))
+const creating = (patients: readonly PatientRecord[]) => patients.map((patient): GroupedWrite => ({ operation: 'createPatient', args: [{ patient }] }))
+const countOf = async (store: StoreUnderTest, q: string) => (await store.search({ q })).data.pageOfResults.length
 
 for (const face of ['offlineDbService', 'androidDbService'] as const) {
   test(`${face} does in the browser what it does in memory`, async ({ page }) => {
@@ -35,83 +58,121 @@ for (const face of ['offlineDbService', 'androidDbService'] as const) {
         await check(store, expect, database)
       })
     }
+
+    await test.step('has on the next page what this one stored', async () => {
+      const database = await store.initSchema('Zanvik')
+      await store.createPatient({ patient: people.meena }, database)
+      await page.reload()
+      expect(await store.getPatientByUuid(people.meena.uuid, await store.initSchema('Zanvik'))).toEqual({ patient: people.meena })
+    })
   })
 }
 
-test('two windows read and write in turns', async ({ context }) => {
-  const [first, second] = [await openStore(await context.newPage()), await openStore(await context.newPage())]
-  const write = async (store: typeof first, patients: number) => {
-    for (let count = 0; count < patients; count++) await store.createPatient({ patient: aPatient() })
-  }
-  await Promise.all([write(first, 30), write(second, 30)])
-  for (const store of [first, second]) {
-    const pages = await Promise.all([0, 50].map(startIndex => store.search({ q: 'asha', startIndex })))
-    expect(pages.map(({ data }) => data.pageOfResults.length)).toEqual(expect.arrayContaining([50]))
-  }
-  await first.insertEncounterData(anEncounter())
-  expect(await second.getEncountersByPatientUuid(people.meena.uuid)).toHaveLength(1)
+test.describe('several windows', () => {
+  test('read and write in turns', async ({ context }) => {
+    const windows = await Promise.all([1, 2, 3].map(async () => openStore(await context.newPage())))
+    const register = async (store: StoreUnderTest) => {
+      for (const patient of patientsNamed('Tara', 15)) await store.createPatient({ patient })
+    }
+    await Promise.all(windows.map(register))
+    expect(await Promise.all(windows.map(store => countOf(store, 'tara')))).toEqual([45, 45, 45])
+  })
+
+  test('go on when one closes in the middle of its work', async ({ context }) => {
+    const closing = await context.newPage()
+    const [store, other] = [await openStore(closing), await openStore(await context.newPage())]
+    const work = patientsNamed('Tara', 50).map(patient => store.createPatient({ patient }))
+    const ended = Promise.allSettled(work)
+    await work[10]
+    await closing.close()
+    const answered = (await ended).filter(({ status }) => status === 'fulfilled')
+    expect(await countOf(other, 'tara')).toBeGreaterThanOrEqual(answered.length)
+  })
+
+  test('go on while one is frozen, which finishes its work when it wakes', async ({ startBrowser }) => {
+    const { context } = await startBrowser()
+    const page = await context.newPage()
+    const [sleeper, other] = [await openStore(page), await openStore(await context.newPage())]
+    const devTools = await context.newCDPSession(page)
+    const work = patientsNamed('Tara', 50).map(patient => sleeper.createPatient({ patient }))
+    await work[0]
+    await devTools.send('Page.setWebLifecycleState', { state: 'frozen' })
+    const encounter = anEncounter()
+    await other.insertEncounterData(encounter)
+    await devTools.send('Page.setWebLifecycleState', { state: 'active' })
+    await Promise.all(work)
+    expect(await sleeper.getEncountersByPatientUuid(encounter.patientUuid)).toEqual([{ encounter }])
+    expect(await countOf(other, 'tara')).toBe(50)
+  })
 })
 
-test('a window that closes in the middle of its work leaves the store to the others', async ({ context }) => {
-  const closing = await context.newPage()
-  const store = await openStore(closing)
-  const work = Array.from({ length: 200 }, () => store.createPatient({ patient: aPatient() }).catch(() => undefined))
-  await work[20]
-  await closing.close()
-  const other = await openStore(await context.newPage())
-  expect((await other.search({ q: '' })).data.pageOfResults.length).toBeGreaterThan(20)
-  await Promise.all(work)
+test.describe('a full disk refuses a write with a clear reason, keeps what was there and goes on reading', () => {
+  async function fillAndClear(context: BrowserContext) {
+    const page = await context.newPage()
+    const store = await openStore(page)
+    await store.createPatient({ patient: people.meena })
+    const devTools = await context.newCDPSession(page)
+    const { origin } = new URL(served.address)
+    await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 })
+    const withPhoto = { patient: people.meera, image: 'x'.repeat(5_000_000) }
+    await expect(store.createPatient(withPhoto)).rejects.toMatchObject({ code: 'full' })
+    expect(await countOf(store, 'mee')).toBe(1)
+
+    await openStore(page)
+    expect(await store.getPatientByUuid(people.meena.uuid)).toEqual({ patient: people.meena })
+    await expect(store.createPatient(withPhoto)).rejects.toMatchObject({ code: 'full' })
+
+    // Room to begin the files of another database, but not to finish them.
+    const { usage } = await devTools.send('Storage.getUsageAndQuota', { origin })
+    await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage + 1000 })
+    await expect(store.initSchema('Another_db')).rejects.toMatchObject({ code: 'full' })
+    await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 })
+    expect(await countOf(await openStore(page), 'mee')).toBe(1)
+
+    await devTools.send('Storage.overrideQuotaForOrigin', { origin })
+    await store.createPatient({ patient: people.meera })
+    await store.createPatient({ patient: people.samir }, await store.initSchema('Another_db'))
+    expect(await countOf(store, 'mee')).toBe(2)
+  }
+
+  test('in an ordinary window', async ({ startBrowser }) => fillAndClear((await startBrowser()).context))
+  test('in a private window, whose files tell it in another way', ({ context }) => fillAndClear(context))
 })
 
-test('a full disk refuses a write with a clear reason, keeps what was there and goes on reading', async ({ page, context }) => {
+/** Runs in the store's worker. A commit flushes the journal and then writes the database: this lets some pages through, and hangs. */
+const HANG_IN_COMMIT = `{
+  const { flush, write } = FileSystemSyncAccessHandle.prototype
+  let journal, pages = 0
+  FileSystemSyncAccessHandle.prototype.flush = function () {
+    journal ??= this
+    return flush.call(this)
+  }
+  FileSystemSyncAccessHandle.prototype.write = function (...args) {
+    if (journal && journal !== this && ++pages > 30) {
+      console.log('Half written')
+      for (;;);
+    }
+    return write.apply(this, args)
+  }
+}`
+
+test('a browser that is killed while a database is half written keeps all that was answered, and nothing of the rest', async ({ startBrowser }) => {
+  const before = patientsNamed('Tara', 40)
+  const killed = await startBrowser()
+  const page = await killed.context.newPage()
   const store = await openStore(page)
-  await store.createPatient({ patient: people.meena })
-  const devTools = await context.newCDPSession(page)
-  const { origin } = new URL(served.address)
-  const { usage } = await devTools.send('Storage.getUsageAndQuota', { origin })
-  await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage + 100_000 })
-  const photo = 'x'.repeat(3_000_000)
-  await expect(store.createPatient({ patient: people.meera, image: photo })).rejects.toMatchObject({ code: 'full' })
-  expect(await store.getPatientByUuid(people.meena.uuid)).toEqual({ patient: people.meena })
-  expect((await store.search({ q: 'mee' })).data.pageOfResults).toHaveLength(1)
-  await devTools.send('Storage.overrideQuotaForOrigin', { origin })
-  await store.createPatient({ patient: people.meera, image: photo })
-  expect((await store.search({ q: 'mee' })).data.pageOfResults).toHaveLength(2)
-})
+  for (const patient of before) await store.createPatient({ patient })
+  await page.workers()[0]?.evaluate(HANG_IN_COMMIT)
+  const halfWritten = page.waitForEvent('console', message => message.text() === 'Half written')
+  const renamed = before.map(({ uuid }) => aPatient({ uuid, givenName: 'Uma' }))
+  const unanswered = expect(store.writeGroup(creating([...renamed, ...patientsNamed('Uma', 200)]))).rejects.toThrow()
+  await halfWritten
+  await killed.kill()
+  await unanswered
 
-/** A browser with a profile that outlives it. */
-async function startBrowser(profile: string): Promise<{ process: ChildProcess; page: Page }> {
-  const options = ['--headless=new', '--no-sandbox', '--remote-debugging-port=0', `--user-data-dir=${profile}`, ...QUIET]
-  const process = spawn(findChromium() ?? '', options, { detached: true, stdio: ['ignore', 'ignore', 'pipe'] })
-  const address = await new Promise<string>(found => {
-    process.stderr?.on('data', text => {
-      const [, url] = /listening on (ws:\S+)/.exec(String(text)) ?? []
-      if (url) found(url)
-    })
-  })
-  const browser = await chromium.connectOverCDP(address)
-  const page = await browser.contexts()[0]?.newPage()
-  if (!page) throw new Error('The browser has no window')
-  return { process, page }
-}
-const kill = ({ pid = 0 }: ChildProcess) => process.kill(-pid, 'SIGKILL')
-
-test('everything that was stored is there after the browser was killed', async () => {
-  const profile = mkdtempSync(join(tmpdir(), 'store-'))
-  const stored: string[] = []
-  for (const round of [1, 2, 3]) {
-    const browser = await startBrowser(profile)
-    const store = await openStore(browser.page)
-    const found = await Promise.all(stored.map(uuid => store.getPatientByUuid(uuid)))
-    expect(found.every(Boolean)).toBe(true)
-    const work = Array.from({ length: 100 }, async () => {
-      const patient = aPatient()
-      await store.createPatient({ patient })
-      stored.push(patient.uuid)
-    })
-    await work[round * 20]
-    kill(browser.process)
-    await Promise.allSettled(work)
-  }
-  expect(stored.length).toBeGreaterThan(120)
+  const reopened = await openStore(await (await startBrowser()).context.newPage())
+  for (const patient of before) expect(await reopened.getPatientByUuid(patient.uuid)).toEqual({ patient })
+  expect([await countOf(reopened, 'tara'), await countOf(reopened, 'uma')]).toEqual([40, 0])
+  await reopened.writeGroup(creating(renamed))
+  expect([await countOf(reopened, 'tara'), await countOf(reopened, 'uma')]).toEqual([0, 40])
 })

@@ -1,6 +1,7 @@
 // @vitest-environment node
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { nativeObjects } from '../../../../sandbox/tablet/nativeObjects'
+import { aConcept, anAttribute, anEncounter, anObservation, aPatient, aVisit, people } from '../../records/testRecords'
 import { generateUuid } from '../../util/uuid'
 import { AndroidDbService } from './androidDbService'
 import { memoryDatabases } from './core/memoryDatabases'
@@ -9,31 +10,136 @@ import { OfflineDbService } from './offlineDbService'
 import { OfflineSearchDbService } from './offlineSearchDbService'
 import { type StoreUnderTest, storeCases } from './testCases'
 
-const entries: Record<string, unknown> = { initialSyncStatus: { Zanvik: { synced: 'complete' } } }
-const page = {
-  offlineService: { getItem: <T>(key: string) => (entries[key] ?? null) as T | null },
-  constants: { visitUrl: '/visit' },
-  eventLogService: { getDataForUrl: () => Promise.reject(new Error('No network')) },
+/** What a page holds around the store. Another window has logged in since, and the server answers as a test says. */
+function aPage() {
+  const entries: Record<string, unknown> = { initialSyncStatus: { Zanvik: { synced: 'complete' } }, currentDbName: 'Elsewhere_db' }
+  return {
+    offlineService: { getItem: <T>(key: string) => (entries[key] ?? null) as T | null },
+    constants: { visitUrl: '/visit' },
+    eventLogService: { getDataForUrl: vi.fn().mockRejectedValue(new Error('No network')) },
+  }
 }
 
-const faces: Readonly<Record<string, () => Promise<StoreUnderTest>>> = {
-  offlineDbService: async () => {
-    const storeWorker = await memoryStoreWorker()
-    const search = new OfflineSearchDbService({ storeWorker })
-    return Object.assign(new OfflineDbService({ ...page, storeWorker, offlineSearchDbService: search }), { search: search.search.bind(search) })
-  },
-  androidDbService: async () => {
-    const shell = nativeObjects(await memoryDatabases())
-    const search: StoreUnderTest['search'] = async parameters => JSON.parse(shell.AndroidOfflineService.search(JSON.stringify(parameters)))
-    return Object.assign(new AndroidDbService({ ...page, ...shell }), { search })
-  },
+async function inBrowserApp(page = aPage()) {
+  const storeWorker = await memoryStoreWorker()
+  const offlineSearchDbService = new OfflineSearchDbService({ storeWorker })
+  const search: StoreUnderTest['search'] = parameters => offlineSearchDbService.search(parameters)
+  return Object.assign(new OfflineDbService({ ...page, storeWorker, offlineSearchDbService }), { search })
 }
 
-describe.each(Object.entries(faces))('%s', (_, open) => {
-  it.each(Object.entries(storeCases))('%s', async (_, check) => {
-    const store = await open()
-    const database = await store.initSchema(generateUuid())
-    store.init(database)
-    await check(store, expect, database)
+async function onTablet(page = aPage()) {
+  const databases = await memoryDatabases()
+  const objects = nativeObjects(databases)
+  const bridge = objects.AndroidOfflineService
+  const search: StoreUnderTest['search'] = async parameters => JSON.parse(bridge.search(JSON.stringify(parameters)))
+  return Object.assign(new AndroidDbService({ ...page, ...objects }), { search, bridge, databases })
+}
+
+async function opened<S extends StoreUnderTest>(made: Promise<S>): Promise<S> {
+  const store = await made
+  for (const name of ['metaData', 'Zanvik']) store.init(await store.initSchema(name))
+  return store
+}
+
+const faces: Readonly<Record<string, (page?: ReturnType<typeof aPage>) => Promise<StoreUnderTest>>> = {
+  offlineDbService: inBrowserApp,
+  androidDbService: onTablet,
+}
+
+describe.each(Object.entries(faces))('%s', (_, make) => {
+  it.each(Object.entries(storeCases))('%s', async (_, check) => check(await opened(make()), expect, 'Zanvik'))
+
+  it('stays with its patient database while the shared one is opened again and others are written to', async () => {
+    const store = await opened(make())
+    store.init('metaData')
+    await store.createPatient({ patient: people.meera }, await store.initSchema('Other_db'))
+    await store.createPatient({ patient: people.meena })
+    expect(store.getCurrentDbName()).toBe('Zanvik')
+    expect(await store.getPatientByUuid(people.meena.uuid, 'Zanvik')).toBeDefined()
+    expect(await store.getPatientByUuid(people.meera.uuid)).toBeUndefined()
+  })
+
+  it("answers a save before the server gives its visit, which goes into the encounter's database", async () => {
+    const page = aPage()
+    const store = await opened(make(page))
+    const visit = aVisit()
+    let answer = () => {}
+    page.eventLogService.getDataForUrl.mockReturnValue(new Promise(done => (answer = () => done({ data: visit }))))
+    await store.createEncounter(anEncounter({ visitUuid: visit.uuid }))
+    expect(page.eventLogService.getDataForUrl).toHaveBeenCalledWith(`/visit/${visit.uuid}`)
+    const insertVisitData = vi.spyOn(store, 'insertVisitData')
+    store.init(await store.initSchema('Other_db'))
+    answer()
+    await vi.waitFor(() => expect(insertVisitData).toHaveResolved())
+    store.init('Zanvik')
+    expect(await store.getVisitByUuid(visit.uuid)).toEqual({ visitJson: visit })
+  })
+})
+
+describe('the browser app', () => {
+  it('runs one search at a time, and is free again after one that failed', async () => {
+    const store = await inBrowserApp()
+    await expect(store.search({ q: '' })).rejects.toThrow('No patient database is open')
+    store.init(await store.reinitSchema('Zanvik'))
+    await store.createPatient({ patient: people.meena })
+    const answers = await Promise.all([store.search({ q: 'mee' }), store.search({ q: 'meen' })])
+    expect(answers.map(({ data }) => data.pageOfResults)).toEqual([[expect.objectContaining({ uuid: people.meena.uuid })], [{}]])
+  })
+
+  it('answers empty lab results for a patient who has none', async () => {
+    const answer = await (await opened(inBrowserApp())).getLabOrderResultsForPatient({ patientUuid: generateUuid() })
+    expect(answer).toEqual({ results: { results: [], tabularResult: { dates: [], orders: [], values: [] } } })
+  })
+
+  it("stores a set's members and renews a member's sets, each on its own", async () => {
+    const store = await opened(inBrowserApp())
+    const [vitals, pulse] = [aConcept('Vitals'), aConcept('Pulse')]
+    await store.insertConceptAndUpdateHierarchy({ results: [{ ...vitals, setMembers: [pulse] }] })
+    await store.updateChildren({ ...vitals, setMembers: [aConcept('Weight')] })
+    await store.updateParentJson({ ...pulse, units: '/min' })
+    expect(await store.getAllParentsInHierarchy('Weight')).toEqual(['Weight', 'Vitals'])
+    expect((await store.getConcept(vitals.uuid))?.data.results[0]?.setMembers).toMatchObject([{ units: '/min' }])
+  })
+})
+
+describe('the tablet', () => {
+  it('speaks to its shell in JSON texts, save where the shell wants it otherwise', async () => {
+    const store = await opened(onTablet())
+    const insertReferenceData = vi.spyOn(store.bridge, 'insertReferenceData')
+    await store.insertReferenceData('DefaultEncounterType', 'Consultation', null)
+    await store.insertReferenceData('Genders', { F: 'Female' }, '"1"')
+    expect(insertReferenceData.mock.calls).toEqual([
+      ['DefaultEncounterType', 'Consultation', null],
+      ['Genders', '{"F":"Female"}', '"1"'],
+    ])
+    await store.insertMarker('patient', null, ['202020'])
+    expect(JSON.parse(store.bridge.getMarker('patient') ?? '').filters).toBe('["202020"]')
+    const visit = aVisit()
+    await store.insertVisitData(visit)
+    expect(await store.getVisitDetailsByPatientUuid(people.meena.uuid)).toEqual([JSON.stringify(visit)])
+    expect(await store.getLabOrderResultsForPatient(people.meena.uuid)).toBeUndefined()
+
+    const { encounterUuid, observations } = anEncounter({ observations: [anObservation('Pulse', 72)] })
+    store.bridge.insertObservationData(people.meena.uuid, visit.uuid, JSON.stringify(observations), null)
+    expect(await store.getObservationsForVisit(visit.uuid)).toHaveLength(1)
+    store.bridge.deleteByEncounterUuid(null, encounterUuid)
+    expect(await store.getObservationsForVisit(visit.uuid)).toEqual([])
+  })
+
+  it("gives a coded attribute's concept as its last field", async () => {
+    const store = await opened(onTablet())
+    const patient = aPatient({ attributes: [{ hydratedObject: 'secondary', ...anAttribute('education', 'Secondary') }] })
+    await store.createPatient({ patient })
+    const [attribute = {}] = (await store.getPatientByUuid(patient.uuid))?.patient.person.attributes ?? []
+    expect(Object.entries(attribute).at(-1)).toEqual(['hydratedObject', 'secondary'])
+  })
+
+  it('refuses a write when it is full, keeps what was there and goes on reading', async () => {
+    const store = await opened(onTablet())
+    await store.createPatient({ patient: people.meena })
+    store.databases.named('Zanvik').run('PRAGMA max_page_count = 1')
+    await expect(store.createPatient({ patient: people.meena, image: 'x'.repeat(100_000) })).rejects.toMatchObject({ code: 'full' })
+    expect(await store.getPatientByUuid(people.meena.uuid)).toEqual({ patient: people.meena })
+    expect((await store.search({ q: 'meena' })).data.pageOfResults).toHaveLength(1)
   })
 })

@@ -1,5 +1,5 @@
 import type { PatientSearchAnswer, PatientSearchParameters } from '../../records/patientSearch'
-import { aConcept, anAttribute, anEncounter, anObservation, aPatient, attributeTypes, aVisit } from '../../records/testRecords'
+import { aConcept, anAttribute, anEncounter, anObservation, aPatient, attributeTypes, aVisit, identifierTypes } from '../../records/testRecords'
 import { generateUuid } from '../../util/uuid'
 import type { Database, GroupedWrite, LocalStore } from './localStore'
 
@@ -33,8 +33,8 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     const plain = aPatient()
     const identifiers = plain.identifiers?.map(identifier => ({ ...identifier, selectedIdentifierSource: source }))
     await store.createPatient({ patient: { ...plain, identifiers } })
-    const { uuid, identifier, identifierType } = plain.identifiers?.[0] ?? {}
-    const inPushShape = { uuid, identifier, identifierType: (identifierType as { uuid: string }).uuid, identifierSourceUuid: source.uuid }
+    const { uuid, identifier } = plain.identifiers?.[0] ?? {}
+    const inPushShape = { uuid, identifier, identifierType: identifierTypes.patientId.uuid, identifierSourceUuid: source.uuid }
     const profile = await store.getPatientByUuidForPost(plain.uuid)
     expect(profile?.patient.identifiers).toEqual([{ ...inPushShape, identifierPrefix: 'ZAN', preferred: true, voided: false }])
   },
@@ -78,6 +78,8 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     await store.insertReferenceData('PersonAttributeType', { results: [phone, fatherName, education] }, null)
     await store.createPatient({ patient })
     expect(await shown()).toEqual({ phoneNumber: '98765', education: 'Secondary' })
+    await store.insertReferenceData('PersonAttributeType', { results: [education, phone, fatherName] }, null)
+    expect(await shown()).toEqual({ phoneNumber: '98765', education: 'Secondary' })
     await store.insertReferenceData('PersonAttributeType', { results: [education, fatherName] }, null)
     expect(await shown()).toEqual({ education: 'Secondary' })
     await store.insertReferenceData('PersonAttributeType', { results: [fatherName, education, phone] }, null)
@@ -102,7 +104,11 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     expect((await store.getObservationsForVisit(visitUuid)).map(({ observation }) => observation.concept.name)).toEqual(['Height'])
     await store.deleteObsByEncounterUuid(encounter.encounterUuid)
     expect(await store.getObservationsForVisit(visitUuid)).toEqual([])
-    await expect(store.insertEncounterData({ ...encounter, encounterType: undefined })).rejects.toMatchObject({ code: 'refused' })
+    const halfGood = [weight, { ...pulse, uuid: undefined }]
+    for (const odd of [{ encounterType: undefined }, { observations: halfGood }]) {
+      await expect(store.createEncounter({ ...encounter, ...odd })).rejects.toMatchObject({ code: 'refused' })
+    }
+    expect(await store.getObservationsForVisit(visitUuid)).toEqual([])
     expect(await store.getEncounterByEncounterUuid(encounter.encounterUuid)).toEqual({ encounter: later })
   },
 
@@ -129,10 +135,12 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
 
   'keeps visits, the newest first, and lab results': async (store, expect) => {
     const patient = { uuid: generateUuid() }
-    const [first, last] = ['2026-12-01T09:00:00.000+0530', '2026-12-01T05:00:00.000Z'].map(startDatetime => aVisit({ patient, startDatetime }))
-    for (const visit of [last, first]) await store.insertVisitData(visit as NonNullable<typeof visit>)
-    expect(await store.getVisitByUuid(first?.uuid ?? '')).toMatchObject({ visitJson: first as object })
-    expect(await store.getVisitsByPatientUuid(patient.uuid, 1)).toEqual([{ uuid: last?.uuid, startDatetime: '2026-12-01T05:00:00.000Z' }])
+    const first = aVisit({ patient, startDatetime: '2026-12-01T09:00:00.000+0530' })
+    const last = aVisit({ patient, startDatetime: '2026-12-01T05:00:00.000Z' })
+    for (const visit of [last, first]) await store.insertVisitData(visit)
+    expect(await store.getVisitByUuid(first.uuid)).toEqual({ visitJson: first })
+    expect((await store.getVisitsByPatientUuid(patient.uuid)).length).toEqual(2)
+    expect(await store.getVisitsByPatientUuid(patient.uuid, 1)).toEqual([{ uuid: last.uuid, startDatetime: '2026-12-01T05:00:00.000Z' }])
     const details = await store.getVisitDetailsByPatientUuid(patient.uuid)
     expect(details.map(visit => (typeof visit === 'string' ? JSON.parse(visit) : visit))).toEqual([last, first])
     const results = { results: [{ testName: 'Haemoglobin' }], tabularResult: { dates: [], orders: [], values: [] } }
@@ -154,6 +162,33 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     expect((await store.getConcept(pulse.uuid))?.parents).toEqual({ parentConcepts: [{ conceptName: vitals.name.name, uuid: vitals.uuid }] })
     expect(await store.getAllParentsInHierarchy(pulse.name.name)).toEqual([pulse.name.name, vitals.name.name, all.name.name])
     expect(await store.getAllParentsInHierarchy(name('Nothing'))).toEqual([])
+  },
+
+  'renews a concept in a set that holds it by several ways': async (store, expect) => {
+    const pulse = aConcept(generateUuid())
+    const sets = [1, 2].map(() => aConcept(generateUuid(), { setMembers: [pulse] }))
+    const all = aConcept(generateUuid(), { setMembers: [pulse, ...sets] })
+    for (const concept of [all, ...sets]) await store.insertConceptAndUpdateHierarchy({ results: [concept] })
+    const renewed = { ...pulse, units: '/min' }
+    await store.insertConceptAndUpdateHierarchy({ results: [renewed] })
+    const copies = (await store.getConcept(all.uuid))?.data.results[0]?.setMembers?.map(member => member.setMembers?.[0] ?? member)
+    expect(copies).toEqual([renewed, renewed, renewed])
+  },
+
+  'refuses records that lack what it must know, so that a download can go on without them': async (store, expect) => {
+    const patient = aPatient()
+    const without = <T extends object>(record: T, field: keyof T): T => ({ ...record, [field]: null })
+    const odd: readonly GroupedWrite[] = [
+      { operation: 'createPatient', args: [{ patient: without(patient, 'person') }] },
+      { operation: 'createPatient', args: [{ patient: { ...patient, person: without(patient.person, 'auditInfo') } }] },
+      { operation: 'createPatient', args: [{ patient: { ...patient, identifiers: patient.identifiers?.map(one => without(one, 'identifierType')) } }] },
+      { operation: 'insertEncounterData', args: [anEncounter({ encounterDateTime: 'yesterday' })] },
+      { operation: 'insertVisitData', args: [without(aVisit(), 'patient')] },
+      { operation: 'insertConceptAndUpdateHierarchy', args: [{ results: [without(aConcept('Pulse'), 'name')] }] },
+      { operation: 'insertAddressHierarchy', args: [{ uuid: 'nowhere' }] },
+    ]
+    for (const write of odd) await expect(store.writeGroup([write])).rejects.toMatchObject({ code: 'refused' })
+    expect(await store.getPatientByUuid(patient.uuid)).toEqual(undefined)
   },
 
   'keeps configuration, forms and reference data for all patient databases': async (store, expect) => {
@@ -187,8 +222,12 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
   'finds places by what was typed, with the places above them': async (store, expect) => {
     const level = (levelId: number, addressField: string) => ({ levelId, addressField, name: addressField, uuid: addressField, required: false })
     const entry = (id: number, name: string, parentId: number | null, addressHierarchyLevel: object) => ({
-      ...{ addressHierarchyEntryId: id, name, parentId, addressHierarchyLevel },
-      ...{ uuid: `place ${id}`, userGeneratedId: null },
+      addressHierarchyEntryId: id,
+      name,
+      parentId,
+      addressHierarchyLevel,
+      uuid: `place ${id}`,
+      userGeneratedId: null,
     })
     const [district, village] = [level(1, 'COUNTY_DISTRICT'), level(2, 'CITY_VILLAGE')]
     const places = [entry(1, 'North', null, district), entry(2, 'South', null, district), entry(3, 'Rampur (Old)', 1, village), entry(4, 'Émpur', 2, village)]
@@ -205,16 +244,10 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
   },
 
   'keeps markers of patient data in each patient database, those of metadata once': async (store, expect) => {
-    const readTime = async (name: string) => (await store.getMarker(name))?.lastReadTime
-    await store.insertMarker('patient', null, ['202020'])
+    const { lastReadTime } = await store.insertMarker('patient', null, ['202020'])
     await store.insertMarker('forms', 'event 1', null)
-    expect(await store.getMarker('patient')).toEqual({
-      markerName: 'patient',
-      lastReadEventUuid: null,
-      filters: ['202020'],
-      lastReadTime: await readTime('patient'),
-    })
-    expect(Math.abs(Date.now() - Date.parse(String(await readTime('patient')))) < 60_000).toEqual(true)
+    expect(await store.getMarker('patient')).toEqual({ markerName: 'patient', lastReadEventUuid: null, filters: ['202020'], lastReadTime })
+    expect(Math.abs(Date.now() - Date.parse(String(lastReadTime))) < 60_000).toEqual(true)
     store.init(await store.initSchema(generateUuid()))
     expect(await store.getMarker('patient')).toEqual(undefined)
     expect(await store.getMarker('forms')).toMatchObject({ lastReadEventUuid: 'event 1', filters: null })

@@ -15,7 +15,7 @@ const METADATA_CATEGORIES = ['offline-concepts', 'forms']
 export function metaDataOperations({ metaData: db, patients, now }: Scope) {
   const ofCategory = (name: string) => (METADATA_CATEGORIES.includes(name) ? db() : patients())
   const operations = {
-    insertConceptAndUpdateHierarchy: (data, parents) => conceptDbService.insertConceptAndUpdateHierarchy(db(), data, parents ?? []),
+    insertConceptAndUpdateHierarchy: (data, parents?) => conceptDbService.insertConceptAndUpdateHierarchy(db(), data, parents ?? []),
     getConcept: uuid => conceptDbService.getConcept(db(), uuid),
     getConceptByName: name => conceptDbService.getConceptByName(db(), name),
     getAllParentsInHierarchy: name => conceptDbService.getAllParentsInHierarchy(db(), name),

@@ -3,6 +3,7 @@ import { METADATA } from '../core/schema/initializeOfflineSchema'
 import type { Sql } from '../core/sql/sql'
 import { WasmSql } from '../core/sql/wasmSql'
 import { asStoreFailure, noRoomLeft } from '../core/storeFailure'
+import { removeUnfinishedFiles, spareTrialFile } from './whenFull'
 
 /** The database itself and its journal. */
 const FILES_OF_A_DATABASE = 2
@@ -12,7 +13,7 @@ const AGAIN_AFTER = 10
 
 const POOL = {
   name: 'zanvik',
-  directory: '/zanvik',
+  directory: 'zanvik',
   initialCapacity: 2 * FILES_OF_A_DATABASE,
   // Unless told otherwise, a failed start deletes every file, and is never tried again.
   preserveOnInitFailure: true,
@@ -21,6 +22,9 @@ const POOL = {
 
 /** How SQLite tells that a file took fewer bytes than it was given. Some browsers answer so, instead of failing, when they are full. */
 const SHORT_WRITE = 'Unknown write() failure.'
+
+/** A write ends when it is on the disk. The journal, by which one that was cut off is taken back, stays from one write to the next. */
+export const DURABLE = 'PRAGMA locking_mode = exclusive; PRAGMA journal_mode = truncate; PRAGMA synchronous = full'
 
 const fileOf = (name: string) => `/${encodeURIComponent(name)}.db`
 
@@ -33,10 +37,20 @@ export class BrowserFiles {
 
   async take(): Promise<void> {
     this.sqlite ??= await this.startSqlite()
+    try {
+      await this.takePool(this.sqlite)
+    } catch (failure) {
+      if (asStoreFailure(failure).code !== 'full') throw failure
+      await removeUnfinishedFiles(POOL.directory)
+      await this.takePool(this.sqlite)
+    }
+  }
+
+  private async takePool(sqlite: Sqlite3Static): Promise<void> {
     const end = performance.now() + PATIENCE
     for (;;) {
       try {
-        this.pool = await (this.pool?.unpauseVfs() ?? this.sqlite.installOpfsSAHPoolVfs(POOL))
+        this.pool = await (this.pool?.unpauseVfs() ?? sqlite.installOpfsSAHPoolVfs(POOL))
         return
       } catch (failure) {
         const isStillTaken = failure instanceof Error && failure.name === 'NoModificationAllowedError'
@@ -57,6 +71,7 @@ export class BrowserFiles {
     // Its other ways of keeping files would only take time to start.
     const disable = { vfs: { kvvfs: true, opfs: true, 'opfs-wl': true } }
     Object.assign(self, { sqlite3ApiConfig: { error, disable } })
+    spareTrialFile()
     return initSqlite()
   }
 
@@ -77,8 +92,7 @@ export class BrowserFiles {
     const { sqlite, pool } = this.taken
     const database = new pool.OpfsSAHPoolDb(fileOf(name))
     try {
-      // The journal stays from one write to the next, and a write ends when it is on the disk.
-      database.exec('PRAGMA locking_mode = exclusive; PRAGMA journal_mode = truncate; PRAGMA synchronous = full')
+      database.exec(DURABLE)
     } catch (failure) {
       database.close()
       throw failure

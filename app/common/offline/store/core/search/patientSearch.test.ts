@@ -39,6 +39,7 @@ describe('finds patients, newest first,', () => {
     ['not across two values for the first %', { q: 'asha%' }, []],
     ['by the second % as it stands', { q: 'm%e%a' }, []],
     ['by signs as they stand', { q: "o'k" }, ['samir']],
+    ['not by what the index would take for its own signs', { q: 'mee" OR "sam *' }, []],
     ['by brackets as they stand', { q: '[b]' }, ['emile']],
     ['not by a full stop for another character', { identifier: '200.00' }, []],
     ['by a full stop', { q: '1.5' }, ['emile']],
@@ -68,19 +69,20 @@ it('shows of each patient what a list needs', () => {
   })
 })
 
-it('answers fifty patients a page, whether many or few hold the typed text', () => {
-  const many = Array.from({ length: 620 }, (_, number) =>
-    aPatient({ givenName: number % 10 ? 'Tulsi' : 'Tulsika', identifier: `MANY${number}`, dateCreated: new Date(2027, 0, 1, 0, number % 5).toISOString() }),
+it('answers fifty patients a page, whether many or few hold the typed text, also of thousands who were imported at one moment', () => {
+  const imported = Array.from({ length: 2100 }, (_, number) =>
+    aPatient({ givenName: number % 30 ? 'Tulsi' : 'Tulsika', dateCreated: number % 7 ? '2027-01-01T00:00:00Z' : '2027-01-02T00:00:00Z' }),
   )
-  store.writeGroup(many.map(patient => ({ operation: 'createPatient', args: [{ patient }] })))
-  for (const [q, count] of [
-    ['tulsi', 620],
-    ['tulsika', 62],
+  store.writeGroup(imported.map(patient => ({ operation: 'createPatient', args: [{ patient }] })))
+  const newestFirst = [...imported].reverse().sort((a, b) => JSON.stringify(b.person.auditInfo).localeCompare(JSON.stringify(a.person.auditInfo)))
+  for (const [q, startIndex] of [
+    ['tulsi', 0],
+    ['tulsi', 280],
+    ['tulsi', 2080],
+    ['tulsika', 0],
+    ['tulsika', 50],
   ] as const) {
-    const pages = Array.from({ length: 14 }, (_, page) => store.search({ q, startIndex: page * 50 }).data.pageOfResults)
-    expect(Math.max(...pages.map(page => page.length))).toBe(50)
-    expect(new Set(pages.flat().map(({ uuid }) => uuid)).size).toBe(count)
-    const times = pages.flat().map(({ dateCreated }) => dateCreated)
-    expect(times).toEqual([...times].sort().reverse())
+    const holders = newestFirst.filter(({ person }) => person.names?.[0]?.givenName?.toLowerCase().includes(q)).map(({ uuid }) => uuid)
+    expect(store.search({ q, startIndex }).data.pageOfResults.map(({ uuid }) => uuid)).toEqual(holders.slice(startIndex, startIndex + 50))
   }
-})
+}, 30_000)

@@ -1,4 +1,4 @@
-import { anAttribute, anEncounter, anObservation, aPatient, attributeTypes } from '../app/common/records/testRecords'
+import { anAttribute, anEncounter, anObservation, aPatient, attributeTypes } from '../../app/common/records/testRecords'
 
 const given = 'Anil Asha Bina Bikram Chandra Deepa Dhan Durga Ganesh Gauri Gopal Hari Hema Indira Jamuna Kamala Kishan Lata Laxmi Madan Maya Mohan'.split(' ')
 const more = 'Narayan Nirmala Parvati Prem Pushpa Radha Raju Rekha Rupa Sarita Shanti Shyam Sunita Suraj Tara Tej Tulsi Uma Umesh Yashoda'.split(' ')
@@ -6,11 +6,15 @@ const middle = ['', '', 'Devi', 'Kumar', 'Bahadur', 'Maya']
 const starts = 'Adhi Bhan Bhat Bis Chau Dha Gha Gur Jos Kar Khad Kun Lam Mag Mahar Neg Pan Pok Rai Ran Raw Sher Shres Tam Tha Upr'.split(' ')
 const ends = 'kari dari ta ht dhary mi le ung hi ki ka war a ar a i t harel mal a at pa tha ang pa eti'.split(' ')
 
-/** Always the same numbers for the same place, evenly spread. */
-const spread = (number: number, salt: number) => (Math.imul(number + 1, 2654435761) ^ Math.imul(salt + 7, 40503)) >>> 0
+/** Looks like chance, and is the same in every run. Each salt gives numbers of its own. */
+export function spread(number: number, salt: number): number {
+  const mix = (value: number) => Math.imul(value ^ (value >>> 16), 0x45d9f3b)
+  const mixed = mix(mix(number * 64 + salt + 1))
+  return (mixed ^ (mixed >>> 16)) >>> 0
+}
 const pick = <T>(values: readonly T[], number: number, salt: number) => values[spread(number, salt) % values.length] as T
 
-/** Patient `number` of a district: a name, one or two identifiers, an address and two attributes. About 2 KB. */
+/** Patient `number` of a district: a name, one or two identifiers, an address and two attributes. */
 export const patientNumber = (number: number) =>
   aPatient({
     givenName: pick([...given, ...more], number, 1),
@@ -31,6 +35,9 @@ export const encounterOf = (patientUuid: string, number: number) =>
   anEncounter({
     patientUuid,
     visitUuid: patientUuid,
+    visitType: 'Field',
+    visitTypeUuid: '2b8e3282-3023-4098-b3c6-75332d281544',
+    locationUuid: '8d6c993e-71c2-4e0b-9a55-3f1c0b7d4e21',
     encounterDateTime: new Date(Date.UTC(2024, 0, 1) + number * 60_000).toISOString(),
     observations: [anObservation('Pulse', 60 + (number % 60)), anObservation('Temperature', 97 + (number % 5))],
   })
