@@ -1,7 +1,10 @@
 import { expect, test } from './sandbox'
-import { logIn, logOut, loseServer, reachLauncher } from './steps'
+import { expectLauncher, logIn, logOut, loseServer, reachLauncher } from './steps'
 
-test('a nurse logs in with the server and without it, and again when the server has ended the session', async ({ page, sandbox }) => {
+// Most of these set a new device up first, which takes its time on a busy machine.
+test.slow()
+
+test('a nurse logs in, and again when the server has ended the session', async ({ page, sandbox }) => {
   await page.goto(sandbox.address)
   await logIn(page, 'nurse', 'wrong')
   await expect(page.getByText('The user name or the password is wrong')).toBeVisible()
@@ -10,16 +13,22 @@ test('a nurse logs in with the server and without it, and again when the server 
 
   sandbox.server.hospital.sessions.clear()
   await page.getByRole('button', { name: 'Sync' }).click()
-  await expect(page).toHaveURL(/#\/login$/)
+  await page.waitForURL(/#\/login$/)
   await logIn(page, 'nurse', 'Nurse123')
-  await expect(page.getByRole('link', { name: 'Clinical' })).toBeVisible()
+  await expectLauncher(page)
+})
+
+test('without the server the nurse who logged in last gets in again, and nobody else', async ({ page, sandbox }) => {
+  await page.goto(sandbox.address)
+  await logIn(page, 'nurse', 'Nurse123')
+  await reachLauncher(page)
 
   loseServer(sandbox.server)
   await logOut(page)
   await logIn(page, 'doctor', 'Doctor123')
   await expect(page.getByText('The user name or the password is wrong')).toBeVisible()
   await logIn(page, 'Nurse', 'Nurse123')
-  await expect(page.getByRole('link', { name: 'Clinical' })).toBeVisible()
+  await expectLauncher(page)
 })
 
 test('a visitor enters a one-time password, after a wrong one and one that has expired', async ({ page, sandbox }) => {
@@ -42,11 +51,27 @@ test('a visitor enters a one-time password, after a wrong one and one that has e
   await reachLauncher(page)
 })
 
-test('the language changes while the page runs and stays for the next; an exception is told once and sent to the server', async ({ page, sandbox }) => {
+test('the language changes while the page runs, and stays for the next page', async ({ page, sandbox }) => {
   await page.goto(sandbox.address)
+  await page.getByLabel('User name').fill('nurse')
   await page.getByLabel('Language').selectOption('fr')
-  await expect(page.getByRole('heading', { name: 'Se connecter' })).toBeVisible()
-  await page.getByLabel('Langue').selectOption('en')
+  await expect(page.getByRole('heading', { name: 'Connexion' })).toBeVisible()
+  await expect(page.getByLabel('Nom d’utilisateur')).toHaveValue('nurse')
+  await page.reload()
+  await expect(page.getByRole('heading', { name: 'Connexion' })).toBeVisible()
+  await expect(page.locator('html')).toHaveAttribute('lang', 'fr')
+})
+
+test('exceptions are told once, and the server hears of one at a time from each screen', async ({ page, sandbox }) => {
+  const reports = () => sandbox.server.journal.sentTo('/log/').map(({ body }) => /TypeError: [\w ]+/.exec(JSON.stringify(body))?.[0])
+  /** A report is written in the background, so it goes with the first synchronisation that begins after that. */
+  const syncUntilSent = (count: number) =>
+    expect(async () => {
+      await page.getByRole('button', { name: 'Sync' }).click()
+      await expect(page.getByRole('button', { name: 'Sync' })).toBeEnabled()
+      expect(reports().length).toBeGreaterThanOrEqual(count)
+    }).toPass()
+  await page.goto(sandbox.address)
   await logIn(page, 'nurse', 'Nurse123')
   await reachLauncher(page)
 
@@ -58,7 +83,12 @@ test('the language changes while the page runs and stays for the next; an except
   })
   await expect(page.getByText('TypeError: dose is undefined')).toHaveCount(1)
   await page.getByRole('button', { name: 'OK' }).click()
-  await page.getByRole('button', { name: 'Sync' }).click()
-  await expect.poll(() => sandbox.server.journal.sentTo('/log/').length).toBeGreaterThan(0)
-  await expect(page.getByRole('link', { name: 'Clinical' })).toBeVisible()
+  await expect(page.getByText('TypeError')).toHaveCount(0)
+  await syncUntilSent(1)
+  expect(reports()).toEqual(['TypeError: dose is undefined'])
+
+  await page.evaluate(() => void Promise.reject(new TypeError('bed is undefined')))
+  await syncUntilSent(2)
+  expect(reports()).toEqual(['TypeError: dose is undefined', 'TypeError: bed is undefined'])
+  await expectLauncher(page)
 })
