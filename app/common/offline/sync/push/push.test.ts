@@ -96,6 +96,7 @@ describe.each(platforms)('the push on %s', platform => {
     await register({ ...patient, person: { ...patient.person, preferredName: patient.person.names?.[0] } })
     await consult({ patientUuid: patient.uuid, drugOrders: [drug(0)], orders: [test('Haemoglobin')], observations: [anObservation('Note', 'Cough')] })
     await page.loggingService.logSyncError('/somewhere', 500, 'Broken')
+    server.faults.add({ request: 'GET */visit/*', delay: 100 })
     expect(await page.offlinePush()).toBe('succeeded')
     expect(server.journal.records.map(({ path }) => path.split('/').at(-2))).toEqual(['patientprofile', 'zanvikcore', 'log'])
     expect(sent('patientprofile')[0]?.body).toMatchObject({

@@ -5,27 +5,23 @@ import type { QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { resultOf, worstOf } from '../syncOutcome'
+import { EncounterSender } from './encounterSender'
 import type { PushServices } from './pushServices'
-import { sendEncounter } from './sendEncounter'
 import { sendErrorLog } from './sendErrorLog'
 import { sendPatient } from './sendPatient'
 
 const isErrorLog = ({ data }: QueueItem) => data.type === 'Error'
-
-/** Sends the record that an item names, as it is stored now. Answers false when there is no such record. */
-function send(services: PushServices, item: QueueItem, database: Database | undefined): Promise<boolean> {
-  const event = item.data
-  if (event.type === 'encounter') return sendEncounter(services, item, event, database)
-  return event.type === 'Error' ? sendErrorLog(services, event, database) : sendPatient(services, item, event, database)
-}
 
 /** One walk through both queues, first through what failed before. Each item is met once, however it ends. */
 export class PushRun {
   private result: SyncResult = 'succeeded'
   private isStopped = false
   private readonly databases = new Map<string, Database>()
+  private readonly encounters: EncounterSender
 
-  constructor(private readonly services: PushServices) {}
+  constructor(private readonly services: PushServices) {
+    this.encounters = new EncounterSender(services)
+  }
 
   async start(): Promise<SyncResult> {
     const { eventQueue } = this.services
@@ -33,6 +29,7 @@ export class PushRun {
       await eventQueue.pushAlone(async () => {
         await this.drain(after => eventQueue.consumeFromErrorQueue(after))
         await this.drain(after => eventQueue.consumeFromEventQueue(after))
+        await this.encounters.visitStored
       })
       return this.result
     } catch (failure) {
@@ -53,7 +50,7 @@ export class PushRun {
   private async process(item: QueueItem): Promise<void> {
     try {
       const database = await this.open(item.data.dbName)
-      const isSent = await send(this.services, item, database)
+      const isSent = await this.send(item, database)
       // Only its own database can tell that a record is gone for good.
       if (!isSent && !database) throw new Error(`This device knows no database ${item.data.dbName}`)
       await this.services.eventQueue.removeFromQueue(item)
@@ -61,6 +58,13 @@ export class PushRun {
       await this.putBack(item, failure)
       if (this.isStopped || !isErrorLog(item)) this.result = worstOf(this.result, resultOf(failure))
     }
+  }
+
+  /** Sends the record that an item names, as it is stored now. Answers false when there is no such record. */
+  private send(item: QueueItem, database: Database | undefined): Promise<boolean> {
+    const event = item.data
+    if (event.type === 'encounter') return this.encounters.send(item, event, database)
+    return event.type === 'Error' ? sendErrorLog(this.services, event, database) : sendPatient(this.services, item, event, database)
   }
 
   /** The event's own database; nothing, which stands for the current one, when this device has none of that name. */

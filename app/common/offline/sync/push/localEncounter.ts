@@ -1,0 +1,40 @@
+import type { EncounterTransaction } from '../../../records/encounter'
+import { diagnosticLog } from '../../../util/diagnosticLog'
+import type { Database } from '../../store/localStore'
+import { storeOf } from '../../store/storeOf'
+import type { PushServices } from './pushServices'
+
+/** The device's copy of the encounter that is being sent. */
+export class LocalEncounter {
+  constructor(
+    private readonly services: PushServices,
+    readonly uuid: string,
+    private readonly database: Database | undefined,
+  ) {}
+
+  async read(): Promise<EncounterTransaction | undefined> {
+    return (await storeOf(this.services).getEncounterByEncounterUuid(this.uuid, this.database))?.encounter
+  }
+
+  /** Changes it as it is stored at that moment: a save may have come while the server was at work. */
+  change(merge: (current: EncounterTransaction) => EncounterTransaction): Promise<void> {
+    return this.services.eventQueue.betweenSaves(async () => {
+      const current = await this.read()
+      if (current) await this.replace(current, merge(current))
+    })
+  }
+
+  /** Of a record that the store refuses it must still take the server's identifiers, or the orders would be sent again. */
+  private async replace(current: EncounterTransaction, next: EncounterTransaction): Promise<void> {
+    const store = storeOf(this.services)
+    try {
+      await store.insertEncounterData(next, this.database)
+    } catch (failure) {
+      // Not an answer about this encounter at all, such as the page of a proxy.
+      if (next.encounterUuid !== this.uuid) throw failure
+      diagnosticLog('The answer to an encounter could not be stored whole', failure)
+      const { visitUuid, orders, drugOrders, zanvikDiagnoses } = next
+      await store.insertEncounterData({ ...current, visitUuid, orders, drugOrders, zanvikDiagnoses }, this.database)
+    }
+  }
+}
