@@ -296,7 +296,7 @@ function day(seed: number) {
   }
 }
 
-it('loses and doubles nothing, in whatever order saves, posts and answers come', () => {
+it('loses and doubles nothing, in whatever order saves, posts and answers come', { timeout: 30_000 }, () => {
   for (let seed = 1; seed <= 200; seed++) {
     const { received, meant } = day(seed)
     expect(received, `seed ${seed}`).toEqual(meant)

@@ -41,7 +41,7 @@ export class PatientServiceStrategy {
     return { ...stored, patient: withTypedAttributes(withPreferred(stored.patient), await local.getAttributeTypes()) }
   }
 
-  create(patient: PatientForm): Promise<Envelope<PatientProfile | undefined>> {
+  async create(patient: PatientForm): Promise<Envelope<PatientProfile | undefined>> {
     const request = this.requestOf(patient, this.services.patientConfiguration.attributeTypes)
     return this.save({ ...request, patient: { ...request.patient, identifiers: storedIdentifiers(patient) } })
   }

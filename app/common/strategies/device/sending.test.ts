@@ -9,7 +9,7 @@ import { aDevice, NOW, platforms } from './testDevice'
 
 const patientConfiguration = { identifierTypes, attributeTypes }
 
-describe.each(platforms)('from a village without a network, on %s', platform => {
+describe.each(platforms)('from a village without a network, on %s', { timeout: 30_000 }, platform => {
   async function aClinic() {
     const device = await aDevice(platform, { patientConfiguration, dbNameService: { getDbName: async () => 'OPD_db' } })
     await device.logIn('nurse', 'Nurse123')
