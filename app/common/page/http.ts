@@ -98,7 +98,6 @@ export class Http {
   }
 
   get = <T>(url: string, options?: RequestOptions) => this.send<T>('GET', url, undefined, options)
-  head = (url: string, options?: RequestOptions) => this.send('HEAD', url, undefined, options)
   delete = <T>(url: string, options?: RequestOptions) => this.send<T>('DELETE', url, undefined, options)
   post = <T>(url: string, body?: unknown, options?: RequestOptions) => this.send<T>('POST', url, body, options)
 
