@@ -7,20 +7,20 @@ import { type StoreUnderTest, storeCases } from '../app/common/offline/store/tes
 import type { PatientRecord } from '../app/common/records/patient'
 import { anEncounter, aPatient, people } from '../app/common/records/testRecords'
 import { generateUuid } from '../app/common/util/uuid'
-import { killableBrowser } from '../sandbox/store/killableBrowser'
+import { ownBrowser } from '../sandbox/store/ownBrowser'
 import { serveStore } from '../sandbox/store/serve'
-import { storeInPage } from '../sandbox/store/storeInPage'
+import { storeInPage, storeInWindow } from '../sandbox/store/storeInPage'
 
-type Browser = Awaited<ReturnType<typeof killableBrowser>>
+type Browser = ReturnType<typeof ownBrowser>
 
 /** `startBrowser` starts browsers that keep their files on the disk, all in the same profile. */
-const test = base.extend<{ startBrowser: () => Promise<Browser> }>({
+const test = base.extend<{ startBrowser: () => Browser }>({
   // biome-ignore lint/correctness/noEmptyPattern: this is how a fixture says that it needs no other
   startBrowser: async ({}, use) => {
     const profile = mkdtempSync(join(tmpdir(), 'zanvik-store-'))
     const started: Browser[] = []
-    await use(async () => {
-      const browser = await killableBrowser(profile)
+    await use(() => {
+      const browser = ownBrowser(profile)
       started.push(browser)
       return browser
     })
@@ -37,11 +37,11 @@ test.beforeAll(async () => {
 })
 test.afterAll(() => served.close())
 
-async function openStore(page: Page) {
-  const store = await storeInPage(page, served.address)
+async function opened(store: StoreUnderTest) {
   await store.init(await store.initSchema('Zanvik'))
   return store
 }
+const openStore = async (page: Page) => opened(await storeInPage(page, served.address))
 
 const patientsNamed = (givenName: string, length: number) => Array.from({ length }, () => aPatient({ givenName }))
 const creating = (patients: readonly PatientRecord[]) => patients.map((patient): GroupedWrite => ({ operation: 'createPatient', args: [{ patient }] }))
@@ -90,17 +90,18 @@ test.describe('several windows', () => {
   })
 
   test('go on while one is frozen, which finishes its work when it wakes', async ({ startBrowser }) => {
-    const { context } = await startBrowser()
-    const page = await context.newPage()
-    const [sleeper, other] = [await openStore(page), await openStore(await context.newPage())]
-    const devTools = await context.newCDPSession(page)
+    const { openPlainWindow } = startBrowser()
+    const [awake, sleeping] = [await openPlainWindow(served.address), await openPlainWindow(served.address)]
+    const [other, sleeper] = [await opened(storeInWindow(awake)), await opened(storeInWindow(sleeping))]
+    await sleeping.evaluate(`document.addEventListener('freeze', () => { window.wasFrozen = true })`)
     const work = patientsNamed('Tara', 50).map(patient => sleeper.createPatient({ patient }))
     await work[0]
-    await devTools.send('Page.setWebLifecycleState', { state: 'frozen' })
+    await sleeping.setState('frozen')
     const encounter = anEncounter()
     await other.insertEncounterData(encounter)
-    await devTools.send('Page.setWebLifecycleState', { state: 'active' })
+    await sleeping.setState('active')
     await Promise.all(work)
+    expect(await sleeping.evaluate('window.wasFrozen')).toBe(true)
     expect(await sleeper.getEncountersByPatientUuid(encounter.patientUuid)).toEqual([{ encounter }])
     expect(await countOf(other, 'tara')).toBe(50)
   })
@@ -135,20 +136,18 @@ test.describe('a full disk refuses a write with a clear reason, keeps what was t
     expect(await countOf(store, 'mee')).toBe(2)
   }
 
-  test('in an ordinary window', async ({ startBrowser }) => fillAndClear((await startBrowser()).context))
+  test('in an ordinary window', async ({ startBrowser }) => fillAndClear(await startBrowser().connect()))
   test('in a private window, whose files tell it in another way', ({ context }) => fillAndClear(context))
 })
 
-/** Runs in the store's worker. A commit flushes the journal and then writes the database: this lets some pages through, and hangs. */
+/** Runs in the store's worker: lets a commit write some pages of the patient database, and hangs. A file of the pool begins with its name. */
 const HANG_IN_COMMIT = `{
-  const { flush, write } = FileSystemSyncAccessHandle.prototype
-  let journal, pages = 0
-  FileSystemSyncAccessHandle.prototype.flush = function () {
-    journal ??= this
-    return flush.call(this)
-  }
+  const { write } = FileSystemSyncAccessHandle.prototype
+  const name = new Uint8Array(11)
+  let pages = 0
   FileSystemSyncAccessHandle.prototype.write = function (...args) {
-    if (journal && journal !== this && ++pages > 30) {
+    this.read(name, { at: 0 })
+    if (String.fromCharCode(...name) === '/Zanvik.db\\0' && ++pages > 30) {
       console.log('Half written')
       for (;;);
     }
@@ -158,8 +157,8 @@ const HANG_IN_COMMIT = `{
 
 test('a browser that is killed while a database is half written keeps all that was answered, and nothing of the rest', async ({ startBrowser }) => {
   const before = patientsNamed('Tara', 40)
-  const killed = await startBrowser()
-  const page = await killed.context.newPage()
+  const killed = startBrowser()
+  const page = await (await killed.connect()).newPage()
   const store = await openStore(page)
   for (const patient of before) await store.createPatient({ patient })
   await page.workers()[0]?.evaluate(HANG_IN_COMMIT)
@@ -170,7 +169,7 @@ test('a browser that is killed while a database is half written keeps all that w
   await killed.kill()
   await unanswered
 
-  const reopened = await openStore(await (await startBrowser()).context.newPage())
+  const reopened = await openStore(await (await startBrowser().connect()).newPage())
   for (const patient of before) expect(await reopened.getPatientByUuid(patient.uuid)).toEqual({ patient })
   expect([await countOf(reopened, 'tara'), await countOf(reopened, 'uma')]).toEqual([40, 0])
   await reopened.writeGroup(creating(renamed))

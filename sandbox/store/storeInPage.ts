@@ -3,18 +3,24 @@ import type { Page } from '@playwright/test'
 import type { StoreUnderTest } from '../../app/common/offline/store/testCases'
 import type { CallStore, Face } from './main'
 
-declare const callStore: CallStore
+interface Window {
+  evaluate(expression: string): ReturnType<CallStore>
+}
 
-/** Opens the page at this address and answers its store: every call runs there. */
-export async function storeInPage(page: Page, address: string, face: Face = 'offlineDbService'): Promise<StoreUnderTest> {
-  if (face === 'androidDbService') await page.addInitScript({ path: join(import.meta.dirname, '../tablet/pageScript.js') })
-  await page.goto(address)
+/** The store of a window that shows this folder's page: every call runs there. */
+export function storeInWindow(window: Window, face: Face = 'offlineDbService'): StoreUnderTest {
   const call = async (operation: string, args: readonly unknown[]) => {
-    const result = await page.evaluate(call => callStore(...call), [face, operation, args] as const)
+    const result = await window.evaluate(`callStore(...${JSON.stringify([face, operation, args])})`)
     if ('failure' in result) throw Object.assign(new Error(), result.failure)
     return result.answer
   }
   return new Proxy({} as StoreUnderTest, {
     get: (_, operation) => (operation === 'then' ? undefined : (...args: readonly unknown[]) => call(String(operation), args)),
   })
+}
+
+export async function storeInPage(page: Page, address: string, face?: Face): Promise<StoreUnderTest> {
+  if (face === 'androidDbService') await page.addInitScript({ path: join(import.meta.dirname, '../tablet/pageScript.js') })
+  await page.goto(address)
+  return storeInWindow(page, face)
 }
