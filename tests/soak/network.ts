@@ -1,0 +1,79 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import type { SandboxServer } from '../../sandbox/server'
+import type { Fault } from '../../sandbox/server/control/faults'
+import { Dice } from '../../sandbox/server/hospital/seed'
+
+type Trouble = Pick<Fault, 'cut' | 'status' | 'afterStoring' | 'delay'>
+
+/** How often each kind of request meets trouble. One failed download ends a whole run, and a first synchronisation needs hundreds. */
+const TROUBLED = { login: 0, post: 0.4, record: 0.1, download: 0.004 }
+
+export type RequestKind = keyof typeof TROUBLED
+
+function kindOf(method: string, path: string, isFilling: boolean): RequestKind {
+  if (/\/v1\/(session|user|provider)\b/.test(path)) return 'login'
+  if (method === 'POST') return 'post'
+  return !isFilling && /\/v1\/(zanvikcore\/zanvikencounter|encounter|patient|visit)\//.test(path) ? 'record' : 'download'
+}
+
+const delayOf = (dice: Dice) => (dice.chance(0.15) ? dice.number(400, 2000) : dice.number(20, 400))
+
+const TROUBLES: readonly ((dice: Dice) => Trouble)[] = [
+  () => ({ cut: true }),
+  () => ({ cut: true, afterStoring: true }),
+  dice => ({ cut: true, afterStoring: true, delay: delayOf(dice) }),
+  dice => ({ delay: delayOf(dice) }),
+  dice => ({ delay: delayOf(dice), afterStoring: true }),
+  () => ({ status: 401 }),
+  () => ({ status: 409 }),
+  () => ({ status: 500 }),
+  () => ({ status: 500, afterStoring: true }),
+]
+
+/** The way between device and server. What it does to the n-th request of a kind depends on the seed alone. */
+export class Network {
+  weather: 'filling' | 'working' | 'calm' = 'filling'
+  troubles = 0
+  /** Hears of each request before the server does, and can hold it up. */
+  onRequest: ((kind: RequestKind) => unknown) | undefined
+  private readonly counts = new Map<RequestKind, number>()
+  private readonly underWay = new Set<Promise<unknown>>()
+
+  constructor(
+    private readonly seed: number,
+    private readonly server: SandboxServer,
+  ) {}
+
+  fetch(request: Request, connection: unknown): Promise<Response> {
+    const answer = this.carry(request, connection).finally(() => this.underWay.delete(answer))
+    this.underWay.add(answer)
+    return answer
+  }
+
+  /** Waits until the server has done with everything that was sent to it. */
+  async settle(): Promise<void> {
+    await Promise.allSettled(this.underWay)
+  }
+
+  private async carry(request: Request, connection: unknown): Promise<Response> {
+    const { method, url, headers } = request
+    const { pathname } = new URL(url)
+    const kind = kindOf(method, pathname, this.weather === 'filling')
+    // Read at once: what has left the device arrives, even if the device is gone by then.
+    const body = method === 'POST' ? await request.text() : undefined
+    await this.onRequest?.(kind)
+    const trouble = this.troubleFor(kind)
+    if (trouble?.delay && !trouble.afterStoring) await pause(trouble.delay)
+    else if (trouble) this.server.faults.add({ ...trouble, request: `${method} ${pathname}`, times: 1 })
+    return this.server.app.fetch(new Request(url, { method, headers, body }), connection as object)
+  }
+
+  private troubleFor(kind: RequestKind): Trouble | undefined {
+    const number = (this.counts.get(kind) ?? 0) + 1
+    this.counts.set(kind, number)
+    const dice = new Dice(`${kind} ${number}`, this.seed)
+    if (this.weather === 'calm' || !dice.chance(TROUBLED[kind])) return undefined
+    this.troubles++
+    return dice.pick(TROUBLES)(dice)
+  }
+}

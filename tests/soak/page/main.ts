@@ -1,0 +1,3 @@
+import { Device } from './device'
+
+Object.assign(window, { device: new Device() })

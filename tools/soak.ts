@@ -1,0 +1,53 @@
+/**
+ * Kills the browser app at random moments over a bad network, and compares device and server:
+ * `npm run soak -- --rounds 100 --lanes 3`. A round is played again by `npm run soak -- --seed 4711`.
+ */
+import { randomInt } from 'node:crypto'
+import { parseArgs } from 'node:util'
+import { HARMS } from '../tests/soak/comparison'
+import { prepareSoak, type RoundResult } from '../tests/soak/soak'
+
+const { values } = parseArgs({ options: { rounds: { type: 'string' }, seed: { type: 'string' }, lanes: { type: 'string' } } })
+
+function wholeNumber(name: keyof typeof values, otherwise: number): number {
+  const value = Number(values[name] ?? otherwise)
+  if (Number.isSafeInteger(value) && value > 0) return value
+  console.error(`--${name} takes a whole number above 0.`)
+  process.exit(1)
+}
+
+const firstSeed = wholeNumber('seed', randomInt(1, 1_000_000))
+const rounds = wholeNumber('rounds', values.seed ? 1 : 10)
+const lanes = wholeNumber('lanes', 3)
+
+const describe = (work: RoundResult['work']) =>
+  Object.entries(work)
+    .map(([what, count]) => `${count} ${what}`)
+    .join(', ')
+
+function tell({ seed, findings, work, failure }: RoundResult): void {
+  const isGood = findings.length === 0 && !failure
+  console.log(`seed ${seed} ${isGood ? 'passed' : 'FAILED'} (${describe(work)})`)
+  for (const { harm, text } of findings) console.log(`  ${harm} - ${text}`)
+  if (failure) console.log('  The round broke off.', failure)
+  if (!isGood) console.log(`  Play it again: npm run soak -- --seed ${seed}`)
+}
+
+const soak = await prepareSoak()
+const seeds = Array.from({ length: rounds }, (_, number) => firstSeed + number).values()
+const results: RoundResult[] = []
+async function playLane(): Promise<void> {
+  for (const seed of seeds) {
+    const result = await soak.play(seed)
+    results.push(result)
+    tell(result)
+  }
+}
+await Promise.all(Array.from({ length: lanes }, playLane))
+await soak.close()
+
+const findings = results.flatMap(result => result.findings)
+const broken = results.filter(({ failure }) => failure).length
+console.log(`rounds: ${rounds - broken}${broken ? `, and ${broken} that broke off` : ''}`)
+for (const harm of HARMS) console.log(`${harm}: ${findings.filter(finding => finding.harm === harm).length}`)
+process.exit(findings.length || broken ? 1 : 0)
