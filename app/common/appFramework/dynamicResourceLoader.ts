@@ -1,5 +1,6 @@
 import type { Http } from '../page/http'
-import type { Script, Scripts } from '../page/scripts'
+import type { Script } from '../page/script'
+import type { Scripts } from '../page/scripts'
 import { diagnosticLog } from '../util/diagnosticLog'
 
 const TABLE = ['Zanvik', 'Registration', 'customValidator']

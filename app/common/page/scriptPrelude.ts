@@ -1,39 +1,41 @@
 /**
- * Runs first in every script's context. `invoke` and `describe` are called by the page, `bridge` by scripts' own preludes:
- * it holds the functions that the page lends to the call under way. Values cross as JSON with dates marked.
+ * Runs first in every script's context, and answers the one function through which the page asks the script for anything.
+ * `bridge` is for scripts' own preludes: it holds the functions that the page lends to the call under way.
+ * `encode` and `decode` are the other end of `scriptValues.ts`.
  */
 export const SCRIPT_PRELUDE = `
 (() => {
-  const send = globalThis.__send
-  delete globalThis.__send
-  const encode = value => {
-    const text = JSON.stringify(value, function (key, plain) {
-      return this[key] instanceof Date ? { $date: this[key].getTime() } : plain
-    })
-    return text === undefined ? '' : text
-  }
-  const decode = text => (text === '' ? undefined : JSON.parse(text, (key, value) => (value && typeof value === 'object' && '$date' in value ? new Date(value.$date) : value)))
-  const host = (name, values) => decode(send(name, encode(values)))
-  const printed = value => (value instanceof Error ? String(value) : typeof value === 'string' ? value : encode(value))
-  const print = level => (...values) => void host('console', [level, ...values.map(printed)])
-  globalThis.console = { log: print('info'), info: print('info'), warn: print('warn'), error: print('error') }
-  globalThis.bridge = new Proxy({}, { get: (_, name) => (...values) => host('bridge:' + String(name), values) })
+  const { __call, __print } = globalThis
+  delete globalThis.__call
+  delete globalThis.__print
 
-  const find = path => path.reduce(([, value], name) => [value, value === undefined || value === null ? undefined : value[name]], [undefined, globalThis])
-  return {
-    hold(path) {
-      path.reduce((holder, name) => (holder[name] ??= {}), globalThis)
-    },
-    describe(pathText) {
-      const [, value] = find(decode(pathText))
-      return encode({ type: value === null ? 'null' : typeof value, names: value && typeof value === 'object' ? Object.keys(value) : [], value })
-    },
-    invoke(pathText, valuesText) {
-      const path = decode(pathText)
-      const [holder, target] = find(path)
+  const encode = value =>
+    JSON.stringify(value, function (key, plain) {
+      return this[key] instanceof Date ? { $date: this[key].getTime() } : plain
+    }) ?? ''
+  const revive = (_, value) => (value?.$date !== undefined ? new Date(value.$date ?? NaN) : value?.$unset ? undefined : value)
+  const decode = text => (text === '' ? undefined : JSON.parse(text, revive))
+
+  const printed = value => (typeof value === 'object' && !(value instanceof Error) ? encode(value) : String(value))
+  const printer = level => (...values) => void __print(encode([level, values.map(printed)]))
+  globalThis.console = Object.fromEntries(['log', 'debug', 'info', 'warn', 'error'].map(level => [level, printer(level)]))
+  globalThis.bridge = new Proxy({}, { get: (_, name) => (...values) => decode(__call(encode([name, values]))) })
+
+  const read = path => path.reduce((holder, name) => holder?.[name], globalThis)
+  const operations = {
+    read,
+    hold: path => void path.reduce((holder, name) => (holder[name] ??= {}), globalThis),
+    has: path => (read(path) ?? null) !== null,
+    names: path => Object.keys(read(path) ?? {}),
+    call(path, values) {
+      const target = read(path)
       if (typeof target !== 'function') throw new TypeError(path.join('.') + ' is not a function')
-      return encode(target.apply(holder, decode(valuesText)))
+      return target.apply(read(path.slice(0, -1)), values)
     },
+  }
+  return question => {
+    const [operation, path, values] = decode(question)
+    return encode(operations[operation](path, values))
   }
 })()
 `

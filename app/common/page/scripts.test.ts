@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest'
-import { ScriptFailure, Scripts } from './scripts'
+import { ScriptFailure } from './script'
+import { Scripts } from './scripts'
 
 const scripts = new Scripts()
 beforeAll(() => scripts.ready())
@@ -20,6 +21,11 @@ describe('configuration scripts', () => {
     expect(script.read('rules')).toEqual({ 'age.days': { message: 'KEY' } })
   })
 
+  it('get an unset value as unset, and a date that is none as none', () => {
+    const script = scripts.load('function check(days, date) { return [days >= 0, Number.isNaN(date.getTime())] }')
+    expect(script.call('check', [undefined, new Date(Number.NaN)])).toEqual([false, true])
+  })
+
   it('call back into the page while they run, with copies both ways', () => {
     const record = { value: 1 }
     const script = scripts.load('globalThis.run = () => { const found = bridge.find("Pulse"); found.value = 7; bridge.store(found); return found.value }')
@@ -31,14 +37,18 @@ describe('configuration scripts', () => {
   })
 
   it.each([
-    ['loops for ever', 'while (true) {}'],
-    ['recurses for ever', 'const f = () => f() + 1; f()'],
-    ['takes all memory', 'const all = []; while (true) all.push("x".repeat(100000) + all.length)'],
-    ['throws', 'throw new Error("No such thing")'],
-    ['is no script', 'this is not'],
-  ])('end in a clear error when a text %s, and the next one runs', (_, text) => {
+    ['loops for ever', 'while (true) try { while (true) {} } catch {}', 'stopped after 2 seconds'],
+    ['recurses for ever', 'const f = () => f() + 1; f()', 'too deep'],
+    ['makes the engine recurse', 'eval("(".repeat(100000))', /too deep|stack overflow/],
+    ['takes all memory', 'const all = []; while (true) all.push(new Uint8Array(1000000))', 'too much memory'],
+    ['throws', 'throw new Error("No such thing")', 'No such thing'],
+    ['is no script', 'this is not', 'SyntaxError'],
+  ])('end in a clear error when a text %s, and earlier and later ones run', (name, text, reason) => {
+    const earlier = scripts.load('globalThis.answer = () => 42')
+    expect(() => scripts.load(text)).toThrow(reason)
     expect(() => scripts.load(text)).toThrow(ScriptFailure)
-    expect(scripts.load('globalThis.answer = () => 42').call('answer')).toBe(42)
+    expect(earlier.call('answer')).toBe(42)
+    expect(scripts.load(`globalThis.size = () => new Uint8Array(20000000).length // ${name}`).call('size')).toBe(20000000)
   })
 
   it.each([
