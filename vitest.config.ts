@@ -6,6 +6,7 @@ export default defineConfig({
   test: {
     environment: 'jsdom',
     include: ['{app,sandbox,tools}/**/*.test.{ts,tsx}'],
+    setupFiles: ['tools/jsdomGaps.ts'],
     restoreMocks: true,
     unstubGlobals: true,
   },

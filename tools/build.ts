@@ -24,15 +24,16 @@ async function buildSandboxPages(outDir: string): Promise<void> {
   await bundle({ platform: 'browser', root: 'sandbox', outDir, rolldownOptions: { input: pages } })
 }
 
-/** Texts of the pages, and of the implementation beside them. */
-function copyTexts(outDir: string): void {
+/** What pages ask for by its address: pictures, their texts, and those of the implementation. */
+function copyFiles(outDir: string): void {
+  cpSync(join(APP, 'images'), join(outDir, 'images'), { recursive: true })
   cpSync(join(APP, 'i18n'), join(outDir, 'i18n'), { recursive: true, filter: source => !/\.tsx?$/.test(basename(source)) })
   cpSync(IMPLEMENTATION_TEXTS, join(outDir, IMPLEMENTATION_TEXTS), { recursive: true })
 }
 
 export async function buildApp(platform: Platform, outDir = join('dist', platform)): Promise<void> {
   await (platform === 'device' ? buildPackaged(outDir) : buildModules(platform, outDir))
-  copyTexts(outDir)
+  copyFiles(outDir)
   if (platform === 'browser') writeFileList(outDir)
 }
 

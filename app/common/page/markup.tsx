@@ -1,35 +1,21 @@
-import parse, { attributesToProps, type DOMNode, domToReact, type HTMLReactParserOptions } from 'html-react-parser'
-import { Liquid } from 'liquidjs'
+import type { Element } from 'html-react-parser'
+import { type FS, Liquid } from 'liquidjs'
 import { observer } from 'mobx-react-lite'
-import { type ComponentType, createElement, Fragment, type ReactNode } from 'react'
+import type { ComponentType, ReactElement, ReactNode } from 'react'
 import { DateUtil, type DateValue } from '../util/dateUtil'
+import type { Http } from './http'
+import { sleepingScript, toElements } from './markupElements'
 import { useServices } from './screen'
 
 type Values = Readonly<Record<string, unknown>>
-type Filter = (value: unknown, ...settings: unknown[]) => unknown
-type Element = Extract<DOMNode, { attribs: Record<string, string> }>
 
-interface DrawOptions {
-  /** For print layouts: scripts stay in the markup, asleep, for the print frame to wake. */
-  readonly keepScripts?: boolean
-}
+/** By the names that markup uses. What a filter is given there, no type can promise. */
+type Filters = Readonly<Record<string, (...values: never[]) => unknown>>
 
-/** The type that keeps a print layout's scripts from running in the page. */
-export const SLEEPING_SCRIPT = 'text/x-print-script'
-
-/** Never drawn in the page: they run code or change how the page reads its addresses. */
-const BANNED = ['script', 'object', 'embed', 'applet', 'base', 'meta', 'iframe']
-
-/** What stands in the place of a banned element: the parser keeps the original for anything that is no element. */
-const NOTHING = createElement(Fragment)
-
-const isElement = (node: DOMNode): node is Element => 'attribs' in node
 const camelCase = (name: string) => name.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase())
 
-function look(values: unknown, path: string): unknown {
-  return path
-    .split('.')
-    .reduce<unknown>((holder, name) => (holder && typeof holder === 'object' && name in holder ? (holder as Values)[name] : undefined), values)
+function valueAt(values: Values, path: string): unknown {
+  return path.split('.').reduce<unknown>((holder, name) => (holder && typeof holder === 'object' ? Reflect.get(holder, name) : undefined), values)
 }
 
 /** A widget's attribute is JSON or else a path into the values. */
@@ -37,7 +23,7 @@ function inputOf(text: string, values: Values): unknown {
   try {
     return JSON.parse(text)
   } catch {
-    return look(values, text.trim())
+    return valueAt(values, text.trim())
   }
 }
 
@@ -45,49 +31,65 @@ function inputOf(text: string, values: Values): unknown {
 const datePattern = (pattern: string) =>
   pattern.replace(/'([^']*)'|y+|d+|E+|a/g, (letters, literal?: string) => {
     if (literal !== undefined) return `[${literal}]`
+    if (letters.startsWith('y')) return letters.length === 2 ? 'YY' : 'YYYY'
     if (letters.startsWith('E')) return letters.length > 3 ? 'dddd' : 'ddd'
-    return letters.startsWith('a') ? 'A' : letters.toUpperCase()
+    return letters.toUpperCase()
   })
+
+const date = (value: DateValue, pattern = 'MMM d, y') => (value ? DateUtil.getDateTimeInSpecifiedFormat(value, datePattern(pattern)) : '')
+
+/** Print layouts, and those that they include, are files with an address. A section of a screen cannot wait for one. */
+function layoutFiles(http: Pick<Http, 'get'>): FS {
+  return {
+    resolve: (from, file) => new URL(file, new URL(from, document.baseURI)).href,
+    dirname: address => address,
+    sep: '/',
+    exists: async () => true,
+    readFile: async address => (await http.get<string>(address, { asText: true, withCredentials: true, patience: 30_000 })).data,
+    existsSync: () => true,
+    readFileSync: address => {
+      throw new Error(`Only a print layout can include another file, such as ${address}`)
+    },
+  }
+}
 
 /** Turns the markup of the implementation's configuration into live parts of the page. */
 export class Markup {
-  private readonly engine = new Liquid({ outputEscape: 'escape', ownPropertyOnly: true, jsTruthy: true })
-  private readonly widgets = new Map<string, ComponentType<Record<string, unknown>>>()
+  private readonly engine: Liquid
+  private readonly widgets = new Map<string, ComponentType<Values>>()
 
-  constructor() {
-    this.registerFilter('date', (value, pattern) => DateUtil.getDateTimeInSpecifiedFormat(value as DateValue, datePattern(String(pattern))))
+  constructor({ http }: { readonly http: Pick<Http, 'get'> }) {
+    this.engine = new Liquid({ outputEscape: 'escape', ownPropertyOnly: true, jsTruthy: true, fs: layoutFiles(http) })
+    this.registerFilters({ date })
   }
 
-  registerFilter(name: string, filter: Filter): void {
-    this.engine.registerFilter(name, filter)
+  registerFilters(filters: Filters): void {
+    for (const [name, filter] of Object.entries(filters)) this.engine.registerFilter(name, filter as (...values: unknown[]) => unknown)
   }
 
   /** An element of this name becomes the component; attributes in the form `patient-uuid` its properties. */
   registerWidget<Inputs>(elementName: string, component: ComponentType<Inputs>): void {
-    this.widgets.set(elementName, component as ComponentType<Record<string, unknown>>)
+    this.widgets.set(elementName, component as ComponentType<Values>)
   }
 
   /** Draws a template against values. What it reads is observed, so inside an observer it stays live. */
-  draw(template: string | null | undefined, values: Values, { keepScripts = false }: DrawOptions = {}): ReactNode {
-    if (!template) return null
-    const html = this.engine.parseAndRenderSync(template, values) as string
-    const options: HTMLReactParserOptions = {
-      replace: node => {
-        if (!isElement(node)) return undefined
-        const Widget = this.widgets.get(node.name)
-        if (Widget) return <Widget {...Object.fromEntries(Object.entries(node.attribs).map(([name, text]) => [camelCase(name), inputOf(text, values)]))} />
-        if (node.name === 'script' && keepScripts)
-          return <script {...attributesToProps({ ...node.attribs, type: SLEEPING_SCRIPT })}>{domToReact(node.children as DOMNode[])}</script>
-        if (BANNED.includes(node.name)) return NOTHING
-        for (const name of Object.keys(node.attribs)) if (/^on/i.test(name)) delete node.attribs[name]
-        return undefined
-      },
-    }
-    return parse(html, options)
+  draw(template: string, values: Values): ReactNode {
+    return toElements(this.engine.parseAndRenderSync(template, values), element => this.widgetFor(element, values))
+  }
+
+  /** Brings a print layout and draws it. Its scripts stay in it, asleep. */
+  async drawLayout(address: string, values: Values): Promise<ReactNode> {
+    const html = await this.engine.renderFile(address, values)
+    return toElements(html, element => (element.name === 'script' ? sleepingScript(element) : this.widgetFor(element, values)))
+  }
+
+  private widgetFor({ name, attribs }: Element, values: Values): ReactElement | undefined {
+    const Widget = this.widgets.get(name)
+    return Widget && <Widget {...Object.fromEntries(Object.entries(attribs).map(([input, text]) => [camelCase(input), inputOf(text, values)]))} />
   }
 }
 
 /** Configured markup inside a screen, drawn again whenever a value that it shows changes. */
-export const ConfiguredMarkup = observer(({ template, values }: { template: string | null | undefined; values: Values }) =>
-  useServices<{ markup: Markup }>().markup.draw(template, values),
+export const CompileHtml = observer(({ template, values }: { template: string | null | undefined; values: Values }) =>
+  useServices<{ markup: Markup }>().markup.draw(template ?? '', values),
 )

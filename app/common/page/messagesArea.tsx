@@ -45,13 +45,21 @@ const Lines = observer(({ messages }: { messages: readonly Message[] }) => {
   )
 })
 
+/** The bar of a screen stays in sight below the errors, so it must know their height. */
+function tellHeight(area: HTMLElement | null) {
+  if (!area) return
+  const observer = new ResizeObserver(() => document.documentElement.style.setProperty('--messages-height', `${area.offsetHeight}px`))
+  observer.observe(area)
+  return () => observer.disconnect()
+}
+
 /** Shown at the top of every page. */
 export const MessagesArea = widget(
   MessageController,
   observer(({ controller }: { controller: MessageController }) => {
     const translate = useTranslate()
     return (
-      <div className="messages">
+      <div className="messages" ref={tellHeight}>
         <div role="status">
           {controller.isInfoMessagePresent() && (
             <div className="notice good">

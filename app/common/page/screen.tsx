@@ -33,7 +33,9 @@ export function screen<C extends object, S extends object, I extends object>(
     const [controller] = useState(() => new Class(services, loaded as I))
     useEffect(() => {
       const undo = (controller as Controller).start?.()
-      const unbind = router.transitionService.onStart({ exiting: stateName }, () => (controller as Controller).leave?.() as Promise<void>, BEFORE_LOADING)
+      // The router would take an answer of `leave` for an order to stay, or to go elsewhere.
+      const leave = async () => void (await (controller as Controller).leave?.())
+      const unbind = router.transitionService.onStart({ exiting: stateName }, leave, BEFORE_LOADING)
       return () => {
         unbind()
         undo?.()

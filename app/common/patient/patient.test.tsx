@@ -4,7 +4,7 @@ import { Markup } from '../page/markup'
 import { ServicesContext } from '../page/screen'
 import { FallbackSrc } from './FallbackSrc'
 import { PatientSummary } from './PatientSummary'
-import { registerPatientFilters } from './patientFilters'
+import { patientFilters } from './patientFilters'
 import { StopEventPropagation } from './StopEventPropagation'
 
 const services = {
@@ -31,8 +31,8 @@ it.each([
   ['birthDateToAgeText', '2025-03-01', '1 years 4 days '],
   ['birthDateToAgeText', undefined, ''],
 ])('a layout shows through %s the value %j as "%s"', (filter, value, shown) => {
-  const markup = new Markup()
-  registerPatientFilters(markup, services)
+  const markup = new Markup({ http: { get: vi.fn() } })
+  markup.registerFilters(patientFilters(services))
   expect(render(markup.draw(`<p>{{ value | ${filter} }}</p>`, { value })).container.textContent).toBe(shown)
 })
 

@@ -1,7 +1,6 @@
 import type { Configurations } from '../appFramework/configurations'
 import { ageParts } from '../domain/patient/ageParts'
 import type { AgeRecord } from '../models/age'
-import type { Markup } from '../page/markup'
 import type { Translation } from '../page/translation'
 import { DateUtil, type DateValue } from '../util/dateUtil'
 
@@ -19,7 +18,7 @@ function age({ years, months, days }: Omit<AgeRecord, 'isEmpty'>): string {
 /** How a patient's gender and age are shown, by the names that the implementation's layouts use too. */
 export const patientFilters = ({ $zanvikTranslate, configurations }: PatientFilterSources) => ({
   gender: (code?: string | null) => (code ? configurations.genderMap()?.[code.toUpperCase()] : 'Unknown'),
-  age,
+  age: (record?: Omit<AgeRecord, 'isEmpty'> | null) => (record ? age(record) : ''),
   dateToAge: (birthDate: DateValue, referenceDate?: DateValue) =>
     birthDate ? age(DateUtil.diffInYearsMonthsDays(birthDate, referenceDate || DateUtil.now())) : '',
   birthDateToAgeText: (birthDate: DateValue) =>
@@ -27,7 +26,3 @@ export const patientFilters = ({ $zanvikTranslate, configurations }: PatientFilt
       .map(({ count, key }) => `${count} ${$zanvikTranslate.translate(key)} `)
       .join(''),
 })
-
-export function registerPatientFilters(markup: Markup, sources: PatientFilterSources): void {
-  for (const [name, filter] of Object.entries(patientFilters(sources))) markup.registerFilter(name, filter as (value: unknown) => unknown)
-}

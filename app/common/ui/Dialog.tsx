@@ -1,55 +1,54 @@
-import { type ReactNode, useEffect, useId, useRef } from 'react'
+import { type ReactNode, type SyntheticEvent, useId, useLayoutEffect, useRef } from 'react'
 import { Button } from './Button'
 
 interface DialogProps {
+  /** Without one, the dialog is named by its text. */
   title?: ReactNode
   children: ReactNode
   /** The buttons that end it. */
   actions?: ReactNode
   /** Closing by Escape, by the back key or by the close mark. Without it only the actions end the dialog. */
   onClose?: () => void
+  /** Names the close mark, which is there only with a name. */
   closeLabel?: string
   className?: string
 }
 
 function show(dialog: HTMLDialogElement | null) {
-  if (!dialog?.isConnected || dialog.open) return
-  if (dialog.showModal) dialog.showModal()
-  else dialog.setAttribute('open', '')
+  if (dialog?.isConnected && !dialog.open) dialog.showModal()
 }
 
 /** Stands over the page as long as it is drawn. */
 export function Dialog({ title, children, actions, onClose, closeLabel, className }: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null)
   const id = useId()
-  useEffect(() => {
+  // Only a dialog that is closed while it still stands in the page gives the focus back to where it came from.
+  useLayoutEffect(() => {
     const element = dialog.current
     show(element)
-    return () => element?.close?.()
+    return () => element?.close()
   }, [])
+  const cancel = (event: SyntheticEvent) => {
+    // A dialog above this one, and a file input inside it, send the same event.
+    if (event.target !== event.currentTarget) return
+    event.preventDefault()
+    onClose?.()
+  }
   return (
     <dialog
       ref={dialog}
       className={className}
-      aria-labelledby={title ? `${id}-title` : undefined}
-      aria-describedby={title ? undefined : `${id}-text`}
-      onCancel={event => {
-        event.preventDefault()
-        onClose?.()
-      }}
+      aria-labelledby={title ? `${id}-title` : `${id}-text`}
+      aria-describedby={title ? `${id}-text` : undefined}
+      onCancel={cancel}
       // The browser closes a dialog that refuses twice in a row.
       onClose={() => show(dialog.current)}
     >
       {(title || closeLabel) && (
         <header>
-          <h2 id={`${id}-title`} className="grow">
-            {title}
-          </h2>
-          {closeLabel && (
-            <Button kind="quiet" aria-label={closeLabel} onClick={onClose}>
-              ×
-            </Button>
-          )}
+          {title && <h2 id={`${id}-title`}>{title}</h2>}
+          <span className="grow" />
+          {closeLabel && <Button kind="quiet" icon="fa-times" aria-label={closeLabel} onClick={onClose} />}
         </header>
       )}
       <div className="in stack" id={`${id}-text`}>

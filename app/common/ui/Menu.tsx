@@ -11,13 +11,21 @@ interface MenuProps {
   children: ReactNode
 }
 
-/** Lays the panel under its button, inside the window. */
-function place(panel: HTMLElement, button: HTMLElement) {
-  const { left, right, bottom } = button.getBoundingClientRect()
-  panel.style.top = `${bottom + 6}px`
-  const leftHalf = (left + right) / 2 < window.innerWidth / 2
-  panel.style.left = leftHalf ? `${Math.max(8, left)}px` : 'auto'
-  panel.style.right = leftHalf ? 'auto' : `${Math.max(8, document.documentElement.clientWidth - right)}px`
+const GAP = 8
+/** Enough for six choices. */
+const ROOM = 300
+
+/** Lays the panel under its button, or above where there is no room, and inside the window. */
+function place({ style }: HTMLElement, button: HTMLElement) {
+  const { left, right, top, bottom } = button.getBoundingClientRect()
+  const { clientWidth: width, clientHeight: height } = document.documentElement
+  const opensRight = left + right < width
+  const opensDown = height - bottom > Math.min(ROOM, top)
+  style.left = opensRight ? `${Math.max(GAP, left)}px` : 'auto'
+  style.right = opensRight ? 'auto' : `${Math.max(GAP, width - right)}px`
+  style.top = opensDown ? `${bottom + GAP}px` : 'auto'
+  style.bottom = opensDown ? 'auto' : `${height - top + GAP}px`
+  style.maxHeight = `${(opensDown ? height - bottom : top) - 2 * GAP}px`
 }
 
 /** A button that opens a few more choices. A press on one, or anywhere else, closes them. */
@@ -33,7 +41,7 @@ export function Menu({ label, icon, className, children }: MenuProps) {
         {icon ? <Icon name={icon} /> : label}
       </button>
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: the press comes from the buttons inside, which have their keys */}
-      <ul id={id} popover="auto" className="menu" onBeforeToggle={beforeToggle} onClick={event => event.currentTarget.hidePopover?.()}>
+      <ul id={id} popover="auto" className="menu" onBeforeToggle={beforeToggle} onClick={event => event.currentTarget.hidePopover()}>
         {children}
       </ul>
     </>

@@ -1,8 +1,8 @@
-import { useState } from 'react'
+import { type MouseEvent, useState } from 'react'
 import { matching, type Option, optionKey } from './option'
 import { SuggestInput, type SuggestProps } from './SuggestInput'
 
-type Shared<T> = Omit<SuggestProps<T>, 'text' | 'onText' | 'onChoose'>
+type Shared<T> = Omit<SuggestProps<T>, 'text' | 'onText' | 'onChoose' | 'chosenIndex'>
 
 interface SearchListProps<T> extends Shared<T> {
   value: Option<T> | null
@@ -19,11 +19,13 @@ export function SearchList<T>({ options, value, onChange, onSearch, onBlur, ...r
     onSearch?.(text)
     if (text === '' && value) onChange(null)
   }
+  const chosenIndex = typed === null && value ? options.findIndex(option => option.label === value.label) : 0
   return (
     <SuggestInput
       {...rest}
       text={typed ?? value?.label ?? ''}
       onText={type}
+      chosenIndex={chosenIndex}
       options={onSearch || typed === null ? options : matching(options, typed)}
       onChoose={option => {
         setTyped(null)
@@ -53,6 +55,11 @@ export function TagList<T>({ options, values, onChange, onSearch, removeLabel, d
     onSearch?.(next)
   }
   const left = options.filter(option => !values.some(chosen => chosen.value === option.value))
+  const remove = (chosen: Option<T>, { currentTarget, detail }: MouseEvent) => {
+    // The button goes, and the focus would go with it. After a touch it may: the input would bring up the keyboard.
+    if (detail === 0) currentTarget.closest('.taglist')?.querySelector('input')?.focus()
+    onChange(values.filter(other => other !== chosen))
+  }
   return (
     <div className="taglist">
       {values.length > 0 && (
@@ -60,12 +67,7 @@ export function TagList<T>({ options, values, onChange, onSearch, removeLabel, d
           {values.map((chosen, index) => (
             <li key={optionKey(chosen, index)} className="chosen">
               {chosen.label}
-              <button
-                type="button"
-                disabled={disabled}
-                aria-label={removeLabel(chosen.label)}
-                onClick={() => onChange(values.filter(other => other !== chosen))}
-              >
+              <button type="button" disabled={disabled} aria-label={removeLabel(chosen.label)} onClick={event => remove(chosen, event)}>
                 ×
               </button>
             </li>

@@ -1,7 +1,7 @@
 import { type UseComboboxReturnValue, type UseComboboxState, type UseComboboxStateChangeOptions, useCombobox } from 'downshift'
 import { type ComponentProps, useEffect } from 'react'
 import { classNames } from './classNames'
-import { useFieldLinks } from './Field'
+import { useFieldGroup, useFieldLinks } from './Field'
 import { type Option, optionKey } from './option'
 
 export interface SuggestProps<T> extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
@@ -13,6 +13,8 @@ export interface SuggestProps<T> extends Omit<ComponentProps<'input'>, 'value' |
   onChoose: (option: Option<T>) => void
   /** Number of characters from which something is offered; 0 offers everything at once. */
   minimumLength?: number
+  /** Position of the option that is chosen now. The list opens there, so that Enter changes nothing by accident. */
+  chosenIndex?: number
   /** Said when there is nothing to offer. */
   nothingFound?: string
   /** Said while the text is too short. */
@@ -35,43 +37,49 @@ interface OffersProps<T> {
 }
 
 function Offers<T>({ box, options, message }: OffersProps<T>) {
-  const shown = box.isOpen && (options.length > 0 || Boolean(message))
+  const { 'aria-labelledby': labelId } = useFieldGroup()
+  const shown = box.isOpen ? options : []
+  const isTold = box.isOpen && options.length === 0 && Boolean(message)
   return (
-    <ul {...box.getMenuProps()} className="offers" hidden={!shown}>
-      {shown &&
-        options.map((option, index) => (
+    <>
+      <ul {...box.getMenuProps()} aria-labelledby={labelId} className="offers" hidden={shown.length === 0}>
+        {shown.map((option, index) => (
           <li key={optionKey(option, index)} {...box.getItemProps({ item: option, index })}>
             {option.label}
             {option.note && <span className="soft small">{option.note}</span>}
           </li>
         ))}
-      {shown && options.length === 0 && <li className="soft">{message}</li>}
-    </ul>
+      </ul>
+      <div aria-live="polite" className={classNames(isTold && 'offers')}>
+        {isTold && <p className="soft">{message}</p>}
+      </div>
+    </>
   )
 }
 
 /** Text that a person types freely or takes from a list that opens below it. */
 export function SuggestInput<T>(props: SuggestProps<T>) {
-  const { text, onText, options, onChoose, minimumLength = 0, nothingFound, typeMore, className, ...attributes } = props
+  const { text, onText, options, onChoose, chosenIndex = 0, minimumLength = 0, nothingFound, typeMore, className, ...attributes } = props
   const longEnough = text.trim().length >= minimumLength
   const offered = longEnough ? options : []
   const links = useFieldLinks()
   const box = useCombobox<Option<T>>({
-    items: offered as Option<T>[],
+    items: [...offered],
     inputValue: text,
     inputId: attributes.id ?? links.id,
     selectedItem: null,
     itemToString: option => option?.label ?? '',
     isItemDisabled: option => option.disabled === true,
-    defaultHighlightedIndex: 0,
+    defaultHighlightedIndex: chosenIndex,
     stateReducer: keepUnlessChosen,
     onSelectedItemChange: ({ selectedItem }) => selectedItem && onChoose(selectedItem),
   })
   const { isOpen, setHighlightedIndex } = box
-  const first = offered[0]
+  // By its label: a screen may make the same options anew whenever it draws, and must not take the person's place in them.
+  const firstLabel = offered[0]?.label
   useEffect(() => {
-    if (isOpen && first) setHighlightedIndex(0)
-  }, [isOpen, first, setHighlightedIndex])
+    if (isOpen && firstLabel !== undefined) setHighlightedIndex(chosenIndex)
+  }, [isOpen, firstLabel, chosenIndex, setHighlightedIndex])
   return (
     <div className="search">
       <input

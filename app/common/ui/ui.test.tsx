@@ -53,6 +53,13 @@ test('leaving or escaping a search list keeps the value, emptying it takes the v
   expect(told).toHaveBeenCalledExactlyOnceWith(null)
 })
 
+test('a search list opens at what is chosen, so that Enter alone changes nothing', async () => {
+  render(<Village first={villages[2]} told={vi.fn()} />)
+  await userEvent.click(village())
+  await userEvent.keyboard('{Enter}')
+  expect(village().value).toBe('Rampurwa')
+})
+
 test('a tag list adds answers that are not chosen yet, and removes one at a time', async () => {
   const change = vi.fn()
   const chosen = villages.slice(0, 2)

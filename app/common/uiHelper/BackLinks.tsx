@@ -1,10 +1,11 @@
 import type { StateObject, UIRouter } from '@uirouter/core'
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
-import type { Markup } from '../page/markup'
+import { toElements } from '../page/markupElements'
 import { model } from '../page/model'
-import { useServices, widget } from '../page/screen'
+import { widget } from '../page/screen'
 import { useTranslate } from '../page/translation'
+import { FallbackSrc } from '../patient/FallbackSrc'
+import { Button, LinkButton } from '../ui/Button'
 import { classNames } from '../ui/classNames'
 import { Icon } from '../ui/Icon'
 import type { BackLink, BacklinkService } from './backlinkService'
@@ -56,46 +57,48 @@ export class BackLinksController {
   }
 }
 
-function Photo({ address }: { address: string }) {
-  const [shown, setShown] = useState(address)
-  return <img className="photo" src={shown} alt="" onError={() => setShown('../images/blank-user.gif')} />
-}
-
-function Links({ link, controller }: { link: BackLink; controller: BackLinksController }) {
-  const { markup } = useServices<{ markup?: Markup }>()
+const Links = observer(({ link, controller }: { link: BackLink; controller: BackLinksController }) => {
   const translate = useTranslate()
-  const close = () => controller.inputs.closeAllDialogs?.()
-  const { action, url, state, text, label, image, icon, title } = link
-  const shared = { accessKey: link.accessKey, id: link.id, title, 'aria-label': title }
+  const { action, url, state, text, label = '', image, icon, title, accessKey, id } = link
+  const closeDialogs = () => controller.inputs.closeAllDialogs?.()
   const run = () => {
-    close()
+    closeDialogs()
     action?.()
   }
+  const wordless = { accessKey, id, title, 'aria-label': title || translate('BACK_LINK_KEY'), onClick: closeDialogs }
+  const isCurrent = controller.current === state
   return (
     <li className="line">
       {action && (
-        <button type="button" {...shared} className="icon" onClick={run}>
-          {markup?.draw(label, {}) ?? label}
-        </button>
+        <Button kind="quiet" accessKey={accessKey} id={id} onClick={run}>
+          {toElements(label)}
+        </Button>
       )}
       {url && (
-        <a {...shared} className={classNames('icon', image && 'dashboard-link')} href={url} onClick={close}>
-          {image ? <Photo address={image} /> : icon && <Icon name={icon} />}
+        <a {...wordless} className={classNames('icon', image && 'dashboard-link')} href={url}>
+          {image ? <FallbackSrc className="photo" src={image} fallbackSrc="../images/blank-user.gif" /> : icon && <Icon name={icon} />}
         </a>
       )}
       {state && !text && (
-        <a {...shared} className="icon" href={controller.address(state)} onClick={close}>
+        <a {...wordless} className="icon" href={controller.address(state)}>
           {icon && <Icon name={icon} />}
         </a>
       )}
       {state && text && (
-        <a {...shared} className={classNames('button', 'quiet', controller.current === state && 'active')} href={controller.address(state)}>
+        <LinkButton
+          kind="quiet"
+          accessKey={accessKey}
+          id={id}
+          className={classNames(isCurrent && 'active')}
+          aria-current={isCurrent}
+          href={controller.address(state)}
+        >
           {translate(text)}
-        </a>
+        </LinkButton>
       )}
     </li>
   )
-}
+})
 
 /** The ways back that the open state declares in its data. */
 export const ZkBackLinks = widget(

@@ -1,5 +1,6 @@
 import type { Clock } from '../page/clock'
 import { useServices } from '../page/screen'
+import { useTranslate } from '../page/translation'
 import { classNames } from '../ui/classNames'
 import { useFieldGroup } from '../ui/Field'
 import { Input } from '../ui/inputs'
@@ -19,6 +20,7 @@ interface DateTimePickerProps {
 /** A date and a time that make one value together. */
 export function DateTimePicker({ model, onChange, disabled, illegalValue, allowFutureDates }: DateTimePickerProps) {
   const { clock } = useServices<{ clock: Clock }>()
+  const translate = useTranslate()
   const [{ date, time }, change] = useParts(model, readDateTime, writeDateTime, onChange)
   const half = Boolean(date) !== Boolean(time)
   const latest = allowFutureDates ? {} : { max: DateUtil.getDateWithoutTime(clock.now()) ?? undefined }
@@ -35,6 +37,7 @@ export function DateTimePicker({ model, onChange, disabled, illegalValue, allowF
       <Input
         type="time"
         id={undefined}
+        aria-label={translate('CHOOSE_TIME_KEY')}
         className={classNames(half && 'illegalValue')}
         value={time}
         onChange={next => change({ time: next })}

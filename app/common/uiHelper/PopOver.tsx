@@ -11,7 +11,7 @@ const PopOverContext = createContext<PopOverState>({ open: false, toggle: () => 
 const PAGE_WRAPPER = '.reg-wrapper'
 
 interface ZkPopOverProps {
-  /** Any press closes it, also one on its own targets. Otherwise its trigger does. */
+  /** Any press closes it, also one on its own targets. Otherwise its trigger does, or the Escape key. */
   autoclose?: boolean
   children: ReactNode
 }
@@ -24,8 +24,13 @@ export function ZkPopOver({ autoclose = false, children }: ZkPopOverProps) {
     const close = ({ target }: MouseEvent) => {
       if (autoclose || (target instanceof Element && target.closest(PAGE_WRAPPER))) setOpen(false)
     }
+    const closeByKey = ({ key }: KeyboardEvent) => key === 'Escape' && setOpen(false)
     document.addEventListener('click', close)
-    return () => document.removeEventListener('click', close)
+    document.addEventListener('keydown', closeByKey)
+    return () => {
+      document.removeEventListener('click', close)
+      document.removeEventListener('keydown', closeByKey)
+    }
   }, [open, autoclose])
   const state = useMemo(() => ({ open, toggle: () => setOpen(now => !now) }), [open])
   return <PopOverContext value={state}>{children}</PopOverContext>
@@ -40,7 +45,7 @@ export function ZkPopOverTrigger({ children, ...attributes }: Omit<ComponentProp
       {...attributes}
       aria-expanded={open}
       onClick={event => {
-        event.stopPropagation()
+        if (!open) event.stopPropagation()
         toggle()
       }}
     >

@@ -9,7 +9,7 @@ interface ZkFormProps extends Omit<ComponentProps<'form'>, 'onSubmit'> {
   autofillable?: boolean
 }
 
-/** A form that marks itself when it is submitted with invalid fields. */
+/** A form that, submitted with invalid fields, marks them all and leads to the first, where the browser says what is wrong. */
 export function ZkForm({ onSubmit, autofillable, className, ...attributes }: ZkFormProps) {
   const [refused, setRefused] = useState(false)
   const latest = useRef(onSubmit)
@@ -20,7 +20,7 @@ export function ZkForm({ onSubmit, autofillable, className, ...attributes }: ZkF
     event.preventDefault()
     const form = event.currentTarget
     if (autofillable) for (const input of form.querySelectorAll('input')) flushSync(() => input.dispatchEvent(new Event('input', { bubbles: true })))
-    const valid = form.checkValidity()
+    const valid = form.reportValidity()
     setRefused(!valid)
     if (valid) latest.current()
   }

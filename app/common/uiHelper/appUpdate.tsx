@@ -106,7 +106,7 @@ export const AppUpdatePopup = widget(
     const { offered, isAndroid, downloadAddress } = controller
     if (!offered) return null
     return (
-      <Dialog title="App requires an update" onClose={() => controller.close()} closeLabel={translate('APP_UPDATE_CLOSE_KEY')}>
+      <Dialog title="App requires an update" onClose={() => controller.close()} closeLabel={translate('DIALOG_CLOSE_KEY')}>
         {isAndroid ? (
           <Button kind="main" onClick={() => controller.update(offered.latestAndroidAppUrl)}>
             Update

@@ -1,15 +1,16 @@
 import { observer } from 'mobx-react-lite'
 import { list } from '../page/model'
 import { useServices } from '../page/screen'
+import { useTranslate } from '../page/translation'
 import { Button } from '../ui/Button'
 import { Dialog } from '../ui/Dialog'
 
 type Close = () => void
 
-interface ConfirmBoxConfig<Action extends string = string> {
+interface ConfirmBoxConfig {
   /** The message, and what each action does. The action decides when to close. */
-  readonly scope: { readonly message: string } & Readonly<Record<Action, string | ((close: Close) => unknown)>>
-  readonly actions: readonly Action[]
+  readonly scope: { readonly message: string; readonly [action: string]: string | ((close: Close) => unknown) }
+  readonly actions: readonly string[]
   readonly className?: string
 }
 
@@ -24,6 +25,7 @@ export function createConfirmBox(): ConfirmBox {
 /** Belongs into the frame of every page whose screens ask this way. */
 export const ConfirmBoxes = observer(() => {
   const { open } = useServices<{ confirmBox: ConfirmBox }>().confirmBox
+  const translate = useTranslate()
   const config = open.at(-1)
   if (!config) return null
   const { scope, actions, className } = config
@@ -38,7 +40,7 @@ export const ConfirmBoxes = observer(() => {
     </Button>
   ))
   return (
-    <Dialog className={className} onClose={close} closeLabel="×" actions={buttons}>
+    <Dialog className={className} onClose={close} closeLabel={translate('DIALOG_CLOSE_KEY')} actions={buttons}>
       <p>{scope.message}</p>
     </Dialog>
   )

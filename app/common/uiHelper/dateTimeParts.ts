@@ -5,7 +5,7 @@ export interface DateTimeParts {
   readonly time: string
 }
 
-export const INVALID_DATETIME = 'Invalid Datetime'
+const INVALID_DATETIME = 'Invalid Datetime'
 const EMPTY: DateTimeParts = { date: '', time: '' }
 
 /** The stored text as native date and time inputs take it. */

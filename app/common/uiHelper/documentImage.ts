@@ -20,17 +20,18 @@ export class DocumentImage {
   readonly thumbnail: string | null
   readonly [field: string]: unknown
 
-  constructor(
-    data: DocumentImageRecord,
-    private readonly constants: Pick<Constants, 'dateDisplayFormat'>,
-  ) {
+  /** No field of the record: it must not travel with a copy of the image. */
+  readonly #dateFormat: string
+
+  constructor(data: DocumentImageRecord, constants: Pick<Constants, 'dateDisplayFormat'>) {
+    this.#dateFormat = constants.dateDisplayFormat
     Object.assign(this, data)
     this.title = this.getTitle()
     this.thumbnail = this.getThumbnail()
   }
 
   getTitle(): string {
-    const date = this.obsDatetime && DateUtil.getDateTimeInSpecifiedFormat(this.obsDatetime, this.constants.dateDisplayFormat)
+    const date = this.obsDatetime && DateUtil.getDateTimeInSpecifiedFormat(this.obsDatetime, this.#dateFormat)
     return [this.concept?.name, date].filter(Boolean).join(', ')
   }
 

@@ -1,4 +1,4 @@
-import { act, render, screen } from '@testing-library/react'
+import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createPage, type Page } from '../page/createPage'
@@ -46,7 +46,10 @@ beforeEach(() => {
   stateRegistry.register({ name: 'broken', url: '/broken', resolve: { data: () => Promise.reject(new Error('no data')) }, resolvePolicy: { when: 'EAGER' } })
   page.services.router.stateService.defaultErrorHandler(() => undefined)
 })
-afterEach(() => page.container.dispose())
+afterEach(() => {
+  cleanup()
+  return page.container.dispose()
+})
 
 const show = (content: React.ReactNode) => render(<ServicesContext value={page.services}>{content}</ServicesContext>)
 const go = (state: string) => act(() => page.services.router.stateService.go(state).catch(() => undefined))
@@ -86,6 +89,21 @@ it('shows the back links of the open state, of its parent, or else those shown b
   expect(seen).toEqual([['fa-home'], ['fa-users'], ['fa-users']])
 })
 
+it('gives a link for each kind that a record describes, closes dialogs first, and marks the open state', async () => {
+  const calls: string[] = []
+  page.services.backlinkService.setUrls([
+    { label: '<b onclick="steal()">Ward</b><script>steal()</script>', action: () => calls.push('action'), state: 'search', icon: 'fa-users' },
+    { state: 'plain', text: 'PLAIN' },
+  ])
+  show(<ZkBackLinks closeAllDialogs={() => calls.push('close')} />)
+  await userEvent.click(screen.getByRole('button'))
+  expect([screen.getByRole('button').innerHTML, calls]).toEqual(['<b>Ward</b>', ['close', 'action']])
+  expect(screen.getByRole('link', { name: 'BACK_LINK_KEY' }).getAttribute('href')).toBe('#/search')
+  expect(screen.queryByRole('link', { current: true })).toBeNull()
+  await go('plain')
+  expect(screen.getByRole('link', { current: true }).textContent).toBe('PLAIN')
+})
+
 it('covers the page during each state change, however it ends', async () => {
   const { spinner, stateChangeSpinner } = page.services
   const [shown, hidden] = [vi.spyOn(spinner, 'show'), vi.spyOn(spinner, 'hide')]
@@ -101,19 +119,19 @@ it('offers one button for each action of a confirm box, and lets the action clos
   act(() => page.services.confirmBox({ scope: { message: 'Delete the program?', cancel: () => undefined, delete: remove }, actions: ['cancel', 'delete'] }))
   expect(screen.getByText('Delete the program?')).toBeTruthy()
   await userEvent.click(screen.getByRole('button', { name: 'cancel' }))
-  expect(screen.getAllByRole('button').map(button => button.id)).toEqual(expect.arrayContaining(['cancel', 'delete']))
+  expect(screen.getAllByRole('button').map(button => button.id)).toEqual(['', 'cancel', 'delete'])
   await userEvent.click(screen.getByRole('button', { name: 'delete' }))
   expect([remove.mock.calls.length, screen.queryByRole('button')]).toEqual([1, null])
 })
 
 it('asks before the page is closed once work may be unsaved, until the back links are gone', () => {
   const { unmount } = show(<Editor />)
-  const asks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
-  expect(asks()).toBe(false)
+  const asks = () => window.onbeforeunload?.(new Event('beforeunload') as BeforeUnloadEvent)
+  expect(asks()).toBeUndefined()
   page.services.pageEvents.emit('event:pageUnload')
-  expect(asks()).toBe(true)
+  expect(asks()).toBe('BROWSER_CLOSE_DIALOG_MESSAGE_KEY')
   unmount()
-  expect(asks()).toBe(false)
+  expect(asks()).toBeUndefined()
 })
 
 it('brings the focus to the first field that stopped a save', () => {

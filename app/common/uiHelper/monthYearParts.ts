@@ -6,7 +6,7 @@ export interface MonthYearParts {
   readonly year: number | null
 }
 
-export const INVALID_DATE = 'Invalid Date'
+const INVALID_DATE = 'Invalid Date'
 
 export function readMonthYear(text: string | null | undefined): MonthYearParts {
   const date = text ? DateUtil.parse(text) : null

@@ -1,9 +1,11 @@
-import { fireEvent, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { ServicesContext } from '../page/screen'
 import { DateTimePicker } from './DateTimePicker'
 import { MonthYearPicker } from './MonthYearPicker'
+
+afterEach(cleanup)
 
 const services = {
   clock: { now: () => new Date(2026, 11, 26, 9) },
@@ -26,10 +28,10 @@ function edit(Picker: React.ComponentType<PickerProps>, first: string) {
     }
     return <Picker model={model} onChange={change} />
   }
-  const { container, unmount } = render(<Editor />, { wrapper: ({ children }) => <ServicesContext value={services}>{children}</ServicesContext> })
+  const { container } = render(<Editor />, { wrapper: ({ children }) => <ServicesContext value={services}>{children}</ServicesContext> })
   const inputs = [...container.querySelectorAll<HTMLInputElement>('input, select')]
   const set = (index: number, value: string) => fireEvent.change(inputs[index] as HTMLInputElement, { target: { value } })
-  return { written, inputs, set, unmount }
+  return { written, inputs, set }
 }
 
 it('keeps a stored date-time as it is until a part is changed', () => {

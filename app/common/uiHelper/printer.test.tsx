@@ -1,12 +1,11 @@
-import { waitFor } from '@testing-library/react'
+import { asValue } from 'awilix'
 import { observer } from 'mobx-react-lite'
-import { expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createPage } from '../page/createPage'
-import { Markup } from '../page/markup'
 import { model } from '../page/model'
 import { widget } from '../page/screen'
-import { pageServices } from '../page/services'
-import { Printer } from './printer'
+import { type PageServices, pageServices } from '../page/services'
+import { type PrinterServices, printerServices } from './printerServices'
 import { Spinner } from './spinner'
 
 class VitalsController {
@@ -15,7 +14,7 @@ class VitalsController {
     model(this, { services: false })
   }
   start() {
-    void this.services.spinner.forPromise(new Promise<string>(resolve => setTimeout(() => resolve('84'), 150))).then(pulse => {
+    void this.services.spinner.forPromise(new Promise<string>(resolve => setTimeout(() => resolve('84'), 3000))).then(pulse => {
       this.pulse = pulse
     })
   }
@@ -26,45 +25,53 @@ const Vitals = widget(
 )
 
 const files: Readonly<Record<string, unknown>> = {
-  'card.html':
-    '<link rel="stylesheet" media="print" href="card.css"><img src="photo.png"><p>{{ patient.name }}</p><zk-vitals></zk-vitals><script src="code.js"></script><script>draw("</p>")</script>',
-  'card.css': 'p { color: red }',
-  'photo.png': new Blob(['x'], { type: 'image/png' }),
-  'code.js': 'function draw() { return "</script>" }',
+  '/layouts/card.html': `<link rel="stylesheet" media="print" href="card.css"><img src="photo.png"><img src="gone.png">{% include './heading.html' %}
+    <p>{{ patient.name }}{{ patient.age | age }}</p><zk-vitals></zk-vitals><script async src="code.js"></script><script>draw("</p>")</script>`,
+  '/layouts/heading.html': "<h1>{{ 'CARD_KEY' | translate }}, {{ today | zanvikDate }}</h1>",
+  '/layouts/broken.html': '{% if %',
+  '/card.css': 'p { color: red }',
+  '/photo.png': new Blob(['x'], { type: 'image/png' }),
+  '/code.js': 'function draw() { return "</script>" }',
+}
+
+async function get(address: string) {
+  const data = files[new URL(address, document.baseURI).pathname]
+  if (!data) throw new Error('404')
+  return { data }
 }
 
 function printingPage() {
-  const page = createPage<{ printer: Printer; markup: Markup; session: { isBeingPrinted: boolean }; messagingService: { messages: { error: unknown[] } } }>(
-    pageServices,
-    {
-      markup: Markup,
-      printer: Printer,
-      spinner: Spinner,
-      http: class {
-        get = async (address: string) => {
-          if (!(address in files)) throw new Error('404')
-          return { data: files[address] }
-        }
-      },
-    },
-  )
-  page.services.markup.registerWidget('zk-vitals', Vitals)
-  return page.services
+  const { services } = createPage<PageServices & PrinterServices>(pageServices, printerServices, {
+    spinner: Spinner,
+    http: asValue({ get }),
+    configurations: asValue({}),
+    $zanvikTranslate: asValue({ translate: (key: string) => (key === 'CARD_KEY' ? 'Patient card' : key) }),
+  })
+  services.markup.registerWidget('zk-vitals', Vitals)
+  return services
 }
 
 const frame = () => document.querySelector('iframe')
-const printed = () => window.dispatchEvent(new MessageEvent('message', { source: frame()?.contentWindow as Window }))
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+afterEach(() => vi.useRealTimers())
+
+async function timePassesUntil(isOver: () => unknown) {
+  while (!isOver()) await vi.advanceTimersByTimeAsync(10)
+}
+
+const printed = () => window.dispatchEvent(new MessageEvent('message', { source: frame()?.contentWindow, data: 'printed' }))
 
 it('prints a layout once its widgets have loaded, alone in a frame that needs nothing from outside', async () => {
   const { printer, session } = printingPage()
-  const end = printer.print('card.html', { patient: { name: 'Meena <Kumari>' } })
+  const end = printer.print('layouts/card.html', { patient: { name: 'Meena <Kumari>' }, today: new Date(2015, 2, 5) })
   expect(session.isBeingPrinted).toBe(true)
-  await waitFor(() => expect(frame()).not.toBeNull(), { timeout: 3000 })
+  await timePassesUntil(frame)
   expect(frame()?.getAttribute('sandbox')).toBe('allow-scripts allow-modals')
   const markup = frame()?.srcdoc
   for (const part of [
     '<style media="print">p { color: red }</style>',
-    'src="data:image/png;base64,eA=="',
+    '<img src="data:image/png;base64,eA=="><img>',
+    '<h1>Patient card, 05 Mar 15</h1>',
     '<p>Meena &lt;Kumari&gt;</p>',
     '<b>Pulse 84</b>',
     '<script>function draw() { return "<\\/script>" }</script>',
@@ -76,17 +83,30 @@ it('prints a layout once its widgets have loaded, alone in a frame that needs no
   expect([session.isBeingPrinted, frame()]).toEqual([false, null])
 })
 
-it('says so when a layout cannot be had, and ends the print', async () => {
+function Broken(): never {
+  throw new Error('No such visit')
+}
+
+it.each<[string, (printer: PrinterServices['printer']) => Promise<void>]>([
+  ['a layout cannot be had', printer => printer.print('missing.html', {})],
+  ['a layout cannot be read', printer => printer.print('layouts/broken.html', {})],
+  ['a view breaks', printer => printer.printFromScope(<Broken />, () => expect.unreachable())],
+])('prints nothing and says so when %s', async (_, print) => {
+  vi.spyOn(console, 'warn').mockReturnValue()
   const { printer, session, messagingService } = printingPage()
-  await printer.print('missing.html', {})
-  expect([session.isBeingPrinted, frame(), messagingService.messages.error]).toMatchObject([false, null, [{ value: 'PRINT_FAILED' }]])
+  const end = print(printer)
+  await timePassesUntil(() => frame() || !session.isBeingPrinted)
+  await end
+  expect([session.isBeingPrinted, frame(), document.querySelector('#overlay.shown')]).toEqual([false, null, null])
+  expect(messagingService.messages.error).toMatchObject([{ value: 'PRINT_FAILED' }])
 })
 
 it('calls back after a view of our own is printed', async () => {
   const { printer } = printingPage()
   const after = vi.fn()
   const end = printer.printFromScope(<h1>Visit</h1>, after)
-  await waitFor(() => expect(frame()?.srcdoc).toContain('<h1>Visit</h1>'))
+  await timePassesUntil(frame)
+  expect(frame()?.srcdoc).toContain('<h1>Visit</h1>')
   expect(after).not.toHaveBeenCalled()
   printed()
   await end

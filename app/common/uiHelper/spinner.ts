@@ -54,26 +54,20 @@ export class Spinner {
     this.waitingFor++
     // What the page is about to draw comes first: a section must stand before its loader can.
     await new Promise(resolve => setTimeout(resolve))
-    const handle = this.show(place)
-    try {
-      return await promise
-    } finally {
-      this.end(handle, place)
-    }
+    this.waitingFor--
+    return this.forAjaxPromise(promise, place)
   }
 
   /** The same at once, for a caller that goes on with the promise itself. */
   forAjaxPromise<P extends PromiseLike<unknown>>(promise: P, place?: SpinnerPlace): P {
-    this.waitingFor++
     const handle = this.show(place)
-    const end = () => this.end(handle, place)
+    this.waitingFor++
+    const end = () => {
+      this.waitingFor--
+      this.hide(handle, place)
+    }
     promise.then(end, end)
     return promise
-  }
-
-  private end(handle: SpinnerHandle, place?: SpinnerPlace): void {
-    this.waitingFor--
-    this.hide(handle, place)
   }
 
   private showLoader(element: HTMLElement | null | undefined): SpinnerHandle {

@@ -1,6 +1,8 @@
 interface StayDetails {
   readonly uuid?: string
-  readonly [field: string]: unknown
+  readonly date?: string | number
+  readonly notes?: string
+  readonly provider?: string
 }
 
 export interface VisitSummaryRecord {
@@ -16,6 +18,9 @@ export interface VisitSummaryRecord {
 
 /** One visit, and whether the patient was admitted or discharged in it. */
 export class VisitSummary {
+  declare readonly uuid?: string
+  declare readonly visitType?: string
+  declare readonly startDateTime?: string | number
   declare readonly admissionDetails?: StayDetails | null
   declare readonly dischargeDetails?: StayDetails | null
   declare readonly stopDateTime?: string | number | null
