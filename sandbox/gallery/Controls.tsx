@@ -1,4 +1,3 @@
-import { type ReactNode, useState } from 'react'
 import { Button, LinkButton } from '../../app/common/ui/Button'
 import { Choice, Choices } from '../../app/common/ui/Choices'
 import { Field } from '../../app/common/ui/Field'
@@ -8,6 +7,7 @@ import type { Option } from '../../app/common/ui/option'
 import { Card } from '../../app/common/ui/page'
 import { SearchList, TagList } from '../../app/common/ui/SearchList'
 import { SuggestInput } from '../../app/common/ui/SuggestInput'
+import { Held } from './Held'
 
 const toOptions = (labels: string): Option[] => labels.split(', ').map(label => ({ value: label, label }))
 const symptoms = toOptions('Fever, Cough, Headache, Vomiting, Diarrhoea, None')
@@ -18,12 +18,6 @@ const locations = [
   { value: 'c', label: 'Ward 7', disabled: true },
 ]
 
-/** Keeps what is entered, as a screen would. */
-function Held<T>({ first, children }: { first: T; children: (value: T, set: (value: T) => void) => ReactNode }) {
-  const [value, setValue] = useState(first)
-  return children(value, setValue)
-}
-
 const inputs = [
   { label: 'Name', value: 'Meena' },
   { label: 'Password', type: 'password', value: 'secret', required: true },
@@ -33,7 +27,7 @@ const inputs = [
   { label: 'Time', type: 'time', value: '09:40' },
   { label: 'Since', type: 'month', value: '2026-11' },
   { label: 'Number', value: 'GAN 200 900', disabled: true },
-  { label: 'Village', value: '', placeholder: 'Type to search' },
+  { label: 'Occupation', value: '', placeholder: 'Such as farmer' },
 ]
 
 const Inputs = () => (
@@ -106,7 +100,7 @@ const SearchLists = () => (
 const Buttons = () => (
   <Card title="Buttons">
     <div className="line">
-      <Button kind="main">Save</Button>
+      <Button kind="main">Log in</Button>
       <Button icon="fa-print">Print</Button>
       <Button kind="quiet">Open</Button>
       <Button kind="quiet" danger>
@@ -115,7 +109,7 @@ const Buttons = () => (
       <Button kind="main" danger>
         Delete
       </Button>
-      <LinkButton href="#Lists">A link</LinkButton>
+      <LinkButton href="#lists">A link</LinkButton>
       <Button disabled>
         <Busy />
         Saving

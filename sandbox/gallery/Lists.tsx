@@ -28,9 +28,9 @@ const patients = [
 export const Lists = () => (
   <>
     <Tiles>
-      <Tile icon="fa-stethoscope" label="Clinical" note="Consultations, treatment" href="#Controls" />
-      <Tile icon="fa-user-plus" label="Registration" href="#Controls" />
-      <Tile icon="fa-bar-chart" label="Reports" note="Online only" href="#Controls" />
+      <Tile icon="fa-stethoscope" label="Clinical" note="Consultations, treatment" href="#controls" />
+      <Tile icon="fa-user-plus" label="Registration" href="#controls" />
+      <Tile icon="fa-bar-chart" label="Reports" note="Online only" href="#controls" />
     </Tiles>
     <div className="cols">
       <Card title="Vitals" flush>
@@ -45,7 +45,7 @@ export const Lists = () => (
               note={note}
               end={<span className="num">{number}</span>}
               start={<span className="photo">{name[0]}</span>}
-              href="#Lists"
+              href="#lists"
             />
           ))}
           <Row title="Without a photo" onClick={() => undefined} />

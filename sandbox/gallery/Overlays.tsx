@@ -3,21 +3,33 @@ import { Button } from '../../app/common/ui/Button'
 import { Dialog } from '../../app/common/ui/Dialog'
 import { Menu } from '../../app/common/ui/Menu'
 import { Notice } from '../../app/common/ui/Notice'
+import { Outcome } from '../../app/common/ui/Outcome'
 import { Card } from '../../app/common/ui/page'
-
-const DELETE = 'Delete everything on this device?'
+import { services } from './services'
 
 export function Overlays() {
-  const [open, setOpen] = useState<'free' | 'firm' | null>(null)
+  const [open, setOpen] = useState<'free' | 'firm' | 'outcome' | null>(null)
   const close = () => setOpen(null)
   return (
     <>
       <Card title="Notices">
         <Notice kind="good">Data Synced Successfully</Notice>
         <Notice kind="wait">Three records wait to be sent.</Notice>
-        <Notice kind="bad" role="alert" actions={<Button>OK</Button>}>
+        <Notice kind="bad" actions={<Button>OK</Button>}>
           The user name or the password is wrong.
         </Notice>
+      </Card>
+      <Card title="Progress">
+        <p className="line">
+          <span className="tag good">Sent</span>
+          <span className="tag wait">Waiting</span>
+          <span className="tag bad">Refused</span>
+          <span className="tag">Closed</span>
+        </p>
+        <label>
+          120 of 200 patients
+          <progress value={120} max={200} />
+        </label>
       </Card>
       <Card title="Menus and dialogs">
         <div className="line">
@@ -36,12 +48,25 @@ export function Overlays() {
           </Menu>
           <Button onClick={() => setOpen('free')}>Dialog</Button>
           <Button onClick={() => setOpen('firm')}>Dialog that needs an answer</Button>
+          <Button onClick={() => setOpen('outcome')}>End of a long task</Button>
+          <Button onClick={() => services.messagingService.showMessage('error', 'The record could not be saved.')}>Error message</Button>
         </div>
       </Card>
       {open === 'free' && (
         <Dialog title="Allergies" onClose={close} closeLabel="Close">
           <p>None recorded.</p>
         </Dialog>
+      )}
+      {open === 'outcome' && (
+        <Outcome
+          kind="good"
+          text="Data Sync Complete"
+          action={
+            <Button kind="main" onClick={close}>
+              OK
+            </Button>
+          }
+        />
       )}
       {open === 'firm' && (
         <Dialog
@@ -54,7 +79,7 @@ export function Overlays() {
             </>
           }
         >
-          <p>{DELETE}</p>
+          <p>Delete everything on this device?</p>
         </Dialog>
       )}
     </>

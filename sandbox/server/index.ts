@@ -11,6 +11,7 @@ import { readForms } from './hospital/forms'
 import { Hospital, type HospitalOptions } from './hospital/hospital'
 import { logPast } from './hospital/pastEvents'
 import { type Environment, mount, Refusal } from './http/answers'
+import { asksForPage, missingPage } from './http/missingPage'
 import { V1 } from './http/paths'
 import { watch } from './http/watch'
 import { addressRoutes } from './routes/addresses'
@@ -69,6 +70,7 @@ export function createServer(options: ServerOptions = {}) {
   const app = new Hono<Environment>()
 
   app.onError((error, request) => {
+    if (error instanceof Refusal && error.status === 404 && asksForPage(request)) return request.html(missingPage(request.req.path), 404)
     if (error instanceof Refusal) return request.json(error.body, error.status)
     console.error(error)
     return request.json({ error: { message: error.message, detail: error.stack ?? '' } }, 500)
