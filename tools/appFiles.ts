@@ -5,12 +5,10 @@ import { join } from 'node:path'
 
 const WORKER = 'service-worker.js'
 const PLACE = '__APP_FILES__'
-/** Fonts in forms that only old browsers ask for. */
-const LEFT_OUT = /\.(eot|ttf|woff|map)$|fontawesome.*\.svg$/
 
 export function writeFileList(outDir: string): void {
   const files = readdirSync(outDir, { recursive: true, encoding: 'utf8' })
-    .filter(file => file !== WORKER && !LEFT_OUT.test(file) && statSync(join(outDir, file)).isFile())
+    .filter(file => file !== WORKER && statSync(join(outDir, file)).isFile())
     .sort()
   const digest = createHash('sha256')
   for (const file of files) digest.update(file).update(readFileSync(join(outDir, file)))

@@ -1,12 +1,13 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import react from '@vitejs/plugin-react'
+import type { Plugin } from 'postcss'
 import { type BuildOptions, build, type Rolldown } from 'vite'
 import type { Platform } from '../app/common/util/platform'
 
 export const APP = 'app'
-/** The oldest web view in use. */
-const BROWSERS = 'chrome109'
+/** The first web view with popovers, which the menus are. */
+const BROWSERS = 'chrome114'
 /** In KB: the engine of the configuration's scripts. */
 const LARGEST_PIECE = 800
 /** The online client has only the pages whose services can answer from the server. */
@@ -25,6 +26,20 @@ export const PIECES = {
     library('data', 'axios|dexie'),
     library('scriptEngine', '@jitl|quickjs-emscripten-core'),
   ],
+}
+
+/** The icon font comes in five forms, of which every browser that can run the app takes the same one. */
+const oneFontForm: Plugin = {
+  postcssPlugin: 'one-font-form',
+  Once(sheet) {
+    sheet.walkAtRules('font-face', face =>
+      face.walkDecls('src', source => {
+        const kept = source.value.split(',').find(form => form.includes('.woff2'))
+        if (kept) source.value = kept
+        else source.remove()
+      }),
+    )
+  },
 }
 
 /** Folders below `app` that hold a page, the first page being `app` itself. */
@@ -49,6 +64,7 @@ export async function bundle({ platform, outDir, root = APP, constants = {}, rol
     configFile: false,
     logLevel: 'warn',
     plugins: [react()],
+    css: { postcss: { plugins: [oneFontForm] } },
     define: { __PLATFORM__: JSON.stringify(platform), 'process.env.NODE_ENV': '"production"', ...constants },
     worker: { format: 'es', rolldownOptions: { checks: QUIET } },
     build: {

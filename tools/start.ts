@@ -4,22 +4,34 @@ import { createServer } from '../sandbox/server'
 import { buildAll } from './build'
 import { servedFolders } from './servedFolders'
 
-function wholeNumber(name: string, text: string, most: number): number {
-  const value = Number(text)
-  if (Number.isInteger(value) && value >= 0 && value <= most) return value
-  console.error(`--${name} takes a whole number up to ${most}, not "${text}".`)
+function fail(reason: string): never {
+  console.error(reason)
   process.exit(1)
 }
 
-const { values } = parseArgs({ options: { port: { type: 'string', default: '8080' }, patients: { type: 'string', default: '200' } } })
-const port = wholeNumber('port', values.port, 65_535)
-const patients = wholeNumber('patients', values.patients, 1_000_000)
+function readOptions() {
+  try {
+    return parseArgs({ options: { port: { type: 'string', default: '8080' }, patients: { type: 'string', default: '200' } } }).values
+  } catch {
+    return fail('There are two options, each with a number: npm start -- --port 8080 --patients 200')
+  }
+}
 
+function wholeNumber(name: string, text: string, most: number): number {
+  return /^\d+$/.test(text) && Number(text) <= most ? Number(text) : fail(`--${name} takes a whole number up to ${most}, not "${text}".`)
+}
+
+const options = readOptions()
+const port = wholeNumber('port', options.port, 65_535)
+const patients = wholeNumber('patients', options.patients, 1_000_000)
+
+// The port comes before the build, which would take the files from under a sandbox that is already running.
 const server = createServer({ patients, ...servedFolders('dist') })
-const address = await server.listen(port).catch(({ code, message }: NodeJS.ErrnoException) => {
-  console.error(code === 'EADDRINUSE' ? `Port ${port} is in use. Choose another one: npm start -- --port ${port + 1}` : message)
-  process.exit(1)
-})
+const address = await server
+  .listen(port)
+  .catch(({ code, message }: NodeJS.ErrnoException) =>
+    fail(code === 'EADDRINUSE' ? `Port ${port} is in use: choose another, as in "npm start -- --port ${port + 1}".` : message),
+  )
 await buildAll()
 const onTablet = address.replace('localhost', 'tablet.localhost')
 

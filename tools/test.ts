@@ -29,8 +29,8 @@ function ensureChromium(): void {
 }
 
 /** A run that broke off before it wrote its results counts as one failure. */
-function countOf(file: string, succeeded: boolean, read: (report: never) => Count): Count {
-  const count = existsSync(file) ? read(JSON.parse(readFileSync(file, 'utf8')) as never) : { passed: 0, failed: 0 }
+function countOf<Report>(file: string, succeeded: boolean, read: (report: Report) => Count): Count {
+  const count = existsSync(file) ? read(JSON.parse(readFileSync(file, 'utf8'))) : { passed: 0, failed: 0 }
   return succeeded || count.failed > 0 ? count : { ...count, failed: 1 }
 }
 
@@ -56,8 +56,8 @@ rmSync(RESULTS, { recursive: true, force: true })
 mkdirSync(RESULTS)
 ensureChromium()
 const clean = runNode('tools/run.js', 'lint')
-const counts = [unitTests(), browserTests()]
-const total = (kind: keyof Count) => counts.reduce((sum, count) => sum + count[kind], clean || kind === 'passed' ? 0 : 1)
+const [unit, browser] = [unitTests(), browserTests()]
+const failed = unit.failed + browser.failed + (clean ? 0 : 1)
 if (!clean) console.log('Types, style or the direction of imports need a look: see above.')
-console.log(`${total('passed')} passed, ${total('failed')} failed`)
-process.exit(total('failed') === 0 ? 0 : 1)
+console.log(`${unit.passed + browser.passed} passed, ${failed} failed`)
+process.exit(failed === 0 ? 0 : 1)
