@@ -14,7 +14,7 @@ let stages: string[]
 beforeEach(async () => {
   answers = () => undefined
   const fetch: NearServer['app']['fetch'] = (request, { incoming }) => {
-    const { status, body = null } = answers(new URL(request.url).pathname) ?? { status: 304 }
+    const { status, body = null } = answers(new URL(request.url).pathname) ?? { status: request.method === 'POST' ? 200 : 304 }
     if (status < 0) incoming.socket.destroy()
     return new Response(body, { status: status < 0 ? 200 : status })
   }

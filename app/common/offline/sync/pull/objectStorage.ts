@@ -42,7 +42,9 @@ export async function storeWhatCanBe(pull: Pull, objects: readonly ReadObject[],
     await storeObjects(pull, objects, along)
   } catch (failure) {
     if (!isRefusal(failure)) throw failure
-    if (objects.length === 1) return storeObjects(pull, objects.map(postponed), along)
-    for (const object of objects) await storeWhatCanBe(pull, [object], along)
+    if (objects.length < 2) return storeObjects(pull, objects.map(postponed), along)
+    const half = Math.floor(objects.length / 2)
+    await storeWhatCanBe(pull, objects.slice(0, half), along)
+    await storeWhatCanBe(pull, objects.slice(half), along)
   }
 }

@@ -226,6 +226,23 @@ describe.each(platforms)('a change that is not sent yet, on %s,', platform => {
     expect([await onDevice(), await device.store.getPostponedObjects()]).toEqual([['Edited there', 'Edited there', 'Edited there'], []])
   })
 
+  it('is followed by the copy of the server later, even if another record that waited cannot be had', async () => {
+    for (const number of [5, 6]) {
+      await renameOnDevice(page, number, 'Edited here')
+      renameAtServer(number, 'Edited there')
+    }
+    await page.offlinePull()
+    for (const _ of [5, 6]) await page.eventQueue.consumeFromEventQueue().then(item => item && page.eventQueue.removeFromQueue(item))
+    server.faults.add({ request: 'GET */v1/patient/*', times: 1, status: 500 })
+    await expect(page.offlinePull()).rejects.toThrow('Still missing')
+    expect([[await storedName(5), await storedName(6)].sort(), await device.store.getAllLogs()]).toMatchObject([
+      ['Edited here', 'Edited there'],
+      [{ responseStatus: 500 }],
+    ])
+    await page.offlinePull()
+    expect([await storedName(5), await storedName(6)]).toEqual(['Edited there', 'Edited there'])
+  })
+
   it('stays when another window saves it between the look at the queue and the writing', async () => {
     renameAtServer(5, 'Edited there')
     const look = page.eventQueue.unsentAmong.bind(page.eventQueue)
