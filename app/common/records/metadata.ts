@@ -57,7 +57,7 @@ export interface ErrorLogRow {
   readonly uuid: string
   readonly failedRequestUrl: string
   readonly logDateTime: string | Date
-  readonly responseStatus: number
+  readonly responseStatus: number | null
   readonly stackTrace: unknown
   readonly requestPayload: unknown
   readonly provider: unknown

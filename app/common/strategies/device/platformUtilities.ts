@@ -15,7 +15,7 @@ export class OfflineLoggingService {
   constructor(private readonly services: StoreChoice) {}
 
   log = (uuid: string, failedRequest: string, responseStatus: number | null, stackTrace: unknown, requestPayload?: unknown) =>
-    storeOf(this.services).insertLog(uuid, failedRequest, responseStatus as number, stackTrace, requestPayload)
+    storeOf(this.services).insertLog(uuid, failedRequest, responseStatus, stackTrace, requestPayload)
 }
 
 interface VersionSources extends Pick<StoreChoice, 'offlineService'> {
