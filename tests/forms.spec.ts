@@ -90,12 +90,12 @@ test('a form is filled in by keyboard', async ({ page }) => {
 
   // Fever is taken back, headache is added.
   await press('Tab', 'Space', 'Tab', 'Tab', 'Space')
-  await page.getByLabel('Allergies').focus()
+  await page.getByRole('combobox', { name: 'Allergies' }).focus()
   await page.keyboard.type('peni')
   await press('Enter')
   await page.keyboard.type('lat')
   await press('Enter')
-  await page.getByLabel('Main diagnosis').focus()
+  await page.getByRole('combobox', { name: 'Main diagnosis' }).focus()
   await page.keyboard.type('ma')
   await press('ArrowDown', 'Enter')
   await group(page, 'Pregnant').getByRole('button', { name: 'Yes' }).press('Space')
@@ -186,7 +186,7 @@ test.describe('on a tablet', () => {
     await expect(page.locator('video')).toBeVisible()
 
     await page.getByLabel('Blood group').selectOption('O positive')
-    await page.getByLabel('Seen by').fill('prak')
+    await page.getByRole('combobox', { name: 'Seen by' }).fill('prak')
     await page.getByRole('option', { name: 'Prakash Dhami' }).tap()
     await page.getByLabel('Vision').first().selectOption('6/12')
     await page.getByLabel('Referred to').selectOption('Village Clinic')

@@ -34,7 +34,7 @@ document.addEventListener('keydown', ({ timeStamp }) => {
 })
 
 const measured = {
-  ready: () => scripts.ready(),
+  ready: () => Promise.all([scripts.ready(), document.fonts.ready]),
   painted,
 
   /** From the press that opens the form until the window is full of its fields, and until the last of them stands. */

@@ -5,14 +5,17 @@ import type { Obs, ObsList } from './Obs'
 
 const isLive = ({ active, voided }: ControlRecord): boolean => active && !voided
 
+/** Each key and each step of a script asks for them, and most branches are the same objects as before. */
+const recordsBelow = new WeakMap<ControlRecord, readonly ControlRecord[]>()
+
 /** Every record that was not removed, each before those inside it. The root is none of them. */
-export function liveRecords(tree: ControlRecord, found: ControlRecord[] = []): ControlRecord[] {
-  tree.children?.forEach(child => {
-    if (!isLive(child)) return
-    found.push(child)
-    liveRecords(child, found)
-  })
-  return found
+export function liveRecords(tree: ControlRecord): readonly ControlRecord[] {
+  const known = recordsBelow.get(tree)
+  if (known) return known
+  const records: ControlRecord[] = []
+  for (const child of tree.children?.toArray() ?? []) if (isLive(child)) records.push(child, ...liveRecords(child))
+  recordsBelow.set(tree, records)
+  return records
 }
 
 export const find = (tree: ControlRecord, formFieldPath: string): ControlRecord | undefined =>
@@ -28,23 +31,23 @@ function isBrotherOf(formFieldPath: string): (record: ControlRecord) => boolean 
 
 type Change = (record: ControlRecord) => ControlRecord
 
-function updateWhere(tree: ControlRecord, isMeant: (record: ControlRecord) => boolean, change: Change): ControlRecord {
-  let updated = tree
-  tree.children?.forEach((child, position) => {
-    if (!isLive(child)) return
-    const next = isMeant(child) ? change(child) : updateWhere(child, isMeant, change)
-    if (next !== child) updated = updated.set('children', updated.children?.set(position, next))
-  })
-  return updated
+/** Makes anew only the branch that leads to the record. */
+function replace(tree: ControlRecord, record: ControlRecord, next: ControlRecord): ControlRecord {
+  if (tree === record) return next
+  if (next === record || !liveRecords(tree).includes(record)) return tree
+  const children = tree.children?.map(child => replace(child, record, next))
+  return tree.set('children', children)
 }
 
 /** Changes the record at a path. A tree without such a record comes back as it is. */
-export const update = (tree: ControlRecord, formFieldPath: string, change: Change): ControlRecord =>
-  updateWhere(tree, record => record.formFieldPath === formFieldPath, change)
+export function update(tree: ControlRecord, formFieldPath: string, change: Change): ControlRecord {
+  const record = find(tree, formFieldPath)
+  return record ? replace(tree, record, change(record)) : tree
+}
 
 /** Changes every instance of the control at that place. */
 export const updateBrothers = (tree: ControlRecord, formFieldPath: string, change: Change): ControlRecord =>
-  updateWhere(tree, isBrotherOf(formFieldPath), change)
+  getBrothers(tree, formFieldPath).reduce((updated, brother) => replace(updated, brother, change(brother)), tree)
 
 /**
  * Takes an instance away. It stays in the tree, unseen, so that its number is not given again
@@ -62,15 +65,12 @@ function removed(record: ControlRecord): ControlRecord {
 
 /** Adds an empty instance beside the one at a path, numbered after all that were ever there. */
 export function add(tree: ControlRecord, formFieldPath: string): ControlRecord {
-  const instancesIn = ({ children }: ControlRecord) => children?.toArray().filter(isBrotherOf(formFieldPath)) ?? []
-  const isParent = (record: ControlRecord) => instancesIn(record).length > 0
-  const grow = (parent: ControlRecord) => {
-    const instances = instancesIn(parent)
-    const [template] = latestOfEach(instances.filter(isLive))
-    const number = 1 + Math.max(...instances.map(instance => instanceNumber(instance.formFieldPath)))
-    return template ? parent.set('children', parent.children?.push(copy(template, `${brotherPrefix(formFieldPath)}-${number}`))) : parent
-  }
-  return isParent(tree) ? grow(tree) : updateWhere(tree, isParent, grow)
+  const [template] = latestOfEach(getBrothers(tree, formFieldPath))
+  const parent = template && [tree, ...liveRecords(tree)].find(({ children }) => children?.some(child => child === template))
+  if (!template || !parent?.children) return tree
+  const numbers = parent.children.filter(isBrotherOf(formFieldPath)).map(instance => instanceNumber(instance.formFieldPath))
+  const added = copy(template, `${brotherPrefix(formFieldPath)}-${Math.max(...numbers) + 1}`)
+  return replace(tree, parent, parent.set('children', parent.children.push(added)))
 }
 
 /** The instance with the highest number of each control and place among the given ones. */

@@ -4,6 +4,7 @@ import type { ControlRecord } from './ControlRecord'
 import { liveRecords, updateBrothers } from './ControlRecordTreeMgr'
 import { isSameValue, withValue } from './values'
 
+/** Null for a lookup that found nothing. */
 type Handle = number | null
 
 /** One run of a form's script. Lookups see the form as it was when the run started; writes make the tree that it leaves. */
@@ -30,8 +31,8 @@ export class FormContext {
       const note = this.read(handle, record => record.value.comment)
       this.write(handle, record => withNote(writeValue(record, value), note))
     },
-    setEnabled: (handle: Handle, enabled: unknown) => this.write(handle, record => withFlags(record, Boolean(enabled), record.hidden)),
-    setHidden: (handle: Handle, hidden: unknown) => this.write(handle, record => withFlags(record, record.enabled, Boolean(hidden))),
+    setEnabled: (handle: Handle, enabled: boolean) => this.write(handle, record => withFlags(record, enabled, record.hidden)),
+    setHidden: (handle: Handle, hidden: boolean) => this.write(handle, record => withFlags(record, record.enabled, hidden)),
   }
 
   private point(record: ControlRecord | undefined): Handle | undefined {

@@ -5,17 +5,27 @@
 export const FORM_EVENTS = `
 (() => {
   const events = new Map()
-  const operations = ['getValue', 'setValue', 'getEnabled', 'setEnabled', 'getHidden', 'setHidden']
+  const { get, getById, getPatient, getValue, setValue, getEnabled, setEnabled, getHidden, setHidden } = bridge
+  class Handle {
+    constructor(found) { this.found = found }
+    getValue() { return getValue(this.found) }
+    setValue(value) { setValue(this.found, value) }
+    getEnabled() { return getEnabled(this.found) }
+    setEnabled(enabled) { setEnabled(this.found, Boolean(enabled)) }
+    getHidden() { return getHidden(this.found) }
+    setHidden(hidden) { setHidden(this.found, Boolean(hidden)) }
+  }
   const handle = (found, missing) => {
     if (found === undefined) console.warn('[FormEventHandler] Control with ' + missing)
-    return Object.fromEntries(operations.map(name => [name, value => bridge[name](found, value)]))
+    return new Handle(found)
   }
   const form = {
-    get: (name, index = 0) => handle(bridge.get(name, index), 'name[' + name + '] and position[' + index + '] is not exist'),
-    getById: id => handle(bridge.getById(id), 'id - ' + id + ' does not exist'),
-    getPatient: () => bridge.getPatient(),
+    get: (name, index = 0) => handle(get(name, index), 'name[' + name + '] and position[' + index + '] is not exist'),
+    getById: id => handle(getById(id), 'id - ' + id + ' does not exist'),
+    getPatient,
   }
   globalThis.runFormEvent = text => {
+    // The comma makes an expression of a function without a name.
     if (!events.has(text)) events.set(text, (0, eval)('0,' + text))
     events.get(text)(form)
   }

@@ -1,8 +1,8 @@
 import { beforeAll, expect, it } from 'vitest'
 import { Scripts } from '../../../../common/page/scripts'
+import { publishFormControls } from '../publishFormControls'
 import { aForm, aHost, anObs, saved } from '../testForms'
 import { renderWithControls, unMountForm } from './formRenderer'
-import '../components/controls'
 
 const scripts = new Scripts()
 beforeAll(() => scripts.ready())
@@ -21,4 +21,14 @@ it('shows one form in an element, which stays as it is filled in and answers aft
   expect(container.getValue().observations[0]?.value).toBe('typed')
   expect(show('as saved')).not.toBe(container)
   expect(() => show('', 'nowhere')).toThrow('nowhere')
+})
+
+it('is offered under fixed names of the page, where further controls can be registered', () => {
+  document.body.innerHTML = '<div id="vitals"></div>'
+  publishFormControls(aHost(scripts))
+  const page = (name: string) => Reflect.get(globalThis, name)
+  page('componentStore').registerComponent('RULE', () => 'A control of the host')
+  page('renderWithControls')(aForm([anObs(1, 'Rule')]), [], 'vitals', false, undefined, false, 'en', { labels: { defaultId: 'Translated' } })
+  expect(document.body.textContent).toBe('TranslatedA control of the host')
+  expect(page('unMountForm')(document.getElementById('vitals'))).toBe(true)
 })

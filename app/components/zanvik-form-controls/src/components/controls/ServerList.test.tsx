@@ -23,7 +23,7 @@ it('locations and providers come from the server, and are stored by number', asy
   ])
   expect(values()).toEqual({ '1-0': '12', '2-0': 99 })
   await userEvent.selectOptions(screen.getByLabelText('Control 1'), 'Village Clinic')
-  await userEvent.type(screen.getByLabelText('Control 2'), 'dis{Enter}')
+  await userEvent.type(screen.getByRole('combobox', { name: 'Control 2' }), 'dis{Enter}')
   expect(values()).toEqual({ '1-0': 11, '2-0': 12 })
 })
 
