@@ -24,12 +24,29 @@ export async function logIn(page: Page, username: string, password: string, plac
   await page.getByRole('button', { name: 'Log in' }).click()
 }
 
-export const expectLauncher = (page: Page) => expect(page.getByRole('link', { name: 'Clinical' })).toBeVisible({ timeout: 20_000 })
+export const expectLauncher = (page: Page) => expect(page.getByRole('link', { name: 'Clinical' })).toBeVisible()
 
 /** The first synchronisation ends with a word of its own. */
 export async function reachLauncher(page: Page) {
   await page.getByRole('dialog').filter({ hasText: 'Data Sync Complete' }).getByRole('button', { name: 'OK' }).click({ timeout: 40_000 })
   await expectLauncher(page)
+}
+
+export async function expectStatus(page: Page, text: string) {
+  await expect(page.getByRole('status').filter({ hasText: 'Sync' })).toContainText(text)
+}
+
+/** Presses the launcher's button and sees how the run ends. */
+export async function synchronise(page: Page, endsWith: string) {
+  await page.getByRole('button', { name: 'Sync' }).click()
+  await expectStatus(page, endsWith)
+}
+
+export async function changePassword(page: Page, old: string, next: string) {
+  await page.getByLabel('Old password').fill(old)
+  await page.getByPlaceholder('Enter a new password').fill(next)
+  await page.getByLabel('New password again').fill(next)
+  await page.getByRole('button', { name: 'Change password' }).click()
 }
 
 export async function logOut(page: Page) {

@@ -3,21 +3,19 @@ import type { SetupServices } from './setupServices'
 
 type Services = Pick<SetupServices, 'constants' | 'messagingService' | 'navigation'>
 
-/** What to tell of a failed step. Exceptions have no such text. */
-export function failureText({ constants }: Pick<Services, 'constants'>, failure: unknown): string | undefined {
+/** What to tell of a failed step. No error log is kept yet, so an exception is shown with all that an administrator needs. */
+export function failureText({ constants }: Pick<Services, 'constants'>, failure: unknown): string {
   const { networkError, openmrsServerError } = constants.offlineErrorMessages
   if (failure instanceof HttpFailure) return failure.status === NO_ANSWER ? networkError : openmrsServerError
-  const text = failure instanceof Object && 'data' in failure ? failure.data : failure
-  return typeof text === 'string' ? text : undefined
+  if (failure instanceof Object && 'data' in failure && typeof failure.data === 'string') return failure.data
+  return (failure instanceof Error && failure.stack) || String(failure)
 }
 
 /** The page is on its way to the login, which says why. */
 export const hasEndedSession = (failure: unknown) => failureStatus(failure) === 401
 
 export function tellFailure(services: Services, failure: unknown): void {
-  const text = failureText(services, failure)
-  if (text) services.messagingService.showMessage('error', text)
-  else reportError(failure)
+  services.messagingService.showMessage('error', failureText(services, failure))
 }
 
 /** Carries out the steps of a state. One that fails ends them and opens the failure dialog. */

@@ -57,6 +57,13 @@ describe('initScheduler', () => {
     expect([services.offlineService.getItem('LoginInformation'), text()]).toEqual([null, [RULE_MISSING]])
   })
 
+  it('shows an exception, which no error log would keep', async () => {
+    const { services, text, ends } = await setupPage({ failures: { databases: new RangeError('The disk is full') } })
+    new InitSchedulerController(services).start()
+    await ends('state error')
+    expect(text()).toEqual([expect.stringMatching(/^RangeError: The disk is full\s+at /)])
+  })
+
   it('keeps for the login why there are no locations', async () => {
     const { services, ends } = await setupPage({ failures: { 'reference data': { data: 'The server is down' } } })
     new InitSchedulerController(services).start()

@@ -26,7 +26,6 @@ export async function setupPage({ entries = {}, rows = [], failures = {}, parame
   localStorage.clear()
   for (const [key, value] of Object.entries(entries)) localStorage.setItem(key, JSON.stringify(value))
   const calls: string[] = []
-  vi.stubGlobal('reportError', (exception: unknown) => calls.push(String(exception)))
   const step =
     (name: string) =>
     async (...details: readonly unknown[]) => {

@@ -1,11 +1,11 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { HttpFailure, NO_ANSWER } from '../../common/page/http'
 import { LAUNCHER, LOGIN, setupPage } from '../testSetup'
 import { InitSyncController } from './initSyncController'
 
 const LoginInformation = { username: 'nurse', currentLocation: { uuid: 'here', display: 'Village Clinic' } }
 const begin = async (setup: Parameters<typeof setupPage>[0]) => {
-  const page = await setupPage({ ...setup, entries: { LoginInformation, ...setup.entries } })
+  const page = await setupPage({ rows: ['home'], ...setup, entries: { LoginInformation, ...setup.entries } })
   const controller = new InitSyncController(page.services)
   controller.start()
   return { ...page, controller, status: () => page.services.offlineService.getItem('initialSyncStatus') }
@@ -31,8 +31,12 @@ it.each([
   const { calls, controller, ends, status } = await begin(setup)
   await ends('download true')
   expect(calls).toEqual(expected)
-  await Promise.resolve()
-  expect([controller.outcome, status()]).toEqual(['complete', { Zanvik: { here: 'complete' } }])
+  await vi.waitFor(() => expect([controller.outcome, status()]).toEqual(['complete', { Zanvik: { here: 'complete' } }]))
+})
+
+it('does not call a device ready whose launcher has no configuration', async () => {
+  const { controller, status } = await begin({ rows: [] })
+  await vi.waitFor(() => expect([controller.outcome, status()]).toEqual(['notComplete', { Zanvik: { here: 'notComplete' } }]))
 })
 
 it('notes a failed download beside those of other places, says why, and leads back to the login', async () => {
@@ -40,8 +44,7 @@ it('notes a failed download beside those of other places, says why, and leads ba
   const failures = { download: new HttpFailure(NO_ANSWER, undefined, '/events') }
   const { calls, controller, ends, services, status, text } = await begin({ entries: { initialSyncStatus: others }, failures })
   await ends('download true')
-  await Promise.resolve()
-  expect(controller.outcome).toBe('notComplete')
+  await vi.waitFor(() => expect(controller.outcome).toBe('notComplete'))
   expect(status()).toEqual({ Zanvik: { there: 'complete', here: 'notComplete' }, other_db: { here: 'complete' } })
   expect(text()).toEqual([services.constants.offlineErrorMessages.networkError])
   await controller.logout()
@@ -56,6 +59,5 @@ it('shows the progress from the first record on until the end', async () => {
   services.initSyncInfo.saved('patient', 50)
   expect(controller.progress).toEqual({ savedEvents: 50, totalEvents: 200 })
   await ends('download true')
-  await Promise.resolve()
-  expect(controller.progress).toBeNull()
+  await vi.waitFor(() => expect(controller.progress).toBeNull())
 })

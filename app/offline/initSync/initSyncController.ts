@@ -1,3 +1,4 @@
+import { storeOf } from '../../common/offline/store/storeOf'
 import { model } from '../../common/page/model'
 import type { Results } from '../../common/records/common'
 import type { LoginInformation, UserRecord } from '../../common/records/user'
@@ -49,6 +50,8 @@ export class InitSyncController {
   private async download(status: InitialSyncStatus): Promise<void> {
     try {
       await this.services.offlinePull(true)
+      // The download passes over a configuration that the server refuses. Without this one the launcher would be empty.
+      if (!(await storeOf(this.services).getConfig('home'))) throw this.services.constants.offlineErrorMessages.openmrsServerError
       status.record('complete')
       this.outcome = 'complete'
     } catch (failure) {

@@ -6,6 +6,8 @@ export interface Fault {
   readonly times?: number
   /** Milliseconds that the answer waits. */
   readonly delay?: number
+  /** The answer waits until this has settled. */
+  readonly until?: Promise<unknown>
   /** The answer given in place of the server's own. */
   readonly status?: number
   readonly body?: unknown
@@ -39,6 +41,16 @@ export class Faults {
     this.waiting.push(entry)
     return () => {
       this.waiting = this.waiting.filter(other => other !== entry)
+    }
+  }
+
+  /** Keeps back the answers to such requests, until the function that it answers lets them go. */
+  hold(request: string): () => void {
+    let release = () => {}
+    const takeBack = this.add({ request, until: new Promise<void>(done => (release = done)) })
+    return () => {
+      takeBack()
+      release()
     }
   }
 

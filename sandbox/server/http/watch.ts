@@ -17,6 +17,7 @@ function cut(request: Request): Response {
 
 async function suffer(request: Request, fault: Fault): Promise<Response | undefined> {
   if (fault.delay) await later(fault.delay)
+  await fault.until
   if (fault.cut) return cut(request)
   if (!fault.status) return undefined
   const body = fault.body ?? { error: { message: `Refused with ${fault.status}`, detail: '' } }

@@ -7,13 +7,14 @@ import { type StoreChoice, storeOf } from './storeOf'
 interface Services extends StoreChoice {
   readonly constants: Pick<Constants, 'defaultVellicoDb' | 'offlineErrorMessages'>
   readonly messagingService: Pick<MessagingService, 'showMessage'>
-  readonly offlineService: Pick<OfflineService, 'getItem' | 'isAndroidApp'>
+  readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isAndroidApp'>
   readonly scripts: Pick<Scripts, 'load' | 'ready'>
 }
 
 const RULE = 'dbNameCondition'
 /** The record that the implementation's rule gives its function to. */
 const HOLDER = 'Zanvik.Common.Offline.dbNameCondition'
+const LAST_ANSWER = 'lastDbName'
 
 /** Tells which patient database belongs to a user at a login location. */
 export class DbNameService {
@@ -23,6 +24,16 @@ export class DbNameService {
     const { constants, offlineService } = this.services
     if (!offlineService.getItem('allowMultipleLoginLocation')) return constants.defaultVellicoDb
     const rule = await this.readRule()
+    // Every page asks at its start, and the engine that runs the rule takes longer to start than the page.
+    const question = JSON.stringify([rule, username, locationName])
+    const last = offlineService.getItem<{ readonly question: string; readonly name: string }>(LAST_ANSWER)
+    if (last?.question === question) return last.name
+    const name = await this.applyRule(rule, username, locationName)
+    offlineService.setItem(LAST_ANSWER, { question, name })
+    return name
+  }
+
+  private async applyRule(rule: string, username: string, locationName: string | undefined): Promise<string> {
     await this.services.scripts.ready()
     const name = this.services.scripts.load(rule, { namespaces: [HOLDER] }).call(`${HOLDER}.get`, [username, locationName])
     if (typeof name !== 'string') throw new Error(`The rule in ${RULE}.js gave no name for ${username} at ${locationName}`)

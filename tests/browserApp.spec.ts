@@ -1,0 +1,82 @@
+/** What only the installed browser app has: its service worker, and its removal. */
+import type { Page } from '@playwright/test'
+import { expect, test } from './sandbox'
+import { expectLauncher, logIn, reachLauncher } from './steps'
+
+/** Everything that the app's origin has on the device. */
+const keptOnDevice = (page: Page) =>
+  page.evaluate(async () => {
+    const files: string[] = []
+    for await (const name of (await navigator.storage.getDirectory()).keys()) files.push(name)
+    return {
+      files,
+      databases: (await indexedDB.databases()).map(({ name }) => name),
+      caches: await caches.keys(),
+      entries: [...Object.keys(localStorage), ...Object.keys(sessionStorage)],
+      cookies: document.cookie.split('; ').filter(Boolean),
+      workers: (await navigator.serviceWorker.getRegistrations()).map(({ scope }) => scope),
+    }
+  })
+
+async function deleteApp(page: Page, answer: 'accept' | 'dismiss') {
+  page.once('dialog', question => question[answer]())
+  await page.getByRole('button', { name: 'Account' }).click()
+  await page.getByRole('button', { name: 'Delete app and data' }).click()
+}
+
+test.slow()
+
+test('an installation that breaks off is tried again; a second tab gives way; a server that hangs holds nobody up', async ({ context, page, sandbox }) => {
+  const { faults } = sandbox.server
+  const mend = faults.add({ request: '*.wasm', status: 500 })
+  await page.goto(sandbox.address)
+  await expect(page.getByText('The app could not be loaded completely')).toBeVisible()
+  mend()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await logIn(page, 'nurse', 'Nurse123')
+  await reachLauncher(page)
+
+  const second = await context.newPage()
+  const [alert] = await Promise.all([second.waitForEvent('dialog'), second.goto(sandbox.address, { waitUntil: 'commit' })])
+  expect(alert.message()).toBe('close the other tabs')
+  await alert.accept()
+  await expect(second.getByText('The app is open in another tab')).toBeVisible()
+  await page.close()
+
+  faults.hold('*')
+  await second.getByRole('button', { name: 'Try again' }).click()
+  await logIn(second, 'nurse', 'Nurse123')
+  await expectLauncher(second)
+})
+
+test('deleting the app leaves nothing on the device, also without a server and in the middle of a synchronisation', async ({ context, page, sandbox }) => {
+  await page.goto(sandbox.address)
+  await logIn(page, 'nurse', 'Nurse123')
+  await reachLauncher(page)
+  await deleteApp(page, 'dismiss')
+  await page.goto(new URL('#/uninstalled', page.url()).href)
+  await expect(page).toHaveURL(/#\/dashboard$/)
+  const before = await keptOnDevice(page)
+  expect(Object.entries(before).filter(([, kept]) => kept.length === 0)).toEqual([])
+
+  const other = await context.newPage()
+  await other.goto(page.url())
+  await expectLauncher(other)
+  sandbox.server.faults.hold('*')
+  sandbox.server.journal.clear()
+  await page.getByRole('button', { name: 'Sync' }).click()
+  await expect.poll(() => sandbox.server.journal.requests.some(({ path }) => path.includes('offlineMetadata'))).toBe(true)
+  await deleteApp(page, 'accept')
+  await expect(page.getByText('Close its other windows, then try again.')).toBeVisible()
+  expect(await keptOnDevice(page)).toMatchObject({ files: before.files, databases: before.databases, caches: before.caches })
+
+  await other.close()
+  await sandbox.server.close()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(page.getByText('The app has been deleted from this device.')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await page.goto(new URL('#/login', page.url()).href)
+  await expect(page).toHaveURL(/#\/uninstalled$/)
+  await expect(page.getByText('The app has been deleted from this device.')).toBeVisible()
+  expect(await keptOnDevice(page)).toEqual({ files: [], databases: [], caches: [], entries: [], cookies: [], workers: [] })
+})
