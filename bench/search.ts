@@ -70,7 +70,6 @@ async function timeSearch(page: Page, kind: Kind, number: number) {
     .at(-1)
     ?.evaluate(() => lastTimeInside)
   if (inside === undefined) throw new Error("The store's worker was not watched")
-  if (process.env.SLOW && inside > 20) console.log(JSON.stringify(parameters), inside, answer.length)
   return { inside, inBrowser: time }
 }
 

@@ -14,6 +14,9 @@ export function spread(number: number, salt: number): number {
 }
 const pick = <T>(values: readonly T[], number: number, salt: number) => values[spread(number, salt) % values.length] as T
 
+/** Patients come to a device only roughly in the order of their creation. */
+const MONTH = 30 * 24 * 60 * 60 * 1000
+
 /** Patient `number` of a district: a name, one or two identifiers, an address and two attributes. */
 export const patientNumber = (number: number) =>
   aPatient({
@@ -25,7 +28,7 @@ export const patientNumber = (number: number) =>
     village: `${pick(starts, number, 7)}${pick(['pur', 'gaon', 'khola', 'danda'], number, 8)}`,
     phone: `98${10_000_000 + (spread(number, 9) % 89_999_999)}`,
     attributes: [anAttribute('fatherName', `${pick(given, number, 10)} ${pick(starts, number, 11)}`)],
-    dateCreated: new Date(Date.UTC(2022, 0, 1) + number * 3_000_000).toISOString(),
+    dateCreated: new Date(Date.UTC(2022, 0, 1) + number * 3_000_000 + (spread(number, 13) % MONTH)).toISOString(),
   })
 
 export const typeList = { results: Object.values(attributeTypes) }

@@ -302,7 +302,7 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
       { ...encounter, note: 'saved' },
       { ...encounter, note: 'answered' },
     ]
-    expect(await store.replaceEncounter(encounter, saved)).toEqual(true)
+    for (const _ of ['at first', 'when repeated']) expect(await store.replaceEncounter(encounter, saved)).toEqual(true)
     expect(await store.replaceEncounter(encounter, answered)).toEqual(false)
     expect(await store.getEncounterByEncounterUuid(encounter.encounterUuid)).toEqual({ encounter: saved })
     const edited = { patient: { ...patient, note: 'edited' } }

@@ -29,6 +29,9 @@ export const patientOperations = (scope: Scope) => ({
   }),
 })
 
+/** A replacement that is repeated, because its answer was lost, finds its own record stored and succeeds again. */
+const mayReplace = (stored: unknown, read: unknown, next: unknown) => sameRecord(stored, read) || sameRecord(stored, next)
+
 const ofPatients = ({ patients: db }: Scope) =>
   ({
     createPatient: (profile, database?) => {
@@ -36,9 +39,9 @@ const ofPatients = ({ patients: db }: Scope) =>
       return { data: profile.patient.voided ? undefined : profile }
     },
     replacePatient: (read, next, database?) => {
-      const isUnchanged = sameRecord(patientDbService.getPatientByUuid(db(database), read.patient.uuid), read)
-      if (isUnchanged) createPatient(db(database), next)
-      return isUnchanged
+      const isReplaced = mayReplace(patientDbService.getPatientByUuid(db(database), read.patient.uuid), read, next)
+      if (isReplaced) createPatient(db(database), next)
+      return isReplaced
     },
     getPatientByUuid: (uuid, database?) => patientDbService.getPatientByUuid(db(database), uuid),
     getPatientByUuidForPost: (uuid, database?) => forPost(patientDbService.getPatientByUuid(db(database), uuid)),
@@ -56,9 +59,9 @@ const ofEncounters = ({ patients: db, metaData, now }: Scope) =>
       return encounter
     },
     replaceEncounter: (read, next, database?) => {
-      const isUnchanged = sameRecord(encounterDbService.getEncounterByEncounterUuid(db(database), read.encounterUuid)?.encounter, read)
-      if (isUnchanged) encounterDbService.insertEncounterData(db(database), next)
-      return isUnchanged
+      const isReplaced = mayReplace(encounterDbService.getEncounterByEncounterUuid(db(database), read.encounterUuid)?.encounter, read, next)
+      if (isReplaced) encounterDbService.insertEncounterData(db(database), next)
+      return isReplaced
     },
     getEncountersByPatientUuid: patientUuid => encounterDbService.getEncountersByPatientUuid(db(), patientUuid),
     getEncounterByEncounterUuid: (uuid, database?) => encounterDbService.getEncounterByEncounterUuid(db(database), uuid),

@@ -1,12 +1,11 @@
 /** A patient lies in several tables, which are only ever changed together. */
 import type { PatientProfile } from '../../../records/patient'
 import { indexPatient, removeFromIndex } from './search/patientIndex'
-import { milliseconds } from './sql/rows'
 import type { Sql } from './sql/sql'
 import { StoreFailure } from './storeFailure'
 import { deleteAddress, insertAddress } from './tables/patientAddressDbService'
 import { deleteAttributes, insertAttributes } from './tables/patientAttributeDbService'
-import { dateCreatedOf, deletePatient, insertPatientData, markVoided, namesOf } from './tables/patientDbService'
+import { deletePatient, insertPatientData, markVoided } from './tables/patientDbService'
 import { deleteIdentifiers, insertPatientIdentifiers, refuseTakenIdentifier } from './tables/patientIdentifierDbService'
 
 /** Stores a patient with everything that it is found by, in place of what was stored. A voided one is marked and no longer found. */
@@ -28,10 +27,13 @@ function voidPatient(sql: Sql, uuid: string): void {
 export function writePatient(sql: Sql, profile: PatientProfile): void {
   const { uuid, person, identifiers } = profile.patient
   if (!person) throw new StoreFailure('refused', `The patient ${uuid} comes without a person`)
-  insertPatientData(sql, profile)
-  indexPatient(sql, uuid, milliseconds(dateCreatedOf(person)), {
-    names: Object.values(namesOf(person)),
-    identifiers: insertPatientIdentifiers(sql, uuid, identifiers ?? []),
+  const own = insertPatientData(sql, profile)
+  const identifierRows = insertPatientIdentifiers(sql, uuid, identifiers ?? [])
+  indexPatient(sql, {
+    ...own,
+    identifiers: identifierRows.map(({ identifier }) => identifier),
+    primaryIdentifier: identifierRows[0]?.primaryIdentifier,
+    extraIdentifiers: identifierRows[0]?.extraIdentifiers,
     attributes: insertAttributes(sql, uuid, person.attributes ?? []),
     address: insertAddress(sql, uuid, person.addresses?.[0] ?? person.preferredAddress ?? {}),
   })

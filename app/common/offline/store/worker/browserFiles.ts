@@ -69,7 +69,7 @@ export class BrowserFiles {
       this.fileFailure ??= details.find(detail => detail instanceof Error)
     }
     // Its other ways of keeping files would only take time to start.
-    const disable = { vfs: { kvvfs: true, opfs: true, 'opfs-wl': true } }
+    const disable = { vfs: { kvvfs: true, opfs: true, 'opfs-wl': true, 'opfs-vfs': true } }
     Object.assign(self, { sqlite3ApiConfig: { error, disable } })
     spareTrialFile()
     return initSqlite()

@@ -39,10 +39,11 @@ export const patientMigrations: readonly Migration[] = [
       'CREATE INDEX addressParent ON address_hierarchy_entry (parentId)',
       'CREATE INDEX addressName ON address_hierarchy_entry (levelId, name)',
       'CREATE TABLE postponed_object (url TEXT NOT NULL PRIMARY KEY, category TEXT NOT NULL, uuid TEXT NOT NULL)',
-      // These two are explained in `search/patientIndex.ts`.
-      `CREATE TABLE patient_search (created INTEGER NOT NULL, entry INTEGER NOT NULL UNIQUE, patientUuid TEXT NOT NULL UNIQUE,
-        names TEXT NOT NULL, identifiers TEXT NOT NULL, attributes TEXT NOT NULL, address TEXT NOT NULL,
-        PRIMARY KEY (created, entry)) WITHOUT ROWID`,
+      // The rest is explained in `search/patientIndex.ts`.
+      `CREATE TABLE patient_search (position INTEGER PRIMARY KEY, patientUuid TEXT NOT NULL UNIQUE,
+        names TEXT NOT NULL, identifiers TEXT NOT NULL, attributes TEXT NOT NULL, address TEXT NOT NULL, listed TEXT NOT NULL)`,
+      'CREATE INDEX searchTexts ON patient_search (position, patientUuid, names, identifiers, attributes, address)',
+      'CREATE TABLE patient_text_due (position INTEGER PRIMARY KEY)',
       `CREATE VIRTUAL TABLE patient_text USING fts5 (names, identifiers, attributes, address,
         tokenize = 'trigram case_sensitive 1', detail = column, content = '', contentless_delete = 1)`,
     ],

@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { beforeAll, describe, expect, it } from 'vitest'
+import type { PatientRecord } from '../../../../records/patient'
 import type { PatientSearchParameters } from '../../../../records/patientSearch'
 import { anEncounter, aPatient, attributeTypes, people } from '../../../../records/testRecords'
 import { memoryDatabases } from '../memoryDatabases'
@@ -86,3 +87,17 @@ it('answers fifty patients a page, whether many or few hold the typed text, also
     expect(store.search({ q, startIndex }).data.pageOfResults.map(({ uuid }) => uuid)).toEqual(holders.slice(startIndex, startIndex + 50))
   }
 }, 30_000)
+
+it('finds a patient by what is stored last, however often that changes within one download', () => {
+  const named = (givenName: string, changes = {}) => aPatient({ uuid: 'changing', givenName, ...changes })
+  const storeAll = (...patients: PatientRecord[]) => store.writeGroup(patients.map(patient => ({ operation: 'createPatient', args: [{ patient }] })))
+  const counts = () => ['xena', 'yuna', 'zora'].map(q => store.search({ q }).data.pageOfResults.length)
+  storeAll(named('Xena'), named('Yuna', { dateCreated: '1969-07-20T00:00:00Z' }), named('Zora'))
+  expect(counts()).toEqual([0, 0, 1])
+  expect(() => storeAll(named('Xena'), named('Yuna', { dateCreated: 'never' }))).toThrow('created')
+  expect(counts()).toEqual([0, 0, 1])
+  storeAll(named('Xena'), named('Xena', { voided: true }))
+  expect(counts()).toEqual([0, 0, 0])
+  storeAll(named('Yuna'))
+  expect(counts()).toEqual([0, 1, 0])
+})

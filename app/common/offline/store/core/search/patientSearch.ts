@@ -1,10 +1,10 @@
 import type { PatientSearchParameters, PatientSearchRow } from '../../../../records/patientSearch'
 import { DateUtil } from '../../../../util/dateUtil'
-import type { Sql, SqlRow } from '../sql/sql'
-import { addressColumn, getAddressValue } from '../tables/patientAddressDbService'
-import { getAttributes } from '../tables/patientAttributeDbService'
+import type { Sql } from '../sql/sql'
+import { addressColumn } from '../tables/patientAddressDbService'
+import { getAttributeTypes } from '../tables/patientAttributeDbService'
 import { type Condition, walkCandidates } from './candidates'
-import type { Searched } from './patientIndex'
+import type { ListedPatient, Searched } from './patientIndex'
 import { searchRow } from './searchRow'
 import { TypedText } from './typedText'
 
@@ -20,20 +20,22 @@ export function searchPatients(sql: Sql, parameters: PatientSearchParameters, no
   const identifiers = identifier ? [...condition(identifier, 'identifiers'), ...condition(identifierPrefix, 'identifiers')] : []
   const attributes = condition(customAttribute, 'attributes')
   const address = condition(addressFieldValue, 'address')
+
+  const types = getAttributeTypes(sql)
+  const searchedTypes = types.filter(({ attributeName }) => patientAttributes?.includes(attributeName)).map(({ uuid }) => uuid)
   const column = addressColumn(addressFieldName)
-  const meetsAll = (row: SqlRow, uuid: string) =>
-    oneIdentifierMeets(row, words, identifiers) &&
-    attributes.every(({ typed }) => holdsAttribute(sql, uuid, typed, patientAttributes ?? [])) &&
-    address.every(({ typed }) => column && typed.isIn(getAddressValue(sql, uuid, column)))
+  const meetsAll = (patient: ListedPatient) =>
+    oneIdentifierMeets(patient, words, identifiers) &&
+    attributes.every(({ typed }) => patient.attributes.some(({ typeUuid, value }) => searchedTypes.includes(typeUuid) && typed.isIn(value))) &&
+    address.every(({ typed }) => column && typed.isIn(patient.address[column]))
 
   const skipped = Number(parameters.startIndex ?? 0)
-  const found: string[] = []
-  walkCandidates(sql, [...words, ...identifiers, ...attributes, ...address], seenSince(parameters, now), row => {
-    const uuid = String(row.patientUuid)
-    if (meetsAll(row, uuid)) found.push(uuid)
+  const found: ListedPatient[] = []
+  walkCandidates(sql, [...words, ...identifiers, ...attributes, ...address], seenSince(parameters, now), patient => {
+    if (meetsAll(patient)) found.push(patient)
     return found.length < skipped + PAGE
   })
-  return found.slice(skipped).map(uuid => searchRow(sql, uuid, column, now))
+  return found.slice(skipped).map(patient => searchRow(patient, types, column, now))
 }
 
 function seenSince({ duration }: PatientSearchParameters, now: Date): number | undefined {
@@ -42,12 +44,8 @@ function seenSince({ duration }: PatientSearchParameters, now: Date): number | u
 }
 
 /** What was typed of identifiers, and the words that are in no name, must all be in one and the same identifier. */
-function oneIdentifierMeets(row: SqlRow, words: readonly Condition[], identifiers: readonly Condition[]): boolean {
-  const names = String(row.names).split('\n')
+function oneIdentifierMeets(patient: ListedPatient, words: readonly Condition[], identifiers: readonly Condition[]): boolean {
+  const names = [patient.givenName, patient.middleName, patient.familyName]
   const left = [...words.filter(({ typed }) => !names.some(name => typed.isIn(name))), ...identifiers]
-  const held = String(row.identifiers).split('\n')
-  return held.some(identifier => left.every(({ typed }) => typed.isIn(identifier)))
+  return !left.length || patient.identifiers.some(identifier => left.every(({ typed }) => typed.isIn(identifier)))
 }
-
-const holdsAttribute = (sql: Sql, uuid: string, typed: TypedText, typeNames: readonly string[]): boolean =>
-  getAttributes(sql, uuid).some(({ attributeName, attributeValue }) => typeNames.includes(attributeName) && typed.isIn(attributeValue))

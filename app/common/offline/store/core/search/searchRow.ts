@@ -1,40 +1,40 @@
+import type { AttributeTypeRow } from '../../../../records/metadata'
 import type { PatientSearchRow } from '../../../../records/patientSearch'
 import { DateUtil } from '../../../../util/dateUtil'
-import { tables } from '../schema/tables'
-import { select } from '../sql/rows'
-import type { Sql } from '../sql/sql'
-import { type AddressColumn, getAddressValue } from '../tables/patientAddressDbService'
-import { getAttributes } from '../tables/patientAttributeDbService'
-
-const PERSON = ['uuid', 'givenName', 'middleName', 'familyName', 'gender', 'birthdate', 'dateCreated'] as const
-const NO_ATTRIBUTE = { attributeName: null, attributeValue: null, attributeFormat: null }
+import type { AddressColumn } from '../tables/patientAddressDbService'
+import type { ListedPatient } from './patientIndex'
 
 /** What a list shows of a patient. */
-export function searchRow(sql: Sql, uuid: string, column: AddressColumn | undefined, now: Date): PatientSearchRow {
-  const [person] = select<PatientSearchRow>(sql, tables.Patient, PERSON, 'WHERE uuid = ?', [uuid])
+export function searchRow(patient: ListedPatient, types: readonly AttributeTypeRow[], column: AddressColumn | undefined, now: Date): PatientSearchRow {
+  const { uuid, givenName = null, middleName = null, familyName = null, gender = null } = patient
+  const birthdate = patient.birthdate === null ? null : new Date(patient.birthdate)
   return {
-    ...person,
-    age: person?.birthdate ? DateUtil.diffInYearsMonthsDays(person.birthdate, now).years : null,
+    uuid,
+    givenName,
+    middleName,
+    familyName,
+    gender,
+    birthdate: birthdate?.toISOString() ?? null,
+    age: birthdate && DateUtil.diffInYearsMonthsDays(birthdate, now).years,
+    dateCreated: new Date(patient.dateCreated).toISOString(),
     image: '../images/blank-user.png',
-    ...identifiersOf(sql, uuid),
-    ...attributesOf(sql, uuid),
-    addressFieldValue: column ? inBothSpellings(column, getAddressValue(sql, uuid, column)) : {},
+    identifier: patient.primaryIdentifier ?? null,
+    extraIdentifiers: JSON.stringify(patient.extraIdentifiers ?? {}),
+    addressFieldValue: column ? inBothSpellings(column, patient.address[column] ?? null) : {},
+    ...attributesOf(patient, types),
   }
 }
 
-function identifiersOf(sql: Sql, uuid: string): PatientSearchRow {
-  interface Row {
-    readonly primaryIdentifier: string | null
-    readonly extraIdentifiers: object | null
+/** Attributes of a type that has left the list are not shown. */
+function attributesOf({ attributes }: ListedPatient, types: readonly AttributeTypeRow[]): PatientSearchRow {
+  const named = attributes.flatMap(({ typeUuid, value }) => types.filter(({ uuid }) => uuid === typeUuid).map(type => ({ type, value })))
+  const [first] = named
+  return {
+    customAttribute: JSON.stringify(Object.fromEntries(named.map(({ type, value }) => [type.attributeName, value]))),
+    attributeName: first?.type.attributeName ?? null,
+    attributeValue: first?.value ?? null,
+    attributeFormat: first?.type.format ?? null,
   }
-  const [row] = select<Row>(sql, tables.PatientIdentifier, ['primaryIdentifier', 'extraIdentifiers'], 'WHERE patientUuid = ? LIMIT 1', [uuid])
-  return { identifier: row?.primaryIdentifier ?? null, extraIdentifiers: JSON.stringify(row?.extraIdentifiers ?? {}) }
-}
-
-function attributesOf(sql: Sql, uuid: string): PatientSearchRow {
-  const attributes = getAttributes(sql, uuid)
-  const values = Object.fromEntries(attributes.map(({ attributeName, attributeValue }) => [attributeName, attributeValue]))
-  return { ...(attributes[0] ?? NO_ATTRIBUTE), customAttribute: JSON.stringify(values) }
 }
 
 function inBothSpellings(column: AddressColumn, value: string | null): Record<string, string | null> {

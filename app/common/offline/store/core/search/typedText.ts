@@ -16,8 +16,8 @@ export class TypedText {
     this.expression = new RegExp(this.pieces.map(piece => piece.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&')).join('.'), 'u')
   }
 
-  isIn(value: string | null): boolean {
-    return value !== null && this.expression.test(fold(value))
+  isIn(value: string | null | undefined): boolean {
+    return typeof value === 'string' && this.expression.test(fold(value))
   }
 
   /** For GLOB on folded texts, also on several of them in lines. */

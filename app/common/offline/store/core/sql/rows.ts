@@ -11,7 +11,7 @@ export const columnList = (names: readonly string[]) => names.map(name => `"${na
 
 /** An unreadable date counts as none, so that a column which must hold one refuses it. */
 export function milliseconds(value: unknown): number | null {
-  const time = DateUtil.parse(value as DateValue)?.getTime() ?? Number.NaN
+  const time = typeof value === 'number' ? value : (DateUtil.parse(value as DateValue)?.getTime() ?? Number.NaN)
   return Number.isNaN(time) ? null : time
 }
 

@@ -9,5 +9,7 @@ export interface Sql {
   walk(statement: string, values: readonly SqlValue[], visit: (row: SqlRow) => boolean): void
   /** All or nothing. A transaction inside another belongs to the outer one. */
   transaction<T>(work: () => T): T
+  /** Has a step carried out when the transaction's work is done: once, however often it is given. */
+  beforeCommit(step: (sql: Sql) => void): void
   close(): void
 }

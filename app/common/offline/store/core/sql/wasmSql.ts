@@ -7,6 +7,7 @@ import { TextDesk, WasmStatement } from './wasmStatement'
 export class WasmSql implements Sql {
   private readonly statements = new Map<string, WasmStatement>()
   private readonly desk: TextDesk
+  private readonly lastSteps = new Set<(sql: Sql) => void>()
   private inTransaction = false
 
   constructor(
@@ -53,6 +54,7 @@ export class WasmSql implements Sql {
     this.inTransaction = true
     try {
       const answer = work()
+      for (const step of this.lastSteps) step(this)
       this.run('COMMIT')
       return answer
     } catch (failure) {
@@ -61,7 +63,12 @@ export class WasmSql implements Sql {
       throw failure
     } finally {
       this.inTransaction = false
+      this.lastSteps.clear()
     }
+  }
+
+  beforeCommit(step: (sql: Sql) => void): void {
+    this.transaction(() => this.lastSteps.add(step))
   }
 
   close(): void {

@@ -11,7 +11,12 @@ export interface AttributeType {
   readonly format?: string | null
 }
 
-/** The place of a type that has left the list. Its attributes are neither found nor shown until it comes back. */
+export interface Attribute {
+  readonly typeUuid: string
+  readonly value: string
+}
+
+/** The place of a type that has left the list. */
 const GONE = -1
 
 /** Replaces the list of types. Attributes refer to a type by its place in the list, so they follow it to its new place. */
@@ -33,31 +38,19 @@ export function insertAttributeTypes(sql: Sql, types: readonly AttributeType[]):
 export const getAttributeTypes = (sql: Sql) =>
   select<AttributeTypeRow>(sql, tables.PatientAttributeType, ['attributeTypeId', 'uuid', 'attributeName', 'format'])
 
-/** Replaces all of the patient's rows, and answers the values stored. Voided and empty attributes and those of unknown types get none. */
-export function insertAttributes(sql: Sql, patientUuid: string, attributes: readonly PersonAttribute[]): unknown[] {
+/** Replaces all of the patient's rows, and answers what they hold. Voided and empty attributes and those of unknown types get none. */
+export function insertAttributes(sql: Sql, patientUuid: string, attributes: readonly PersonAttribute[]): Attribute[] {
   deleteAttributes(sql, patientUuid)
-  const stored: unknown[] = []
+  const stored: Attribute[] = []
   for (const { uuid, attributeType, value, voided } of attributes) {
     const attributeValue = value && typeof value === 'object' ? Reflect.get(value, 'display') : value
     if (voided || attributeValue === null || attributeValue === undefined) continue
     const [type] = sql.rows('SELECT attributeTypeId, uuid AS typeUuid FROM patient_attribute_type WHERE uuid = ?', [attributeType?.uuid ?? null])
     if (!type) continue
     upsert(sql, tables.PatientAttribute, { ...type, attributeValue, patientUuid, uuid: uuid ?? generateUuid() })
-    stored.push(attributeValue)
+    stored.push({ typeUuid: attributeType.uuid, value: String(attributeValue) })
   }
   return stored
-}
-
-export function getAttributes(sql: Sql, patientUuid: string) {
-  const rows = sql.rows(
-    'SELECT attributeName, attributeValue, format FROM patient_attribute JOIN patient_attribute_type USING (attributeTypeId) WHERE patientUuid = ?',
-    [patientUuid],
-  )
-  return rows.map(({ attributeName, attributeValue, format }) => ({
-    attributeName: String(attributeName),
-    attributeValue: String(attributeValue),
-    attributeFormat: format ? String(format) : null,
-  }))
 }
 
 export const deleteAttributes = (sql: Sql, patientUuid: string): void => sql.run('DELETE FROM patient_attribute WHERE patientUuid = ?', [patientUuid])

@@ -1,28 +1,18 @@
-import type { PatientProfile, PatientRecord, PersonName, PersonRecord } from '../../../../records/patient'
+import type { PatientProfile, PatientRecord } from '../../../../records/patient'
 import { tables } from '../schema/tables'
-import { select, upsert } from '../sql/rows'
+import { milliseconds, select, upsert } from '../sql/rows'
 import type { Sql } from '../sql/sql'
+import { StoreFailure } from '../storeFailure'
 
-export function namesOf({ names, preferredName }: PersonRecord): Pick<PersonName, 'givenName' | 'middleName' | 'familyName'> {
+/** Writes the patient's own row, with what came beside the patient in the request, such as the photo. Answers who the row says it is. */
+export function insertPatientData(sql: Sql, { patient, ...beside }: PatientProfile) {
+  const { names, preferredName, gender, birthdate, auditInfo } = patient.person
   const { givenName, middleName, familyName } = names?.[0] ?? preferredName ?? {}
-  return { givenName, middleName, familyName }
-}
-
-export const dateCreatedOf = ({ auditInfo }: PersonRecord): unknown => (auditInfo as { readonly dateCreated?: unknown } | undefined)?.dateCreated
-
-/** Writes the patient's own row, with what came beside the patient in the request, such as the photo. */
-export function insertPatientData(sql: Sql, { patient, ...beside }: PatientProfile): void {
-  const { uuid, person, voided } = patient
-  upsert(sql, tables.Patient, {
-    uuid,
-    ...namesOf(person),
-    gender: person.gender,
-    birthdate: person.birthdate,
-    dateCreated: dateCreatedOf(person),
-    voided: Boolean(voided),
-    patientJson: patient,
-    requestJson: beside,
-  })
+  const dateCreated = milliseconds((auditInfo as { readonly dateCreated?: unknown } | null | undefined)?.dateCreated)
+  if (dateCreated === null) throw new StoreFailure('refused', `Nothing tells when the patient ${patient.uuid} was created`)
+  const person = { uuid: patient.uuid, givenName, middleName, familyName, gender, birthdate: milliseconds(birthdate), dateCreated }
+  upsert(sql, tables.Patient, { ...person, voided: false, patientJson: patient, requestJson: beside })
+  return person
 }
 
 export function getPatientByUuid(sql: Sql, uuid: string): PatientProfile | undefined {

@@ -15,12 +15,12 @@ export function refuseTakenIdentifier(sql: Sql, patientUuid: string, identifiers
   }
 }
 
-/** Replaces all of the patient's rows; a voided identifier gets none. Answers the texts that were stored. */
-export function insertPatientIdentifiers(sql: Sql, patientUuid: string, identifiers: readonly PatientIdentifier[]): (string | null)[] {
+/** Replaces all of the patient's rows; a voided identifier gets none. Answers the rows. */
+export function insertPatientIdentifiers(sql: Sql, patientUuid: string, identifiers: readonly PatientIdentifier[]) {
   deleteIdentifiers(sql, patientUuid)
   const rows = identifiers.filter(({ voided }) => !voided).map(identifier => rowOf(patientUuid, identifier))
   for (const row of rows) upsert(sql, tables.PatientIdentifier, row)
-  return rows.map(({ identifier }) => identifier)
+  return rows
 }
 
 function rowOf(patientUuid: string, identifierJson: PatientIdentifier) {
