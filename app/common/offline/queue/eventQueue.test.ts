@@ -1,5 +1,5 @@
 import Dexie from 'dexie'
-import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
+import { IDBFactory, IDBKeyRange, IDBObjectStore } from 'fake-indexeddb'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { EventQueue } from './eventQueue'
 import type { PushEvent } from './pushEvent'
@@ -150,6 +150,21 @@ describe('saveAndQueue', () => {
     expect(await queue.isUnsent('OPD_db', 'a')).toBe(false)
     await queue.saveAndQueue(encounter('a'), async () => 1)
     await expect(queue.saveAndQueue(encounter('a'), failing)).rejects.toThrow('disk full')
+    expect(await queue.getCount()).toBe(1)
+  })
+
+  it('fails without writing when the event cannot be put, but not when only its release fails', async () => {
+    const refuse = (operation: 'add' | 'put') =>
+      vi.spyOn(IDBObjectStore.prototype, operation).mockImplementationOnce(() => {
+        throw new DOMException('disk full', 'QuotaExceededError')
+      })
+    const write = vi.fn(async () => refuse('put'))
+    refuse('add')
+    await expect(queue.saveAndQueue(newPatient, write)).rejects.toThrow('disk full')
+    expect(write).not.toHaveBeenCalled()
+    await queue.saveAndQueue(newPatient, write)
+    expect(await queue.getCount()).toBe(0)
+    time += 10_000
     expect(await queue.getCount()).toBe(1)
   })
 

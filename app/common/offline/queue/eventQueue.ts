@@ -1,4 +1,5 @@
 import type { Clock } from '../../page/clock'
+import { diagnosticLog } from '../../util/diagnosticLog'
 import { ifUnlocked, whileLocked } from '../../util/locks'
 import type { PostHistory, PushEvent, PushQueue, QueueItem } from './pushEvent'
 import { QueueDatabase, type QueueRow, recordKey, recordOf } from './queueDatabase'
@@ -73,7 +74,8 @@ export class EventQueue implements PushQueue {
         await Promise.allSettled([isNew ? this.removeFromQueue(held) : this.releaseFromQueue(held)])
         throw failure
       })
-      await this.letGo(held)
+      // Record and event are both safe now. Told of a failure, a clerk would register the patient a second time.
+      await this.letGo(held).catch(failure => diagnosticLog('An event stays reserved until its time is over', failure))
       return written
     })
   }
