@@ -1,8 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import react from '@vitejs/plugin-react'
-import type { Plugin } from 'postcss'
-import { type BuildOptions, build, type Rolldown } from 'vite'
+import { type BuildOptions, build, type CSSOptions, type Rolldown } from 'vite'
 import type { Platform } from '../app/common/util/platform'
 
 export const APP = 'app'
@@ -21,6 +20,8 @@ const library = (name: string, packages: string) => ({ name, test: new RegExp(`n
 /** A page's script comes in pieces, which the browser reads side by side. */
 export const PIECES = {
   groups: [
+    // Left alone it joins the script engine, which every page would then load at its start.
+    { name: 'loader', test: /vite\/preload-helper/ },
     library('react', 'react|react-dom|scheduler|mobx|mobx-react-lite'),
     library('screens', '@uirouter|downshift'),
     library('data', 'axios|dexie'),
@@ -29,17 +30,19 @@ export const PIECES = {
 }
 
 /** The icon font comes in five forms, of which every browser that can run the app takes the same one. */
-const oneFontForm: Plugin = {
-  postcssPlugin: 'one-font-form',
-  Once(sheet) {
-    sheet.walkAtRules('font-face', face =>
-      face.walkDecls('src', source => {
-        const kept = source.value.split(',').find(form => form.includes('.woff2'))
-        if (kept) source.value = kept
-        else source.remove()
-      }),
-    )
-  },
+const oneFontForm: CSSOptions['postcss'] = {
+  plugins: [
+    {
+      postcssPlugin: 'one-font-form',
+      Once(sheet) {
+        sheet.walkDecls('src', source => {
+          const kept = source.value.split(',').find(form => form.includes('.woff2'))
+          if (kept) source.value = kept
+          else source.remove()
+        })
+      },
+    },
+  ],
 }
 
 /** Folders below `app` that hold a page, the first page being `app` itself. */
@@ -64,7 +67,7 @@ export async function bundle({ platform, outDir, root = APP, constants = {}, rol
     configFile: false,
     logLevel: 'warn',
     plugins: [react()],
-    css: { postcss: { plugins: [oneFontForm] } },
+    css: { postcss: oneFontForm },
     define: { __PLATFORM__: JSON.stringify(platform), 'process.env.NODE_ENV': '"production"', ...constants },
     worker: { format: 'es', rolldownOptions: { checks: QUIET } },
     build: {
