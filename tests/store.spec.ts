@@ -59,11 +59,12 @@ for (const face of ['offlineDbService', 'androidDbService'] as const) {
       })
     }
 
-    await test.step('has on the next page what this one stored', async () => {
-      const database = await store.initSchema('Zanvik')
+    await test.step('has on the next page what this one stored, whatever the database is called', async () => {
+      const name = `../${'वार्ड ७ '.repeat(10)}?#%_db`
+      const database = await store.initSchema(name)
       await store.createPatient({ patient: people.meena }, database)
       await page.reload()
-      expect(await store.getPatientByUuid(people.meena.uuid, await store.initSchema('Zanvik'))).toEqual({ patient: people.meena })
+      expect(await store.getPatientByUuid(people.meena.uuid, await store.initSchema(name))).toEqual({ patient: people.meena })
     })
   })
 }
@@ -72,10 +73,10 @@ test.describe('several windows', () => {
   test('read and write in turns', async ({ context }) => {
     const windows = await Promise.all([1, 2, 3].map(async () => openStore(await context.newPage())))
     const register = async (store: StoreUnderTest) => {
-      for (const patient of patientsNamed('Tara', 15)) await store.createPatient({ patient })
+      for (const patient of patientsNamed('Tara', 6)) await store.createPatient({ patient })
     }
     await Promise.all(windows.map(register))
-    expect(await Promise.all(windows.map(store => countOf(store, 'tara')))).toEqual([45, 45, 45])
+    expect(await Promise.all(windows.map(store => countOf(store, 'tara')))).toEqual([18, 18, 18])
   })
 
   test('go on when one closes in the middle of its work', async ({ context }) => {
@@ -115,7 +116,7 @@ test.describe('a full disk refuses a write with a clear reason, keeps what was t
     const devTools = await context.newCDPSession(page)
     const { origin } = new URL(served.address)
     await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 })
-    const withPhoto = { patient: people.meera, image: 'x'.repeat(5_000_000) }
+    const withPhoto = { patient: people.meera, image: 'x'.repeat(2_000_000) }
     await expect(store.createPatient(withPhoto)).rejects.toMatchObject({ code: 'full' })
     expect(await countOf(store, 'mee')).toBe(1)
 

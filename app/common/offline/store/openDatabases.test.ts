@@ -54,6 +54,17 @@ describe('with several login locations', () => {
     expect(names()).toEqual([['OPD nurse_db', 'Ward 7 nurse_db'], 'Ward 7 nurse_db'])
   })
 
+  it('runs the rule again only when it has changed, or the login', async () => {
+    const ready = vi.spyOn(page.scripts, 'ready')
+    await storeRule('Zanvik.Common.Offline.dbNameCondition.get = user => user')
+    const given = [await page.dbNameService.getDbName('nurse', 'OPD'), await page.dbNameService.getDbName('nurse', 'OPD')]
+    expect(ready).toHaveBeenCalledOnce()
+    given.push(await page.dbNameService.getDbName('doctor', 'OPD'))
+    await storeRule('Zanvik.Common.Offline.dbNameCondition.get = (user, location) => location')
+    given.push(await page.dbNameService.getDbName('doctor', 'OPD'))
+    expect(given).toEqual(['nurse_db', 'nurse_db', 'doctor_db', 'OPD_db'])
+  })
+
   it('tells that the rule is missing', async () => {
     logIn('nurse', 'OPD')
     await expect(page.offlineDbInitialization()).rejects.toBe(MISSING)

@@ -1,3 +1,5 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import initSqlite, { type SAHPoolUtil, type Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import { METADATA } from '../core/schema/initializeOfflineSchema'
 import type { Sql } from '../core/sql/sql'
@@ -26,7 +28,13 @@ const SHORT_WRITE = 'Unknown write() failure.'
 /** A write ends when it is on the disk. The journal, by which one that was cut off is taken back, stays from one write to the next. */
 export const DURABLE = 'PRAGMA locking_mode = exclusive; PRAGMA journal_mode = truncate; PRAGMA synchronous = full'
 
-const fileOf = (name: string) => `/${encodeURIComponent(name)}.db`
+/** The pool takes paths of some 500 bytes, which the name of a place in a script other than Latin can outgrow. */
+const LONGEST_NAME = 400
+
+function fileOf(name: string): string {
+  const encoded = encodeURIComponent(name)
+  return `/${encoded.length > LONGEST_NAME ? bytesToHex(sha256(utf8ToBytes(name))) : encoded}.db`
+}
 
 /** The databases as files in the browser's private file system. */
 export class BrowserFiles {
