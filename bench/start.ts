@@ -9,8 +9,8 @@ import { type Slowly, withSlowProfile } from './slow'
 
 const MORNINGS = 5
 const PLATFORMS = { tablet: '/android_asset/www/', 'browser app': '/' }
-/** What stands in a screen once it can be used. */
-const SCREENS = { login: 'input[type=password]', launcher: '.tile' }
+/** What stands in a screen once it can be used: the login has the location of the day before in it. */
+const SCREENS = { login: 'input[role=combobox][value=OPD]', launcher: '.tile' }
 
 /** Runs in every page, before anything else: names each of these elements on the console once it has been painted. */
 function announce(selectors: readonly string[]): void {

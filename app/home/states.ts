@@ -34,11 +34,7 @@ export const states = [
     component: LoginScreen,
     // It brings the login locations to the device.
     data: { retryAt: INIT_SCHEDULER },
-    resolve: [
-      openDatabases,
-      step('initialData', 'offlineDb', loginInitialization),
-      step('webWorker', 'initialData', ({ schedulerService }) => schedulerService.stopSync()),
-    ],
+    resolve: [step('initialData', null, loginInitialization), step('webWorker', 'initialData', ({ schedulerService }) => schedulerService.stopSync())],
   }),
   state({ name: 'errorLog', url: '/errorLog', component: ErrorLog, resolve: [openDatabases] }),
   state({ name: 'uninstalled', url: '/uninstalled', component: Uninstalled }),

@@ -12,10 +12,10 @@ export interface Shell {
   styleStatusBar(): void
 }
 
-const parts = () => window as unknown as ShellParts
+declare const window: ShellParts
 
 export const tabletShell: Shell = {
   onReady: listener => document.addEventListener('deviceready', listener, { once: true }),
-  hideKeyboardAccessoryBar: () => parts().Keyboard?.hideFormAccessoryBar(true),
-  styleStatusBar: () => parts().StatusBar?.styleDefault(),
+  hideKeyboardAccessoryBar: () => window.Keyboard?.hideFormAccessoryBar(true),
+  styleStatusBar: () => window.StatusBar?.styleDefault(),
 }

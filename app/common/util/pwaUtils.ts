@@ -55,6 +55,8 @@ export const PWAUtils = {
   async uninstall(databaseNames: readonly string[]): Promise<void> {
     const workers = navigator.serviceWorker
     if (await hasOtherWindows(workers, (await workers.getRegistration())?.active)) throw new Error('The app is open in another window')
+    // Should the page die from here on, the next start must not take the device for one that has its records.
+    localStorage.removeItem('initialSyncStatus')
     await deleteFiles()
     await Promise.all(databaseNames.map(deleteDatabase))
     await deleteCaches()

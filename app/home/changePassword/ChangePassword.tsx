@@ -7,6 +7,7 @@ import { Input } from '../../common/ui/inputs'
 import { Card } from '../../common/ui/page'
 import { ZkForm } from '../../common/uiHelper/ZkForm'
 import { HomeBar } from '../HomeBar'
+import './changePassword.css'
 import { ChangePasswordController } from './changePasswordController'
 
 interface Parts {
@@ -58,7 +59,7 @@ const Policies = observer(({ controller }: Parts) => {
   if (passwordPolicies.length === 0) return null
   return (
     <Card title={translate('PASSWORD_POLICY_HEADER')}>
-      <ol>
+      <ol className="policies">
         {passwordPolicies.map(key => (
           <li key={key}>{translate(key, { length: passwordLength, regex: passwordRegex })}</li>
         ))}

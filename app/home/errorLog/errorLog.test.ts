@@ -1,13 +1,14 @@
+import { asValue } from 'awilix'
 import { expect, it, vi } from 'vitest'
+import { platformServices } from '../../common/offline/platformServices'
+import { createPage } from '../../common/page/createPage'
+import { pageServices } from '../../common/page/services'
+import { uiHelperServices } from '../../common/uiHelper/uiHelperServices'
 import type { HomeServices } from '../homeServices'
 import { ErrorLogController } from './errorLogController'
 
 const getAllLogs = vi.fn()
-const services = {
-  offlineService: { isAndroidApp: () => false },
-  offlineDbService: { getAllLogs },
-  spinner: { forPromise: (promise: unknown) => promise },
-} as unknown as HomeServices
+const { services } = createPage<HomeServices>(pageServices, platformServices, uiHelperServices, { offlineDbService: asValue({ getAllLogs }) })
 
 it('shows the newest failure first, with its trace read', async () => {
   getAllLogs.mockResolvedValueOnce([

@@ -8,6 +8,7 @@ import { pageServices } from '../../common/page/services'
 import { uiHelperServices } from '../../common/uiHelper/uiHelperServices'
 import type { HomeServices } from '../homeServices'
 import { LoginController, RESENT } from './loginController'
+import { loginInitialization } from './loginInitialization'
 import { isOwnPage } from './ownPage'
 
 const locations = [
@@ -18,22 +19,26 @@ const SCHEDULER = '../offline/index.html#/scheduler'
 const PATH = { path: '/' }
 
 /** A login screen over a session service that answers as told. */
-function open({ parameters = {} }: { parameters?: object } = {}) {
+function open({ parameters = {}, lastLocation }: { parameters?: object; lastLocation?: string } = {}) {
   const sessionService = {
     loginUser: vi.fn(async (..._: unknown[]): Promise<object> => ({ authenticated: true })),
     loadCredentials: vi.fn(),
+    getLoginLocationUuid: () => lastLocation,
     resendOTP: vi.fn(async () => undefined),
   }
   const openPage = vi.fn()
+  const stored = [...locations]
   const { services } = createPage<HomeServices>(pageServices, runtimeServices, uiHelperServices, {
     localeService: asValue({ allowedLocalesList: async () => ({ data: 'en, fr ,es' }) }),
+    locationService: asValue({ getAllByTag: async () => ({ data: { results: stored } }) }),
+    offlineDbInitialization: asValue(async () => undefined),
     navigation: asValue({ parameters, openPage }),
     sessionService: asValue(sessionService),
     userService: asValue({ savePreferences: async () => undefined }),
   })
-  const login = new LoginController(services, { initialData: { locations } })
+  const login = new LoginController(services, { initialData: { locations, locales: [] } })
   const type = (values: object) => Object.assign(login.loginInfo, values)
-  return { login, type, sessionService, openPage, services }
+  return { login, type, sessionService, openPage, services, stored }
 }
 
 beforeEach(() => localStorage.clear())
@@ -44,9 +49,17 @@ describe('login', () => {
     expect(first.login.loginInfo.currentLocation).toBeNull()
     await first.login.login()
     expect([first.login.locationIsMissing, first.sessionService.loginUser.mock.calls]).toEqual([true, []])
-    first.services.$zanvikCookieStore.put('zanvik.user.location', { name: 'OPD', uuid: 'opd' }, PATH)
-    const second = open()
-    expect([second.login.loginInfo.currentLocation, second.login.locations.map(({ uuid }) => uuid)]).toEqual([locations[1], ['opd', 'ward']])
+    expect(['opd', 'closed'].map(lastLocation => open({ lastLocation }).login.loginInfo.currentLocation)).toEqual([locations[1], null])
+  })
+
+  it('opens with the locations that it showed last, and then follows the store', async () => {
+    const { services, stored } = open({ lastLocation: 'ward' })
+    expect(await loginInitialization(services)).toEqual({ locations: [locations[1], locations[0]], locales: ['en', 'fr', 'es'] })
+    stored.shift()
+    const login = new LoginController(services, { initialData: await loginInitialization(services) })
+    expect(login.loginInfo.currentLocation).toEqual(locations[0])
+    login.start()
+    await vi.waitFor(() => expect([login.locations, login.loginInfo.currentLocation]).toEqual([[locations[1]], null]))
   })
 
   it('keeps the login without its password, and drops what the last user has left', async () => {
@@ -65,13 +78,11 @@ describe('login', () => {
     expect(openPage).toHaveBeenCalledExactlyOnceWith(SCHEDULER, { replace: true })
   })
 
-  it('lets a second press go while the first is under way, and reads the languages', async () => {
+  it('lets a second press go while the first is under way', async () => {
     const { login, type, sessionService } = open()
-    login.start()
     type({ username: 'nurse', password: 'Nurse123', currentLocation: locations[0] })
     await Promise.all([login.login(), login.login()])
     expect(sessionService.loginUser).toHaveBeenCalledOnce()
-    expect(login.locales).toEqual(['en', 'fr', 'es'])
   })
 
   it('sends name, password and location again with the one-time password', async () => {

@@ -6,9 +6,8 @@ import { model } from '../../common/page/model'
 import type { LoginLocation } from '../../common/records/metadata'
 import type { LoginInformation } from '../../common/records/user'
 import type { HomeServices } from '../homeServices'
-import { byDisplay } from '../locations'
 import { CLINICAL_PAGE, SCHEDULER } from '../pages'
-import type { LoginData } from './loginInitialization'
+import { type LoginData, readLoginData } from './loginInitialization'
 import { isOwnPage } from './ownPage'
 
 export const RESENT = 'LOGIN_LABEL_RESEND_SUCCESS'
@@ -30,7 +29,8 @@ interface LoginInfo {
 /** Logs a person in, with the server or without it. */
 export class LoginController {
   readonly loginInfo = observable<LoginInfo>({ username: '', password: '', currentLocation: null, otp: '' }, undefined, { deep: false })
-  locales: readonly string[] = []
+  locations: readonly LoginLocation[]
+  locales: readonly string[]
   /** The server wants a one-time password beside the name and the password. */
   showOTP = false
   errorMessageTranslateKey: string | null = null
@@ -44,23 +44,19 @@ export class LoginController {
     private readonly services: HomeServices,
     readonly inputs: { readonly initialData: LoginData },
   ) {
-    const { $zanvikCookieStore, constants, navigation } = services
-    const last = $zanvikCookieStore.get<{ readonly uuid: string }>(constants.locationCookieName)
-    this.loginInfo.currentLocation = this.locations.find(({ uuid }) => uuid === last?.uuid) ?? null
-    if (navigation.parameters.showLoginMessage) this.errorMessageTranslateKey = WRONG_LOGIN
+    this.locations = inputs.initialData.locations
+    this.locales = inputs.initialData.locales
+    this.preselect(services.sessionService.getLoginLocationUuid())
+    if (services.navigation.parameters.showLoginMessage) this.errorMessageTranslateKey = WRONG_LOGIN
     model(this, { services: false, inputs: false })
   }
 
   start() {
     this.tellEndedSession()
-    void this.loadLocales()
+    if (this.inputs.initialData.isOld) void this.readAnew()
     return this.services.http.onFailure(({ status }) => {
       if (status === NO_ANSWER) this.isServerLost = true
     })
-  }
-
-  get locations(): readonly LoginLocation[] {
-    return byDisplay(this.inputs.initialData.locations)
   }
 
   get selectedLocale(): string {
@@ -111,9 +107,15 @@ export class LoginController {
     pageStorage.removeItem(LOGIN_REQUIRED)
   }
 
-  private async loadLocales(): Promise<void> {
-    const answer = await this.services.localeService.allowedLocalesList()
-    this.locales = answer?.data.replace(/\s/g, '').split(',').filter(Boolean) ?? []
+  private preselect(locationUuid: string | null): void {
+    this.loginInfo.currentLocation = this.locations.find(({ uuid }) => uuid === locationUuid) ?? null
+  }
+
+  private async readAnew(): Promise<void> {
+    const { locations, locales } = await readLoginData(this.services)
+    this.locations = locations
+    this.locales = locales
+    this.preselect(this.loginInfo.currentLocation?.uuid ?? this.services.sessionService.getLoginLocationUuid())
   }
 
   private async signIn(location: LoginLocation): Promise<void> {

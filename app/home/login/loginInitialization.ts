@@ -1,24 +1,49 @@
 import { HttpFailure } from '../../common/page/http'
-import type { MessagingService } from '../../common/page/messages'
 import type { LoginLocation } from '../../common/records/metadata'
-import type { LocationDomainService } from '../../common/strategies/domainServices'
-import type { Spinner } from '../../common/uiHelper/spinner'
+import type { HomeServices } from '../homeServices'
+import { byDisplay } from '../locations'
 
-interface Services {
-  readonly locationService: Pick<LocationDomainService, 'getAllByTag'>
-  readonly messagingService: Pick<MessagingService, 'showMessage'>
-  readonly spinner: Pick<Spinner, 'forPromise'>
-}
+type Services = Pick<HomeServices, 'localeService' | 'locationService' | 'messagingService' | 'offlineDbInitialization' | 'offlineService' | 'spinner'>
+
+const LAST_SHOWN = 'lastLoginData'
 
 export interface LoginData {
   readonly locations: readonly LoginLocation[]
+  readonly locales: readonly string[]
+  /** It is what the screen showed last time, and is still to be read anew. */
+  readonly isOld?: boolean
 }
 
-/** What the login screen opens with. A failure is told here; nothing more is left to say of it. */
-export async function loginInitialization({ locationService, messagingService, spinner }: Services): Promise<LoginData> {
+/** A login works without the list of languages, and the page has told what the server answered. */
+async function readLocales({ localeService }: Services): Promise<readonly string[]> {
   try {
-    const { data } = await spinner.forPromise(locationService.getAllByTag('Login Location'))
-    return { locations: data.results }
+    const answer = await localeService.allowedLocalesList()
+    return answer?.data.replace(/\s/g, '').split(',').filter(Boolean) ?? []
+  } catch (failure) {
+    if (failure instanceof HttpFailure) return []
+    throw failure
+  }
+}
+
+export async function readLoginData(services: Services): Promise<LoginData> {
+  const { locationService, offlineService } = services
+  if (offlineService.isOfflineApp()) await services.offlineDbInitialization()
+  const [{ data }, locales] = await Promise.all([locationService.getAllByTag('Login Location'), readLocales(services)])
+  const read = { locations: byDisplay(data.results), locales }
+  if (offlineService.isOfflineApp()) offlineService.setItem(LAST_SHOWN, { ...read, isOld: true } satisfies LoginData)
+  return read
+}
+
+/**
+ * What the login screen opens with. The store takes as long to open as all the rest of the page, and a login needs nothing else of it:
+ * a device that has shown the screen before doesn't wait. A failure is told here; nothing more is left to say of it.
+ */
+export async function loginInitialization(services: Services): Promise<LoginData> {
+  const { messagingService, offlineService, spinner } = services
+  const last = offlineService.isOfflineApp() && offlineService.getItem<LoginData>(LAST_SHOWN)
+  if (last) return last
+  try {
+    return await spinner.forPromise(readLoginData(services))
   } catch (failure) {
     messagingService.showMessage('error', failure instanceof HttpFailure ? 'MESSAGE_START_OPENMRS' : String(failure))
     return Promise.reject()
