@@ -154,6 +154,14 @@ describe.each(platforms)('the push on %s', platform => {
       expect([standing(atServer()).tests, atServer()?.drugOrders?.map(({ duration }) => duration)]).toEqual([['Urea'], [5, 30]])
     })
 
+    it('stores a diagnosis once that was taken back and entered again before that post', async () => {
+      for (const voided of [false, true, false]) await consult({ zanvikDiagnoses: [{ ...diagnosis('Tired'), voided }] })
+      cutOnce(ENCOUNTERS)
+      await page.offlinePush()
+      await page.offlinePush()
+      expect(atServer()?.zanvikDiagnoses).toMatchObject([{ freeTextAnswer: 'Tired', voided: false }])
+    })
+
     it('lets no later event of the encounter pass the one that knows of that post', async () => {
       await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
       server.faults.add({ request: ENCOUNTERS, times: 1, status: 409 })
