@@ -1,7 +1,10 @@
-import { expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { inOrder } from './inOrder'
 
-const settled = () => new Promise(resolve => setTimeout(resolve))
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => vi.useRealTimers())
+
+const settled = () => vi.advanceTimersByTimeAsync(0)
 
 /** Work on the numbers from 1 on that ends when the test says so, in any order. */
 function numbers(last: number) {
@@ -17,15 +20,18 @@ function numbers(last: number) {
   return { items, work, open, finish }
 }
 
-it('works side by side and stores in order, as much together as is ready', async () => {
+it('works side by side and stores in order what has come together in half a second', async () => {
   const { items, work, open, finish } = numbers(5)
   const groups: string[] = []
   const all = inOrder(items, work, async group => groups.push(group.join()), { lanes: 3, ahead: 9 })
   await settled()
   expect([...open.keys()]).toEqual([1, 2, 3])
-  await finish(2, 3)
-  expect(groups).toEqual([])
+  await finish(2)
+  await vi.advanceTimersByTimeAsync(500)
   await finish(1)
+  await finish(3)
+  expect(groups).toEqual([])
+  await vi.advanceTimersByTimeAsync(500)
   expect(groups).toEqual(['1,2,3'])
   await finish(4, 5)
   await all
@@ -54,7 +60,7 @@ it('goes only so far ahead of an item that takes long', async () => {
   expect([...open.keys()]).toEqual([1, 2, 3, 4])
   for (const number of [1, 5, 6]) await finish(number)
   await all
-  expect(groups).toEqual(['1,2,3,4', '5', '6'])
+  expect(groups).toEqual(['1,2,3,4', '5,6'])
 })
 
 it('waits for the store when it falls behind, and stores nothing more once it has failed', async () => {

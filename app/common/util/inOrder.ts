@@ -7,8 +7,11 @@ interface Width {
   readonly ahead: number
 }
 
+/** Milliseconds that a result waits for others to be stored with: a durable write costs much the same for one as for fifty. */
+const GATHERING = 500
+
 /**
- * Works on several items at a time and stores the results in the items' order, as many together as are ready.
+ * Works on several items at a time and stores the results in the items' order, in groups.
  * A failure ends the work; everything before it is stored first, nothing after it is.
  */
 export async function inOrder<T, R extends object>(
@@ -23,6 +26,7 @@ export async function inOrder<T, R extends object>(
   let taken = 0
   let stored = 0
   let isOver = false
+  let gathering: ReturnType<typeof setTimeout> | undefined
 
   const wakeLanes = () => {
     for (const wake of resting.splice(0)) wake()
@@ -44,12 +48,19 @@ export async function inOrder<T, R extends object>(
     stored += ready.length
   })
 
+  const storeNow = () => {
+    clearTimeout(gathering)
+    gathering = undefined
+    return storeReady().then(wakeLanes, end)
+  }
+
   const workOnNext = async () => {
     const place = taken++
     const item = await items.next()
     if (item.done) return end()
     results.set(place, await work(item.value))
-    storeReady().then(wakeLanes, end)
+    if (results.size >= ahead / 2) void storeNow()
+    else gathering ??= setTimeout(storeNow, GATHERING)
   }
 
   const lane = async () => {
@@ -57,6 +68,6 @@ export async function inOrder<T, R extends object>(
   }
 
   await Promise.all(Array.from({ length: lanes }, lane))
-  await storeReady()
+  await storeNow()
   if (failures.length) throw failures[0]
 }
