@@ -1,22 +1,43 @@
 /** Builds the app for one platform or all: `npm run build -- device`. */
 import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import type { Plugin } from 'vite'
 import type { Platform } from '../app/common/util/platform'
 import { writeFileList } from './appFiles'
-import { buildPackaged, IMPLEMENTATION_TEXTS } from './buildPackaged'
 import { APP, bundle, PIECES, pageFolders } from './buildSettings'
+import { classicScripts } from './classicScripts'
+import { IMPLEMENTATION_TEXTS, OWN_TEXTS, packTexts, textsScript } from './packedTexts'
 
 const PLATFORMS: readonly Platform[] = ['device', 'browser', 'web']
 
-/** Module scripts, split into shared pieces: for pages that come over http. */
-async function buildModules(platform: Platform, outDir: string): Promise<void> {
-  const pages = pageFolders(platform).map(folder => join(APP, folder, 'index.html'))
-  const worker = platform === 'browser' ? [join(APP, 'serviceWorker/service-worker.ts')] : []
-  const entryFileNames = ({ name }: { name: string }) => (name === 'service-worker' ? '[name].js' : 'assets/[name]-[hash].js')
-  await bundle({ platform, outDir, rolldownOptions: { input: [...pages, ...worker], output: { entryFileNames, codeSplitting: PIECES } } })
+async function buildPages(platform: Platform, outDir: string, plugins: readonly Plugin[] = []): Promise<void> {
+  const input = pageFolders(platform).map(folder => join(APP, folder, 'index.html'))
+  await bundle({ platform, outDir, plugins, rolldownOptions: { input, output: { codeSplitting: PIECES } } })
+  cpSync(join(APP, 'images'), join(outDir, 'images'), { recursive: true })
+  cpSync(OWN_TEXTS, join(outDir, 'i18n'), { recursive: true, filter: source => !source.endsWith('.ts') })
+  cpSync(IMPLEMENTATION_TEXTS, join(outDir, IMPLEMENTATION_TEXTS), { recursive: true })
 }
+
+/** It lies above all pages that it serves, and knows their files. */
+async function buildServiceWorker(outDir: string): Promise<void> {
+  const input = join(APP, 'serviceWorker/service-worker.ts')
+  await bundle({ platform: 'browser', outDir, emptyOutDir: false, rolldownOptions: { input, output: { entryFileNames: '[name].js' } } })
+  writeFileList(outDir)
+}
+
+const BUILDS = {
+  async device(outDir: string) {
+    await buildPages('device', outDir, [classicScripts(page => [textsScript(page)])])
+    for (const page of pageFolders('device')) packTexts(page, outDir)
+  },
+  async browser(outDir: string) {
+    await buildPages('browser', outDir, [classicScripts()])
+    await buildServiceWorker(outDir)
+  },
+  web: (outDir: string) => buildPages('web', outDir),
+} satisfies Record<Platform, unknown>
 
 /** Pages for people who build the app: the plain set in its states, and any form. */
 async function buildSandboxPages(outDir: string): Promise<void> {
@@ -24,18 +45,7 @@ async function buildSandboxPages(outDir: string): Promise<void> {
   await bundle({ platform: 'browser', root: 'sandbox', outDir, rolldownOptions: { input: pages } })
 }
 
-/** What pages ask for by its address: pictures, their texts, and those of the implementation. */
-function copyFiles(outDir: string): void {
-  cpSync(join(APP, 'images'), join(outDir, 'images'), { recursive: true })
-  cpSync(join(APP, 'i18n'), join(outDir, 'i18n'), { recursive: true, filter: source => !/\.tsx?$/.test(basename(source)) })
-  cpSync(IMPLEMENTATION_TEXTS, join(outDir, IMPLEMENTATION_TEXTS), { recursive: true })
-}
-
-export async function buildApp(platform: Platform, outDir = join('dist', platform)): Promise<void> {
-  await (platform === 'device' ? buildPackaged(outDir) : buildModules(platform, outDir))
-  copyFiles(outDir)
-  if (platform === 'browser') writeFileList(outDir)
-}
+export const buildApp = (platform: Platform, outDir = join('dist', platform)): Promise<void> => BUILDS[platform](outDir)
 
 export async function buildAll(folder = 'dist'): Promise<void> {
   const apps = PLATFORMS.map(platform => buildApp(platform, join(folder, platform)))

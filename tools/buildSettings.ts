@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import react from '@vitejs/plugin-react'
-import { type BuildOptions, build, type CSSOptions, type Rolldown } from 'vite'
+import { type BuildOptions, build, type CSSOptions, type Plugin, type Rolldown } from 'vite'
 import type { Platform } from '../app/common/util/platform'
 
 export const APP = 'app'
@@ -56,19 +56,19 @@ interface Output extends BuildOptions {
   readonly platform: Platform
   readonly outDir: string
   readonly root?: string
-  readonly constants?: Readonly<Record<string, string>>
+  readonly plugins?: readonly Plugin[]
 }
 
 /** Answers the files that were made. */
-export async function bundle({ platform, outDir, root = APP, constants = {}, rolldownOptions, ...options }: Output) {
+export async function bundle({ platform, outDir, root = APP, plugins = [], rolldownOptions, ...options }: Output) {
   const made = await build({
     root,
     base: './',
     configFile: false,
     logLevel: 'warn',
-    plugins: [react()],
+    plugins: [react(), ...plugins],
     css: { postcss: oneFontForm },
-    define: { __PLATFORM__: JSON.stringify(platform), 'process.env.NODE_ENV': '"production"', ...constants },
+    define: { __PLATFORM__: JSON.stringify(platform), 'process.env.NODE_ENV': '"production"' },
     worker: { format: 'es', rolldownOptions: { checks: QUIET } },
     build: {
       outDir: relative(root, outDir),
