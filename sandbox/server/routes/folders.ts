@@ -24,10 +24,11 @@ const own = (path: string) => join(import.meta.dirname, '..', path)
 const shellScripts = { 'shell.js': own('tabletPage/shell.js'), 'nativeObjects.js': own('../tablet/pageScript.js') }
 const shellFiles: Readonly<Record<string, string>> = { ...shellScripts, 'worker.js': own('tabletPage/worker.js') }
 
-/** Puts the shell's scripts first into a page and lets the page's own wait for them. */
+/** Puts the shell's scripts first into a page and lets the page's own wait for them, loading meanwhile as on a tablet. */
 function underShell(page: string): string {
   const first = Object.keys(shellScripts).map(name => `<script src="${tabletPages}shell/${name}"></script>`)
-  return page.replaceAll('<script defer', '<script type="text/x-waiting"').replace('<head>', `<head>${first.join('')}`)
+  const waiting = page.replace(/<script defer src="([^"]+)"/g, '<link rel="preload" as="script" href="$1"><script type="text/x-waiting" src="$1"')
+  return waiting.replace('<head>', `<head>${first.join('')}`)
 }
 
 /** Serves the pages that are packaged for the tablet as its shell would show them, and answers their native calls. */

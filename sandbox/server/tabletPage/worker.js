@@ -1,6 +1,10 @@
 // Makes "https://" and any host reach the sandbox's server, as the tablet's own shell reaches the hospital.
 
-addEventListener('install', () => skipWaiting())
+addEventListener('install', event => {
+  // The packaged files do not wait for this worker, which a tablet doesn't have.
+  event.waitUntil(event.addRoutes?.({ condition: { urlPattern: new URLPattern({ protocol: 'http' }) }, source: 'network' }))
+  skipWaiting()
+})
 addEventListener('activate', event => event.waitUntil(clients.claim()))
 addEventListener('message', event => event.waitUntil(clients.claim()))
 
