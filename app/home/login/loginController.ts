@@ -53,7 +53,8 @@ export class LoginController {
 
   start() {
     this.tellEndedSession()
-    if (this.inputs.initialData.isOld) void this.readAnew()
+    // After the screen is drawn: a tablet's store holds the page up while it answers.
+    if (this.inputs.initialData.isOld) requestAnimationFrame(() => setTimeout(() => void this.readAnew()))
     return this.services.http.onFailure(({ status }) => {
       if (status === NO_ANSWER) this.isServerLost = true
     })
