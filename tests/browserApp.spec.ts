@@ -80,3 +80,27 @@ test('deleting the app leaves nothing on the device, also without a server and i
   await expect(page.getByText('The app has been deleted from this device.')).toBeVisible()
   expect(await keptOnDevice(page)).toEqual({ files: [], databases: [], caches: [], entries: [], cookies: [], workers: [] })
 })
+
+test('a new version waits until the app is closed, and then takes the place of the old one', async ({ context, page, sandbox }) => {
+  const versions = async (of: Page) => (await of.evaluate(() => caches.keys())).filter(name => name.startsWith('files'))
+  await page.goto(sandbox.address)
+  await expect(page.getByLabel('User name')).toBeVisible()
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
+  await page.reload()
+  const [old = ''] = await versions(page)
+
+  const script = await (await fetch(`${sandbox.address}/service-worker.js`)).text()
+  const body = script.replace(old.replace('files ', ''), 'next')
+  sandbox.server.faults.add({ request: '/service-worker.js', status: 200, body, headers: { 'Content-Type': 'text/javascript' } })
+  await page.evaluate(async () => void (await (await navigator.serviceWorker.ready).update()))
+  await expect.poll(() => page.evaluate(async () => (await navigator.serviceWorker.ready).waiting?.state)).toBe('installed')
+  expect(await versions(page)).toEqual([old, 'files next'])
+
+  const successor = context.serviceWorkers().at(-1)
+  await page.close()
+  await expect.poll(() => successor?.evaluate(() => caches.keys())).not.toContain(old)
+  const again = await context.newPage()
+  await again.goto(sandbox.address)
+  await expect(again.getByLabel('User name')).toBeVisible()
+  expect(await versions(again)).toEqual(['files next'])
+})
