@@ -17,6 +17,7 @@ import type { Figures, Task } from './firstSyncPage/main'
 
 const PATIENTS = 10_000
 const EVENTS = 5000
+const ROUNDS = 10
 
 /** What the page asks the hospital for, beside the requests of the app. */
 function hospitalRoutes({ app, hospital }: SandboxServer) {
@@ -28,7 +29,7 @@ function hospitalRoutes({ app, hospital }: SandboxServer) {
   const lastEncounterEvent = randomUUID()
   log.append('encounter', { uuid: lastEncounterEvent, category: 'start', object: '/' })
   const patients = Array.from({ length: PATIENTS }, (_, number) => population.uuidAt(number))
-  const task: Task = { location, providerUuid: nurse.providerUuid, lastEncounterEvent, patients, searchText: population.at(0).identifier }
+  const task: Task = { location, providerUuid: nurse.providerUuid, lastEncounterEvent, patients, rounds: ROUNDS, searchText: population.at(0).identifier }
 
   /** Somebody is weighed: an encounter of 1.2 KB, in a visit of its own. */
   const weigh = (patientUuid: string) => {
@@ -37,9 +38,10 @@ function hospitalRoutes({ app, hospital }: SandboxServer) {
     hospital.saveEncounter({ encounterUuid, patientUuid, observations }, nurse)
     return encounterUuid
   }
+  const waiting = patients.slice(0, EVENTS)
   return new Hono()
     .get('/bench/task', request => request.json(task))
-    .get('/bench/encounters', request => request.json(patients.slice(0, EVENTS).map(weigh)))
+    .get('/bench/encounters', request => request.json(waiting.splice(0, EVENTS / ROUNDS).map(weigh)))
     .on(['GET', 'DELETE'], '*', request => app.fetch(request.req.raw, request.env))
 }
 

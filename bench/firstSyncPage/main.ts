@@ -13,6 +13,8 @@ export interface Task {
   /** The encounters up to this event count as read. */
   readonly lastEncounterEvent: string
   readonly patients: readonly string[]
+  /** In so many portions the events come. */
+  readonly rounds: number
   /** Finds one of the first patients. */
   readonly searchText: string
 }
@@ -94,24 +96,36 @@ async function watched(work: () => Promise<unknown>) {
   return { time, requests: String(requests.map(({ path, query }) => path + JSON.stringify(query)).sort()) }
 }
 
-/** The bare reading comes before and after the app's, so that neither finds server and browser warmer than the other. */
-async function measureEvents() {
-  const download = () => services.offlineSyncService.sync(false)
-  await download()
+const download = () => services.offlineSyncService.sync(false)
+
+/** The same new events, read by the app and by the bare page. */
+async function measureRound(isAppFirst: boolean) {
   const start = await feeds()
+  const readAll = () => Promise.all(start.map(readBare))
   const encounters = await get<string[]>('/bench/encounters')
-  const before = await watched(() => Promise.all(start.map(readBare)))
-  const app = await watched(download)
-  const after = await watched(() => Promise.all(start.map(readBare)))
-  if (app.requests !== before.requests) throw new Error('The app and the bare page did not send the same requests')
+  const first = await watched(isAppFirst ? download : readAll)
+  const second = await watched(isAppFirst ? readAll : download)
+  if (first.requests !== second.requests) throw new Error('The app and the bare page did not send the same requests')
   await expectStored(encounters, uuid => store.getEncounterByEncounterUuid(uuid))
-  return { events: app.time, bare: (before.time + after.time) / 2 }
+  return isAppFirst ? { events: first.time, bare: second.time } : { events: second.time, bare: first.time }
+}
+
+/** App and bare page take turns, so that whatever else the machine does slows both alike. */
+async function measureEvents({ rounds }: Task) {
+  await download()
+  const sum = { events: 0, bare: 0 }
+  for (let round = 0; round < rounds; round++) {
+    const { events, bare } = await measureRound(round % 2 === 0)
+    sum.events += events
+    sum.bare += bare
+  }
+  return sum
 }
 
 async function measure(): Promise<Figures> {
   const task = await get<Task>('/bench/task')
   await logIn(task)
-  return { ...(await measurePatients(task)), ...(await measureEvents()) }
+  return { ...(await measurePatients(task)), ...(await measureEvents(task)) }
 }
 
 void measure()
