@@ -13,5 +13,5 @@ export interface HomeServices
     Pick<DomainServices, 'localeService' | 'locationService'>,
     Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
     Pick<SyncServices, 'eventQueue' | 'schedulerService'> {
-  readonly offlineDbInitialization: () => Promise<unknown>
+  readonly offlineDbInitialization: () => Promise<string | undefined>
 }

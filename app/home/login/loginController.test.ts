@@ -31,7 +31,7 @@ function open({ parameters = {}, lastLocation }: { parameters?: object; lastLoca
   const { services } = createPage<HomeServices>(pageServices, runtimeServices, uiHelperServices, {
     localeService: asValue({ allowedLocalesList: async () => ({ data: 'en, fr ,es' }) }),
     locationService: asValue({ getAllByTag: async () => ({ data: { results: stored } }) }),
-    offlineDbInitialization: asValue(async () => undefined),
+    offlineDbInitialization: asValue(async () => 'Ward_db'),
     navigation: asValue({ parameters, openPage }),
     sessionService: asValue(sessionService),
     userService: asValue({ savePreferences: async () => undefined }),
@@ -76,6 +76,19 @@ describe('login', () => {
     })
     expect(left.map(name => $zanvikCookieStore.get(name))).toEqual([undefined, undefined])
     expect(openPage).toHaveBeenCalledExactlyOnceWith(SCHEDULER, { replace: true })
+  })
+
+  it.each([
+    ['complete', { Ward_db: { ward: 'complete' } }, '#/dashboard'],
+    ['broken off', { Ward_db: { ward: 'notComplete' } }, SCHEDULER],
+    ['complete only elsewhere', { Ward_db: { opd: 'complete' }, other_db: { ward: 'complete' } }, SCHEDULER],
+  ])('leaves out the setup page only where it has nothing to do: the first download is %s', async (_, status, next) => {
+    const { login, type, openPage, services } = open()
+    services.offlineService.setItem('eventLogCategories', ['patient'])
+    services.offlineService.setItem('initialSyncStatus', status)
+    type({ currentLocation: locations[0] })
+    await login.login()
+    expect(openPage).toHaveBeenCalledExactlyOnceWith(next, { replace: true })
   })
 
   it('lets a second press go while the first is under way', async () => {

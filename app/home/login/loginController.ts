@@ -6,9 +6,9 @@ import { model } from '../../common/page/model'
 import type { LoginLocation } from '../../common/records/metadata'
 import type { LoginInformation } from '../../common/records/user'
 import type { HomeServices } from '../homeServices'
-import { CLINICAL_PAGE, SCHEDULER } from '../pages'
 import { type LoginData, readLoginData } from './loginInitialization'
 import { isOwnPage } from './ownPage'
+import { pageAfterLogin } from './pageAfterLogin'
 
 export const RESENT = 'LOGIN_LABEL_RESEND_SUCCESS'
 export const SESSION_ENDED = 'LOGIN_LABEL_SESSION_ENDED'
@@ -138,7 +138,7 @@ export class LoginController {
     pageEvents.emit('event:auth-loggedin')
     session.currentUser?.addDefaultLocale(this.selectedLocale)
     await userService.savePreferences()
-    this.goOn()
+    await this.goOn(location)
   }
 
   /** Keeps what the next login without a server is checked against. The online client has no such login. */
@@ -150,12 +150,12 @@ export class LoginController {
   }
 
   /** In place of this page: the back key must not bring back a form with the password in it. */
-  private goOn(): void {
-    const { navigation, offlineService } = this.services
+  private async goOn(location: LoginLocation): Promise<void> {
+    const { navigation } = this.services
     const { from } = navigation.parameters
-    const usual = offlineService.isOfflineApp() ? SCHEDULER : CLINICAL_PAGE
     this.isLoggedIn = true
-    navigation.openPage(typeof from === 'string' && isOwnPage(from, window.location.href) ? from : usual, { replace: true })
+    const next = typeof from === 'string' && isOwnPage(from, window.location.href) ? from : await pageAfterLogin(this.services, location)
+    navigation.openPage(next, { replace: true })
   }
 
   private refuse(failure: unknown): void {

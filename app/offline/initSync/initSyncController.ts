@@ -1,3 +1,4 @@
+import { InitialSyncStatus } from '../../common/offline/initialSyncStatus'
 import { storeOf } from '../../common/offline/store/storeOf'
 import { model } from '../../common/page/model'
 import type { Results } from '../../common/records/common'
@@ -5,7 +6,6 @@ import type { LoginInformation, UserRecord } from '../../common/records/user'
 import { carryOut, hasEndedSession, tellFailure } from '../failure'
 import { openHome } from '../openHome'
 import type { SetupServices } from '../setupServices'
-import { InitialSyncStatus } from './initialSyncStatus'
 
 /** Sees to it that the login location has had one complete first download before the launcher opens. */
 export class InitSyncController {
