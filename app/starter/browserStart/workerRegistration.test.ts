@@ -7,6 +7,7 @@ const openPage = vi.fn()
 
 class Worker extends EventTarget {
   postMessage = vi.fn()
+  scriptURL = new URL('service-worker.js', window.location.href).href
   constructor(public state: ServiceWorkerState) {
     super()
   }
@@ -19,7 +20,7 @@ class Worker extends EventTarget {
 /** A browser whose registration holds these workers; it answers the question for other windows. */
 function browser({ active = null, installing = null, severalOpen = false }: { active?: Worker | null; installing?: Worker | null; severalOpen?: boolean }) {
   const registration = Object.assign(new EventTarget(), { active, installing, waiting: null })
-  const workers = Object.assign(new EventTarget(), { controller: null, register: vi.fn(async () => registration) })
+  const workers = Object.assign(new EventTarget(), { controller: null, getRegistration: async () => registration, register: vi.fn(async () => registration) })
   active?.postMessage.mockImplementation(({ type }) => workers.dispatchEvent(new MessageEvent('message', { data: { type, data: severalOpen } })))
   return workers
 }
@@ -49,7 +50,9 @@ it('opens the setup page on a first visit once the worker is installed', async (
 
 it('opens the setup page at once on a later visit, but not while another window is open', async () => {
   const active = new Worker('activated')
-  await start(browser({ active })).registerServiceWorker()
+  const workers = browser({ active })
+  await start(workers).registerServiceWorker()
+  expect(workers.register).not.toHaveBeenCalled()
   expect(active.postMessage).toHaveBeenCalledWith({ type: CHECK_FOR_MULTIPLE_CLIENTS })
   expect(openPage).toHaveBeenCalledTimes(1)
 
@@ -77,7 +80,7 @@ it('installs anew when the first worker fails to install', async () => {
   const workers = browser({ installing })
   await start(workers).registerServiceWorker()
   installing.become('redundant')
-  expect(workers.register).toHaveBeenCalledTimes(2)
+  await vi.waitFor(() => expect(workers.register).toHaveBeenCalledTimes(2))
 })
 
 it('says so when the browser has no service workers', async () => {

@@ -12,6 +12,7 @@ interface Services {
   openPage(address: string): void
 }
 
+const WORKER = './service-worker.js'
 const SETUP_PAGE = 'offline/index.html#/device/chrome-app'
 const FAIL_COUNT = 'serviceWorkerFailCount'
 const MOST_RETRIES = 3
@@ -22,6 +23,12 @@ const PROBLEMS = {
   otherTabs: 'The app is open in another tab or window. Close it there, then try again.',
   failed: 'The app could not be loaded completely. Check the connection, then try again.',
 } as const
+
+/** Registering it again would wait behind the browser's own look for a new version, which never ends on a network that hangs. */
+async function installed(workers: ServiceWorkerContainer): Promise<ServiceWorkerRegistration | undefined> {
+  const registration = await workers.getRegistration()
+  return registration?.active?.scriptURL === new URL(WORKER, window.location.href).href ? registration : undefined
+}
 
 /** Installs the service worker, which keeps the app's pages on the device, and then opens the setup page. */
 export class WorkerRegistration {
@@ -41,7 +48,7 @@ export class WorkerRegistration {
       return
     }
     try {
-      const registration = await workers.register('./service-worker.js', { type: 'module' })
+      const registration = (await installed(workers)) ?? (await workers.register(WORKER, { type: 'module' }))
       await this.checkForMultipleClients(workers, registration)
       this.handOver(registration)
     } catch (failure) {
