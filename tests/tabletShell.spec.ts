@@ -85,6 +85,19 @@ test('native objects answer at once, and keep what they are given for this table
   await other.context().close()
 })
 
+test('a tablet whose databases went with an earlier sandbox begins anew, and only such a one', async ({ page, context }) => {
+  const hostAfterReload = async () => {
+    await page.reload()
+    await page.waitForFunction(() => window.heardOf?.length === 3)
+    return page.evaluate(() => localStorage.getItem('host'))
+  }
+  await page.evaluate(() => localStorage.setItem('host', 'hospital.example'))
+  expect(await hostAfterReload()).toBe('hospital.example')
+
+  await context.addCookies([{ name: `sandbox${new URL(address).port}`, value: 'of yesterday', url: address }])
+  expect(await hostAfterReload()).toBeNull()
+})
+
 test('cookies go along only when the page sends them, and pictures come', async ({ page }) => {
   const Authorization = `Basic ${Buffer.from('nurse:Nurse123').toString('base64')}`
   const asked = await page.evaluate(

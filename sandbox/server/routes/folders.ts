@@ -1,5 +1,7 @@
+import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { getCookie, setCookie } from 'hono/cookie'
 import type { Request, Routes } from '../http/answers'
 import { fileAt, sent } from '../http/files'
 
@@ -31,6 +33,20 @@ function underShell(page: string): string {
   return waiting.replace('<head>', `<head>${first.join('')}`)
 }
 
+/** The tablets' databases last as long as this process. */
+const thisRun = randomUUID()
+
+/** A tablet of an earlier run has lost its databases. It forgets the rest as well and begins anew, as after its app's data was cleared. */
+function showPage(request: Request, page: string): Response {
+  // Cookies are shared between ports, and each port has a tablet of its own.
+  const name = `sandbox${new URL(request.req.url).port}`
+  const lastRun = getCookie(request, name) ?? thisRun
+  setCookie(request, name, thisRun, { httpOnly: true, maxAge: 365 * 24 * 60 * 60 })
+  if (lastRun === thisRun) return request.html(underShell(page))
+  request.header('Clear-Site-Data', '"storage"')
+  return request.redirect(`${tabletPages}index.html`)
+}
+
 /** Serves the pages that are packaged for the tablet as its shell would show them, and answers their native calls. */
 export const tabletRoutes = (folder: string): Routes => ({
   [`GET ${tabletPages}shell/:name`]: request => {
@@ -43,6 +59,6 @@ export const tabletRoutes = (folder: string): Routes => ({
   },
   [`GET ${tabletPages}*`]: request => {
     const file = fileAt(folder, below(tabletPages, request))
-    return file?.type.startsWith('text/html') ? request.html(underShell(file.content.toString())) : file && sent(file)
+    return file?.type.startsWith('text/html') ? showPage(request, file.content.toString()) : file && sent(file)
   },
 })
