@@ -49,6 +49,19 @@ test('an installation that breaks off is tried again; a second tab gives way; a 
   await expectLauncher(second)
 })
 
+test('the browser can install the app, and is asked to keep its records when the disk runs low', async ({ context, page, sandbox }) => {
+  await context.addInitScript("navigator.storage.persist = () => sessionStorage.setItem('askedToKeep', 'yes')")
+  await page.goto(sandbox.address)
+  await expect(page.getByLabel('User name')).toBeVisible()
+  expect(await page.evaluate(() => sessionStorage.getItem('askedToKeep'))).toBe('yes')
+
+  const browser = await context.newCDPSession(page)
+  const { errors, data = '{}', url } = await browser.send('Page.getAppManifest')
+  expect(errors).toEqual([])
+  const { start_url, icons } = JSON.parse(data)
+  for (const named of [start_url, icons[0].src]) await expect(await page.request.get(new URL(named, url).href)).toBeOK()
+})
+
 test('deleting the app leaves nothing on the device, also without a server and in the middle of a synchronisation', async ({ context, page, sandbox }) => {
   await page.goto(sandbox.address)
   await logIn(page, 'nurse', 'Nurse123')

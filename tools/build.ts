@@ -1,7 +1,7 @@
 /** Builds the app for one platform or all: `npm run build -- device`. */
 import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, posix } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Plugin } from 'vite'
 import type { Platform } from '../app/common/util/platform'
@@ -27,13 +27,24 @@ async function buildServiceWorker(outDir: string): Promise<void> {
   writeFileList(outDir)
 }
 
+const MANIFEST = 'manifest.json'
+
+/** The browser offers to install the app on whichever of its pages is open. */
+const installable: Plugin = {
+  name: 'installable',
+  transformIndexHtml: (_, { path }) => [
+    { tag: 'link', attrs: { rel: 'manifest', href: posix.relative(posix.dirname(path), `/${MANIFEST}`) }, injectTo: 'head' },
+  ],
+}
+
 const BUILDS = {
   async device(outDir: string) {
     await buildPages('device', outDir, [classicScripts(page => [textsScript(page)])])
     for (const page of pageFolders('device')) packTexts(page, outDir)
   },
   async browser(outDir: string) {
-    await buildPages('browser', outDir, [classicScripts()])
+    await buildPages('browser', outDir, [classicScripts(), installable])
+    cpSync(join(APP, MANIFEST), join(outDir, MANIFEST))
     await buildServiceWorker(outDir)
   },
   web: (outDir: string) => buildPages('web', outDir),

@@ -8,5 +8,12 @@ interface Services extends Pick<StoreChoice, 'offlineDbService'> {
 
 /** Lets the browser app's store start in its worker while the page is still getting ready. Whoever opens it later hears of a failure. */
 export function warmUpStore({ constants, offlineDbService }: Services): void {
-  if (platform === 'browser') void Promise.allSettled([offlineDbService.initSchema(constants.vellicoMetaDataDb)])
+  if (platform !== 'browser') return
+  void Promise.allSettled([offlineDbService.initSchema(constants.vellicoMetaDataDb), askToKeepRecords()])
 }
+
+/**
+ * Unless asked, a browser clears a site's storage when the disk runs low, with all that is not sent yet.
+ * It agrees once the app is installed or much used, so every page asks again.
+ */
+const askToKeepRecords = async () => navigator.storage.persist()
