@@ -176,3 +176,21 @@ test('a browser that is killed while a database is half written keeps all that w
   await reopened.writeGroup(creating(renamed))
   expect([await countOf(reopened, 'tara'), await countOf(reopened, 'uma')]).toEqual([0, 40])
 })
+
+test('a tablet whose web view is killed keeps all that was answered', async ({ startBrowser }) => {
+  const tablet = { name: 'tablet', value: generateUuid(), url: served.address }
+  const openOn = async (browser: Browser) => {
+    const context = await browser.connect()
+    await context.addCookies([tablet])
+    return opened(await storeInPage(await context.newPage(), served.address, 'androidDbService'))
+  }
+  const patients = patientsNamed('Tara', 5)
+  const killed = startBrowser()
+  const store = await openOn(killed)
+  for (const patient of patients) await store.createPatient({ patient })
+  await killed.kill()
+
+  const reopened = await openOn(startBrowser())
+  for (const patient of patients) expect(await reopened.getPatientByUuid(patient.uuid)).toEqual({ patient })
+  expect(await countOf(reopened, 'tara')).toBe(5)
+})
