@@ -95,7 +95,9 @@ for (const platform of platforms) {
     await platform.unpack(page)
     for (const request of AFTER_LOGIN) {
       const mend = faults.add({ request, status: 401 })
-      await Promise.all([page.waitForURL(/offline\//, { waitUntil: 'commit' }), nurseLogsIn(page)])
+      // The sentence of the round before stands until the login is left.
+      await expect(page.getByLabel('User name')).toBeVisible()
+      await Promise.all([page.waitForEvent('framenavigated', frame => frame.url().includes('/offline/')), nurseLogsIn(page)])
       await expectSentBack()
       mend()
     }

@@ -13,7 +13,7 @@ test('a nurse logs in, and again when the server has ended the session', async (
 
   sandbox.server.hospital.sessions.clear()
   await page.getByRole('button', { name: 'Sync' }).click()
-  await page.waitForURL(/#\/login$/)
+  await expect(page).toHaveURL(/#\/login$/)
   await logIn(page, 'nurse', 'Nurse123')
   await expectLauncher(page)
 })
