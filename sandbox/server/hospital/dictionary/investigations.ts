@@ -76,5 +76,3 @@ export const investigations = {
   Impression: text(),
   'Radiology Result': set(['Impression']),
 } as const satisfies Definitions
-
-export const labTestNames = Object.keys(labTests) as readonly (keyof typeof labTests)[]
