@@ -1,5 +1,6 @@
 /** The time that this share of all times stays within. */
-const within = (share: number) => (times: readonly number[]) => [...times].sort((a, b) => a - b)[Math.floor(times.length * share)] ?? Number.NaN
+const within = (share: number) => (times: readonly number[]) =>
+  [...times].sort((a, b) => a - b)[Math.floor(times.length * share)] ?? Number.NaN
 
 export const median = within(0.5)
 export const p95 = within(0.95)
@@ -7,4 +8,5 @@ export const p95 = within(0.95)
 const DECIMALS = { ms: 1, s: 2, x: 2, KB: 0 }
 
 /** One line of a measurement: `name: value unit`. */
-export const report = (name: string, value: number, unit: keyof typeof DECIMALS) => console.log(`${name}: ${value.toFixed(DECIMALS[unit])} ${unit}`)
+export const report = (name: string, value: number, unit: keyof typeof DECIMALS) =>
+  console.log(`${name}: ${value.toFixed(DECIMALS[unit])} ${unit}`)

@@ -29,7 +29,14 @@ function hospitalRoutes({ app, hospital }: SandboxServer) {
   const lastEncounterEvent = randomUUID()
   log.append('encounter', { uuid: lastEncounterEvent, category: 'start', object: '/' })
   const patients = Array.from({ length: PATIENTS }, (_, number) => population.uuidAt(number))
-  const task: Task = { location, providerUuid: nurse.providerUuid, lastEncounterEvent, patients, rounds: ROUNDS, searchText: population.at(0).identifier }
+  const task: Task = {
+    location,
+    providerUuid: nurse.providerUuid,
+    lastEncounterEvent,
+    patients,
+    rounds: ROUNDS,
+    searchText: population.at(0).identifier,
+  }
 
   /** Somebody is weighed: an encounter of 1.2 KB, in a visit of its own. */
   const weigh = (patientUuid: string) => {
@@ -45,7 +52,9 @@ function hospitalRoutes({ app, hospital }: SandboxServer) {
     .on(['GET', 'DELETE'], '*', request => app.fetch(request.req.raw, request.env))
 }
 
-/** A driving tool would follow every request, which takes longer than the request itself and would flatter the ratio. */
+/**
+ * A driving tool would follow every request, which takes longer than the request itself and would flatter the ratio.
+ */
 async function inUndrivenBrowser<T>(address: string, end: Promise<T>): Promise<T> {
   const profile = mkdtempSync(join(tmpdir(), 'zanvik-profile-'))
   const options = ['--headless', '--no-sandbox', `--user-data-dir=${profile}`, ...QUIET]

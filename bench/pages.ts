@@ -41,18 +41,24 @@ const FIRST_SCREENS: Readonly<Record<string, { readonly state: string; readonly 
   home: { state: '#/login', shows: 'input[type=password]' },
 }
 
-const compressed = (files: Iterable<string>) => [...files].reduce((sum, file) => sum + gzipSync(readFileSync(file)).length, 0) / 1024
+const compressed = (files: Iterable<string>) =>
+  [...files].reduce((sum, file) => sum + gzipSync(readFileSync(file)).length, 0) / 1024
 
 /** The scripts that a page names and those that they name in turn, whether they are loaded at once or when needed. */
 function scriptsOf(file: string, found = new Set<string>()): Set<string> {
-  for (const [, name = ''] of readFileSync(file, 'utf8').matchAll(/(?:src=|from|import|import\()["`]([\w./-]+\.js)["`]/g)) {
+  for (const [, name = ''] of readFileSync(file, 'utf8').matchAll(
+    /(?:src=|from|import|import\()["`]([\w./-]+\.js)["`]/g,
+  )) {
     const script = join(dirname(file), name)
     if (!found.has(script)) scriptsOf(script, found.add(script))
   }
   return found
 }
 
-/** Runs in the page, before anything else. Some pages only lead to the next one: they are kept from leaving before they are painted. */
+/**
+ * Runs in the page, before anything else. Some pages only lead to the next one: they are kept from leaving before they
+ * are painted.
+ */
 function watchFirstScreen(selector: string): void {
   navigation.addEventListener('navigate', event => event.destination.sameDocument || event.preventDefault())
   const painted = new Promise<number>(done => {
@@ -66,7 +72,10 @@ function watchFirstScreen(selector: string): void {
   Object.assign(window, { firstScreen: painted })
 }
 
-/** From the request for the page until its first screen is painted, in a new window, which has nothing of the app in its memory. */
+/**
+ * From the request for the page until its first screen is painted, in a new window, which has nothing of the app in its
+ * memory.
+ */
 async function secondsToOpen(profile: BrowserContext, slowly: Slowly, address: string, shows: string): Promise<number> {
   const page = await profile.newPage()
   await page.addInitScript(watchFirstScreen, shows)
@@ -91,7 +100,8 @@ const measure = ({ platform, path, setUp }: Build, built: string, origin: string
       if (!first) throw new Error(`The page "${folder}" needs an entry in FIRST_SCREENS`)
       const file = join(folder, 'index.html')
       const times = []
-      while (times.length < ROUNDS) times.push(await secondsToOpen(profile, slowly, origin + path + file + first.state, first.shows))
+      while (times.length < ROUNDS)
+        times.push(await secondsToOpen(profile, slowly, origin + path + file + first.state, first.shows))
       const name = `${platform}/${folder || 'start'}`
       report(`${name} script`, compressed(scriptsOf(join(built, platform, file))), 'KB')
       report(`${name} first screen`, median(times), 's')

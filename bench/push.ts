@@ -13,7 +13,18 @@ declare const pushPage: PushPage
 
 const ENCOUNTERS = 500
 const DELAY = 100
-const MEASURED = ['Pulse', 'Temperature', 'Systolic', 'Diastolic', 'Respiratory Rate', 'Oxygen Saturation', 'Pain Score', 'Height', 'Weight', 'BMI']
+const MEASURED = [
+  'Pulse',
+  'Temperature',
+  'Systolic',
+  'Diastolic',
+  'Respiratory Rate',
+  'Oxygen Saturation',
+  'Pain Score',
+  'Height',
+  'Weight',
+  'BMI',
+]
 
 const concept = (name: string) => ({ uuid: conceptUuid(name), name, dataType: 'Numeric' })
 
@@ -35,7 +46,11 @@ function slowServer(): SandboxServer {
 /** Posts each encounter and reads its visit, and keeps nothing. */
 async function sendBare(address: string, Cookie: string, encounters: readonly EncounterTransaction[]): Promise<void> {
   for (const encounter of encounters) {
-    const post = { method: 'POST', headers: { Cookie, 'Content-Type': 'application/json' }, body: JSON.stringify(encounter) }
+    const post = {
+      method: 'POST',
+      headers: { Cookie, 'Content-Type': 'application/json' },
+      body: JSON.stringify(encounter),
+    }
     const { visitUuid } = await (await fetch(`${address}${core}/zanvikencounter`, post)).json()
     await (await fetch(`${address}${V1}/visit/${visitUuid}`, { headers: { Cookie } })).json()
   }
@@ -50,10 +65,14 @@ async function timed<T>(work: () => Promise<T>) {
 /** Each hospital names its visits differently, so their reads are only counted. */
 const requestsTo = ({ journal }: SandboxServer) => ({
   posts: journal.records.map(({ path, body, status }) => ({ path, body, status })),
-  reads: journal.requests.filter(({ method, path, status }) => method === 'GET' && path.startsWith('/openmrs') && status === 200).length,
+  reads: journal.requests.filter(
+    ({ method, path, status }) => method === 'GET' && path.startsWith('/openmrs') && status === 200,
+  ).length,
 })
 
-/** App and script run at the same time, each with a hospital of its own, so that both meet the same load on the machine. */
+/**
+ * App and script run at the same time, each with a hospital of its own, so that both meet the same load on the machine.
+ */
 export async function run(): Promise<void> {
   const [ofApp, ofScript] = [slowServer(), slowServer()]
   const served = await serveBuiltPage('bench/pushPage', ofApp.app)
@@ -63,7 +82,9 @@ export async function run(): Promise<void> {
     await profile.addCookies([{ name, value, url: served.address }])
     const page = await profile.newPage()
     await page.goto(served.address)
-    const drafts = Array.from({ length: ENCOUNTERS }, (_, number) => consultation(ofApp.hospital.population.uuidAt(number)))
+    const drafts = Array.from({ length: ENCOUNTERS }, (_, number) =>
+      consultation(ofApp.hospital.population.uuidAt(number)),
+    )
     const encounters = await page.evaluate(all => pushPage.save(all), drafts)
 
     const [app, bare] = await Promise.all([

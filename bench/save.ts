@@ -22,7 +22,9 @@ export async function run(): Promise<void> {
     const times = await withBrowser(async profile => {
       const page = await profile.newPage()
       await page.goto(address)
-      const pushEnded = page.evaluate(() => savePage.saveAndPush()).then(() => Promise.reject(new Error('The push did not wait for the server')))
+      const pushEnded = page
+        .evaluate(() => savePage.saveAndPush())
+        .then(() => Promise.reject(new Error('The push did not wait for the server')))
       await Promise.race([posted, pushEnded])
       const measured = await Promise.race([page.evaluate(count => savePage.measure(count), SAVES), pushEnded])
       // A page that is loaded afresh finds only what has left the memory of the last one.

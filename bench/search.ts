@@ -1,5 +1,6 @@
 /**
- * How long the first page of a search among 50,000 patients takes. Inside the store: the median at most 20 ms, the p95 at most 50.
+ * How long the first page of a search among 50,000 patients takes. Inside the store: the median at most 20 ms, the p95
+ * at most 50.
  * In the browser, from the call to the answer: at most 40 ms more.
  */
 import type { Page } from '@playwright/test'

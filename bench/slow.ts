@@ -1,6 +1,6 @@
 /**
- * A browser on a machine of a fifth of the speed: the whole browser, workers included, is stopped and continued in turns,
- * running 4 of every 20 ms. The browser's own throttling leaves workers alone.
+ * A browser on a machine of a fifth of the speed: the whole browser, workers included, is stopped and continued in
+ * turns, running 4 of every 20 ms. The browser's own throttling leaves workers alone.
  */
 import { Worker } from 'node:worker_threads'
 import { type Browser, type BrowserContext, chromium } from '@playwright/test'
@@ -60,7 +60,9 @@ async function withTurns<T>(group: number | undefined, work: (slowly: Slowly) =>
 export async function withSlowBrowser<T>(work: (slow: SlowBrowser) => Promise<T>): Promise<T> {
   const server = await chromium.launchServer(MEASURED)
   try {
-    return await withTurns(server.process().pid, async slowly => work({ browser: await chromium.connect(server.wsEndpoint()), slowly }))
+    return await withTurns(server.process().pid, async slowly =>
+      work({ browser: await chromium.connect(server.wsEndpoint()), slowly }),
+    )
   } finally {
     await server.close()
   }

@@ -44,7 +44,9 @@ async function morning(server: SandboxServer, profile: BrowserContext, slowly: S
   const page = await profile.newPage()
   await page.addInitScript(announce, Object.values(SCREENS))
   server.hospital.sessions.clear()
-  const login = await slowly(() => secondsUntil(page, SCREENS.login, () => page.goto(`${root}home/index.html#/login`, { waitUntil: 'commit' })))
+  const login = await slowly(() =>
+    secondsUntil(page, SCREENS.login, () => page.goto(`${root}home/index.html#/login`, { waitUntil: 'commit' })),
+  )
   await fillInLogin(page, 'nurse', 'Nurse123')
   await page.getByRole('button', { name: 'Log in' }).focus()
   const launcher = await slowly(() => secondsUntil(page, SCREENS.launcher, () => page.keyboard.press('Enter')))
@@ -59,7 +61,10 @@ const measure = (server: SandboxServer, root: string) =>
     await setUp(profile, root)
     const mornings = []
     while (mornings.length < MORNINGS) mornings.push(await morning(server, profile, slowly, root))
-    return { login: median(mornings.map(({ login }) => login)), launcher: median(mornings.map(({ launcher }) => launcher)) }
+    return {
+      login: median(mornings.map(({ login }) => login)),
+      launcher: median(mornings.map(({ launcher }) => launcher)),
+    }
   })
 
 /** The first two lines are those of the slower platform. */
@@ -67,7 +72,8 @@ export async function run(): Promise<void> {
   const server = createServer({ patients: 200, ...servedFolders(await buildAside()) })
   const origin = await server.listen()
   const results = []
-  for (const [name, path] of Object.entries(PLATFORMS)) results.push({ name, ...(await measure(server, origin + path)) })
+  for (const [name, path] of Object.entries(PLATFORMS))
+    results.push({ name, ...(await measure(server, origin + path)) })
   await server.close()
   report('login screen', Math.max(...results.map(({ login }) => login)), 's')
   report('launcher', Math.max(...results.map(({ launcher }) => launcher)), 's')

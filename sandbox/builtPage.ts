@@ -4,7 +4,12 @@ import { createAdaptorServer } from '@hono/node-server'
 import { Hono } from 'hono'
 import { bundle } from '../tools/buildSettings'
 
-const TYPES: Readonly<Record<string, string>> = { html: 'text/html', js: 'text/javascript', css: 'text/css', wasm: 'application/wasm' }
+const TYPES: Readonly<Record<string, string>> = {
+  html: 'text/html',
+  js: 'text/javascript',
+  css: 'text/css',
+  wasm: 'application/wasm',
+}
 
 /** Builds the page in a folder like those of the browser app, and serves it; every other request goes to `behind`. */
 export async function serveBuiltPage(folder: string, behind: Pick<Hono, 'fetch'> = new Hono()) {
@@ -15,7 +20,9 @@ export async function serveBuiltPage(folder: string, behind: Pick<Hono, 'fetch'>
       const name = new URL(request.url).pathname.slice(1) || 'index.html'
       const file = files.get(name)
       if (file === undefined) return behind.fetch(request, connection)
-      return new Response(file as string, { headers: { 'Content-Type': TYPES[name.split('.').pop() ?? ''] ?? 'application/octet-stream' } })
+      return new Response(file as string, {
+        headers: { 'Content-Type': TYPES[name.split('.').pop() ?? ''] ?? 'application/octet-stream' },
+      })
     },
   })
   await new Promise<void>(done => server.listen(0, '127.0.0.1', done))

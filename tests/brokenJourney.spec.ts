@@ -18,7 +18,13 @@ const STEPS = {
 }
 const AFTER_LOGIN = [STEPS.referenceData, STEPS.markers, STEPS.records]
 
-const TROUBLES: readonly { name: string; fault: Omit<Fault, 'request'>; setup: string; login: string; password: string }[] = [
+const TROUBLES: readonly {
+  name: string
+  fault: Omit<Fault, 'request'>
+  setup: string
+  login: string
+  password: string
+}[] = [
   {
     name: 'a missing network',
     fault: { cut: true },
@@ -44,7 +50,10 @@ test.describe.configure({ timeout: 300_000 })
 
 for (const platform of platforms) {
   for (const trouble of TROUBLES) {
-    test(`${platform.name}: ${trouble.name} at each step is told, and the set-up goes on from there`, async ({ page, sandbox }) => {
+    test(`${platform.name}: ${trouble.name} at each step is told, and the set-up goes on from there`, async ({
+      page,
+      sandbox,
+    }) => {
       const { faults, journal } = sandbox.server
       const spoil = (request: string) => faults.add({ request, ...trouble.fault })
       const readAndRetry = async (mend: () => void) => {
@@ -88,7 +97,10 @@ for (const platform of platforms) {
     })
   }
 
-  test(`${platform.name}: a session that ends at any step leads to the login, which says so`, async ({ page, sandbox }) => {
+  test(`${platform.name}: a session that ends at any step leads to the login, which says so`, async ({
+    page,
+    sandbox,
+  }) => {
     const { faults, hospital } = sandbox.server
     const expectSentBack = () => expect(page.getByText('Your session has ended. Please log in again.')).toBeVisible()
     await page.goto(platform.firstPage(sandbox))
@@ -97,7 +109,10 @@ for (const platform of platforms) {
       const mend = faults.add({ request, status: 401 })
       // The sentence of the round before stands until the login is left.
       await expect(page.getByLabel('User name')).toBeVisible()
-      await Promise.all([page.waitForEvent('framenavigated', frame => frame.url().includes('/offline/')), nurseLogsIn(page)])
+      await Promise.all([
+        page.waitForEvent('framenavigated', frame => frame.url().includes('/offline/')),
+        nurseLogsIn(page),
+      ])
       await expectSentBack()
       mend()
     }
@@ -119,7 +134,10 @@ for (const platform of platforms) {
     await expectSentBack()
   })
 
-  test(`${platform.name}: a page that is killed at any step goes on when it is opened again`, async ({ context, sandbox }) => {
+  test(`${platform.name}: a page that is killed at any step goes on when it is opened again`, async ({
+    context,
+    sandbox,
+  }) => {
     const { faults, journal } = sandbox.server
     const open = async (address = platform.firstPage(sandbox)) => {
       const page = await context.newPage()
@@ -160,7 +178,10 @@ for (const platform of platforms) {
   })
 }
 
-test('a location whose first download failed gets its own records after another one was set up', async ({ page, sandbox }) => {
+test('a location whose first download failed gets its own records after another one was set up', async ({
+  page,
+  sandbox,
+}) => {
   const { faults, journal } = sandbox.server
   const askedFor = () => journal.requests.find(({ path }) => path.endsWith('/events/encounter'))?.query.filterBy
   const mend = faults.add({ request: STEPS.records, cut: true })

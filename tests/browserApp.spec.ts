@@ -26,7 +26,11 @@ async function deleteApp(page: Page, answer: 'accept' | 'dismiss') {
 
 test.slow()
 
-test('an installation that breaks off is tried again; a second tab gives way; a server that hangs holds nobody up', async ({ context, page, sandbox }) => {
+test('an installation that breaks off is tried again; a second tab gives way; a server that hangs holds nobody up', async ({
+  context,
+  page,
+  sandbox,
+}) => {
   const { faults } = sandbox.server
   const mend = faults.add({ request: '*.wasm', status: 500 })
   await page.goto(sandbox.address)
@@ -37,7 +41,10 @@ test('an installation that breaks off is tried again; a second tab gives way; a 
   await reachLauncher(page)
 
   const second = await context.newPage()
-  const [alert] = await Promise.all([second.waitForEvent('dialog'), second.goto(sandbox.address, { waitUntil: 'commit' })])
+  const [alert] = await Promise.all([
+    second.waitForEvent('dialog'),
+    second.goto(sandbox.address, { waitUntil: 'commit' }),
+  ])
   expect(alert.message()).toBe('close the other tabs')
   await alert.accept()
   await expect(second.getByText('The app is open in another tab')).toBeVisible()
@@ -49,7 +56,11 @@ test('an installation that breaks off is tried again; a second tab gives way; a 
   await expectLauncher(second)
 })
 
-test('the browser can install the app, and is asked to keep its records when the disk runs low', async ({ context, page, sandbox }) => {
+test('the browser can install the app, and is asked to keep its records when the disk runs low', async ({
+  context,
+  page,
+  sandbox,
+}) => {
   await context.addInitScript("navigator.storage.persist = () => sessionStorage.setItem('askedToKeep', 'yes')")
   await page.goto(sandbox.address)
   await expect(page.getByLabel('User name')).toBeVisible()
@@ -62,7 +73,11 @@ test('the browser can install the app, and is asked to keep its records when the
   for (const named of [start_url, icons[0].src]) await expect(await page.request.get(new URL(named, url).href)).toBeOK()
 })
 
-test('deleting the app leaves nothing on the device, also without a server and in the middle of a synchronisation', async ({ context, page, sandbox }) => {
+test('deleting the app leaves nothing on the device, also without a server and in the middle of a synchronisation', async ({
+  context,
+  page,
+  sandbox,
+}) => {
   await page.goto(sandbox.address)
   await logIn(page, 'nurse', 'Nurse123')
   await reachLauncher(page)
@@ -78,10 +93,16 @@ test('deleting the app leaves nothing on the device, also without a server and i
   sandbox.server.faults.hold('*')
   sandbox.server.journal.clear()
   await page.getByRole('button', { name: 'Sync' }).click()
-  await expect.poll(() => sandbox.server.journal.requests.some(({ path }) => path.includes('offlineMetadata'))).toBe(true)
+  await expect
+    .poll(() => sandbox.server.journal.requests.some(({ path }) => path.includes('offlineMetadata')))
+    .toBe(true)
   await deleteApp(page, 'accept')
   await expect(page.getByText('Close its other windows, then try again.')).toBeVisible()
-  expect(await keptOnDevice(page)).toMatchObject({ files: before.files, databases: before.databases, caches: before.caches })
+  expect(await keptOnDevice(page)).toMatchObject({
+    files: before.files,
+    databases: before.databases,
+    caches: before.caches,
+  })
 
   await other.close()
   await sandbox.server.close()
@@ -91,10 +112,21 @@ test('deleting the app leaves nothing on the device, also without a server and i
   await page.goto(new URL('#/login', page.url()).href)
   await expect(page).toHaveURL(/#\/uninstalled$/)
   await expect(page.getByText('The app has been deleted from this device.')).toBeVisible()
-  expect(await keptOnDevice(page)).toEqual({ files: [], databases: [], caches: [], entries: [], cookies: [], workers: [] })
+  expect(await keptOnDevice(page)).toEqual({
+    files: [],
+    databases: [],
+    caches: [],
+    entries: [],
+    cookies: [],
+    workers: [],
+  })
 })
 
-test('a new version waits until the app is closed, and then takes the place of the old one', async ({ context, page, sandbox }) => {
+test('a new version waits until the app is closed, and then takes the place of the old one', async ({
+  context,
+  page,
+  sandbox,
+}) => {
   const versions = async (of: Page) => (await of.evaluate(() => caches.keys())).filter(name => name.startsWith('files'))
   await page.goto(sandbox.address)
   await expect(page.getByLabel('User name')).toBeVisible()
@@ -104,9 +136,16 @@ test('a new version waits until the app is closed, and then takes the place of t
 
   const script = await (await fetch(`${sandbox.address}/service-worker.js`)).text()
   const body = script.replace(old.replace('files ', ''), 'next')
-  sandbox.server.faults.add({ request: '/service-worker.js', status: 200, body, headers: { 'Content-Type': 'text/javascript' } })
+  sandbox.server.faults.add({
+    request: '/service-worker.js',
+    status: 200,
+    body,
+    headers: { 'Content-Type': 'text/javascript' },
+  })
   await page.evaluate(async () => void (await (await navigator.serviceWorker.ready).update()))
-  await expect.poll(() => page.evaluate(async () => (await navigator.serviceWorker.ready).waiting?.state)).toBe('installed')
+  await expect
+    .poll(() => page.evaluate(async () => (await navigator.serviceWorker.ready).waiting?.state))
+    .toBe('installed')
   expect(await versions(page)).toEqual([old, 'files next'])
 
   const successor = context.serviceWorkers().at(-1)

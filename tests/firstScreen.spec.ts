@@ -3,7 +3,10 @@ import { pathToFileURL } from 'node:url'
 import { builtFolder } from './buildFirst'
 import { expect, test } from './sandbox'
 
-test('a new tablet asks for the hospital, refuses what is no host, and goes on to set itself up', async ({ page, sandbox }) => {
+test('a new tablet asks for the hospital, refuses what is no host, and goes on to set itself up', async ({
+  page,
+  sandbox,
+}) => {
   await page.goto(sandbox.tablet)
   const host = page.getByLabel('Hostname / IP Address')
   await host.fill('clinic.example:8080')

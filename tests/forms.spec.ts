@@ -41,18 +41,35 @@ test.beforeEach(async ({ page, sandbox }) => {
 const isAnswer = (value: unknown): value is Answer => typeof value === 'object' && value !== null
 
 /** The server makes up the names of stored files. */
-const text = (value: unknown) => (isAnswer(value) ? (value.displayString ?? value.name) : value?.toString().replace(/^100\/.*\./, '100/….'))
+const text = (value: unknown) =>
+  isAnswer(value) ? (value.displayString ?? value.name) : value?.toString().replace(/^100\/.*\./, '100/….')
 
 /** One line for an observation and each of its members: where it stands, what it says, and which saved one it is. */
-const lines = ({ formFieldPath, uuid, value, voided, comment, interpretation, groupMembers }: FormObservation): string[] => [
-  [formFieldPath?.replace('First visit.1/', ''), text(value), comment && `(${comment})`, interpretation, voided && 'voided', uuid && `= ${uuid}`]
+const lines = ({
+  formFieldPath,
+  uuid,
+  value,
+  voided,
+  comment,
+  interpretation,
+  groupMembers,
+}: FormObservation): string[] => [
+  [
+    formFieldPath?.replace('First visit.1/', ''),
+    text(value),
+    comment && `(${comment})`,
+    interpretation,
+    voided && 'voided',
+    uuid && `= ${uuid}`,
+  ]
     .filter(part => part !== undefined && part !== null && part !== false)
     .join(' '),
   ...(groupMembers ?? []).flatMap(lines),
 ]
 
 /** What a save would send now. */
-const sent = async (page: Page): Promise<string[]> => (JSON.parse(await page.getByTestId('observations').innerText()) as FormObservation[]).flatMap(lines)
+const sent = async (page: Page): Promise<string[]> =>
+  (JSON.parse(await page.getByTestId('observations').innerText()) as FormObservation[]).flatMap(lines)
 
 /** Nothing is lost, doubled or changed by saving a form and opening it again. */
 async function expectStable(page: Page) {
@@ -182,7 +199,9 @@ test.describe('on a tablet', () => {
     await expect(page.getByRole('img', { name: 'Picture of the wound' })).toHaveCount(2)
     await group(page, 'Wound').getByRole('button', { name: 'Delete' }).last().tap()
 
-    await page.getByLabel('Film of the gait').setInputFiles({ name: 'gait.mp4', mimeType: 'video/mp4', buffer: Buffer.from('film') })
+    await page
+      .getByLabel('Film of the gait')
+      .setInputFiles({ name: 'gait.mp4', mimeType: 'video/mp4', buffer: Buffer.from('film') })
     await expect(page.locator('video')).toBeVisible()
 
     await page.getByLabel('Blood group').selectOption('O positive')

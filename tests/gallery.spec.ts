@@ -9,7 +9,10 @@ async function open(page: Page, { address }: Sandbox, part: string) {
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
-test('every control has a name and room for a finger, and nothing is wider than the tablet', async ({ page, sandbox }) => {
+test('every control has a name and room for a finger, and nothing is wider than the tablet', async ({
+  page,
+  sandbox,
+}) => {
   for (const part of ['controls', 'lists', 'overlays', 'widgets', 'configuration']) {
     await open(page, sandbox, part)
     await page.reload()
@@ -24,7 +27,9 @@ test('every control has a name and room for a finger, and nothing is wider than 
       const small = await page
         .locator('a, button, .input, .check')
         .evaluateAll(targets =>
-          targets.filter(target => target.checkVisibility() && Math.min(target.clientWidth, target.clientHeight) < 42).map(target => target.outerHTML),
+          targets
+            .filter(target => target.checkVisibility() && Math.min(target.clientWidth, target.clientHeight) < 42)
+            .map(target => target.outerHTML),
         )
       expect(small, part).toEqual([])
       expect(await page.evaluate(() => document.documentElement.scrollWidth), part).toBeLessThanOrEqual(width)
@@ -82,7 +87,10 @@ test('search lists and tag lists are filled in without a pointer', async ({ page
   await expect(page.locator('.chosen')).toHaveText([/Fever/, /Headache/])
 })
 
-test('a refused form leads to its first wrong field, and messages neither move the page nor cover its head', async ({ page, sandbox }) => {
+test('a refused form leads to its first wrong field, and messages neither move the page nor cover its head', async ({
+  page,
+  sandbox,
+}) => {
   await open(page, sandbox, 'widgets')
   await page.getByLabel('Phone').fill('9841000000')
   await button(page, 'Register').click()
@@ -104,7 +112,10 @@ test('a refused form leads to its first wrong field, and messages neither move t
   await expect.poll(() => button(page, 'Save').evaluate(isOnTop)).toBe(true)
 })
 
-test('a script that never ends is stopped, the next one runs, and none finds anything of the page', async ({ page, sandbox }) => {
+test('a script that never ends is stopped, the next one runs, and none finds anything of the page', async ({
+  page,
+  sandbox,
+}) => {
   await open(page, sandbox, 'configuration')
   const reach = [
     'window',
@@ -141,12 +152,20 @@ const PRYING_LAYOUT = `<p>{{ patient.givenName }}</p><img src="{{ patient.image 
   }))
 </script>`
 
-test("a print is made once its layout has drawn, and the layout's scripts reach nothing of the page", async ({ page, sandbox }) => {
+test("a print is made once its layout has drawn, and the layout's scripts reach nothing of the page", async ({
+  page,
+  sandbox,
+}) => {
   await page.route('**/registrationCardLayout/print.html', route => route.fulfill({ body: PRYING_LAYOUT }))
   await open(page, sandbox, 'configuration')
   const printed = page.waitForEvent('console', message => message.type() === 'info')
   await button(page, 'Print her card').click()
-  expect(JSON.parse((await printed).text())).toEqual({ text: 'Meena drawn', photoWidth: 160, styleSheets: 0, reaches: false })
+  expect(JSON.parse((await printed).text())).toEqual({
+    text: 'Meena drawn',
+    photoWidth: 160,
+    styleSheets: 0,
+    reaches: false,
+  })
   await expect(page.locator('#overlay')).toBeHidden()
   await expect(page.locator('iframe')).toHaveCount(0)
   await expect(page.getByRole('alert')).toBeEmpty()
@@ -156,6 +175,9 @@ test('a page that is missing says so and leads back to the launcher of the same 
   for (const build of ['/', '/android_asset/www/', '/online/']) {
     const answer = await page.goto(`${sandbox.address}${build}reports/index.html#/today`)
     expect(answer?.status()).toBe(404)
-    await expect(page.getByRole('link', { name: 'Back to the launcher' })).toHaveAttribute('href', `${build}home/index.html`)
+    await expect(page.getByRole('link', { name: 'Back to the launcher' })).toHaveAttribute(
+      'href',
+      `${build}home/index.html`,
+    )
   }
 })

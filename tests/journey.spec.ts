@@ -3,7 +3,11 @@ import { expect, test } from './sandbox'
 import { changePassword, expectLauncher, expectStatus, logIn, logOut, reachLauncher, synchronise } from './steps'
 
 for (const platform of platforms) {
-  test(`from a new ${platform.name} to the launcher, and next morning in a village`, async ({ context, page, sandbox }) => {
+  test(`from a new ${platform.name} to the launcher, and next morning in a village`, async ({
+    context,
+    page,
+    sandbox,
+  }) => {
     test.slow()
     const { faults, journal } = sandbox.server
     const exceptions: Error[] = []
@@ -39,14 +43,21 @@ for (const platform of platforms) {
       await Promise.all([page.waitForEvent('load'), location.selectOption({ label: 'Ward 7' })])
       await page.getByRole('button', { name: 'Account' }).click()
       await expect(page.getByRole('listitem').filter({ hasText: 'Ward 7' })).toBeVisible()
-      await expect(page.getByRole('button', { name: 'Delete app and data' })).toHaveCount(platform.name === 'browser app' ? 1 : 0)
+      await expect(page.getByRole('button', { name: 'Delete app and data' })).toHaveCount(
+        platform.name === 'browser app' ? 1 : 0,
+      )
       await page.keyboard.press('Escape')
       expect(await page.evaluate(() => localStorage.getItem('currentDbName'))).toBe('"Village Clinic_db"')
     })
 
     await test.step('a failure stands in the error log until the server has it', async () => {
       const before = await lastSync.innerText()
-      faults.add({ request: '*/identifiertype', status: 500, times: 1, body: { error: { message: 'Out of memory', detail: 'at line 7' } } })
+      faults.add({
+        request: '*/identifiertype',
+        status: 500,
+        times: 1,
+        body: { error: { message: 'Out of memory', detail: 'at line 7' } },
+      })
       await synchronise(page, 'Sync Failed')
       await page.reload()
       await expectStatus(page, 'Sync Failed')
@@ -101,13 +112,20 @@ for (const platform of platforms) {
   })
 }
 
-test('the online client logs in at the server, opens the clinical page, and keeps no password', async ({ page, sandbox }) => {
-  await page.route('**/clinical/index.html', route => route.fulfill({ contentType: 'text/html', body: '<h1>Patients</h1>' }))
+test('the online client logs in at the server, opens the clinical page, and keeps no password', async ({
+  page,
+  sandbox,
+}) => {
+  await page.route('**/clinical/index.html', route =>
+    route.fulfill({ contentType: 'text/html', body: '<h1>Patients</h1>' }),
+  )
   await page.goto(`${sandbox.address}/online/home/index.html`)
   await expect(page.getByLabel('Language').getByRole('option', { name: 'fr' })).toBeAttached()
   await logIn(page, 'doctor', 'Doctor123')
   await expect(page).toHaveURL(`${sandbox.address}/online/clinical/index.html`)
-  expect(await page.evaluate(async () => [localStorage.getItem('LoginInformation'), await indexedDB.databases()])).toEqual([null, []])
+  expect(
+    await page.evaluate(async () => [localStorage.getItem('LoginInformation'), await indexedDB.databases()]),
+  ).toEqual([null, []])
   await page.goto(`${sandbox.address}/online/home/index.html`)
   await expect(page.getByRole('heading', { name: 'Patients' })).toBeVisible()
 })

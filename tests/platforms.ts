@@ -13,6 +13,16 @@ export interface DevicePlatform {
 
 export const platforms: readonly DevicePlatform[] = [
   // The sandbox's server also stands in for the tablet's own files and its shell.
-  { name: 'tablet', firstPage: ({ tablet }) => tablet, unpack: enterHost, leaveHospital: ({ server }) => loseServer(server) },
-  { name: 'browser app', firstPage: ({ address }) => address, unpack: async () => {}, leaveHospital: ({ server }) => server.close() },
+  {
+    name: 'tablet',
+    firstPage: ({ tablet }) => tablet,
+    unpack: enterHost,
+    leaveHospital: ({ server }) => loseServer(server),
+  },
+  {
+    name: 'browser app',
+    firstPage: ({ address }) => address,
+    unpack: async () => {},
+    leaveHospital: ({ server }) => server.close(),
+  },
 ]

@@ -17,7 +17,11 @@ export const test = base.extend<{ sandbox: Sandbox }>({
   sandbox: async ({}, use) => {
     const server = createServer({ patients: 60, ...servedFolders(builtFolder()) })
     const address = await server.listen()
-    await use({ server, address, tablet: `${address.replace('localhost', 'tablet.localhost')}/android_asset/www/index.html` })
+    await use({
+      server,
+      address,
+      tablet: `${address.replace('localhost', 'tablet.localhost')}/android_asset/www/index.html`,
+    })
     await server.close()
   },
 })

@@ -63,7 +63,8 @@ test('the language changes while the page runs, and stays for the next page', as
 })
 
 test('exceptions are told once, and the server hears of one at a time from each screen', async ({ page, sandbox }) => {
-  const reports = () => sandbox.server.journal.sentTo('/log/').map(({ body }) => /TypeError: [\w ]+/.exec(JSON.stringify(body))?.[0])
+  const reports = () =>
+    sandbox.server.journal.sentTo('/log/').map(({ body }) => /TypeError: [\w ]+/.exec(JSON.stringify(body))?.[0])
   /** A report is written in the background, so it goes with the first synchronisation that begins after that. */
   const syncUntilSent = (count: number) =>
     expect(async () => {

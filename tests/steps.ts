@@ -28,7 +28,11 @@ export const expectLauncher = (page: Page) => expect(page.getByRole('link', { na
 
 /** The first synchronisation ends with a word of its own. */
 export async function reachLauncher(page: Page) {
-  await page.getByRole('dialog').filter({ hasText: 'Data Sync Complete' }).getByRole('button', { name: 'OK' }).click({ timeout: 40_000 })
+  await page
+    .getByRole('dialog')
+    .filter({ hasText: 'Data Sync Complete' })
+    .getByRole('button', { name: 'OK' })
+    .click({ timeout: 40_000 })
   await expectLauncher(page)
 }
 
@@ -57,4 +61,6 @@ export async function logOut(page: Page) {
 
 /** The app's own files still come; nothing else does. */
 export const loseServer = ({ faults }: SandboxServer) =>
-  ['/openmrs', '/event-log-service', '/zanvik_config', '/offlineMetadata'].map(path => faults.add({ request: `*${path}*`, cut: true }))
+  ['/openmrs', '/event-log-service', '/zanvik_config', '/offlineMetadata'].map(path =>
+    faults.add({ request: `*${path}*`, cut: true }),
+  )

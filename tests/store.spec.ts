@@ -44,7 +44,8 @@ async function opened(store: StoreUnderTest) {
 const openStore = async (page: Page) => opened(await storeInPage(page, served.address))
 
 const patientsNamed = (givenName: string, length: number) => Array.from({ length }, () => aPatient({ givenName }))
-const creating = (patients: readonly PatientRecord[]) => patients.map((patient): GroupedWrite => ({ operation: 'createPatient', args: [{ patient }] }))
+const creating = (patients: readonly PatientRecord[]) =>
+  patients.map((patient): GroupedWrite => ({ operation: 'createPatient', args: [{ patient }] }))
 const countOf = async (store: StoreUnderTest, q: string) => (await store.search({ q })).data.pageOfResults.length
 
 for (const face of ['offlineDbService', 'androidDbService'] as const) {
@@ -64,7 +65,9 @@ for (const face of ['offlineDbService', 'androidDbService'] as const) {
       const database = await store.initSchema(name)
       await store.createPatient({ patient: people.meena }, database)
       await page.reload()
-      expect(await store.getPatientByUuid(people.meena.uuid, await store.initSchema(name))).toEqual({ patient: people.meena })
+      expect(await store.getPatientByUuid(people.meena.uuid, await store.initSchema(name))).toEqual({
+        patient: people.meena,
+      })
     })
   })
 }
@@ -141,7 +144,10 @@ test.describe('a full disk refuses a write with a clear reason, keeps what was t
   test('in a private window, whose files tell it in another way', ({ context }) => fillAndClear(context))
 })
 
-/** Runs in the store's worker: lets a commit write some pages of the patient database, and hangs. A file of the pool begins with its name. */
+/**
+ * Runs in the store's worker: lets a commit write some pages of the patient database, and hangs. A file of the pool
+ * begins with its name.
+ */
 const HANG_IN_COMMIT = `{
   const { write } = FileSystemSyncAccessHandle.prototype
   const name = new Uint8Array(11)
@@ -156,7 +162,9 @@ const HANG_IN_COMMIT = `{
   }
 }`
 
-test('a browser that is killed while a database is half written keeps all that was answered, and nothing of the rest', async ({ startBrowser }) => {
+test('a browser that is killed while a database is half written keeps all that was answered, and nothing of the rest', async ({
+  startBrowser,
+}) => {
   const before = patientsNamed('Tara', 40)
   const killed = startBrowser()
   const page = await (await killed.connect()).newPage()

@@ -19,7 +19,8 @@ async function setUp(page: Page, platform: DevicePlatform, sandbox: Sandbox) {
 }
 
 /** The places, among all requests, of the first one to each of these paths; -1 where there was none. */
-const firstRequests = ({ journal }: SandboxServer, ...paths: string[]) => paths.map(part => journal.requests.findIndex(({ path }) => path.includes(part)))
+const firstRequests = ({ journal }: SandboxServer, ...paths: string[]) =>
+  paths.map(part => journal.requests.findIndex(({ path }) => path.includes(part)))
 
 /** Lets the time until the periodic job's next run go by, and waits for the end of that run. */
 async function nextRun(page: Page) {
@@ -50,15 +51,28 @@ async function goThroughStages(page: Page, server: SandboxServer) {
   await expectStatus(page, 'Sync in Progress...')
   goOn()
   await expectStatus(page, 'Data Synced Successfully')
-  const steps = firstRequests(server, 'offlineMetadata', '/log/', 'home.json', 'identifiertype', '/events/patient', `/patient/${patient.uuid}`)
+  const steps = firstRequests(
+    server,
+    'offlineMetadata',
+    '/log/',
+    'home.json',
+    'identifiertype',
+    '/events/patient',
+    `/patient/${patient.uuid}`,
+  )
   expect([steps.includes(-1), steps]).toEqual([false, steps.toSorted((one, other) => one - other)])
   expect(server.journal.requests.filter(({ path }) => path.includes('offlineMetadata'))).toHaveLength(1)
-  expect(server.journal.sentTo('/log/')).toMatchObject([{ body: { stackTrace: expect.stringContaining('dose is undefined') } }])
+  expect(server.journal.sentTo('/log/')).toMatchObject([
+    { body: { stackTrace: expect.stringContaining('dose is undefined') } },
+  ])
 }
 
 async function meetUpdates(page: Page, server: SandboxServer, isTablet: boolean) {
   const announce = (...compatibleVersions: number[]) => {
-    const addresses = { latestAndroidAppUrl: 'https://clinic.example/zanvik-0.9.apk', latestChromeAppUrl: 'https://clinic.example/new' }
+    const addresses = {
+      latestAndroidAppUrl: 'https://clinic.example/zanvik-0.9.apk',
+      latestChromeAppUrl: 'https://clinic.example/new',
+    }
     server.faults.clear()
     server.faults.add({ request: '/offlineMetadata.json', status: 200, body: { ...addresses, compatibleVersions } })
     server.journal.clear()
@@ -103,7 +117,9 @@ for (const platform of platforms) {
   test(`${platform.name}: the periodic job`, async ({ page, sandbox }) => {
     test.slow()
     await setUp(page, platform, sandbox)
-    await test.step('waits without a network, then checks the version, sends and downloads', () => goThroughStages(page, sandbox.server))
-    await test.step('offers an update, and stops at a compulsory one on every screen', () => meetUpdates(page, sandbox.server, platform.name === 'tablet'))
+    await test.step('waits without a network, then checks the version, sends and downloads', () =>
+      goThroughStages(page, sandbox.server))
+    await test.step('offers an update, and stops at a compulsory one on every screen', () =>
+      meetUpdates(page, sandbox.server, platform.name === 'tablet'))
   })
 }

@@ -48,7 +48,10 @@ let server: SandboxServer
 let address: string
 test.beforeAll(async () => {
   const tablet = mkdtempSync(join(tmpdir(), 'tablet-'))
-  writeFileSync(join(tablet, 'index.html'), '<!doctype html><html><head></head><body><script defer src="./page.js"></script></body></html>')
+  writeFileSync(
+    join(tablet, 'index.html'),
+    '<!doctype html><html><head></head><body><script defer src="./page.js"></script></body></html>',
+  )
   writeFileSync(join(tablet, 'page.js'), pageScript)
   server = createServer({ patients: 3, tablet })
   address = await server.listen()
@@ -60,7 +63,9 @@ test.beforeEach(async ({ page }) => {
   await page.waitForFunction(() => window.heardOf?.length === 3)
 })
 
-test('a packaged page runs under the shell, and reaches the server by any host from its first request', async ({ page }) => {
+test('a packaged page runs under the shell, and reaches the server by any host from its first request', async ({
+  page,
+}) => {
   expect(new Set(await page.evaluate(() => window.heardOf))).toEqual(new Set([200, 'early', 'late']))
   const other = await page.evaluate(() => window.ask('https://10.0.0.7/zanvik/favicon.ico', { method: 'HEAD' }))
   expect(other).toEqual([200, ''])
@@ -68,7 +73,10 @@ test('a packaged page runs under the shell, and reaches the server by any host f
 
 test('native objects answer at once, and keep what they are given for this tablet alone', async ({ page, browser }) => {
   const readConfig = () => {
-    const { AndroidConfigDbService, AppUpdateService } = window as unknown as Pick<NativeObjects, 'AndroidConfigDbService' | 'AppUpdateService'>
+    const { AndroidConfigDbService, AppUpdateService } = window as unknown as Pick<
+      NativeObjects,
+      'AndroidConfigDbService' | 'AppUpdateService'
+    >
     return [AppUpdateService.getVersion(), JSON.parse(AndroidConfigDbService.getConfig('home') ?? 'null')?.value]
   }
   await page.evaluate(() => {
@@ -85,7 +93,10 @@ test('native objects answer at once, and keep what they are given for this table
   await other.context().close()
 })
 
-test('a tablet whose databases went with an earlier sandbox begins anew, and only such a one', async ({ page, context }) => {
+test('a tablet whose databases went with an earlier sandbox begins anew, and only such a one', async ({
+  page,
+  context,
+}) => {
   const hostAfterReload = async () => {
     await page.reload()
     await page.waitForFunction(() => window.heardOf?.length === 3)
@@ -102,9 +113,14 @@ test('cookies go along only when the page sends them, and pictures come', async 
   const Authorization = `Basic ${Buffer.from('nurse:Nurse123').toString('base64')}`
   const asked = await page.evaluate(
     async ([V1 = '', Authorization = '']) => {
-      await window.ask(`${V1}/session?v=custom:(uuid)`, { withCookies: true, headers: { Authorization, 'Disable-WWW-Authenticate': 'true' } })
+      await window.ask(`${V1}/session?v=custom:(uuid)`, {
+        withCookies: true,
+        headers: { Authorization, 'Disable-WWW-Authenticate': 'true' },
+      })
       const user = `${V1}/user?username=nurse`
-      const answers = [{ withCookies: true }, {}, { withCookies: true, synchronous: true }].map(question => window.ask(user, question))
+      const answers = [{ withCookies: true }, {}, { withCookies: true, synchronous: true }].map(question =>
+        window.ask(user, question),
+      )
       return (await Promise.all(answers)).map(([status]) => status)
     },
     [V1, Authorization],
@@ -114,7 +130,11 @@ test('cookies go along only when the page sends them, and pictures come', async 
   const width = await page.evaluate(
     async ([V1 = '', hospital = '', pixel = '']) => {
       const body = JSON.stringify({ content: `,${pixel}`, format: 'png' })
-      const [, answer] = await window.ask(`${V1}/zanvikcore/visitDocument/uploadDocument`, { method: 'POST', withCookies: true, body })
+      const [, answer] = await window.ask(`${V1}/zanvikcore/visitDocument/uploadDocument`, {
+        method: 'POST',
+        withCookies: true,
+        body,
+      })
       const picture = new Image()
       picture.src = `${hospital}/document_images/${JSON.parse(answer).url}`
       await picture.decode()

@@ -6,7 +6,8 @@ interface Measurement {
 }
 
 /** A measurement is a file that exports `run`. The other files and folders are what measurements work with. */
-const isMeasurement = (file: string) => file.endsWith('.ts') && /^export (async function|function|const) run\b/m.test(readFileSync(`bench/${file}`, 'utf8'))
+const isMeasurement = (file: string) =>
+  file.endsWith('.ts') && /^export (async function|function|const) run\b/m.test(readFileSync(`bench/${file}`, 'utf8'))
 
 /** "firstSync.ts" is asked for as "first-sync". */
 const nameOf = (file: string) => file.replace(/\.ts$/, '').replace(/[A-Z]/g, letter => `-${letter.toLowerCase()}`)
@@ -15,7 +16,9 @@ const [name, ...options] = process.argv.slice(2)
 const files = readdirSync('bench').filter(isMeasurement)
 const file = files.find(one => nameOf(one) === name)
 if (!file) {
-  console.error(`${name ? `There is no measurement "${name}".` : 'Name a measurement: npm run bench -- NAME.'} There are: ${files.map(nameOf).join(', ')}.`)
+  console.error(
+    `${name ? `There is no measurement "${name}".` : 'Name a measurement: npm run bench -- NAME.'} There are: ${files.map(nameOf).join(', ')}.`,
+  )
   process.exit(1)
 }
 const measurement: Measurement = await import(`../bench/${file}`)

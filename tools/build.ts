@@ -23,7 +23,12 @@ async function buildPages(platform: Platform, outDir: string, plugins: readonly 
 /** It lies above all pages that it serves, and knows their files. */
 async function buildServiceWorker(outDir: string): Promise<void> {
   const input = join(APP, 'serviceWorker/service-worker.ts')
-  await bundle({ platform: 'browser', outDir, emptyOutDir: false, rolldownOptions: { input, output: { entryFileNames: '[name].js' } } })
+  await bundle({
+    platform: 'browser',
+    outDir,
+    emptyOutDir: false,
+    rolldownOptions: { input, output: { entryFileNames: '[name].js' } },
+  })
   writeFileList(outDir)
 }
 
@@ -33,7 +38,11 @@ const MANIFEST = 'manifest.json'
 const installable: Plugin = {
   name: 'installable',
   transformIndexHtml: (_, { path }) => [
-    { tag: 'link', attrs: { rel: 'manifest', href: posix.relative(posix.dirname(path), `/${MANIFEST}`) }, injectTo: 'head' },
+    {
+      tag: 'link',
+      attrs: { rel: 'manifest', href: posix.relative(posix.dirname(path), `/${MANIFEST}`) },
+      injectTo: 'head',
+    },
   ],
 }
 
@@ -63,7 +72,10 @@ export async function buildAll(folder = 'dist'): Promise<void> {
   await Promise.all([...apps, buildSandboxPages(join(folder, 'sandbox'))])
 }
 
-/** Builds everything into a folder that goes with this process: tests and measurements leave alone what `npm start` serves. */
+/**
+ * Builds everything into a folder that goes with this process: tests and measurements leave alone what `npm start`
+ * serves.
+ */
 export async function buildAside(): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), 'zanvik-'))
   process.once('exit', () => rmSync(folder, { recursive: true, force: true }))

@@ -47,7 +47,9 @@ const oneFontForm: CSSOptions['postcss'] = {
 
 /** Folders below `app` that hold a page, the first page being `app` itself. */
 export function pageFolders(platform: Platform): string[] {
-  const folders = readdirSync(APP, { withFileTypes: true }).filter(entry => entry.isDirectory() && existsSync(join(APP, entry.name, 'index.html')))
+  const folders = readdirSync(APP, { withFileTypes: true }).filter(
+    entry => entry.isDirectory() && existsSync(join(APP, entry.name, 'index.html')),
+  )
   const names = folders.map(folder => folder.name)
   return platform === 'web' ? names.filter(name => ONLINE_PAGES.includes(name)) : ['', ...names]
 }

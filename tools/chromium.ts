@@ -20,4 +20,10 @@ export function findChromium(): string | undefined {
 }
 
 /** Keeps the browser from calling its maker's services, which closed networks refuse. */
-export const QUIET = ['--disable-background-networking', '--disable-component-update', '--disable-sync', '--disable-quic', '--no-first-run']
+export const QUIET = [
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-quic',
+  '--no-first-run',
+]

@@ -1,6 +1,6 @@
 /**
- * Builds pages that a device keeps as classic scripts. From a tablet's files module scripts are refused; and of the files that
- * a service worker keeps, Chromium stores the compiled form only for classic scripts.
+ * Builds pages that a device keeps as classic scripts. From a tablet's files module scripts are refused; and of the
+ * files that a service worker keeps, Chromium stores the compiled form only for classic scripts.
  */
 import { posix } from 'node:path'
 import type { Plugin, Rolldown } from 'vite'
@@ -13,13 +13,20 @@ const REQUIRE = `function require(name) {
 
 const nameOf = ({ fileName }: Rolldown.RenderedChunk) => `"./${posix.basename(fileName)}"`
 
-/** Each piece leaves a function behind. The page's own piece comes last and begins; it calls the others as it needs them. */
+/**
+ * Each piece leaves a function behind. The page's own piece comes last and begins; it calls the others as it needs
+ * them.
+ */
 const wrapped = {
-  postBanner: (piece: Rolldown.RenderedChunk) => `(self.pieces ??= {})[${nameOf(piece)}] = (function (exports, require) {`,
+  postBanner: (piece: Rolldown.RenderedChunk) =>
+    `(self.pieces ??= {})[${nameOf(piece)}] = (function (exports, require) {`,
   postFooter: (piece: Rolldown.RenderedChunk) => (piece.isEntry ? `}); (${REQUIRE})(${nameOf(piece)})` : '})'),
 }
 
-/** A classic script knows only its page's address. So it lies as deep as the pages do, and "../assets/" is right for both. */
+/**
+ * A classic script knows only its page's address. So it lies as deep as the pages do, and "../assets/" is right for
+ * both.
+ */
 const SCRIPT_FILES = 'scripts/[name]-[hash].js'
 
 /** All that a piece may ask for, at once or later. */
@@ -38,7 +45,9 @@ export const classicScripts = (first: (folder: string) => readonly string[] = ()
     define: { 'import.meta.url': 'location.href', 'import.meta.resolve': 'undefined' },
     build: {
       modulePreload: false,
-      rolldownOptions: { output: { format: 'cjs', strict: true, entryFileNames: SCRIPT_FILES, chunkFileNames: SCRIPT_FILES, ...wrapped } },
+      rolldownOptions: {
+        output: { format: 'cjs', strict: true, entryFileNames: SCRIPT_FILES, chunkFileNames: SCRIPT_FILES, ...wrapped },
+      },
     },
   }),
   transformIndexHtml: {

@@ -1,4 +1,7 @@
-/** The least of dialogs, popovers and watching sizes, which the unit tests' DOM lacks. How they really behave is tried in a browser. */
+/**
+ * The least of dialogs, popovers and watching sizes, which the unit tests' DOM lacks. How they really behave is tried
+ * in a browser.
+ */
 if (typeof HTMLDialogElement !== 'undefined') {
   HTMLDialogElement.prototype.showModal = function () {
     this.open = true

@@ -4,7 +4,18 @@ import { posix, sep } from 'node:path'
 
 const PAGES = ['app/starter', 'app/serviceWorker', 'app/offline', 'app/home', 'app/clinical', 'app/registration']
 const FORM_LIBRARY = 'app/components/zanvik-form-controls'
-const AREAS = ['auth', 'appFramework', 'i18n', 'logging', 'models', 'patient', 'obs', 'conceptSet', 'uiHelper', 'displayControls']
+const AREAS = [
+  'auth',
+  'appFramework',
+  'i18n',
+  'logging',
+  'models',
+  'patient',
+  'obs',
+  'conceptSet',
+  'uiHelper',
+  'displayControls',
+]
 const common = (...names: readonly string[]) => names.map(name => `app/common/${name}`)
 
 /** From the top down. Folders in one row may use each other, except pages. */
@@ -27,7 +38,8 @@ const pageOf = (path: string) => PAGES.find(folder => isIn(path, folder))
 function objection(from: string, to: string): string | undefined {
   if (!isIn(to, 'app')) return 'the app uses nothing outside its folder'
   if (layerOf(from) < 0 || layerOf(to) < 0) return 'every folder needs a place in tools/layers.ts'
-  if (isIn(from, FORM_LIBRARY) && !isIn(to, FORM_LIBRARY) && !isIn(to, 'app/common/ui')) return 'the form library uses only itself and common/ui'
+  if (isIn(from, FORM_LIBRARY) && !isIn(to, FORM_LIBRARY) && !isIn(to, 'app/common/ui'))
+    return 'the form library uses only itself and common/ui'
   if (layerOf(to) < layerOf(from)) return 'imports go down, never up'
   if (pageOf(to) && pageOf(to) !== pageOf(from)) return 'pages do not use each other'
   return undefined
@@ -48,6 +60,8 @@ export function objectionsTo(file: string, code: string): string[] {
 }
 
 export function findObjections(): string[] {
-  const files = readdirSync('app', { recursive: true, encoding: 'utf8' }).map(entry => `app/${entry.replaceAll(sep, '/')}`)
+  const files = readdirSync('app', { recursive: true, encoding: 'utf8' }).map(
+    entry => `app/${entry.replaceAll(sep, '/')}`,
+  )
   return files.filter(file => /\.tsx?$/.test(file)).flatMap(file => objectionsTo(file, readFileSync(file, 'utf8')))
 }

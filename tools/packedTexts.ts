@@ -10,7 +10,9 @@ export const IMPLEMENTATION_TEXTS = 'zanvik_config/openmrs/i18n'
 function tablesOf(page: string, root: string): PackedTexts['base'] {
   const folder = join(root, page)
   const files = existsSync(folder) ? readdirSync(folder).filter(name => name.endsWith('.json')) : []
-  return Object.fromEntries(files.map(name => [`${page}/${name}`, JSON.parse(readFileSync(join(folder, name), 'utf8'))]))
+  return Object.fromEntries(
+    files.map(name => [`${page}/${name}`, JSON.parse(readFileSync(join(folder, name), 'utf8'))]),
+  )
 }
 
 export const textsScript = (page: string): string => `scripts/texts-${page || 'start'}.js`

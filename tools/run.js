@@ -1,4 +1,7 @@
-/** Runs one of the project's TypeScript tools by name, after installing what is missing: `node tools/run.js start --port 8080`. */
+/**
+ * Runs one of the project's TypeScript tools by name, after installing what is missing: `node tools/run.js start --port
+ * 8080`.
+ */
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -6,13 +9,16 @@ import { fileURLToPath, pathToFileURL } from 'node:url'
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)))
 const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
-if (major < 20 || (major === 20 && minor < 19)) fail(`Node.js 20.19 or later is needed; this is ${process.versions.node}.`)
+if (major < 20 || (major === 20 && minor < 19))
+  fail(`Node.js 20.19 or later is needed; this is ${process.versions.node}.`)
 
 process.chdir(root)
 if (!isInstalled()) install()
 const [tool = '', ...options] = process.argv.slice(2)
 const loader = pathToFileURL(join(root, 'node_modules/tsx/dist/loader.mjs')).href
-const running = spawn(process.execPath, ['--import', loader, join('tools', `${tool}.ts`), ...options], { stdio: 'inherit' })
+const running = spawn(process.execPath, ['--import', loader, join('tools', `${tool}.ts`), ...options], {
+  stdio: 'inherit',
+})
 running.on('exit', status => process.exit(status ?? 1))
 // Whoever ends this process means the tool: a server left behind would keep its port.
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => running.kill(signal))

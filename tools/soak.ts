@@ -7,7 +7,9 @@ import { parseArgs } from 'node:util'
 import { HARMS } from '../tests/soak/comparison'
 import { prepareSoak, type RoundResult } from '../tests/soak/soak'
 
-const { values } = parseArgs({ options: { rounds: { type: 'string' }, seed: { type: 'string' }, lanes: { type: 'string' } } })
+const { values } = parseArgs({
+  options: { rounds: { type: 'string' }, seed: { type: 'string' }, lanes: { type: 'string' } },
+})
 
 function wholeNumber(name: keyof typeof values, otherwise: number): number {
   const value = Number(values[name] ?? otherwise)

@@ -11,14 +11,18 @@ function fail(reason: string): never {
 
 function readOptions() {
   try {
-    return parseArgs({ options: { port: { type: 'string', default: '8080' }, patients: { type: 'string', default: '200' } } }).values
+    return parseArgs({
+      options: { port: { type: 'string', default: '8080' }, patients: { type: 'string', default: '200' } },
+    }).values
   } catch {
     return fail('There are two options, each with a number: npm start -- --port 8080 --patients 200')
   }
 }
 
 function wholeNumber(name: string, text: string, most: number): number {
-  return /^\d+$/.test(text) && Number(text) <= most ? Number(text) : fail(`--${name} takes a whole number up to ${most}, not "${text}".`)
+  return /^\d+$/.test(text) && Number(text) <= most
+    ? Number(text)
+    : fail(`--${name} takes a whole number up to ${most}, not "${text}".`)
 }
 
 const options = readOptions()
@@ -30,7 +34,11 @@ const server = createServer({ patients, ...servedFolders('dist') })
 const address = await server
   .listen(port)
   .catch(({ code, message }: NodeJS.ErrnoException) =>
-    fail(code === 'EADDRINUSE' ? `Port ${port} is in use: choose another, as in "npm start -- --port ${port + 1}".` : message),
+    fail(
+      code === 'EADDRINUSE'
+        ? `Port ${port} is in use: choose another, as in "npm start -- --port ${port + 1}".`
+        : message,
+    ),
   )
 await buildAll()
 const onTablet = address.replace('localhost', 'tablet.localhost')

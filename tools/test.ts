@@ -1,4 +1,7 @@
-/** Everything that must hold before a change lands: types, style, unit and component tests, and journeys in a real browser. */
+/**
+ * Everything that must hold before a change lands: types, style, unit and component tests, and journeys in a real
+ * browser.
+ */
 import { spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { findChromium } from './chromium'
@@ -23,7 +26,13 @@ function ensureChromium(): void {
     const [command = '', ...rest] = [...asRoot, 'apt-get', ...options]
     return run(command, rest, { DEBIAN_FRONTEND: 'noninteractive' })
   }
-  if (process.platform === 'linux' && packages('-qq', 'update') && packages('-qq', 'install', '-y', 'chromium') && findChromium()) return
+  if (
+    process.platform === 'linux' &&
+    packages('-qq', 'update') &&
+    packages('-qq', 'install', '-y', 'chromium') &&
+    findChromium()
+  )
+    return
   if (!runNode('node_modules/@playwright/test/cli.js', 'install', 'chromium'))
     throw new Error('Chromium could not be installed. Install it, or name it in the variable CHROMIUM.')
 }
@@ -36,7 +45,13 @@ function countOf<Report>(file: string, succeeded: boolean, read: (report: Report
 
 function unitTests(): Count {
   const file = `${RESULTS}/unit.json`
-  const succeeded = runNode('node_modules/vitest/vitest.mjs', 'run', '--reporter=default', '--reporter=json', `--outputFile.json=${file}`)
+  const succeeded = runNode(
+    'node_modules/vitest/vitest.mjs',
+    'run',
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile.json=${file}`,
+  )
   return countOf(file, succeeded, (report: { numPassedTests: number; numFailedTests: number }) => ({
     passed: report.numPassedTests,
     failed: report.numFailedTests,
@@ -45,7 +60,9 @@ function unitTests(): Count {
 
 function browserTests(): Count {
   const file = `${RESULTS}/browser.json`
-  const succeeded = run(process.execPath, ['node_modules/@playwright/test/cli.js', 'test', '--reporter=list,json'], { PLAYWRIGHT_JSON_OUTPUT_NAME: file })
+  const succeeded = run(process.execPath, ['node_modules/@playwright/test/cli.js', 'test', '--reporter=list,json'], {
+    PLAYWRIGHT_JSON_OUTPUT_NAME: file,
+  })
   return countOf(file, succeeded, ({ stats }: { stats: { expected: number; flaky: number; unexpected: number } }) => ({
     passed: stats.expected + stats.flaky,
     failed: stats.unexpected,

@@ -16,5 +16,10 @@ function leadOn({ $zanvikCookieStore, constants, navigation }: HomeServices) {
 export const onlineStates = [
   state({ name: 'dashboard', url: '/dashboard', resolve: [step('leadOn', null, leadOn)] }),
   state({ name: 'changePassword', url: '/changePassword', component: ChangePassword }),
-  state({ name: 'login', url: '/login?showLoginMessage&from', component: LoginScreen, resolve: [step('initialData', null, loginInitialization)] }),
+  state({
+    name: 'login',
+    url: '/login?showLoginMessage&from',
+    component: LoginScreen,
+    resolve: [step('initialData', null, loginInitialization)],
+  }),
 ]

@@ -34,7 +34,10 @@ export const states = [
     component: LoginScreen,
     // It brings the login locations to the device.
     data: { retryAt: INIT_SCHEDULER },
-    resolve: [step('initialData', null, loginInitialization), step('webWorker', 'initialData', ({ schedulerService }) => schedulerService.stopSync())],
+    resolve: [
+      step('initialData', null, loginInitialization),
+      step('webWorker', 'initialData', ({ schedulerService }) => schedulerService.stopSync()),
+    ],
   }),
   state({ name: 'errorLog', url: '/errorLog', component: ErrorLog, resolve: [openDatabases] }),
   state({ name: 'uninstalled', url: '/uninstalled', component: Uninstalled }),

@@ -11,7 +11,10 @@ const SHOWN_ONLY_ON: Readonly<Record<string, string>> = { LOGIN_LABEL: 'home', N
 /** These pages carry the code for records along with the services, but show none of them. */
 const WITHOUT_RECORDS = ['home', 'offline']
 
-const fileOf = (path: string) => ['', '.ts', '.tsx', '/index.ts', '/index.tsx'].map(end => path + end).find(file => /\.tsx?$/.test(file) && existsSync(file))
+const fileOf = (path: string) =>
+  ['', '.ts', '.tsx', '/index.ts', '/index.tsx']
+    .map(end => path + end)
+    .find(file => /\.tsx?$/.test(file) && existsSync(file))
 
 /** The code that a page loads, from its entry on. */
 function codeOf(file: string, seen = new Map<string, string>()): Map<string, string> {
@@ -30,13 +33,18 @@ function isShownOn(page: string, key: string): boolean {
   return !OTHER_NAMES.includes(key) && (only ?? page) === page
 }
 
-const textsOf = (page: string, file = 'locale_en.json'): Record<string, string> => JSON.parse(readFileSync(join('app/i18n', page, file), 'utf8'))
-const pages = readdirSync('app/i18n', { withFileTypes: true }).flatMap(entry => (entry.isDirectory() ? [entry.name] : []))
+const textsOf = (page: string, file = 'locale_en.json'): Record<string, string> =>
+  JSON.parse(readFileSync(join('app/i18n', page, file), 'utf8'))
+const pages = readdirSync('app/i18n', { withFileTypes: true }).flatMap(entry =>
+  entry.isDirectory() ? [entry.name] : [],
+)
 
 it.each(pages)('the page %s has an English sentence for every key that its code uses', page => {
   const entry = fileOf(`app/${page}/main`) ?? 'app/common/appFramework/startModule.tsx'
   const texts = textsOf(page)
-  const shown = [...codeOf(entry)].filter(([file]) => !WITHOUT_RECORDS.includes(page) || !file.startsWith('app/common/domain/'))
+  const shown = [...codeOf(entry)].filter(
+    ([file]) => !WITHOUT_RECORDS.includes(page) || !file.startsWith('app/common/domain/'),
+  )
   const keys = shown.flatMap(([, code]) => [...code.matchAll(KEY)].map(([, key = '']) => key))
   const missing = [...new Set(keys)].filter(key => isShownOn(page, key) && (!texts[key] || texts[key] === key))
   expect(missing).toEqual([])
@@ -44,6 +52,8 @@ it.each(pages)('the page %s has an English sentence for every key that its code 
 
 // No language stands in for another: a text that one lacks shows as its key.
 it.each(pages)('the page %s has every text in each of its languages, with the same places for values', page => {
-  const outline = (texts: Record<string, string>) => Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, text.match(/\{\{.*?\}\}/g)?.sort()]))
-  for (const file of readdirSync(join('app/i18n', page))) expect(outline(textsOf(page, file)), file).toStrictEqual(outline(textsOf(page)))
+  const outline = (texts: Record<string, string>) =>
+    Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, text.match(/\{\{.*?\}\}/g)?.sort()]))
+  for (const file of readdirSync(join('app/i18n', page)))
+    expect(outline(textsOf(page, file)), file).toStrictEqual(outline(textsOf(page)))
 })

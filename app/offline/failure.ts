@@ -3,7 +3,10 @@ import type { SetupServices } from './setupServices'
 
 type Services = Pick<SetupServices, 'constants' | 'messagingService' | 'navigation'>
 
-/** What to tell of a failed step. No error log is kept yet, so an exception is shown with all that an administrator needs. */
+/**
+ * What to tell of a failed step. No error log is kept yet, so an exception is shown with all that an administrator
+ * needs.
+ */
 export function failureText({ constants }: Pick<Services, 'constants'>, failure: unknown): string {
   const { networkError, openmrsServerError } = constants.offlineErrorMessages
   if (failure instanceof HttpFailure) return failure.status === NO_ANSWER ? networkError : openmrsServerError

@@ -10,7 +10,9 @@ import '../common/ui/look.css'
 import type { SetupServices } from './setupServices'
 import { states } from './states'
 
-const page = createPage<SetupServices>(pageServices, runtimeServices, storeServices, syncServices, { offlineLoggingService: OfflineLoggingService })
+const page = createPage<SetupServices>(pageServices, runtimeServices, storeServices, syncServices, {
+  offlineLoggingService: OfflineLoggingService,
+})
 
 warmUpStore(page.services)
 void startModule(page, { app: 'offline', states, otherwise: '/initScheduler' })

@@ -15,7 +15,10 @@ describe('device', () => {
     ['the text of an earlier version', 'complete', true],
     ['a later start', {}, false],
   ])('asks for the login-location setting on %s', async (_, initialSyncStatus, asks) => {
-    const { services, calls, ends } = await setupPage({ entries: { initialSyncStatus }, parameters: { deviceType: 'chrome-app' } })
+    const { services, calls, ends } = await setupPage({
+      entries: { initialSyncStatus },
+      parameters: { deviceType: 'chrome-app' },
+    })
     new DeviceController(services).start()
     await ends('state initScheduler')
     expect([calls.length > 1, services.offlineService.isChromeApp()]).toEqual([asks, true])
@@ -28,7 +31,10 @@ describe('device', () => {
   })
 
   it('asks again after a failure', async () => {
-    const { services, calls, text, ends } = await setupPage({ failures: { ask: offline }, parameters: { deviceType: 'android' } })
+    const { services, calls, text, ends } = await setupPage({
+      failures: { ask: offline },
+      parameters: { deviceType: 'android' },
+    })
     new DeviceController(services).start()
     await ends('state error')
     expect(text()).toEqual([services.constants.offlineErrorMessages.networkError])
@@ -39,10 +45,18 @@ describe('device', () => {
 
 describe('initScheduler', () => {
   it.each([
-    ['opens only the databases on a prepared device', { entries: { allowMultipleLoginLocation: false }, rows: ['LoginLocations'] }, ['databases', LOGIN]],
+    [
+      'opens only the databases on a prepared device',
+      { entries: { allowMultipleLoginLocation: false }, rows: ['LoginLocations'] },
+      ['databases', LOGIN],
+    ],
     ['leaves a known naming rule alone', { rows: ['LoginLocations', 'dbNameCondition'] }, ['databases', LOGIN]],
     ['brings everything to a new one', {}, ['databases', 'configuration', 'reference data false', LOGIN]],
-    ['stops at the first failure', { failures: { configuration: offline } }, ['databases', 'configuration', 'state error']],
+    [
+      'stops at the first failure',
+      { failures: { configuration: offline } },
+      ['databases', 'configuration', 'state error'],
+    ],
   ])('%s', async (_, setup, expected) => {
     const { services, calls, ends } = await setupPage(setup)
     new InitSchedulerController(services).start()
@@ -51,7 +65,10 @@ describe('initScheduler', () => {
   })
 
   it('gives up the last login when its database cannot be named', async () => {
-    const { services, text, ends } = await setupPage({ entries: { LoginInformation: {} }, failures: { databases: RULE_MISSING } })
+    const { services, text, ends } = await setupPage({
+      entries: { LoginInformation: {} },
+      failures: { databases: RULE_MISSING },
+    })
     new InitSchedulerController(services).start()
     await ends('state error')
     expect([services.offlineService.getItem('LoginInformation'), text()]).toEqual([null, [RULE_MISSING]])
@@ -76,8 +93,16 @@ describe('scheduler', () => {
   const all = ['databases', 'reference data true', 'markers', 'configuration', 'state initSync']
   it.each([
     ['downloads in order', { rows: ['home'] }, all],
-    ['goes straight on when all is there', { entries: { eventLogCategories: [] }, rows: ['home'] }, ['databases', 'state initSync']],
-    ['ends where a step fails', { failures: { 'reference data': new HttpFailure(404, '', '/any') } }, ['databases', 'reference data true', 'state error']],
+    [
+      'goes straight on when all is there',
+      { entries: { eventLogCategories: [] }, rows: ['home'] },
+      ['databases', 'state initSync'],
+    ],
+    [
+      'ends where a step fails',
+      { failures: { 'reference data': new HttpFailure(404, '', '/any') } },
+      ['databases', 'reference data true', 'state error'],
+    ],
   ])('%s', async (_, setup, expected) => {
     const { services, calls, ends } = await setupPage(setup)
     new SchedulerController(services).start()

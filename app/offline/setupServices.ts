@@ -3,7 +3,12 @@ import type { StoreChoice } from '../common/offline/store/storeOf'
 import type { SyncServices } from '../common/offline/sync/syncServices'
 import type { PageServices } from '../common/page/services'
 
-type Downloads = 'offlineConfigInitialization' | 'offlineLocationInitialization' | 'offlinePull' | 'offlineReferenceDataInitialization' | 'initSyncInfo'
+type Downloads =
+  | 'offlineConfigInitialization'
+  | 'offlineLocationInitialization'
+  | 'offlinePull'
+  | 'offlineReferenceDataInitialization'
+  | 'initSyncInfo'
 
 /** What the steps of the setup page use. */
 export interface SetupServices

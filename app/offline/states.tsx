@@ -12,5 +12,9 @@ export const states = [
   state({ name: 'initScheduler', url: '/initScheduler', component: screen(InitSchedulerController, Waiting) }),
   state({ name: 'scheduler', url: '/scheduler', component: screen(SchedulerController, Waiting) }),
   state({ name: 'initSync', url: '/initSync', params: { isPrepared: false }, component: InitSync }),
-  state({ name: 'error', url: '/error', component: screen(ErrorController, ({ controller }) => <SetupFailure onOk={() => controller.retry()} />) }),
+  state({
+    name: 'error',
+    url: '/error',
+    component: screen(ErrorController, ({ controller }) => <SetupFailure onOk={() => controller.retry()} />),
+  }),
 ]

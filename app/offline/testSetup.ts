@@ -54,8 +54,10 @@ export async function setupPage({ entries = {}, rows = [], failures = {}, parame
   services.offlineService.setAppPlatform('chrome-app')
   const store = services.offlineDbService
   await store.initSchema('metaData')
-  for (const row of rows) await Promise.all([store.insertConfig(row, {}, null), store.insertReferenceData(row, {}, null)])
+  for (const row of rows)
+    await Promise.all([store.insertConfig(row, {}, null), store.insertReferenceData(row, {}, null)])
   const text = () => services.messagingService.messages.error.map(message => message.value)
-  const ends = (last: string) => vi.waitFor(() => calls.at(-1) === last || Promise.reject(new Error(`${last} did not come: ${calls}`)))
+  const ends = (last: string) =>
+    vi.waitFor(() => calls.at(-1) === last || Promise.reject(new Error(`${last} did not come: ${calls}`)))
   return { services, calls, text, ends }
 }

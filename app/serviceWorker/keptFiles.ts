@@ -4,9 +4,13 @@ import { fetchTexts, isText, keptText, TEXTS } from './keptTexts'
 const [version, ...files] = '__APP_FILES__'.split('|')
 const KEPT = `files ${version}`
 
-const kept = new Set(files.filter(file => !file.startsWith('zanvik_config/')).map(file => new URL(file, self.location.href).href))
+const kept = new Set(
+  files.filter(file => !file.startsWith('zanvik_config/')).map(file => new URL(file, self.location.href).href),
+)
 
-/** Fetches every file of this version. One that is missing fails the installation, and the version before stays in use. */
+/**
+ * Fetches every file of this version. One that is missing fails the installation, and the version before stays in use.
+ */
 export async function install(): Promise<void> {
   const cache = await caches.open(KEPT)
   await cache.addAll([...kept].map(address => new Request(address, { cache: 'reload' })))

@@ -1,4 +1,7 @@
-/** The implementation's texts change without a new version of the app. A page gets the last ones at once, and the next page newer ones. */
+/**
+ * The implementation's texts change without a new version of the app. A page gets the last ones at once, and the next
+ * page newer ones.
+ */
 export const TEXTS = 'texts'
 
 const FOLDER = new URL('/zanvik_config/openmrs/i18n/', self.location.href).href

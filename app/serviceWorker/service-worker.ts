@@ -22,5 +22,6 @@ async function tellWindows(asking: Client): Promise<void> {
 
 self.addEventListener('message', event => {
   const message: WorkerMessage | null = event.data
-  if (message?.type === CHECK_FOR_MULTIPLE_CLIENTS && event.source instanceof Client) event.waitUntil(tellWindows(event.source))
+  if (message?.type === CHECK_FOR_MULTIPLE_CLIENTS && event.source instanceof Client)
+    event.waitUntil(tellWindows(event.source))
 })

@@ -12,7 +12,11 @@ const openPage = (address: string) => window.location.replace(address)
 
 function hostSetup() {
   const confirm = (question: string) => window.confirm(question)
-  return <HostSetup controller={new HostController({ storage: window.localStorage, shell: tabletShell, confirm, openPage })} />
+  return (
+    <HostSetup
+      controller={new HostController({ storage: window.localStorage, shell: tabletShell, confirm, openPage })}
+    />
+  )
 }
 
 function browserStart() {

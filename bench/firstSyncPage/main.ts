@@ -66,7 +66,10 @@ async function expectStored(uuids: readonly string[], find: (uuid: string) => Pr
 }
 
 async function measurePatients(task: Task) {
-  const [patients, firstFound] = await Promise.all([seconds(() => services.offlinePull(true)), seconds(() => searchUntilFound(task.searchText))])
+  const [patients, firstFound] = await Promise.all([
+    seconds(() => services.offlinePull(true)),
+    seconds(() => searchUntilFound(task.searchText)),
+  ])
   await expectStored(task.patients, uuid => store.getPatientByUuid(uuid))
   return { patients, firstFound }
 }

@@ -6,7 +6,11 @@ const SECTIONS = 10
 const PARTS = 4
 const FIELDS = 5
 
-const answers = ['None', 'Slight', 'Moderate', 'Severe'].map(name => ({ uuid: `answer-${name}`, name: { display: name }, displayString: name }))
+const answers = ['None', 'Slight', 'Moderate', 'Severe'].map(name => ({
+  uuid: `answer-${name}`,
+  name: { display: name },
+  displayString: name,
+}))
 const options = [
   { name: 'Yes', value: true },
   { name: 'No', value: false },

@@ -40,9 +40,16 @@ const measured = {
   /** From the press that opens the form until the window is full of its fields, and until the last of them stands. */
   async open() {
     const start = performance.now()
-    container = new Container(services, { metadata: largeForm, observations: savedObservations, patient: { uuid: 'patient' }, collapse: false })
+    container = new Container(services, {
+      metadata: largeForm,
+      observations: savedObservations,
+      patient: { uuid: 'patient' },
+      collapse: false,
+    })
     flushSync(() => root.render(<Form container={container} />))
-    const shown = await paintedWith(fields => (fields.at(-1)?.getBoundingClientRect().bottom ?? 0) >= window.innerHeight)
+    const shown = await paintedWith(
+      fields => (fields.at(-1)?.getBoundingClientRect().bottom ?? 0) >= window.innerHeight,
+    )
     const whole = await paintedWith(fields => fields.length === savedObservations.length)
     return { shown: shown - start, whole: whole - start }
   },

@@ -10,7 +10,14 @@ import type { DomainServices } from '../../app/common/strategies/domainServices'
 type Services = PageServices & RuntimeServices & StoreServices & SyncServices & DomainServices
 
 const { services } = createPage<Services>(pageServices, runtimeServices, storeServices, syncServices, deviceStrategies)
-const { encounterService, eventQueue, offlineDbInitialization, offlineDbService: store, offlinePush, offlineService } = services
+const {
+  encounterService,
+  eventQueue,
+  offlineDbInitialization,
+  offlineDbService: store,
+  offlinePush,
+  offlineService,
+} = services
 
 const pushPage = {
   /** Answers the encounters as they wait to be sent. */

@@ -15,10 +15,20 @@ const DATABASE = 'Zanvik'
 const OBSERVATIONS = 100
 const CORRECTED = 80
 
-/** Each stands alone, as the fields of a designed form do: that is a row for each in the store, and dearer than groups. */
+/**
+ * Each stands alone, as the fields of a designed form do: that is a row for each in the store, and dearer than groups.
+ */
 const observations = () =>
   Array.from({ length: OBSERVATIONS }, (_, field) => ({
-    concept: { uuid: generateUuid(), name: `Field ${field}`, dataType: 'Numeric', conceptClass: 'Misc', units: 'mm Hg', lowNormal: 60, hiNormal: 90 },
+    concept: {
+      uuid: generateUuid(),
+      name: `Field ${field}`,
+      dataType: 'Numeric',
+      conceptClass: 'Misc',
+      units: 'mm Hg',
+      lowNormal: 60,
+      hiNormal: 90,
+    },
     value: field * 7.5,
     formNamespace: 'Zanvik',
     formFieldPath: `First Visit.1/${field}-0`,
@@ -34,7 +44,13 @@ const consultation = (drugNonCoded: string, changes: Partial<EncounterDraft> = {
 })
 
 async function openPage(): Promise<Services> {
-  const { services } = createPage<Services>(pageServices, runtimeServices, storeServices, syncServices, deviceStrategies)
+  const { services } = createPage<Services>(
+    pageServices,
+    runtimeServices,
+    storeServices,
+    syncServices,
+    deviceStrategies,
+  )
   const { offlineDbService: store, offlineService, session } = services
   offlineService.setAppPlatform('chrome-app')
   offlineService.setItem('dbNames', [DATABASE])
@@ -73,7 +89,12 @@ const savePage = {
     }
     while (times.length < count) {
       const { encounterUuid, observations = [] } = await timed(consultation('Tea'))
-      await timed(consultation('Honey', { encounterUuid, observations: observations.map(each => ({ ...each, value: CORRECTED })) }))
+      await timed(
+        consultation('Honey', {
+          encounterUuid,
+          observations: observations.map(each => ({ ...each, value: CORRECTED })),
+        }),
+      )
       saved.push(encounterUuid)
     }
     return { times, saved }
@@ -84,8 +105,11 @@ const savePage = {
     const { eventQueue, offlineDbService } = await opened
     for (const uuid of saved) {
       const stored = (await offlineDbService.getEncounterByEncounterUuid(uuid))?.encounter
-      const isWhole = stored?.drugOrders?.length === 2 && stored.observations?.filter(({ value }) => value === CORRECTED).length === OBSERVATIONS
-      if (!isWhole || !(await eventQueue.isUnsent(DATABASE, uuid))) throw new Error(`The encounter ${uuid} was not stored and queued`)
+      const isWhole =
+        stored?.drugOrders?.length === 2 &&
+        stored.observations?.filter(({ value }) => value === CORRECTED).length === OBSERVATIONS
+      if (!isWhole || !(await eventQueue.isUnsent(DATABASE, uuid)))
+        throw new Error(`The encounter ${uuid} was not stored and queued`)
     }
   },
 }

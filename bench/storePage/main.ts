@@ -19,9 +19,13 @@ async function timed<T>(work: () => Promise<T>): Promise<{ readonly time: number
   return { time: performance.now() - start, answer }
 }
 
-/** The writes of a first synchronisation: the patients, and then the encounters of any of them, each group with its marker. */
+/**
+ * The writes of a first synchronisation: the patients, and then the encounters of any of them, each group with its
+ * marker.
+ */
 function* download(patients: number, encounters: number, uuids: string[] = []): Generator<GroupedWrite[]> {
-  const group = <T>(start: number, make: (number: number) => T) => Array.from({ length: GROUP }, (_, place) => make(start + place))
+  const group = <T>(start: number, make: (number: number) => T) =>
+    Array.from({ length: GROUP }, (_, place) => make(start + place))
   for (let start = 0; start < patients; start += GROUP) {
     const records = group(start, patientNumber)
     uuids.push(...records.map(({ uuid }) => uuid))
@@ -73,7 +77,8 @@ const device = {
   /** What every page does before its first screen. */
   open: () => timed(offlineDbInitialization),
 
-  search: (parameters: PatientSearchParameters) => timed(async () => (await offlineSearchDbService.search(parameters)).data.pageOfResults),
+  search: (parameters: PatientSearchParameters) =>
+    timed(async () => (await offlineSearchDbService.search(parameters)).data.pageOfResults),
 }
 
 export type Device = typeof device

@@ -1,6 +1,7 @@
 /**
- * Inserts the rows that the store makes of a group of records into a database of the same tables, as durably, with nothing around
- * it. Making the rows is not timed, and the index of the patient search is left out: both count against the store.
+ * Inserts the rows that the store makes of a group of records into a database of the same tables, as durably, with
+ * nothing around it. Making the rows is not timed, and the index of the patient search is left out: both count against
+ * the store.
  */
 import initSqlite from '@sqlite.org/sqlite-wasm'
 import { Databases } from '../../app/common/offline/store/core/databases'
@@ -30,7 +31,9 @@ class NotingSql extends WasmSql {
 async function start() {
   const sqlite = await initSqlite()
   const pool = await sqlite.installOpfsSAHPoolVfs({ name: 'plain' })
-  const onDisk = new Databases(name => new WasmSql(sqlite, new pool.OpfsSAHPoolDb(`/${name}`).exec(DURABLE))).named('plain')
+  const onDisk = new Databases(name => new WasmSql(sqlite, new pool.OpfsSAHPoolDb(`/${name}`).exec(DURABLE))).named(
+    'plain',
+  )
   const rowMaker = storeOperations(new Databases(() => new NotingSql(sqlite, new sqlite.oo1.DB(':memory:'))), 'rows')
   rowMaker.insertReferenceData('PersonAttributeType', typeList, null)
   return { onDisk, rowMaker }

@@ -1,9 +1,18 @@
 import { anAttribute, anEncounter, anObservation, aPatient, attributeTypes } from '../../app/common/records/testRecords'
 
-const given = 'Anil Asha Bina Bikram Chandra Deepa Dhan Durga Ganesh Gauri Gopal Hari Hema Indira Jamuna Kamala Kishan Lata Laxmi Madan Maya Mohan'.split(' ')
-const more = 'Narayan Nirmala Parvati Prem Pushpa Radha Raju Rekha Rupa Sarita Shanti Shyam Sunita Suraj Tara Tej Tulsi Uma Umesh Yashoda'.split(' ')
+const given =
+  'Anil Asha Bina Bikram Chandra Deepa Dhan Durga Ganesh Gauri Gopal Hari Hema Indira Jamuna Kamala Kishan Lata Laxmi Madan Maya Mohan'.split(
+    ' ',
+  )
+const more =
+  'Narayan Nirmala Parvati Prem Pushpa Radha Raju Rekha Rupa Sarita Shanti Shyam Sunita Suraj Tara Tej Tulsi Uma Umesh Yashoda'.split(
+    ' ',
+  )
 const middle = ['', '', 'Devi', 'Kumar', 'Bahadur', 'Maya']
-const starts = 'Adhi Bhan Bhat Bis Chau Dha Gha Gur Jos Kar Khad Kun Lam Mag Mahar Neg Pan Pok Rai Ran Raw Sher Shres Tam Tha Upr'.split(' ')
+const starts =
+  'Adhi Bhan Bhat Bis Chau Dha Gha Gur Jos Kar Khad Kun Lam Mag Mahar Neg Pan Pok Rai Ran Raw Sher Shres Tam Tha Upr'.split(
+    ' ',
+  )
 const ends = 'kari dari ta ht dhary mi le ung hi ki ka war a ar a i t harel mal a at pa tha ang pa eti'.split(' ')
 
 /** Looks like chance, and is the same in every run. Each salt gives numbers of its own. */
@@ -12,7 +21,8 @@ export function spread(number: number, salt: number): number {
   const mixed = mix(mix(number * 64 + salt + 1))
   return (mixed ^ (mixed >>> 16)) >>> 0
 }
-const pick = <T>(values: readonly T[], number: number, salt: number) => values[spread(number, salt) % values.length] as T
+const pick = <T>(values: readonly T[], number: number, salt: number) =>
+  values[spread(number, salt) % values.length] as T
 
 /** Patients come to a device only roughly in the order of their creation. */
 const MONTH = 30 * 24 * 60 * 60 * 1000

@@ -2,7 +2,12 @@ import { useState } from 'react'
 import { Button } from '../../app/common/ui/Button'
 import { Notice } from '../../app/common/ui/Notice'
 import { Bar, Card } from '../../app/common/ui/page'
-import { Container, Form, type FormDefinition, type FormObservation } from '../../app/components/zanvik-form-controls/src'
+import {
+  Container,
+  Form,
+  type FormDefinition,
+  type FormObservation,
+} from '../../app/components/zanvik-form-controls/src'
 import firstVisit from './firstVisit.json'
 import { asSaved, services } from './host'
 import { OtherForm } from './OtherForm'

@@ -49,7 +49,9 @@ function Script() {
 }
 
 function Section() {
-  const [template, setTemplate] = useState('<p><b>{{ patient.givenName }}</b>, {{ patient.age | age }}, since {{ patient.registrationDate | zanvikDate }}</p>')
+  const [template, setTemplate] = useState(
+    '<p><b>{{ patient.givenName }}</b>, {{ patient.age | age }}, since {{ patient.registrationDate | zanvikDate }}</p>',
+  )
   const print = (
     <Button icon="fa-print" onClick={() => services.printer.print(CARD, { patient })}>
       Print her card

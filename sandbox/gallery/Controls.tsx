@@ -22,7 +22,14 @@ const inputs = [
   { label: 'Name', value: 'Meena' },
   { label: 'Password', type: 'password', value: 'secret', required: true },
   { label: 'Pulse', unit: '/min', type: 'number', value: '112', abnormal: true, hint: 'High. Usual: 60 to 100' },
-  { label: 'Temperature', unit: '°C', type: 'number', value: '384', error: 'Must be between 25 and 45', required: true },
+  {
+    label: 'Temperature',
+    unit: '°C',
+    type: 'number',
+    value: '384',
+    error: 'Must be between 25 and 45',
+    required: true,
+  },
   { label: 'Last period', type: 'date', value: '2026-12-03' },
   { label: 'Time', type: 'time', value: '09:40' },
   { label: 'Since', type: 'month', value: '2026-11' },
@@ -39,7 +46,9 @@ const Inputs = () => (
         </Field>
       ))}
       <Field label="Location">
-        <Held<string | null> first={null}>{(value, set) => <Select options={locations} value={value} onChange={set} />}</Held>
+        <Held<string | null> first={null}>
+          {(value, set) => <Select options={locations} value={value} onChange={set} />}
+        </Held>
       </Field>
       <Held<boolean> first>
         {(value, set) => (
@@ -58,10 +67,14 @@ const Inputs = () => (
 const Answers = () => (
   <Card title="Answers">
     <Field label="Pregnant" group>
-      <Held<string | null> first="No">{(value, set) => <Choice options={toOptions('Yes, No')} value={value} onChange={set} />}</Held>
+      <Held<string | null> first="No">
+        {(value, set) => <Choice options={toOptions('Yes, No')} value={value} onChange={set} />}
+      </Held>
     </Field>
     <Field label="Symptoms" group error="Choose None alone">
-      <Held<readonly string[]> first={['Fever', 'None']}>{(values, set) => <Choices options={symptoms} values={values} onChange={set} />}</Held>
+      <Held<readonly string[]> first={['Fever', 'None']}>
+        {(values, set) => <Choices options={symptoms} values={values} onChange={set} />}
+      </Held>
     </Field>
     <Field label="Asked by phone" group>
       <Choice options={toOptions('Yes, No')} value="Yes" onChange={() => undefined} disabled />
@@ -73,10 +86,24 @@ const SearchLists = () => (
   <Card title="Search lists">
     <div className="fields">
       <Field label="Village" hint="The whole list opens">
-        <Held<Option | null> first={null}>{(value, set) => <SearchList options={villages} value={value} onChange={set} nothingFound="No such village" />}</Held>
+        <Held<Option | null> first={null}>
+          {(value, set) => (
+            <SearchList options={villages} value={value} onChange={set} nothingFound="No such village" />
+          )}
+        </Held>
       </Field>
       <Field label="Town" hint="Any text will do">
-        <Held first="">{(text, set) => <SuggestInput text={text} onText={set} options={villages} onChoose={one => set(one.label)} minimumLength={2} />}</Held>
+        <Held first="">
+          {(text, set) => (
+            <SuggestInput
+              text={text}
+              onText={set}
+              options={villages}
+              onChoose={one => set(one.label)}
+              minimumLength={2}
+            />
+          )}
+        </Held>
       </Field>
       <Field label="Complaints" hint="Several, from the second letter on">
         <Held<readonly Option[]> first={symptoms.slice(0, 2)}>

@@ -16,7 +16,12 @@ const columns: Column<(typeof vitals)[number]>[] = [
       </>
     ),
   },
-  { key: 'today', head: 'Today', right: true, cell: row => (row.high ? <span className="tag wait">{row.today} high</span> : row.today) },
+  {
+    key: 'today',
+    head: 'Today',
+    right: true,
+    cell: row => (row.high ? <span className="tag wait">{row.today} high</span> : row.today),
+  },
   { key: 'before', head: '12 Dec', right: true, cell: row => row.before },
 ]
 

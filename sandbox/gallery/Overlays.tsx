@@ -49,7 +49,9 @@ export function Overlays() {
           <Button onClick={() => setOpen('free')}>Dialog</Button>
           <Button onClick={() => setOpen('firm')}>Dialog that needs an answer</Button>
           <Button onClick={() => setOpen('outcome')}>End of a long task</Button>
-          <Button onClick={() => services.messagingService.showMessage('error', 'The record could not be saved.')}>Error message</Button>
+          <Button onClick={() => services.messagingService.showMessage('error', 'The record could not be saved.')}>
+            Error message
+          </Button>
         </div>
       </Card>
       {open === 'free' && (

@@ -40,7 +40,9 @@ const CheckedForm = () => (
         <Held first="">{(text, set) => <Input value={text} onChange={set} required {...phoneRule} />}</Held>
       </Field>
       <Field label="Mother's number" hint="Begins with GAN">
-        <Held first="">{(text, set) => <Input value={text} onChange={set} ref={validateOn(text.startsWith('GAN'))} />}</Held>
+        <Held first="">
+          {(text, set) => <Input value={text} onChange={set} ref={validateOn(text.startsWith('GAN'))} />}
+        </Held>
       </Field>
       <div className="line">
         <Button type="submit">Register</Button>
@@ -57,7 +59,14 @@ const Waiting = () => (
     <div className="line">
       <Button onClick={() => services.spinner.forPromise(slowWork())}>Page is busy</Button>
       <Button onClick={() => services.spinner.forPromise(slowWork(), '#waiting')}>Section is busy</Button>
-      <Button onClick={() => services.confirmBox({ scope: { message: 'Delete this program?', cancel: end, delete: end }, actions: ['cancel', 'delete'] })}>
+      <Button
+        onClick={() =>
+          services.confirmBox({
+            scope: { message: 'Delete this program?', cancel: end, delete: end },
+            actions: ['cancel', 'delete'],
+          })
+        }
+      >
         Confirm box
       </Button>
     </div>
@@ -77,10 +86,16 @@ const SmallThings = () => (
         </Held>
         <ZkPopOverTrigger className="button quiet">What is BMI?</ZkPopOverTrigger>
       </div>
-      <ZkPopOverTarget className="notice good">Weight in kilograms, divided by the square of the height in metres.</ZkPopOverTarget>
+      <ZkPopOverTarget className="notice good">
+        Weight in kilograms, divided by the square of the height in metres.
+      </ZkPopOverTarget>
     </ZkPopOver>
     <p className="soft">
-      <ProviderDirective creatorName="Asha Karki" providerName="Bimal Thapa" providerDate={new Date(2026, 2, 5, 14, 30)} />
+      <ProviderDirective
+        creatorName="Asha Karki"
+        providerName="Bimal Thapa"
+        providerDate={new Date(2026, 2, 5, 14, 30)}
+      />
     </p>
   </Card>
 )

@@ -33,7 +33,11 @@ function Gallery() {
   return (
     <ServicesContext value={services}>
       <MessagesArea />
-      <Bar title="The plain set" subtitle="Every component in its states" start={<IconLink href="/" icon="fa-home" label="Browser app" />}>
+      <Bar
+        title="The plain set"
+        subtitle="Every component in its states"
+        start={<IconLink href="/" icon="fa-home" label="Browser app" />}
+      >
         <Menu label="Parts of this page" icon="fa-bars">
           {parts.map(part => (
             <li key={part.key}>

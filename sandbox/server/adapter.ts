@@ -28,21 +28,35 @@ class CookieJar {
 
 const noAnswer = (config: InternalAxiosRequestConfig) => new AxiosError('Network Error', AxiosError.ERR_NETWORK, config)
 
-/** Carries the requests of a page's HTTP client to a server in the same process, whatever host they name, with cookies and time limits. */
+/**
+ * Carries the requests of a page's HTTP client to a server in the same process, whatever host they name, with cookies
+ * and time limits.
+ */
 export function adapterTo(server: NearServer): AxiosAdapter {
   const jar = new CookieJar()
 
   async function send(config: InternalAxiosRequestConfig) {
     const headers = new Headers(config.headers.toJSON() as Record<string, string>)
     if (jar.header) headers.set('Cookie', jar.header)
-    const request = new Request(new URL(config.url ?? '', 'http://localhost'), { method: config.method, headers, body: config.data })
+    const request = new Request(new URL(config.url ?? '', 'http://localhost'), {
+      method: config.method,
+      headers,
+      body: config.data,
+    })
     let isCut = false
     const connection = { incoming: { socket: { destroy: () => (isCut = true) } } }
     const answer = await server.app.fetch(request, connection)
     if (isCut) throw noAnswer(config)
     jar.keep(answer.headers.getSetCookie())
-    const response = { status: answer.status, statusText: answer.statusText, data: await answer.text(), headers: Object.fromEntries(answer.headers), config }
-    if (!config.validateStatus?.(response.status)) throw new AxiosError(`Status ${response.status}`, AxiosError.ERR_BAD_RESPONSE, config, null, response)
+    const response = {
+      status: answer.status,
+      statusText: answer.statusText,
+      data: await answer.text(),
+      headers: Object.fromEntries(answer.headers),
+      config,
+    }
+    if (!config.validateStatus?.(response.status))
+      throw new AxiosError(`Status ${response.status}`, AxiosError.ERR_BAD_RESPONSE, config, null, response)
     return response
   }
 

@@ -8,7 +8,8 @@ import { createServer } from './index'
 
 const modules = ['home', 'clinical', 'registration']
 const { app } = createServer({ patients: 0 })
-const bundleOf = async (module: string) => (await app.request(`/zanvik_config/openmrs/apps/${module}/${module}.json`)).json()
+const bundleOf = async (module: string) =>
+  (await app.request(`/zanvik_config/openmrs/apps/${module}/${module}.json`)).json()
 const readJson = (...path: string[]) => JSON.parse(readFileSync(join('zanvik_config/openmrs', ...path), 'utf8'))
 
 /** Every member of a record at any depth, with its name. */
@@ -19,12 +20,16 @@ function* members(value: unknown): Generator<[string, unknown]> {
     yield* members(member)
   }
 }
-const named = (value: unknown, ...names: string[]) => [...members(value)].filter(([name]) => names.includes(name)).flatMap(([, member]) => member as string[])
+const named = (value: unknown, ...names: string[]) =>
+  [...members(value)].filter(([name]) => names.includes(name)).flatMap(([, member]) => member as string[])
 
 describe('the sample configuration', () => {
   it.each(modules)('of %s names only what the hospital has', async module => {
     const bundle = await bundleOf(module)
-    const concepts = [...named(bundle, 'conceptName', 'conceptNames', 'obsConcepts', 'yAxisConcepts'), ...named(bundle, 'conceptSetUI').flatMap(Object.keys)]
+    const concepts = [
+      ...named(bundle, 'conceptName', 'conceptNames', 'obsConcepts', 'yAxisConcepts'),
+      ...named(bundle, 'conceptSetUI').flatMap(Object.keys),
+    ]
     expect(concepts.filter(name => name !== 'defaults' && !findConcept(name))).toEqual([])
 
     const privileges = newAccounts().flatMap(account => account.privileges)
@@ -36,7 +41,10 @@ describe('the sample configuration', () => {
 
   it('lays the override over its base, in which a null takes a member away', async () => {
     const { config } = (await bundleOf('registration'))['app.json']
-    expect(config).toMatchObject({ defaultVisitType: 'Field', patientInformation: { household: { title: 'Family and household', order: 1 } } })
+    expect(config).toMatchObject({
+      defaultVisitType: 'Field',
+      patientInformation: { household: { title: 'Family and household', order: 1 } },
+    })
     expect(Object.keys(config.fieldValidation)).toEqual(['registrationNumber', 'phoneNumber'])
   })
 

@@ -54,9 +54,17 @@ const sampleConfiguration = join(import.meta.dirname, '../../zanvik_config')
 /** What devices keep and ask for again with the tag of their copy. */
 const tagged = [
   ...['/zanvik_config/*', '/implementation_config/*', '/offlineMetadata.json', '/openmrs/module/addresshierarchy/*'],
-  ...['location', 'concept', 'ordertype', 'relationshiptype', 'personattributetype', 'entitymapping', 'idgen/*', 'zanvikcore/config/*', 'zanvikcore/sql/*'].map(
-    name => `${V1}/${name}`,
-  ),
+  ...[
+    'location',
+    'concept',
+    'ordertype',
+    'relationshiptype',
+    'personattributetype',
+    'entitymapping',
+    'idgen/*',
+    'zanvikcore/config/*',
+    'zanvikcore/sql/*',
+  ].map(name => `${V1}/${name}`),
 ]
 
 /** A small hospital's server, for people who try the program and for tests. */
@@ -70,7 +78,8 @@ export function createServer(options: ServerOptions = {}) {
   const app = new Hono<Environment>()
 
   app.onError((error, request) => {
-    if (error instanceof Refusal && error.status === 404 && asksForPage(request)) return request.html(missingPage(request.req.path), 404)
+    if (error instanceof Refusal && error.status === 404 && asksForPage(request))
+      return request.html(missingPage(request.req.path), 404)
     if (error instanceof Refusal) return request.json(error.body, error.status)
     console.error(error)
     return request.json({ error: { message: error.message, detail: error.stack ?? '' } }, 500)
@@ -89,7 +98,16 @@ export function createServer(options: ServerOptions = {}) {
 
   app.use('/openmrs/*', requireSession(hospital))
   const areas = [
-    ...[sessionRoutes, userRoutes, passwordRoutes, locationRoutes, referenceRoutes, conceptRoutes, addressRoutes, eventLogRoutes],
+    ...[
+      sessionRoutes,
+      userRoutes,
+      passwordRoutes,
+      locationRoutes,
+      referenceRoutes,
+      conceptRoutes,
+      addressRoutes,
+      eventLogRoutes,
+    ],
     ...[
       patientSearchRoutes,
       encounterRoutes,

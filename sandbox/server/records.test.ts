@@ -1,6 +1,13 @@
 // @vitest-environment node
 import { beforeEach, describe, expect, it } from 'vitest'
-import { anEncounter, anObservation, aPatient, attributeTypes, identifierTypes as cast, people } from '../../app/common/records/testRecords'
+import {
+  anEncounter,
+  anObservation,
+  aPatient,
+  attributeTypes,
+  identifierTypes as cast,
+  people,
+} from '../../app/common/records/testRecords'
 import { conceptUuid } from './hospital/dictionary'
 import { locationNamed } from './hospital/locations'
 import { drugs } from './hospital/pharmacy'
@@ -18,13 +25,19 @@ beforeEach(() => {
 
 // biome-ignore lint/suspicious/noExplicitAny: answers are read as a client reads them
 async function ask(path: string, body?: unknown): Promise<{ status: number; data: any }> {
-  const answer = await server.app.request(path, { headers, ...(body ? { method: 'POST', body: JSON.stringify(body) } : {}) })
+  const answer = await server.app.request(path, {
+    headers,
+    ...(body ? { method: 'POST', body: JSON.stringify(body) } : {}),
+  })
   return { status: answer.status, data: await answer.json() }
 }
 
 /** Reads a feed to its end, as a device does, from the event that it read last. */
 async function readFeed(feed: string, lastRead?: string, filters: string[] = []) {
-  const query = new URLSearchParams([...filters.map(filter => ['filterBy', filter]), ...(lastRead ? [['uuid', lastRead]] : [])])
+  const query = new URLSearchParams([
+    ...filters.map(filter => ['filterBy', filter]),
+    ...(lastRead ? [['uuid', lastRead]] : []),
+  ])
   const { data } = await ask(`/event-log-service/rest/eventlog/${feed}?${query}`)
   return data.events as { uuid: string; category: string; object: string }[]
 }
@@ -36,7 +49,9 @@ it('hands a new device the people of its own area, in files and then by events',
 
   const names: string[] = (await ask(`${V1}/vellico/patientfiles?filter=${markers.patient[0]}`)).data
   const files = await Promise.all(names.map(name => ask(`${V1}/vellico/patient?filename=${encodeURIComponent(name)}`)))
-  const villages = files.flatMap(({ data }) => data.patients.map((patient: typeof people.meena) => patient.person.addresses?.[0]?.countyDistrict))
+  const villages = files.flatMap(({ data }) =>
+    data.patients.map((patient: typeof people.meena) => patient.person.addresses?.[0]?.countyDistrict),
+  )
   expect(files.length).toBeGreaterThan(1)
   expect(new Set(villages)).toEqual(new Set(['Kafalpani']))
 
@@ -46,7 +61,10 @@ it('hands a new device the people of its own area, in files and then by events',
   await ask(`${V1}/zanvikcore/patientprofile/${people.meena.uuid}`, { patient: people.meena })
   const [event, ...others] = await readFeed('events/patient', last, markers.patient)
   expect(others).toEqual([])
-  expect((await ask(event?.object ?? '')).data).toMatchObject({ uuid: people.meera.uuid, person: { preferredName: { familyName: 'Kunwar' } } })
+  expect((await ask(event?.object ?? '')).data).toMatchObject({
+    uuid: people.meera.uuid,
+    person: { preferredName: { familyName: 'Kunwar' } },
+  })
 })
 
 it('has every address that an event names', async () => {
@@ -61,7 +79,14 @@ describe('a patient who arrives', () => {
   const source = identifierTypes[0]?.identifierSources[0]
   const sent = (changes: Record<string, unknown> = {}) => {
     const patient = aPatient({ phone: '98 1' })
-    return { patient: { ...patient, identifiers: [{ identifierType: cast.patientId.uuid, identifierSourceUuid: source?.uuid, preferred: true, ...changes }] } }
+    return {
+      patient: {
+        ...patient,
+        identifiers: [
+          { identifierType: cast.patientId.uuid, identifierSourceUuid: source?.uuid, preferred: true, ...changes },
+        ],
+      },
+    }
   }
 
   it('gets a number from its source and keeps it when the record is sent again', async () => {
@@ -71,9 +96,15 @@ describe('a patient who arrives', () => {
     expect(identifier).toMatch(/^ZAN\d+$/)
 
     const again = await ask(`${V1}/zanvikcore/patientprofile/`, profile)
-    expect(again).toMatchObject({ status: 400, data: { error: { detail: expect.stringContaining('org.hibernate.NonUniqueObjectException') } } })
+    expect(again).toMatchObject({
+      status: 400,
+      data: { error: { detail: expect.stringContaining('org.hibernate.NonUniqueObjectException') } },
+    })
     const phone = { attributeType: { uuid: attributeTypes.phone.uuid }, voided: true }
-    const edited = { ...profile, patient: { ...profile.patient, person: { ...profile.patient.person, attributes: [phone] } } }
+    const edited = {
+      ...profile,
+      patient: { ...profile.patient, person: { ...profile.patient.person, attributes: [phone] } },
+    }
     const { data: updated } = await ask(`${V1}/zanvikcore/patientprofile/${profile.patient.uuid}`, edited)
     expect(updated.patient).toMatchObject({ identifiers: [{ identifier }], person: { attributes: [] } })
   })
@@ -92,13 +123,21 @@ describe('a patient who arrives', () => {
 describe('an encounter that arrives', () => {
   const encounters = `${V1}/zanvikcore/zanvikencounter`
   const drug = { uuid: drugs[0]?.uuid ?? '' }
-  const order = (changes = {}) => ({ drug, duration: 5, durationUnits: 'Day(s)', dosingInstructions: { dose: 1 }, ...changes })
+  const order = (changes = {}) => ({
+    drug,
+    duration: 5,
+    durationUnits: 'Day(s)',
+    dosingInstructions: { dose: 1 },
+    ...changes,
+  })
   const test = { concept: { uuid: conceptUuid('Haemoglobin') } }
 
   it('gets a visit, and its orders and diagnoses identifiers, which the next save leaves alone', async () => {
     const sent = anEncounter({
       observations: [anObservation('Pulse', 72), anObservation('Note', 'Tired')],
-      zanvikDiagnoses: [{ codedAnswer: { uuid: conceptUuid('Anaemia') }, order: 'PRIMARY', certainty: 'CONFIRMED', existingObs: null }],
+      zanvikDiagnoses: [
+        { codedAnswer: { uuid: conceptUuid('Anaemia') }, order: 'PRIMARY', certainty: 'CONFIRMED', existingObs: null },
+      ],
       orders: [test],
       drugOrders: [order()],
     })
@@ -118,25 +157,37 @@ describe('an encounter that arrives', () => {
     expect(next).toMatchObject({ ...saved, observations: [{ uuid: pulse.uuid, value: 80 }] })
     expect(next.observations).toHaveLength(1)
     expect((await ask(`${encounters}/${sent.encounterUuid}?includeAll=true`)).data.observations).toHaveLength(2)
-    expect((await readFeed('events/encounter')).filter(({ object }) => object.includes(sent.encounterUuid))).toHaveLength(2)
+    expect(
+      (await readFeed('events/encounter')).filter(({ object }) => object.includes(sent.encounterUuid)),
+    ).toHaveLength(2)
   })
 
   it.each([
     ['a medicine that is being taken', { drugOrders: [order()] }, 'more than one active order'],
     ['a test that is already ordered', { orders: [test, test] }, 'more than one active order'],
-    ['the end of an order that has ended', { drugOrders: [order({ action: 'DISCONTINUE', previousOrderUuid: 'none' })] }, 'already stopped'],
+    [
+      'the end of an order that has ended',
+      { drugOrders: [order({ action: 'DISCONTINUE', previousOrderUuid: 'none' })] },
+      'already stopped',
+    ],
     ['a patient whom nobody knows', { patientUuid: 'none' }, 'no patient'],
   ])('is refused whole for %s', async (_, changes, message) => {
     await ask(encounters, anEncounter({ drugOrders: [order()] }))
     const sent = anEncounter({ observations: [anObservation('Pulse', 72)], ...changes })
-    expect(await ask(encounters, sent)).toMatchObject({ status: 400, data: { error: { message: expect.stringContaining(message) } } })
+    expect(await ask(encounters, sent)).toMatchObject({
+      status: 400,
+      data: { error: { message: expect.stringContaining(message) } },
+    })
     expect((await ask(`${encounters}/${sent.encounterUuid}`)).status).toBe(404)
   })
 
   it('stops what a revision replaces, also in an earlier encounter', async () => {
     const { data: first } = await ask(encounters, anEncounter({ drugOrders: [order()] }))
     const previousOrderUuid = first.drugOrders[0].uuid
-    const { data: second } = await ask(encounters, anEncounter({ drugOrders: [order({ action: 'REVISE', previousOrderUuid, duration: 9 })] }))
+    const { data: second } = await ask(
+      encounters,
+      anEncounter({ drugOrders: [order({ action: 'REVISE', previousOrderUuid, duration: 9 })] }),
+    )
     expect(second.drugOrders).toMatchObject([{ previousOrderUuid, dateStopped: null }])
     const events = await readFeed('events/encounter')
     expect(events.slice(-2).map(({ object }) => object.includes(first.encounterUuid))).toEqual([false, true])

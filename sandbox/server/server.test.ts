@@ -15,7 +15,9 @@ beforeEach(async () => {
 afterEach(() => server.close())
 
 const logIn = (credentials: string, query = '') =>
-  fetch(`${address}${V1}/session?v=custom:(uuid)${query}`, { headers: { Authorization: `Basic ${Buffer.from(credentials).toString('base64')}` } })
+  fetch(`${address}${V1}/session?v=custom:(uuid)${query}`, {
+    headers: { Authorization: `Basic ${Buffer.from(credentials).toString('base64')}` },
+  })
 
 describe('login', () => {
   it('opens a session for the right password, which ends with it', async () => {
@@ -25,7 +27,9 @@ describe('login', () => {
 
     const headers = { Cookie: (answer.headers.get('Set-Cookie') ?? '').split(';')[0] ?? '' }
     const readUser = () => fetch(`${address}${V1}/user?username=nurse&v=custom:(username,person:(uuid,))`, { headers })
-    expect(await (await readUser()).json()).toEqual({ results: [{ username: 'nurse', person: { uuid: expect.any(String) } }] })
+    expect(await (await readUser()).json()).toEqual({
+      results: [{ username: 'nurse', person: { uuid: expect.any(String) } }],
+    })
     await fetch(`${address}${V1}/session`, { method: 'DELETE', headers })
     expect((await readUser()).status).toBe(401)
   })
@@ -33,12 +37,18 @@ describe('login', () => {
   it('asks some for a one-time password, and counts what they try', async () => {
     const statusOf = async (code: string, query = '') => (await logIn(`visitor:Visitor123${code}`, query)).status
     expect(await statusOf('')).toBe(204)
-    expect([await statusOf(':1'), await statusOf(':2'), await statusOf(':3'), await statusOf(':123456')]).toEqual([401, 401, 429, 429])
+    expect([await statusOf(':1'), await statusOf(':2'), await statusOf(':3'), await statusOf(':123456')]).toEqual([
+      401, 401, 429, 429,
+    ])
     expect(await statusOf('', '&resendOTP=true')).toBe(200)
     expect(await statusOf(':123456')).toBe(200)
     server.hospital.expireOneTimePasswords()
     expect(await statusOf(':123456')).toBe(410)
-    expect([await statusOf('', '&resendOTP=true'), await statusOf('', '&resendOTP=true'), await statusOf('', '&resendOTP=true')]).toEqual([200, 200, 429])
+    expect([
+      await statusOf('', '&resendOTP=true'),
+      await statusOf('', '&resendOTP=true'),
+      await statusOf('', '&resendOTP=true'),
+    ]).toEqual([200, 200, 429])
   })
 })
 
@@ -72,7 +82,8 @@ it('answers 304 to who already has the configuration, packed with its override',
 })
 
 describe('trouble on order', () => {
-  const save = () => fetch(`${address}${V1}/user/none`, { method: 'POST', body: '{"a":1}', headers: { Cookie: server.signIn() } })
+  const save = () =>
+    fetch(`${address}${V1}/user/none`, { method: 'POST', body: '{"a":1}', headers: { Cookie: server.signIn() } })
 
   it.each([
     ['before', { request: 'POST *user*', cut: true, times: 1 }, undefined],
@@ -88,7 +99,10 @@ describe('trouble on order', () => {
   })
 
   it('refuses and delays by order of another process', async () => {
-    await fetch(`${address}/sandbox/faults`, { method: 'POST', body: JSON.stringify({ request: '*location*', status: 503, delay: 30 }) })
+    await fetch(`${address}/sandbox/faults`, {
+      method: 'POST',
+      body: JSON.stringify({ request: '*location*', status: 503, delay: 30 }),
+    })
     const begun = performance.now()
     expect((await fetch(`${address}${V1}/location`)).status).toBe(503)
     expect(performance.now() - begun).toBeGreaterThan(25)

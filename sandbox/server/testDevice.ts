@@ -19,7 +19,10 @@ function forgetEverything(): void {
   }
 }
 
-/** For tests: a new device with a hospital's server in the same process. It opens pages one after another, each with services of its own. */
+/**
+ * For tests: a new device with a hospital's server in the same process. It opens pages one after another, each with
+ * services of its own.
+ */
 export function testDevice(...registrations: readonly Registrations[]) {
   forgetEverything()
   const server = createServer({ patients: 1 })
@@ -28,7 +31,12 @@ export function testDevice(...registrations: readonly Registrations[]) {
   const navigation = asValue({ current: '', parameters: {}, go: vi.fn(), openPage: vi.fn(), reloadPage: vi.fn() })
 
   function openPage() {
-    const { services } = createPage<PageServices & RuntimeServices>(pageServices, runtimeServices, { http, navigation }, ...registrations)
+    const { services } = createPage<PageServices & RuntimeServices>(
+      pageServices,
+      runtimeServices,
+      { http, navigation },
+      ...registrations,
+    )
     reportHttpFailures(services)
     return services
   }

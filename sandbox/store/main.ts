@@ -6,15 +6,23 @@ import { pageServices } from '../../app/common/page/services'
 
 export type Face = 'offlineDbService' | 'androidDbService'
 
-/** Calls one of the store's faces, and answers what it answered or why it failed: of an error, only the text would leave the page. */
-export type CallStore = (face: Face, operation: string, args: readonly unknown[]) => Promise<{ readonly answer: unknown } | { readonly failure: object }>
+/**
+ * Calls one of the store's faces, and answers what it answered or why it failed: of an error, only the text would leave
+ * the page.
+ */
+export type CallStore = (
+  face: Face,
+  operation: string,
+  args: readonly unknown[],
+) => Promise<{ readonly answer: unknown } | { readonly failure: object }>
 
 const eventLogService = asValue({ getDataForUrl: () => Promise.reject(new Error('There is no server here')) })
 const { services } = createPage<StoreServices>(pageServices, platformServices, storeServices, { eventLogService })
 
 const searches = {
   offlineDbService: (parameters: object) => services.offlineSearchDbService.search(parameters),
-  androidDbService: (parameters: object) => JSON.parse(services.AndroidOfflineService.search(JSON.stringify(parameters))),
+  androidDbService: (parameters: object) =>
+    JSON.parse(services.AndroidOfflineService.search(JSON.stringify(parameters))),
 }
 
 const callStore: CallStore = async (face, operation, args) => {

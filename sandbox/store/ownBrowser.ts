@@ -14,14 +14,30 @@ const BARE = [
   '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,InitialWebUI,SpareRendererForSitePerProcess,PreloadTopChromeWebUI,OptimizationHints',
 ]
 
-/** A browser with its profile in this folder, for what befalls browsers on devices. Use either `connect` or `openPlainWindow`. */
+/**
+ * A browser with its profile in this folder, for what befalls browsers on devices. Use either `connect` or
+ * `openPlainWindow`.
+ */
 export function ownBrowser(profile: string) {
-  const options = ['--headless=new', '--no-sandbox', '--remote-debugging-port=0', '--remote-debugging-pipe', `--user-data-dir=${profile}`, ...QUIET, ...BARE]
+  const options = [
+    '--headless=new',
+    '--no-sandbox',
+    '--remote-debugging-port=0',
+    '--remote-debugging-pipe',
+    `--user-data-dir=${profile}`,
+    ...QUIET,
+    ...BARE,
+  ]
   // A killed browser leaves its temporary files: this way they go with the profile.
   const env = { ...process.env, TMPDIR: profile }
-  const started = spawn(findChromium() ?? 'chromium', options, { env, detached: true, stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] })
+  const started = spawn(findChromium() ?? 'chromium', options, {
+    env,
+    detached: true,
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+  })
   const [, , log, commands, answers] = started.stdio
-  if (!log || !(commands instanceof Writable) || !(answers instanceof Readable)) throw new Error('The browser has no pipes')
+  if (!log || !(commands instanceof Writable) || !(answers instanceof Readable))
+    throw new Error('The browser has no pipes')
   const pipe = new DevToolsPipe(commands, answers)
   const ended = once(started, 'close')
   const listening = new Promise<string>(found => {

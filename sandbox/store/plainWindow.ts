@@ -1,7 +1,10 @@
 import { EventEmitter, once } from 'node:events'
 import type { Readable, Writable } from 'node:stream'
 
-/** Chromium's debugging protocol: JSON texts, each ended by a zero byte. Each answer is emitted under the id of its command. */
+/**
+ * Chromium's debugging protocol: JSON texts, each ended by a zero byte. Each answer is emitted under the id of its
+ * command.
+ */
 export class DevToolsPipe extends EventEmitter {
   private lastId = 0
   private unread = ''
@@ -28,17 +31,26 @@ export class DevToolsPipe extends EventEmitter {
   }
 }
 
-/** A window that can be frozen. Playwright keeps each of its own in the foreground, where the order to freeze is ignored without a word. */
+/**
+ * A window that can be frozen. Playwright keeps each of its own in the foreground, where the order to freeze is ignored
+ * without a word.
+ */
 export async function plainWindow(pipe: DevToolsPipe, address: string) {
   const { targetId } = await pipe.send('Target.createTarget', { url: 'about:blank' })
   const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true })
   const send = (method: string, params: object = {}) => pipe.send(method, params, sessionId)
   await send('Page.navigate', { url: address })
   const evaluate = async (expression: string) => {
-    const { result, exceptionDetails } = await send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
+    const { result, exceptionDetails } = await send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+    })
     if (exceptionDetails) throw new Error(result.description)
     return result.value
   }
-  await evaluate(`document.readyState === 'complete' || new Promise(loaded => addEventListener('load', () => loaded()))`)
+  await evaluate(
+    `document.readyState === 'complete' || new Promise(loaded => addEventListener('load', () => loaded()))`,
+  )
   return { evaluate, setState: (state: 'frozen' | 'active') => send('Page.setWebLifecycleState', { state }) }
 }

@@ -15,12 +15,14 @@ export function storeInWindow(window: Window, face: Face = 'offlineDbService'): 
     return result.answer
   }
   return new Proxy({} as StoreUnderTest, {
-    get: (_, operation) => (operation === 'then' ? undefined : (...args: readonly unknown[]) => call(String(operation), args)),
+    get: (_, operation) =>
+      operation === 'then' ? undefined : (...args: readonly unknown[]) => call(String(operation), args),
   })
 }
 
 export async function storeInPage(page: Page, address: string, face?: Face): Promise<StoreUnderTest> {
-  if (face === 'androidDbService') await page.addInitScript({ path: join(import.meta.dirname, '../tablet/pageScript.js') })
+  if (face === 'androidDbService')
+    await page.addInitScript({ path: join(import.meta.dirname, '../tablet/pageScript.js') })
   await page.goto(address)
   return storeInWindow(page, face)
 }

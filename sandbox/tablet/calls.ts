@@ -13,8 +13,16 @@ function tabletOf(device: string): Promise<NativeObjects> {
   return tablet
 }
 
-/** Carries out what `pageScript.js` asks of a native object. Each tablet has databases of its own, gone when the sandbox ends. */
-export async function handleNativeCall(device: string, object: keyof NativeObjects, method: string, args: readonly unknown[]): Promise<NativeAnswer> {
+/**
+ * Carries out what `pageScript.js` asks of a native object. Each tablet has databases of its own, gone when the sandbox
+ * ends.
+ */
+export async function handleNativeCall(
+  device: string,
+  object: keyof NativeObjects,
+  method: string,
+  args: readonly unknown[],
+): Promise<NativeAnswer> {
   const target = (await tabletOf(device))[object]
   try {
     const work: unknown = Reflect.get(target, method)

@@ -1,4 +1,7 @@
-/** Updates the app on a tablet of the sandbox: there is nothing to install but the version that the package's name tells. */
+/**
+ * Updates the app on a tablet of the sandbox: there is nothing to install but the version that the package's name
+ * tells.
+ */
 export class Installer {
   private version = 0.89
 

@@ -28,7 +28,8 @@ export function nativeObjects(databases: Databases, now = () => new Date()): Nat
       insertConfig: (module, value, etag) => json(store().insertConfig(module, read(value), etag)),
     },
     AndroidConceptDbService: {
-      insertConceptAndUpdateHierarchy: (data, parents) => store().insertConceptAndUpdateHierarchy(read(data), read(parents)),
+      insertConceptAndUpdateHierarchy: (data, parents) =>
+        store().insertConceptAndUpdateHierarchy(read(data), read(parents)),
       getConcept: uuid => json(store().getConcept(uuid)),
       getConceptByName: name => json(store().getConceptByName(name)),
       getAllParentsInHierarchy: name => json(store().getAllParentsInHierarchy(name)),
@@ -48,7 +49,11 @@ export function nativeObjects(databases: Databases, now = () => new Date()): Nat
   }
 }
 
-const offlineService = (store: () => StoreOperations, patients: (key: string | null) => Sql, now: () => Date): Omit<AndroidOfflineService, 'init'> => ({
+const offlineService = (
+  store: () => StoreOperations,
+  patients: (key: string | null) => Sql,
+  now: () => Date,
+): Omit<AndroidOfflineService, 'init'> => ({
   initSchema: name => store().initSchema(name),
   createPatient: request => json(store().createPatient(read(request))),
   getPatientByUuid: (uuid, key) => json(store().getPatientByUuid(uuid, key ?? undefined)),
@@ -75,13 +80,15 @@ const offlineService = (store: () => StoreOperations, patients: (key: string | n
   getLabOrderResultsByPatientUuid: uuid => json(store().getLabOrderResultsForPatient(uuid)),
 
   getReferenceData: key => json(store().getReferenceData(key)),
-  insertReferenceData: (key, data, etag) => store().insertReferenceData(key, isPlainText(key, data) ? data : read(data), etag),
+  insertReferenceData: (key, data, etag) =>
+    store().insertReferenceData(key, isPlainText(key, data) ? data : read(data), etag),
   getMarker: name => markerText(store().getMarker(name)),
   insertMarker: (name, eventUuid, filters) => markerText(store().insertMarker(name, eventUuid, read(filters))),
   insertAddressHierarchy: entry => json(store().insertAddressHierarchy(read(entry))),
   searchAddress: query => json(store().searchAddress(read(query)).data),
 
-  insertLog: (uuid, url, status, stackTrace, payload) => store().insertLog(uuid, url, status, read(stackTrace), read(payload)),
+  insertLog: (uuid, url, status, stackTrace, payload) =>
+    store().insertLog(uuid, url, status, read(stackTrace), read(payload)),
   getAllLogs: () => json(store().getAllLogs()),
   getErrorLogByUuid: (uuid, key) => json(store().getErrorLogByUuid(uuid, key ?? undefined)),
   deleteByUuid: uuid => store().deleteErrorFromErrorLog(uuid),

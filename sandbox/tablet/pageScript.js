@@ -25,7 +25,10 @@
   }
 
   for (const object of objects) {
-    const methods = { get: (_, method) => (typeof method === 'string' && method !== 'then' ? (...args) => call(object, method, args) : undefined) }
+    const methods = {
+      get: (_, method) =>
+        typeof method === 'string' && method !== 'then' ? (...args) => call(object, method, args) : undefined,
+    }
     window[object] = new Proxy({}, methods)
   }
 }

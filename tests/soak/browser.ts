@@ -23,9 +23,12 @@ export class Browser {
   async openWindow(): Promise<Window> {
     const page = await (await this.context).newPage()
     await page.goto(this.address)
-    const call = (name: string, args: unknown[]) => page.evaluate(([name, args]) => device[name]?.(...args), [name, args] as const)
+    const call = (name: string, args: unknown[]) =>
+      page.evaluate(([name, args]) => device[name]?.(...args), [name, args] as const)
     // Without a `then`, or it would be taken for a promise.
-    return new Proxy({} as Window, { get: (_, name: string) => (name === 'then' ? undefined : (...args: unknown[]) => call(name, args)) })
+    return new Proxy({} as Window, {
+      get: (_, name: string) => (name === 'then' ? undefined : (...args: unknown[]) => call(name, args)),
+    })
   }
 
   kill(): Promise<void> {

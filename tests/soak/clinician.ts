@@ -20,7 +20,10 @@ function changed(recorded: Recorded | undefined, changes: readonly Change[]): Re
 
 const renamed = (patientUuid: string, change: number): Change[] => [{ subject: subjectOf(patientUuid, 'name'), change }]
 
-/** Registers, edits and treats a few patients again and again, and remembers everything that the device has shown as saved. */
+/**
+ * Registers, edits and treats a few patients again and again, and remembers everything that the device has shown as
+ * saved.
+ */
 export class Clinician {
   readonly recorded = new Map<string, Recorded>()
   saves = 0
@@ -38,7 +41,10 @@ export class Clinician {
     for (const uuid of knownPatients) this.recorded.set(uuid, new Map())
   }
 
-  /** A save that the end of the browser cut short may be there or not. If it is, it must be whole, and from now on it counts as saved. */
+  /**
+   * A save that the end of the browser cut short may be there or not. If it is, it must be whole, and from now on it
+   * counts as saved.
+   */
   async resume(window: Window): Promise<void> {
     await this.checkOpenSave?.(window)
     this.checkOpenSave = undefined
@@ -53,7 +59,10 @@ export class Clinician {
     const patientUuid = this.lastPatient && dice.chance(0.6) ? this.lastPatient : dice.pick([...this.recorded.keys()])
     this.lastPatient = patientUuid
     this.report(await this.check(window, patientUuid))
-    if (dice.chance(0.2)) return this.save(patientUuid, renamed(patientUuid, change), onSave, () => window.rename(patientUuid, noteOf(change)))
+    if (dice.chance(0.2))
+      return this.save(patientUuid, renamed(patientUuid, change), onSave, () =>
+        window.rename(patientUuid, noteOf(change)),
+      )
     const { draft, changes } = fillIn(await window.openEncounter(patientUuid), dice, change)
     await pause(dice.number(0, THINKING))
     return this.save(patientUuid, changes, onSave, () => window.saveEncounter(draft))
@@ -67,14 +76,20 @@ export class Clinician {
 
   private async register(window: Window, change: number, onSave: () => void): Promise<void> {
     const familyName = `Newcomer${change}th`
-    const note = (uuid: string | undefined) => void (uuid && this.recorded.set(uuid, changed(undefined, renamed(uuid, change))))
+    const note = (uuid: string | undefined) =>
+      void (uuid && this.recorded.set(uuid, changed(undefined, renamed(uuid, change))))
     this.checkOpenSave = async later => note(await later.findPatient(familyName))
     onSave()
     note(await window.register({ familyName, middleName: noteOf(change) }))
     this.checkOpenSave = undefined
   }
 
-  private async save(patientUuid: string, changes: readonly Change[], onSave: () => void, write: () => Promise<void>): Promise<void> {
+  private async save(
+    patientUuid: string,
+    changes: readonly Change[],
+    onSave: () => void,
+    write: () => Promise<void>,
+  ): Promise<void> {
     const after = changed(this.recorded.get(patientUuid), changes)
     this.checkOpenSave = async later => {
       if ((await this.check(later, patientUuid, after)).length === 0) this.recorded.set(patientUuid, after)

@@ -14,7 +14,10 @@ export interface Finding {
 /** What must stand in a patient's records: for each subject the last change that was shown as saved. */
 export type Recorded = ReadonlyMap<string, number>
 
-/** Where the records of one patient differ from what was recorded. Something that was taken back and still stands is a lost change too. */
+/**
+ * Where the records of one patient differ from what was recorded. Something that was taken back and still stands is a
+ * lost change too.
+ */
 export function compare(recorded: Recorded, facts: readonly Fact[], place: string): Finding[] {
   const subjects = new Set([...recorded.keys(), ...facts.map(({ subject }) => subject)])
   return [...subjects].flatMap(subject => {
@@ -22,7 +25,10 @@ export function compare(recorded: Recorded, facts: readonly Fact[], place: strin
     const expected = recorded.get(subject)
     const text = `${subject}: ${expected ?? 'nothing'} was saved last, ${place} has ${found.join(' and ') || 'nothing'}`
     const isThere = expected === undefined ? found.length === 0 : found.includes(expected)
-    return [...(isThere ? [] : [{ harm: 'lost', text } as const]), ...(found.length > 1 ? [{ harm: 'doubled', text } as const] : [])]
+    return [
+      ...(isThere ? [] : [{ harm: 'lost', text } as const]),
+      ...(found.length > 1 ? [{ harm: 'doubled', text } as const] : []),
+    ]
   })
 }
 
@@ -34,8 +40,10 @@ function factsOfPost({ path, body }: Post): Fact[] {
 }
 
 /**
- * Goes through what the server has stored, in the order in which it did: a later correction would hide these faults from `compare`.
- * No page can keep the browser from repeating a post whose connection broke, so such a repeat counts only by what it leaves in the end.
+ * Goes through what the server has stored, in the order in which it did: a later correction would hide these faults
+ * from `compare`.
+ * No page can keep the browser from repeating a post whose connection broke, so such a repeat counts only by what it
+ * leaves in the end.
  */
 export function checkArrivals(posts: readonly Post[]): Finding[] {
   const findings: Finding[] = []
@@ -44,11 +52,13 @@ export function checkArrivals(posts: readonly Post[]): Finding[] {
   for (const post of posts.filter(({ status }) => status === 200)) {
     for (const { subject, change, isNew } of factsOfPost(post)) {
       const before = newest.get(subject) ?? 0
-      if (change < before) findings.push({ harm: 'out of order', text: `${subject}: ${change} arrived after ${before}` })
+      if (change < before)
+        findings.push({ harm: 'out of order', text: `${subject}: ${change} arrived after ${before}` })
       newest.set(subject, Math.max(before, change))
       if (!isNew) continue
       const record = `${subject}: ${change}`
-      if (madeBy.has(record) && madeBy.get(record) !== post.headers[CALL]) findings.push({ harm: 'doubled', text: `${record} was stored again` })
+      if (madeBy.has(record) && madeBy.get(record) !== post.headers[CALL])
+        findings.push({ harm: 'doubled', text: `${record} was stored again` })
       madeBy.set(record, post.headers[CALL])
     }
   }

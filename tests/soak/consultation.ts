@@ -25,24 +25,40 @@ const TAKEN_BACK = 0.3
 const FORM = concept('History and Examination')
 const IN_THE_FORM = ['History Notes', 'Examination Notes'].map(concept)
 const QUESTIONS = [...IN_THE_FORM, ...['Allergies', 'Advice Given'].map(concept)]
-const DIAGNOSES = [{ codedAnswer: { uuid: conceptUuid('Fever') } }, ...['Tired', 'Thin'].map(freeTextAnswer => ({ codedAnswer: {}, freeTextAnswer }))]
+const DIAGNOSES = [
+  { codedAnswer: { uuid: conceptUuid('Fever') } },
+  ...['Tired', 'Thin'].map(freeTextAnswer => ({ codedAnswer: {}, freeTextAnswer })),
+]
 /** The invented past prescribes tablets only, so these meet no older prescription. */
-const DRUGS = [...drugs.filter(({ form }) => form === 'Injection').map(({ uuid }) => ({ drug: { uuid } })), { drugNonCoded: 'Ginger tea' }]
+const DRUGS = [
+  ...drugs.filter(({ form }) => form === 'Injection').map(({ uuid }) => ({ drug: { uuid } })),
+  { drugNonCoded: 'Ginger tea' },
+]
 const TESTS = ['Haemoglobin', 'Urea', 'X-Ray Chest'].map(concept)
 
-const sameConcept = (wanted: { readonly uuid: string }) => (entry: Pick<ObservationRecord, 'concept'>) => entry.concept.uuid === wanted.uuid
+const sameConcept = (wanted: { readonly uuid: string }) => (entry: Pick<ObservationRecord, 'concept'>) =>
+  entry.concept.uuid === wanted.uuid
 
 /** A form is saved with all its observations; a cleared one is voided. */
 const observe: Enter = (shown, dice, change) => {
   const question = dice.pick(QUESTIONS)
   const all = unvoided(shown.observations)
-  const form: ObservationRecord | undefined = IN_THE_FORM.includes(question) ? (all.find(sameConcept(FORM)) ?? { concept: FORM }) : undefined
+  const form: ObservationRecord | undefined = IN_THE_FORM.includes(question)
+    ? (all.find(sameConcept(FORM)) ?? { concept: FORM })
+    : undefined
   const siblings = form ? unvoided(form.groupMembers) : all
   const old = siblings.find(sameConcept(question))
   const voided = old !== undefined && dice.chance(TAKEN_BACK)
-  const changed = [...siblings.filter(each => each !== old), { concept: question, ...old, ...(voided ? { voided } : { value: noteOf(change) }) }]
+  const changed = [
+    ...siblings.filter(each => each !== old),
+    { concept: question, ...old, ...(voided ? { voided } : { value: noteOf(change) }) },
+  ]
   const observations = form ? [...all.filter(each => each !== form), { ...form, groupMembers: changed }] : changed
-  return { subject: subjectOf(shown.patientUuid, 'observation', question.uuid), change: voided ? undefined : change, lists: { observations } }
+  return {
+    subject: subjectOf(shown.patientUuid, 'observation', question.uuid),
+    change: voided ? undefined : change,
+    lists: { observations },
+  }
 }
 
 const diagnose: Enter = (shown, dice, change) => {
@@ -51,7 +67,11 @@ const diagnose: Enter = (shown, dice, change) => {
   const voided = old !== undefined && dice.chance(TAKEN_BACK)
   const entered = old ?? { ...answer, order: 'PRIMARY', certainty: 'PRESUMED', existingObs: null }
   const zanvikDiagnoses = [{ ...entered, diagnosisDateTime: null, comments: noteOf(change), voided }]
-  return { subject: subjectOf(shown.patientUuid, 'diagnosis', diagnosisKey(answer)), change: voided ? undefined : change, lists: { zanvikDiagnoses } }
+  return {
+    subject: subjectOf(shown.patientUuid, 'diagnosis', diagnosisKey(answer)),
+    change: voided ? undefined : change,
+    lists: { zanvikDiagnoses },
+  }
 }
 
 /** A prescription is revised or stopped by the identifier that the server gave it. */
@@ -61,8 +81,14 @@ const prescribe: Enter = (shown, dice, change) => {
   if (old && !old.uuid) return undefined
   const action = !old ? undefined : dice.chance(TAKEN_BACK) ? 'DISCONTINUE' : 'REVISE'
   const dosing = { dosingInstructions: { dose: dice.number(1, 2) }, duration: 5, durationUnits: 'Day(s)' }
-  const drugOrders = [{ ...medicine, ...dosing, action, previousOrderUuid: old?.uuid, commentToFulfiller: noteOf(change) } as const]
-  return { subject: subjectOf(shown.patientUuid, 'drug', drugKey(medicine)), change: action === 'DISCONTINUE' ? undefined : change, lists: { drugOrders } }
+  const drugOrders = [
+    { ...medicine, ...dosing, action, previousOrderUuid: old?.uuid, commentToFulfiller: noteOf(change) } as const,
+  ]
+  return {
+    subject: subjectOf(shown.patientUuid, 'drug', drugKey(medicine)),
+    change: action === 'DISCONTINUE' ? undefined : change,
+    lists: { drugOrders },
+  }
 }
 
 /** A consultation names every test order that has no identifier yet, as a new one. */
@@ -80,16 +106,30 @@ const orderTest: Enter = (shown, dice, change) => {
   // Leaving it out would not do: the server may have answered it since the screen was opened.
   const own = ofSent || (isWithdrawn ? withdrawalOf(old) : noted)
   const orders = [...unsentTests(shown).filter(each => !sameConcept(test)(each)), own]
-  return { subject: subjectOf(shown.patientUuid, 'test', test.uuid), change: isWithdrawn ? undefined : change, lists: { orders } }
+  return {
+    subject: subjectOf(shown.patientUuid, 'test', test.uuid),
+    change: isWithdrawn ? undefined : change,
+    lists: { orders },
+  }
 }
 
 /** A save of the consultation or, now and then, of the registration visit page, which knows observations only. */
-export function fillIn(shown: EncounterDraft, dice: Dice, change: number): { draft: EncounterDraft; changes: readonly Change[] } {
+export function fillIn(
+  shown: EncounterDraft,
+  dice: Dice,
+  change: number,
+): { draft: EncounterDraft; changes: readonly Change[] } {
   const { patientUuid, encounterUuid, visitUuid } = shown
   const isConsultation = dice.chance(0.85)
   const boards = isConsultation ? [observe, diagnose, prescribe, orderTest].filter(() => dice.chance(0.55)) : [observe]
   const entries = boards.flatMap(enter => enter(shown, dice, change) ?? [])
-  const untouched = isConsultation ? { observations: unvoided(shown.observations), zanvikDiagnoses: [], orders: unsentTests(shown) } : { orders: [] }
-  const draft = Object.assign({ patientUuid, encounterUuid, visitUuid, drugOrders: [] }, untouched, ...entries.map(({ lists }) => lists))
+  const untouched = isConsultation
+    ? { observations: unvoided(shown.observations), zanvikDiagnoses: [], orders: unsentTests(shown) }
+    : { orders: [] }
+  const draft = Object.assign(
+    { patientUuid, encounterUuid, visitUuid, drugOrders: [] },
+    untouched,
+    ...entries.map(({ lists }) => lists),
+  )
   return { draft, changes: entries }
 }

@@ -1,8 +1,15 @@
 /**
- * Every change that the soak makes has a number of its own, which it writes into the record: as the value of an observation,
- * the note of a diagnosis or order, the middle name of a patient. So each record tells which change it shows.
+ * Every change that the soak makes has a number of its own, which it writes into the record: as the value of an
+ * observation, the note of a diagnosis or order, the middle name of a patient. So each record tells which change it
+ * shows.
  */
-import type { DiagnosisRecord, DrugOrderRecord, EncounterTransaction, ObservationRecord, TestOrderRecord } from '../../app/common/records/encounter'
+import type {
+  DiagnosisRecord,
+  DrugOrderRecord,
+  EncounterTransaction,
+  ObservationRecord,
+  TestOrderRecord,
+} from '../../app/common/records/encounter'
 import type { PatientRecord } from '../../app/common/records/patient'
 
 export interface Fact {
@@ -26,16 +33,20 @@ function factOf(subject: string, note: unknown, isNew = false): Fact[] {
   return change ? [{ subject, change: Number(change), isNew }] : []
 }
 
-export const diagnosisKey = ({ codedAnswer, freeTextAnswer }: DiagnosisRecord) => codedAnswer?.uuid || String(freeTextAnswer)
+export const diagnosisKey = ({ codedAnswer, freeTextAnswer }: DiagnosisRecord) =>
+  codedAnswer?.uuid || String(freeTextAnswer)
 export const drugKey = ({ drug, drugNonCoded }: DrugOrderRecord) => drug?.uuid ?? String(drugNonCoded)
 
 /** The orders that a screen shows as in force. */
 export function standing<T extends Order>(orders: readonly T[] = []): T[] {
   const isReplaced = ({ uuid }: T) => uuid && orders.some(({ previousOrderUuid }) => previousOrderUuid === uuid)
-  return orders.filter(order => !order.voided && !order.dateStopped && order.action !== 'DISCONTINUE' && !isReplaced(order))
+  return orders.filter(
+    order => !order.voided && !order.dateStopped && order.action !== 'DISCONTINUE' && !isReplaced(order),
+  )
 }
 
-export const unvoided = <T extends { readonly voided?: boolean }>(entries?: readonly T[] | null): T[] => entries?.filter(({ voided }) => !voided) ?? []
+export const unvoided = <T extends { readonly voided?: boolean }>(entries?: readonly T[] | null): T[] =>
+  entries?.filter(({ voided }) => !voided) ?? []
 
 const withMembers = (observations?: readonly ObservationRecord[]): ObservationRecord[] =>
   unvoided(observations).flatMap(observation => [observation, ...withMembers(observation.groupMembers)])
@@ -43,16 +54,30 @@ const withMembers = (observations?: readonly ObservationRecord[]): ObservationRe
 export const factsOfPatient = (patient: PatientRecord | undefined): Fact[] =>
   patient ? factOf(subjectOf(patient.uuid, 'name'), patient.person.names?.[0]?.middleName) : []
 
-export function factsOfEncounter({ patientUuid, observations, zanvikDiagnoses, drugOrders, orders }: EncounterTransaction): Fact[] {
+export function factsOfEncounter({
+  patientUuid,
+  observations,
+  zanvikDiagnoses,
+  drugOrders,
+  orders,
+}: EncounterTransaction): Fact[] {
   return [
-    ...withMembers(observations).flatMap(({ concept, value }) => factOf(subjectOf(patientUuid, 'observation', concept.uuid), value)),
-    ...unvoided(zanvikDiagnoses).flatMap(each => factOf(subjectOf(patientUuid, 'diagnosis', diagnosisKey(each)), each.comments, !each.existingObs)),
-    ...standing(drugOrders).flatMap(each => factOf(subjectOf(patientUuid, 'drug', drugKey(each)), each.commentToFulfiller, !each.uuid)),
-    ...standing(orders).flatMap(each => factOf(subjectOf(patientUuid, 'test', each.concept.uuid), each.commentToFulfiller, !each.uuid)),
+    ...withMembers(observations).flatMap(({ concept, value }) =>
+      factOf(subjectOf(patientUuid, 'observation', concept.uuid), value),
+    ),
+    ...unvoided(zanvikDiagnoses).flatMap(each =>
+      factOf(subjectOf(patientUuid, 'diagnosis', diagnosisKey(each)), each.comments, !each.existingObs),
+    ),
+    ...standing(drugOrders).flatMap(each =>
+      factOf(subjectOf(patientUuid, 'drug', drugKey(each)), each.commentToFulfiller, !each.uuid),
+    ),
+    ...standing(orders).flatMap(each =>
+      factOf(subjectOf(patientUuid, 'test', each.concept.uuid), each.commentToFulfiller, !each.uuid),
+    ),
   ]
 }
 
-export const factsOfFile = (patient: PatientRecord | undefined, encounters: readonly EncounterTransaction[]): Fact[] => [
-  ...factsOfPatient(patient),
-  ...encounters.flatMap(factsOfEncounter),
-]
+export const factsOfFile = (
+  patient: PatientRecord | undefined,
+  encounters: readonly EncounterTransaction[],
+): Fact[] => [...factsOfPatient(patient), ...encounters.flatMap(factsOfEncounter)]

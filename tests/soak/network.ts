@@ -5,7 +5,10 @@ import { Dice } from '../../sandbox/server/hospital/seed'
 
 type Trouble = Pick<Fault, 'cut' | 'status' | 'afterStoring' | 'delay'>
 
-/** How often each kind of request meets trouble. One failed download ends a whole run, and a first synchronisation needs hundreds. */
+/**
+ * How often each kind of request meets trouble. One failed download ends a whole run, and a first synchronisation needs
+ * hundreds.
+ */
 const TROUBLED = { login: 0, post: 0.4, record: 0.1, download: 0.004 }
 
 export type RequestKind = keyof typeof TROUBLED
@@ -13,7 +16,9 @@ export type RequestKind = keyof typeof TROUBLED
 function kindOf(method: string, path: string, isFilling: boolean): RequestKind {
   if (/\/v1\/(session|user|provider)\b/.test(path)) return 'login'
   if (method === 'POST') return 'post'
-  return !isFilling && /\/v1\/(zanvikcore\/zanvikencounter|encounter|patient|visit)\//.test(path) ? 'record' : 'download'
+  return !isFilling && /\/v1\/(zanvikcore\/zanvikencounter|encounter|patient|visit)\//.test(path)
+    ? 'record'
+    : 'download'
 }
 
 const delayOf = (dice: Dice) => (dice.chance(0.15) ? dice.number(400, 2000) : dice.number(20, 400))

@@ -22,7 +22,10 @@ const A_BREAK = 60_000
 const HELD_UP = 7000
 const LONGEST_LIFE = 300_000
 
-/** One new device and its hospital: killed while it fills itself, killed again and again at work, and at last left in peace and compared. */
+/**
+ * One new device and its hospital: killed while it fills itself, killed again and again at work, and at last left in
+ * peace and compared.
+ */
 export class Round {
   private readonly server = createServer({ patients: PATIENTS, patientsPerFile: 3 })
   readonly network: Network
@@ -48,7 +51,12 @@ export class Round {
 
   get work() {
     const posts = this.server.journal.records.filter(({ path }) => path.includes('/zanvikcore/')).length
-    return { saves: this.clinician.saves, posts, 'network faults': this.network.troubles, kills: Math.min(this.lives, 1 + WORKING_LIVES) }
+    return {
+      saves: this.clinician.saves,
+      posts,
+      'network faults': this.network.troubles,
+      kills: Math.min(this.lives, 1 + WORKING_LIVES),
+    }
   }
 
   async play(): Promise<void> {
@@ -57,7 +65,10 @@ export class Round {
     await this.live(browser => this.recover(browser))
   }
 
-  /** Starts the browser on what the last one has left, and sees to it that it dies. A while passes before the next start, unless that can overtake a post. */
+  /**
+   * Starts the browser on what the last one has left, and sees to it that it dies. A while passes before the next
+   * start, unless that can overtake a post.
+   */
   private async live(life: (browser: Browser, dice: Dice) => Promise<unknown>): Promise<void> {
     const dice = new Dice(`life ${this.lives}`, this.seed)
     const browser = new Browser(this.profile, this.address)
@@ -91,7 +102,8 @@ export class Round {
 
   private async dieWorking(browser: Browser, dice: Dice): Promise<void> {
     const killedAt = dice.pick(['save', 'post'])
-    // As a share of the time that a save takes, the moment falls into the same steps on a fast machine and on a slow one.
+    // As a share of the time that a save takes, the moment falls into the same steps on a fast machine and on a slow
+    // one.
     const share = dice.number(0, killedAt === 'save' ? 100 : 200) / 100
     const leavesPostBehind = killedAt === 'post' && dice.chance(0.3)
     const fuse = atCall(dice.number(6, 24), () => {
@@ -106,9 +118,13 @@ export class Round {
     this.network.weather = 'working'
     this.network.onRequest = kind => kind === killedAt && fuse()
     const work = async () => {
-      for (let save = 0; save < MOST_SAVES_IN_A_LIFE; save++) await this.clinician.work(window, () => killedAt === 'save' && fuse())
+      for (let save = 0; save < MOST_SAVES_IN_A_LIFE; save++)
+        await this.clinician.work(window, () => killedAt === 'save' && fuse())
     }
-    await untilOneEnds(browser, [work(), ...[window, other].flatMap((each, number) => (each ? this.keepSynchronising(each, number) : []))])
+    await untilOneEnds(browser, [
+      work(),
+      ...[window, other].flatMap((each, number) => (each ? this.keepSynchronising(each, number) : [])),
+    ])
   }
 
   private async holdUpPost(): Promise<void> {
@@ -148,12 +164,16 @@ export class Round {
   private async compareFiles(window: Window, uuid: string): Promise<void> {
     const { hospital } = this.server
     const [patient, encounters] = [hospital.patients.find(uuid), hospital.encounters.of(uuid)]
-    const recorded = this.clinician.recorded.get(uuid) ?? new Map(factsOfPatient(patient).map(({ subject, change }) => [subject, change]))
+    const recorded =
+      this.clinician.recorded.get(uuid) ??
+      new Map(factsOfPatient(patient).map(({ subject, change }) => [subject, change]))
     this.report(compare(recorded, factsOfFile(patient, encounters), 'the server'))
     this.report(await this.clinician.check(window, uuid, recorded))
     const file = await window.fileOf(uuid)
     const onDevice = new Set([file.patient?.uuid, ...file.encounters.map(({ encounterUuid }) => encounterUuid)])
-    const missing = [uuid, ...encounters.map(({ encounterUuid }) => encounterUuid)].filter(record => !onDevice.has(record))
+    const missing = [uuid, ...encounters.map(({ encounterUuid }) => encounterUuid)].filter(
+      record => !onDevice.has(record),
+    )
     this.report(missing.map(record => ({ harm: 'lost', text: `${record} of the server is not on the device` })))
   }
 
@@ -162,7 +182,8 @@ export class Round {
   }
 }
 
-const hangs = () => pause(LONGEST_LIFE, undefined, { ref: false }).then(() => Promise.reject(new Error('The device hangs')))
+const hangs = () =>
+  pause(LONGEST_LIFE, undefined, { ref: false }).then(() => Promise.reject(new Error('The device hangs')))
 
 /** Tries until there is no trouble, else answers the last. */
 async function tryUpTo(times: number, attempt: () => Promise<string | undefined>): Promise<string | undefined> {
@@ -176,7 +197,10 @@ function atCall(number: number, action: () => unknown): () => unknown {
   return () => --left === 0 && action()
 }
 
-/** The end of one activity is the end of the browser, and so of the others. They must have ended before the next life begins. */
+/**
+ * The end of one activity is the end of the browser, and so of the others. They must have ended before the next life
+ * begins.
+ */
 async function untilOneEnds(browser: Browser, activities: readonly Promise<unknown>[]): Promise<void> {
   await browser.untilKilled(Promise.race(activities))
   await browser.kill()

@@ -18,7 +18,8 @@ export interface RoundResult {
 export async function prepareSoak() {
   const rounds = new Map<string, Round>()
   const hospitals = {
-    fetch: (request: Request, connection: unknown) => rounds.get(new URL(request.url).origin)?.network.fetch(request, connection) ?? Response.error(),
+    fetch: (request: Request, connection: unknown) =>
+      rounds.get(new URL(request.url).origin)?.network.fetch(request, connection) ?? Response.error(),
   }
   const served = await serveBuiltPage('tests/soak/page', hospitals)
 

@@ -5,7 +5,11 @@ import { MergeService } from './mergeService'
 
 const user = { uuid: 'u', username: 'nurse', privileges: [{ name: 'app:orders' }, { name: 'app:old', retired: true }] }
 const descriptorFor = (loggedIn: typeof user | null = user) =>
-  new AppDescriptor('clinical/outpatients', { inheritContext: true, retrieveUserCallback: () => loggedIn, mergeService: new MergeService() })
+  new AppDescriptor('clinical/outpatients', {
+    inheritContext: true,
+    retrieveUserCallback: () => loggedIn,
+    mergeService: new MergeService(),
+  })
 
 describe('extensions', () => {
   const files = {
@@ -16,10 +20,20 @@ describe('extensions', () => {
       first: { id: 'first', extensionPointId: 'tabs', type: 'config', order: 2, requiredPrivilege: '' },
       held: { id: 'held', extensionPointId: 'tabs', type: 'link', order: 3, requiredPrivilege: 'app:orders' },
       retired: { id: 'retired', extensionPointId: 'tabs', type: 'link', order: 4, requiredPrivilege: 'app:old' },
-      freed: { id: 'freed', extensionPointId: 'tabs', type: 'link', order: 5, requiredPrivilege: 'app:none', icon: 'fa-star' },
+      freed: {
+        id: 'freed',
+        extensionPointId: 'tabs',
+        type: 'link',
+        order: 5,
+        requiredPrivilege: 'app:none',
+        icon: 'fa-star',
+      },
       elsewhere: { id: 'elsewhere', extensionPointId: 'tabs.more', type: 'link' },
     },
-    custom: { freed: { requiredPrivilege: null }, added: { id: 'added', extensionPointId: 'tabs', type: 'link', order: 1 } },
+    custom: {
+      freed: { requiredPrivilege: null },
+      added: { id: 'added', extensionPointId: 'tabs', type: 'link', order: 1 },
+    },
   }
   const filled = (loggedIn?: typeof user | null) => {
     const descriptor = descriptorFor(loggedIn)
@@ -43,8 +57,18 @@ describe('extensions', () => {
 
 it('knows the extension points of each side, declared or used, each once', () => {
   const descriptor = descriptorFor()
-  descriptor.setDefinition({ extensionPoints: [{ id: 'tabs', description: 'Declared' }, null] }, { extensionPoints: [{ id: 'links' }] })
-  descriptor.setExtensions({ shouldOverRideConfig: true, a: { extensionPointId: 'tabs' }, b: { extensionPointId: 'bar', description: 'Used' } }, { a: null })
+  descriptor.setDefinition(
+    { extensionPoints: [{ id: 'tabs', description: 'Declared' }, null] },
+    { extensionPoints: [{ id: 'links' }] },
+  )
+  descriptor.setExtensions(
+    {
+      shouldOverRideConfig: true,
+      a: { extensionPointId: 'tabs' },
+      b: { extensionPointId: 'bar', description: 'Used' },
+    },
+    { a: null },
+  )
   expect(descriptor.baseExtensionPoints).toEqual([
     { id: 'tabs', description: 'Declared' },
     { id: 'bar', description: 'Used' },
@@ -63,12 +87,28 @@ it('takes from a template what the definition leaves open', () => {
 
 it('answers configured values, changed, removed and false ones too', () => {
   const descriptor = descriptorFor()
-  descriptor.setDefinition({ id: 'clinical', config: { pages: { a: 1, b: 2 }, print: true, off: false, gone: 1 } }, { config: { pages: { b: 3 }, gone: null } })
-  expect(['pages', 'print', 'off', 'gone', 'never'].map(name => descriptor.getConfigValue(name))).toEqual([{ a: 1, b: 3 }, true, false, null, null])
+  descriptor.setDefinition(
+    { id: 'clinical', config: { pages: { a: 1, b: 2 }, print: true, off: false, gone: 1 } },
+    { config: { pages: { b: 3 }, gone: null } },
+  )
+  expect(['pages', 'print', 'off', 'gone', 'never'].map(name => descriptor.getConfigValue(name))).toEqual([
+    { a: 1, b: 3 },
+    true,
+    false,
+    null,
+    null,
+  ])
   expect(descriptor.getConfig('off')).toEqual({ name: 'off', value: false })
-  expect([descriptor.id, descriptor.extensionPath, descriptor.contextPath]).toEqual(['clinical', 'clinical/outpatients', 'clinical'])
+  expect([descriptor.id, descriptor.extensionPath, descriptor.contextPath]).toEqual([
+    'clinical',
+    'clinical/outpatients',
+    'clinical',
+  ])
   descriptor.addConfigForPage('visit', { tabs: { a: { title: 'A' } } }, { tabs: { a: { title: 'B' } } })
-  expect([descriptor.getConfigForPage('visit'), descriptor.getConfigForPage('none')]).toEqual([{ tabs: { a: { title: 'B' } } }, {}])
+  expect([descriptor.getConfigForPage('visit'), descriptor.getConfigForPage('none')]).toEqual([
+    { tabs: { a: { title: 'B' } } },
+    {},
+  ])
 })
 
 describe('configured addresses', () => {
@@ -83,7 +123,12 @@ describe('configured addresses', () => {
   })
 
   it('reads a query, even one with broken escapes', () => {
-    expect(parseQueryParams('a=1&b=x+y%20z&c&a=2&d=%E0%A4%A&e=f=g')).toMatchObject({ a: '2', b: 'x y z', c: '', e: 'f=g' })
+    expect(parseQueryParams('a=1&b=x+y%20z&c&a=2&d=%E0%A4%A&e=f=g')).toMatchObject({
+      a: '2',
+      b: 'x y z',
+      c: '',
+      e: 'f=g',
+    })
     expect(parseQueryParams('')).toEqual({})
   })
 })

@@ -18,7 +18,9 @@ export interface AppDefinition extends Description {
 }
 
 export interface AppTemplate extends Description {
-  readonly configOptions?: Readonly<Record<string, { readonly name: string; readonly description?: string; readonly defaultValue?: unknown }>>
+  readonly configOptions?: Readonly<
+    Record<string, { readonly name: string; readonly description?: string; readonly defaultValue?: unknown }>
+  >
 }
 
 export interface ConfigEntry<T = unknown> {
@@ -31,7 +33,10 @@ export interface ConfigEntry<T = unknown> {
 type Apart<T> = readonly [base: T, custom: T]
 
 interface Settings {
-  /** Whether the files other than the extensions lie in the first folder of the app's name: "clinical" for "clinical/outpatients". */
+  /**
+   * Whether the files other than the extensions lie in the first folder of the app's name: "clinical" for
+   * "clinical/outpatients".
+   */
   readonly inheritContext: boolean
   readonly retrieveUserCallback: () => UserRecord | null
   readonly mergeService: MergeService
@@ -42,8 +47,8 @@ function addEntries(entries: Map<string, ConfigEntry>, config: ConfigContent): v
 }
 
 /**
- * What one page was configured with. Every read merges the implementation's side over the product's afresh, so read once for a
- * screen, not while drawing. With `merge` false a read answers both sides apart.
+ * What one page was configured with. Every read merges the implementation's side over the product's afresh, so read
+ * once for a screen, not while drawing. With `merge` false a read answers both sides apart.
  */
 export class AppDescriptor {
   id?: string
@@ -109,7 +114,10 @@ export class AppDescriptor {
   getExtensions(extensionPointId: string, type: string | undefined, merge: false): Apart<Extension[]>
   getExtensions(extensionPointId: string, type = 'all', merge = true): Extension[] | Apart<Extension[]> {
     const user = this.settings.retrieveUserCallback()
-    return this.fromExtensions(all => (user ? offeredTo(user.privileges ?? [], all, extensionPointId, type) : []), merge)
+    return this.fromExtensions(
+      all => (user ? offeredTo(user.privileges ?? [], all, extensionPointId, type) : []),
+      merge,
+    )
   }
 
   getExtensionById(id: string, merge?: true): Extension | null
@@ -142,6 +150,8 @@ export class AppDescriptor {
   private fromExtensions<T>(choose: (extensions: readonly Extension[]) => T, merge: boolean): T | Apart<T> {
     const chosenIn = (file: object) => choose(extensionsIn(file))
     const { baseExtensions, customExtensions } = this
-    return merge ? chosenIn(this.settings.mergeService.merge(baseExtensions, customExtensions)) : [chosenIn(baseExtensions), chosenIn(customExtensions)]
+    return merge
+      ? chosenIn(this.settings.mergeService.merge(baseExtensions, customExtensions))
+      : [chosenIn(baseExtensions), chosenIn(customExtensions)]
   }
 }

@@ -61,20 +61,28 @@ export class AppExtensionListController {
 }
 
 /** The extensions of one point as a list of links, for the implementation's templates. */
-export const AppExtensionList = widget(AppExtensionListController, ({ controller }: { controller: AppExtensionListController }) => {
-  const open = (event: MouseEvent, extension: Extension) => {
-    event.preventDefault()
-    controller.click(extension)
-  }
-  return (
-    <ul>
-      {controller.extensions.map((extension, index) => (
-        <li key={extension.id ?? index}>
-          <a href={controller.target(extension)} className={extension.icon} title={extension.label} onClick={event => open(event, extension)}>
-            {controller.inputs.showLabel && extension.label}
-          </a>
-        </li>
-      ))}
-    </ul>
-  )
-})
+export const AppExtensionList = widget(
+  AppExtensionListController,
+  ({ controller }: { controller: AppExtensionListController }) => {
+    const open = (event: MouseEvent, extension: Extension) => {
+      event.preventDefault()
+      controller.click(extension)
+    }
+    return (
+      <ul>
+        {controller.extensions.map((extension, index) => (
+          <li key={extension.id ?? index}>
+            <a
+              href={controller.target(extension)}
+              className={extension.icon}
+              title={extension.label}
+              onClick={event => open(event, extension)}
+            >
+              {controller.inputs.showLabel && extension.label}
+            </a>
+          </li>
+        ))}
+      </ul>
+    )
+  },
+)

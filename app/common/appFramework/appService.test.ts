@@ -5,7 +5,9 @@ import type { Http } from '../page/http'
 import type { ConfigFileSource } from './configFiles'
 
 /** As the online client reads its configuration. */
-const fromServer = ({ http }: { http: Http }): ConfigFileSource => ({ loadConfig: address => http.get(address, { withCredentials: true }) })
+const fromServer = ({ http }: { http: Http }): ConfigFileSource => ({
+  loadConfig: address => http.get(address, { withCredentials: true }),
+})
 /** As the device does: all files of a page in one record, where only the last part of an address counts. */
 const fromBundle = ({ http }: { http: Http }): ConfigFileSource => ({
   loadConfig: async (address, module) => {
@@ -28,16 +30,30 @@ describe('the clinical page', () => {
   const board = 'org.zanvik.clinical.consultation.board'
   const start = async (username: string, password: string) => {
     const { appService } = await device.logIn(username, password)
-    return appService.initApp('clinical', { app: true, extension: true }, 'default', ['dashboard', 'visit', 'medication'])
+    return appService.initApp('clinical', { app: true, extension: true }, 'default', [
+      'dashboard',
+      'visit',
+      'medication',
+    ])
   }
   const ids = (extensions: readonly { id?: string }[]) => extensions.map(({ id = '' }) => id.split('.').pop())
 
   it('gets what the sample hospital configured, with its changes laid over it, as far as the user’s rights reach', async () => {
     const ofNurse = ids((await start('nurse', 'Nurse123')).getExtensions(board, 'link'))
     const descriptor = await start('doctor', 'Doctor123')
-    expect(ids(descriptor.getExtensions(board, 'link'))).toEqual(['observations', 'diagnosis', 'treatment', 'orders', 'disposition', 'summary'])
+    expect(ids(descriptor.getExtensions(board, 'link'))).toEqual([
+      'observations',
+      'diagnosis',
+      'treatment',
+      'orders',
+      'disposition',
+      'summary',
+    ])
     expect(ofNurse).toEqual(['observations', 'diagnosis', 'disposition', 'summary'])
-    expect(descriptor.getConfigValue('program')).toEqual({ showDetailsWithinDateRange: false, patientInformation: { ageLimit: 12 } })
+    expect(descriptor.getConfigValue('program')).toEqual({
+      showDetailsWithinDateRange: false,
+      patientInformation: { ageLimit: 12 },
+    })
     expect(descriptor.getConfigForPage('visit')).toHaveProperty('general.sections')
   })
 
@@ -59,7 +75,9 @@ describe('the clinical page', () => {
     const { appService, messagingService } = await device.logIn('doctor', 'Doctor123')
     answer(configPath('visit.json'), '{"general": ')
     await expect(appService.initApp('clinical', {}, undefined, ['visit'])).rejects.toThrow(SyntaxError)
-    expect(messagingService.messages.error.map(({ value }) => value)).toEqual([expect.stringMatching(/^Incorrect Configuration: {2}\S/)])
+    expect(messagingService.messages.error.map(({ value }) => value)).toEqual([
+      expect.stringMatching(/^Incorrect Configuration: {2}\S/),
+    ])
   })
 })
 
@@ -85,8 +103,13 @@ it('names the extension file by its suffix, the plain one for "default"', async 
   const loaded = vi.fn()
   pageEvents.on('event:appExtensions-loaded', loaded)
   device.server.journal.clear()
-  for (const suffix of [undefined, 'Default', 'Programs']) await appService.initApp('clinical', { extension: true }, suffix)
+  for (const suffix of [undefined, 'Default', 'Programs'])
+    await appService.initApp('clinical', { extension: true }, suffix)
   const asked = device.server.journal.requests.filter(({ path }) => path.startsWith('/zanvik_config/'))
-  expect(asked.map(({ path }) => path.split('/').pop())).toEqual(['extension.json', 'extension.json', 'extension-Programs.json'])
+  expect(asked.map(({ path }) => path.split('/').pop())).toEqual([
+    'extension.json',
+    'extension.json',
+    'extension-Programs.json',
+  ])
   expect(loaded).toHaveBeenCalledTimes(3)
 })

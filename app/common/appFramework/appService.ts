@@ -26,7 +26,8 @@ interface Services {
   readonly sessionService: Pick<SessionService, 'loadCredentials' | 'loadProviders'>
 }
 
-const extensionFile = (suffix?: string) => (suffix && suffix.toLowerCase() !== 'default' ? `extension-${suffix}.json` : 'extension.json')
+const extensionFile = (suffix?: string) =>
+  suffix && suffix.toLowerCase() !== 'default' ? `extension-${suffix}.json` : 'extension.json'
 
 /** Sets a page up: its user, its configuration and its extensions. */
 export class AppService {
@@ -45,12 +46,19 @@ export class AppService {
     extensionFileSuffix?: string,
     configPages: readonly string[] = [],
   ): Promise<AppDescriptor> {
-    const descriptor = new AppDescriptor(appName, { inheritContext: true, retrieveUserCallback: () => this.user, mergeService: this.services.mergeService })
+    const descriptor = new AppDescriptor(appName, {
+      inheritContext: true,
+      retrieveUserCallback: () => this.user,
+      mergeService: this.services.mergeService,
+    })
     this.descriptor = descriptor
     const { contextPath, extensionPath } = descriptor
     const [user] = await Promise.all([
       this.loadUser(),
-      parts.extension && this.load(`${extensionPath}/${extensionFile(extensionFileSuffix)}`, (base, custom) => descriptor.setExtensions(base, custom)),
+      parts.extension &&
+        this.load(`${extensionPath}/${extensionFile(extensionFileSuffix)}`, (base, custom) =>
+          descriptor.setExtensions(base, custom),
+        ),
       parts.template && this.load(`${contextPath}/appTemplate.json`, template => descriptor.setTemplate(template)),
       parts.app && this.load(`${contextPath}/app.json`, (base, custom) => descriptor.setDefinition(base, custom)),
       ...configPages.map(page => this.loadPage(descriptor, page)),
@@ -82,7 +90,10 @@ export class AppService {
   }
 
   loadCsvFileFromConfig(name: string): Promise<Envelope<string | undefined>> {
-    return this.services.loadConfigService.loadConfig(`${this.configBaseUrl()}${this.contextPath}/${name}`, this.contextPath)
+    return this.services.loadConfigService.loadConfig(
+      `${this.configBaseUrl()}${this.contextPath}/${name}`,
+      this.contextPath,
+    )
   }
 
   /** A file that the app itself brings, such as "config/visitMandatoryTab.json". */
@@ -109,9 +120,14 @@ export class AppService {
 
   private async loadPage(descriptor: AppDescriptor, page: string): Promise<void> {
     try {
-      await this.load(`${descriptor.contextPath}/${page}.json`, (base, custom) => descriptor.addConfigForPage(page, base, custom))
+      await this.load(`${descriptor.contextPath}/${page}.json`, (base, custom) =>
+        descriptor.addConfigForPage(page, base, custom),
+      )
     } catch (failure) {
-      this.services.messagingService.showMessage('error', `Incorrect Configuration:  ${failure instanceof Error ? failure.message : failure}`)
+      this.services.messagingService.showMessage(
+        'error',
+        `Incorrect Configuration:  ${failure instanceof Error ? failure.message : failure}`,
+      )
       throw failure
     }
   }

@@ -28,7 +28,8 @@ class MissingFile extends Error {
 const isMissing = (failure: unknown) => failure instanceof MissingFile || failureStatus(failure) === 404
 
 /** A file that is no JSON arrives as text; reading it once more tells what is wrong with it. */
-const asRecord = (content: unknown): ConfigContent => (typeof content === 'string' ? JSON.parse(content) : (content as ConfigContent))
+const asRecord = (content: unknown): ConfigContent =>
+  typeof content === 'string' ? JSON.parse(content) : (content as ConfigContent)
 
 export class ConfigFiles {
   constructor(private readonly services: Services) {}
@@ -37,7 +38,9 @@ export class ConfigFiles {
   async read(path: string, contextPath: string): Promise<ConfigFile> {
     const { baseUrl, customUrl } = this.services.constants
     const base = await this.content(baseUrl + path, contextPath)
-    const custom = base.shouldOverRideConfig ? await this.content(customUrl + path, contextPath).catch(() => null) : null
+    const custom = base.shouldOverRideConfig
+      ? await this.content(customUrl + path, contextPath).catch(() => null)
+      : null
     return { base, custom }
   }
 

@@ -9,15 +9,24 @@ it('asks for what it does not hold yet, and answers what there is', async () => 
     labOrderNotesConfig: { results: [] },
     relationshipTypeMap: null,
   }
-  const getConfigurations = vi.fn(async (names: readonly string[]) => Object.fromEntries(names.map(name => [name, stored[name]])))
+  const getConfigurations = vi.fn(async (names: readonly string[]) =>
+    Object.fromEntries(names.map(name => [name, stored[name]])),
+  )
   const configurations = new Configurations({ configurationService: { getConfigurations } })
-  expect([configurations.genderMap(), configurations.relationshipTypes(), configurations.encounterConfig().encounterTypes]).toEqual([undefined, [], undefined])
+  expect([
+    configurations.genderMap(),
+    configurations.relationshipTypes(),
+    configurations.encounterConfig().encounterTypes,
+  ]).toEqual([undefined, [], undefined])
 
   await configurations.load(Object.keys(stored))
   await configurations.load(['genderMap', 'relationshipTypeMap', 'addressLevels'])
   expect(getConfigurations).toHaveBeenLastCalledWith(['addressLevels'])
   expect(configurations.genderMap()).toEqual({ F: 'Female' })
   expect(configurations.encounterConfig().getPatientDocumentEncounterTypeUuid()).toBe('p')
-  expect([configurations.impressionConcept(), configurations.labOrderNotesConcept()]).toEqual([{ uuid: 'impression' }, []])
+  expect([configurations.impressionConcept(), configurations.labOrderNotesConcept()]).toEqual([
+    { uuid: 'impression' },
+    [],
+  ])
   expect(configurations.relationshipTypeMap()).toEqual({})
 })

@@ -14,7 +14,10 @@ export interface PatientConfig {
   readonly [setting: string]: unknown
 }
 
-/** What a page needs of the server's reference data, loaded once at its start. Missing data gives empty answers, never a failure. */
+/**
+ * What a page needs of the server's reference data, loaded once at its start. Missing data gives empty answers, never a
+ * failure.
+ */
 export class Configurations {
   private held: Readonly<Record<string, unknown>> = {}
 
@@ -43,7 +46,8 @@ export class Configurations {
   addressLevels = () => this.data<readonly Readonly<Record<string, unknown>>[]>('addressLevels')
   relationshipTypes = () => this.results<NamedRecord>('relationshipTypeConfig') ?? []
   relationshipTypeMap = () => this.data<Readonly<Record<string, readonly string[]>>>('relationshipTypeMap') ?? {}
-  loginLocationToVisitTypeMapping = () => this.data<Readonly<Record<string, unknown>>>('loginLocationToVisitTypeMapping') ?? {}
+  loginLocationToVisitTypeMapping = () =>
+    this.data<Readonly<Record<string, unknown>>>('loginLocationToVisitTypeMapping') ?? {}
   defaultEncounterType = () => this.data<string>('defaultEncounterType')
 
   private data<T>(name: string): T | undefined {

@@ -15,7 +15,9 @@ export interface FieldValidator {
 
 /** Adds what the implementation supplies to a running page. */
 export class DynamicResourceLoader {
-  /** By person attribute, or by the path of a field, such as "age.days". Empty without a script, or with one that fails. */
+  /**
+   * By person attribute, or by the path of a field, such as "age.days". Empty without a script, or with one that fails.
+   */
   customValidator: Readonly<Record<string, FieldValidator>> = {}
 
   constructor(private readonly services: { readonly http: Pick<Http, 'get'>; readonly scripts: Scripts }) {}
@@ -24,7 +26,9 @@ export class DynamicResourceLoader {
   async includeJs(script: string | undefined, isOfflineApp: boolean): Promise<void> {
     if (!script) return
     try {
-      const text = isOfflineApp ? script : (await this.services.http.get<string>(script, { asText: true, withCredentials: true })).data
+      const text = isOfflineApp
+        ? script
+        : (await this.services.http.get<string>(script, { asText: true, withCredentials: true })).data
       await this.services.scripts.ready()
       const loaded = this.services.scripts.load(text, { namespaces: ['Zanvik.Registration'] })
       this.customValidator = Object.fromEntries(loaded.names(TABLE).map(field => [field, validatorOf(loaded, field)]))
@@ -34,7 +38,9 @@ export class DynamicResourceLoader {
   }
 
   includeCss(url: string): void {
-    document.head.append(Object.assign(document.createElement('link'), { rel: 'stylesheet', type: 'text/css', href: url }))
+    document.head.append(
+      Object.assign(document.createElement('link'), { rel: 'stylesheet', type: 'text/css', href: url }),
+    )
   }
 }
 

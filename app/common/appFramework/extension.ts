@@ -39,14 +39,20 @@ export const pointsIn = (file: object): ExtensionPoint[] =>
   extensionsIn(file).map(({ extensionPointId, description }) => ({ id: extensionPointId, description }))
 
 /** The extensions of a file; its other members are settings of the file itself. */
-export const extensionsIn = (file: object): Extension[] => Object.values(file).filter(member => typeof member === 'object' && member !== null)
+export const extensionsIn = (file: object): Extension[] =>
+  Object.values(file).filter(member => typeof member === 'object' && member !== null)
 
 /** Extensions without a number come last, in the order of their files. */
 const place = ({ order }: Extension) => (Number.isNaN(Number(order)) ? Number.MAX_SAFE_INTEGER : Number(order))
 const byOrder = (first: Extension, second: Extension) => place(first) - place(second)
 
 /** What one extension point offers a user, in order. */
-export function offeredTo(privileges: readonly Privilege[], extensions: readonly Extension[], extensionPointId: string, type: string): Extension[] {
+export function offeredTo(
+  privileges: readonly Privilege[],
+  extensions: readonly Extension[],
+  extensionPointId: string,
+  type: string,
+): Extension[] {
   return extensions
     .filter(extension => extension.extensionPointId === extensionPointId && (type === 'all' || extension.type === type))
     .filter(({ requiredPrivilege }) => !requiredPrivilege || holdsPrivilege(privileges, requiredPrivilege))

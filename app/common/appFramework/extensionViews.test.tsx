@@ -11,7 +11,8 @@ import { ShowIfPrivilege } from './showIfPrivilege'
 
 afterEach(cleanup)
 const user = { uuid: 'u', username: 'nurse', privileges: [{ name: 'app:adt' }, { name: 'app:old', retired: true }] }
-const draw = (content: ReactNode, services: object) => render(<ServicesContext value={services}>{content}</ServicesContext>)
+const draw = (content: ReactNode, services: object) =>
+  render(<ServicesContext value={services}>{content}</ServicesContext>)
 
 it.each([
   ['app:adt', true],
@@ -28,18 +29,29 @@ it.each([
 })
 
 it('lists the extensions of a point, and lets the template decide where a press leads', () => {
-  const descriptor = new AppDescriptor('clinical', { inheritContext: true, retrieveUserCallback: () => user, mergeService: new MergeService() })
-  descriptor.setExtensions({ chart: { id: 'chart', extensionPointId: 'links', label: 'Chart', icon: 'fa-chart', url: '/patient/{{uuid}}/chart' } })
+  const descriptor = new AppDescriptor('clinical', {
+    inheritContext: true,
+    retrieveUserCallback: () => user,
+    mergeService: new MergeService(),
+  })
+  descriptor.setExtensions({
+    chart: { id: 'chart', extensionPointId: 'links', label: 'Chart', icon: 'fa-chart', url: '/patient/{{uuid}}/chart' },
+  })
   const url = vi.fn()
   const clicked = vi.fn((_: ExtensionClick) => {})
-  draw(<AppExtensionList extnPointId="links" showLabel="yes" contextModel={{ uuid: 'p1' }} onExtensionClick={clicked} />, {
-    appService: { getAppDescriptor: () => descriptor },
-    router: { urlService: { url } },
-  })
+  draw(
+    <AppExtensionList extnPointId="links" showLabel="yes" contextModel={{ uuid: 'p1' }} onExtensionClick={clicked} />,
+    {
+      appService: { getAppDescriptor: () => descriptor },
+      router: { urlService: { url } },
+    },
+  )
   fireEvent.click(page.getByText('Chart'))
   expect(url).toHaveBeenCalledExactlyOnceWith('/patient/p1/chart')
   clicked.mockImplementation(click => click.preventDefault())
   fireEvent.click(page.getByText('Chart'))
-  expect(clicked).toHaveBeenLastCalledWith(expect.objectContaining({ target: '/patient/p1/chart', params: { uuid: 'p1' } }))
+  expect(clicked).toHaveBeenLastCalledWith(
+    expect.objectContaining({ target: '/patient/p1/chart', params: { uuid: 'p1' } }),
+  )
   expect(url).toHaveBeenCalledOnce()
 })

@@ -1,7 +1,8 @@
 const PLACE = /\{\{([^}]+)\}\}/g
 
 /** Names and values of a query, the page's own when none is given. */
-export const parseQueryParams = (query = window.location.search): Record<string, string> => Object.fromEntries(new URLSearchParams(query))
+export const parseQueryParams = (query = window.location.search): Record<string, string> =>
+  Object.fromEntries(new URLSearchParams(query))
 
 /** Fills the places of a configured address, from the page's query too where that is asked for. */
 export function formatUrl(url: string, options: Readonly<Record<string, unknown>>, useQueryParams = false): string {

@@ -30,7 +30,10 @@ function prune(tree: Tree): Tree {
 }
 
 export class MergeService {
-  /** A new record: `custom` laid over `base`, without the members that are null or not a number. An override removes a member by null. */
+  /**
+   * A new record: `custom` laid over `base`, without the members that are null or not a number. An override removes a
+   * member by null.
+   */
   merge<T extends object = Tree>(base?: object | null, custom?: object | null): T {
     return prune(overlay(overlay<Tree>({}, base ?? {}), custom ?? {})) as T
   }

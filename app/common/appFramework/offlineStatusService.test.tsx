@@ -25,9 +25,18 @@ afterEach(() => {
 
 async function open(networkConnectivity?: object, isOfflineApp = true) {
   const appService = { getAppDescriptor: () => ({ getConfigValue: () => networkConnectivity ?? null }) as never }
-  const offlineStatusService = new OfflineStatusService({ appService, constants: { faviconUrl: '/zanvik/favicon.ico' } })
-  const services = { offlineService: { isOfflineApp: () => isOfflineApp }, offlineStatusService, $zanvikTranslate: { translate: (key: string) => key } }
-  render(<NetworkBanner />, { wrapper: ({ children }) => <ServicesContext value={services}>{children}</ServicesContext> })
+  const offlineStatusService = new OfflineStatusService({
+    appService,
+    constants: { faviconUrl: '/zanvik/favicon.ico' },
+  })
+  const services = {
+    offlineService: { isOfflineApp: () => isOfflineApp },
+    offlineStatusService,
+    $zanvikTranslate: { translate: (key: string) => key },
+  }
+  render(<NetworkBanner />, {
+    wrapper: ({ children }) => <ServicesContext value={services}>{children}</ServicesContext>,
+  })
   offlineStatusService.setOfflineOptions()
   offlineStatusService.setOfflineOptions()
   await after(0)

@@ -18,10 +18,17 @@ const ANSWER_WITHIN = 5000
 const RETRY_AFTER = 10_000
 const GOOD_NEWS_SHOWN_FOR = 5000
 
-/** Any answer will do. The page's HTTP client is not asked: it would tell people of an answer that is no news to them. */
+/**
+ * Any answer will do. The page's HTTP client is not asked: it would tell people of an answer that is no news to them.
+ */
 async function isReached(address: string): Promise<boolean> {
   try {
-    await fetch(address, { method: 'HEAD', mode: 'no-cors', cache: 'no-store', signal: AbortSignal.timeout(ANSWER_WITHIN) })
+    await fetch(address, {
+      method: 'HEAD',
+      mode: 'no-cors',
+      cache: 'no-store',
+      signal: AbortSignal.timeout(ANSWER_WITHIN),
+    })
     return true
   } catch {
     return false

@@ -28,8 +28,13 @@ const frameWith = (Dialogs?: ComponentType) => (screen: ReactNode) => (
   </>
 )
 
-/** Starts a page: failures are told, logins asked for, and the first screen opens with its texts in the chosen language. */
-export async function startModule<S extends PageServices & RuntimeServices>(page: Page<S>, { app, states, otherwise, Dialogs }: ScreenModule): Promise<void> {
+/**
+ * Starts a page: failures are told, logins asked for, and the first screen opens with its texts in the chosen language.
+ */
+export async function startModule<S extends PageServices & RuntimeServices>(
+  page: Page<S>,
+  { app, states, otherwise, Dialogs }: ScreenModule,
+): Promise<void> {
   const { services } = page
   reportHttpFailures(services)
   answerLoginRequests(services)

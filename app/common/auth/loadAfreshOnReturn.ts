@@ -1,6 +1,9 @@
 import type { Navigation } from '../page/navigation'
 
-/** A browser may keep a page that was left alive for its Back button, with the user who was logged in then and the patient they saw. */
+/**
+ * A browser may keep a page that was left alive for its Back button, with the user who was logged in then and the
+ * patient they saw.
+ */
 export function loadAfreshOnReturn({ navigation }: { readonly navigation: Pick<Navigation, 'reloadPage'> }): void {
   window.addEventListener('pageshow', ({ persisted }) => {
     if (!persisted) return

@@ -51,7 +51,10 @@ export class LoginExchange {
       await this.deleteSession(timeLimit(this.acceptedAnswer(credentials) !== null))
     } catch (failure) {
       const isServerDown = Math.floor((failureStatus(failure) ?? 0) / 100) === 5
-      return this.withoutServer(credentials, isServerDown ? this.services.constants.offlineErrorMessages.openmrsServerDownError : this.refusal)
+      return this.withoutServer(
+        credentials,
+        isServerDown ? this.services.constants.offlineErrorMessages.openmrsServerDownError : this.refusal,
+      )
     }
     try {
       return { answer: this.take(await this.ask(this.address, credentials)), isFromServer: true }
@@ -65,7 +68,9 @@ export class LoginExchange {
 
   /** Never fails: a session that cannot be ended now ends with the next login, or when its time is over. */
   async endSession(): Promise<void> {
-    await this.deleteSession(timeLimit(true)).catch(failure => diagnosticLog('The session at the server could not be ended', failure))
+    await this.deleteSession(timeLimit(true)).catch(failure =>
+      diagnosticLog('The session at the server could not be ended', failure),
+    )
   }
 
   resendOneTimePassword(username: string, password: string): Promise<HttpAnswer> {
@@ -93,7 +98,8 @@ export class LoginExchange {
   private take({ status, data }: HttpAnswer<SessionAnswer | null>): SessionAnswer | SecondStep {
     if (status === 204) return { firstFactAuthorization: true }
     if (data?.authenticated !== true) throw new SessionFailure(WRONG_LOGIN)
-    // Whoever reads the session's identifier can act as this user: it stays in the server's cookie, where scripts don't see it.
+    // Whoever reads the session's identifier can act as this user: it stays in the server's cookie, where scripts don't
+    // see it.
     const { sessionId: _, ...answer } = data
     this.services.offlineService.setItem(STORED_ANSWER, answer)
     return answer

@@ -18,14 +18,23 @@ interface Services {
   readonly session: PageSession
 }
 
-/** Told by the address, which is there before the screen: a request of the opening screen must not open it again and again. */
+/**
+ * Told by the address, which is there before the screen: a request of the opening screen must not open it again and
+ * again.
+ */
 const isAtLogin = () => /^#\/login(\?|$)/.test(window.location.hash)
 
 /** What is under way, such as a caller that hears of the same failure, ends first and may begin new edits. */
 const workAtHand = () => new Promise(resolve => setTimeout(resolve))
 
 /** Takes the person to the login when the server asks for one: at once, or as soon as nothing is unsaved any more. */
-export function answerLoginRequests({ messagingService, navigation, pageEvents, pageStorage, session }: Services): () => void {
+export function answerLoginRequests({
+  messagingService,
+  navigation,
+  pageEvents,
+  pageStorage,
+  session,
+}: Services): () => void {
   const answer = shareCall(async () => {
     await workAtHand()
     while (session.unsaved) {

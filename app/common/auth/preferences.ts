@@ -51,7 +51,11 @@ export class Preferences {
     const url = `${this.services.constants.userUrl}/${encodeURIComponent(uuid)}`
     const options = { withCredentials: true, timeout: timeLimit(false) }
     try {
-      const { data } = await this.services.http.post<Partial<UserRecord> | null>(url, { uuid, userProperties: properties }, options)
+      const { data } = await this.services.http.post<Partial<UserRecord> | null>(
+        url,
+        { uuid, userProperties: properties },
+        options,
+      )
       return { properties: data?.userProperties ?? properties, state: 'sent' }
     } catch (failure) {
       if (!(failure instanceof HttpFailure)) throw failure

@@ -14,13 +14,22 @@ interface Previous {
   readonly providers: Results<ProviderRecord>
 }
 
-/** The user who was let in last. Kept apart from the latest answers of the server, which may be about somebody who was turned away. */
+/**
+ * The user who was let in last. Kept apart from the latest answers of the server, which may be about somebody who was
+ * turned away.
+ */
 export class PreviousUser {
-  constructor(private readonly services: { readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'deleteItem'> }) {}
+  constructor(
+    private readonly services: { readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'deleteItem'> },
+  ) {}
 
   keep(loginName: string, { user, providers }: UserRecords): void {
     this.services.offlineService.setItem('previousUserInfo', user)
-    this.services.offlineService.setItem('previousUser', { username: user.username, loginName, providers } satisfies Previous)
+    this.services.offlineService.setItem('previousUser', {
+      username: user.username,
+      loginName,
+      providers,
+    } satisfies Previous)
   }
 
   /** Nothing for the name of anybody else. */
@@ -28,7 +37,9 @@ export class PreviousUser {
     const previous = this.services.offlineService.getItem<Previous>('previousUser')
     const user = this.services.offlineService.getItem<UserRecord>('previousUserInfo')
     if (!previous || user?.username !== previous.username) return undefined
-    const isSamePerson = [previous.username, previous.loginName].some(name => name.toLowerCase() === loginName.toLowerCase())
+    const isSamePerson = [previous.username, previous.loginName].some(
+      name => name.toLowerCase() === loginName.toLowerCase(),
+    )
     return isSamePerson ? { user, providers: previous.providers } : undefined
   }
 

@@ -20,7 +20,8 @@ function loginsAsked({ pageEvents }: ReturnType<typeof openPage>) {
 
 const loseServer = () => server.faults.add({ request: '*', cut: true })
 const accountOf = (name: string) => server.hospital.accounts.find(({ username }) => username === name)
-const reasonOf = (attempt: Promise<unknown>) => attempt.then(() => 'accepted').catch(failure => failure.reason ?? failure)
+const reasonOf = (attempt: Promise<unknown>) =>
+  attempt.then(() => 'accepted').catch(failure => failure.reason ?? failure)
 
 describe('login at the server', () => {
   it('carries the user and the location to the next page', async () => {
@@ -44,7 +45,11 @@ describe('login at the server', () => {
     await sessionService.changePassword('', 'Nurse123', 'Better456')
     const kept = JSON.stringify({ ...localStorage }) + document.cookie
     expect(kept).toContain('authenticated')
-    expect(['Nurse123', 'Better456', ...server.hospital.sessions.keys()].map(secret => kept.includes(secret))).toEqual([false, false, false])
+    expect(['Nurse123', 'Better456', ...server.hospital.sessions.keys()].map(secret => kept.includes(secret))).toEqual([
+      false,
+      false,
+      false,
+    ])
   })
 
   it('asks for a one-time password, tells a wrong one from an expired one, and sends a new one', async () => {
@@ -56,7 +61,9 @@ describe('login at the server', () => {
     server.hospital.expireOneTimePasswords()
     expect(await reasonOf(attempt('123456'))).toBe('LOGIN_LABEL_OTP_EXPIRED')
     await sessionService.resendOTP('visitor', 'Visitor123')
-    expect([await reasonOf(attempt('2')), await reasonOf(attempt('3')), await reasonOf(attempt('4'))].at(-1)).toBe('LOGIN_LABEL_MAX_FAILED_ATTEMPTS')
+    expect([await reasonOf(attempt('2')), await reasonOf(attempt('3')), await reasonOf(attempt('4'))].at(-1)).toBe(
+      'LOGIN_LABEL_MAX_FAILED_ATTEMPTS',
+    )
     await sessionService.resendOTP('visitor', 'Visitor123')
     expect(await attempt('123456')).toMatchObject({ authenticated: true })
     expect($zanvikCookieStore.get('zanvik.user')).toBe('visitor')
@@ -76,8 +83,18 @@ describe('a login that fails', () => {
       offlineErrorMessages.openmrsServerDownError,
     ],
     ['a broken login', { request: 'GET *session', status: 500 }, first, wrong],
-    ['a page in place of an answer', { request: 'GET *session', status: 200, body: '<html>Welcome</html>' }, wrong, wrong],
-    ['a refused login', { request: 'GET *session', status: 401 }, 'LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY', 'LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY'],
+    [
+      'a page in place of an answer',
+      { request: 'GET *session', status: 200, body: '<html>Welcome</html>' },
+      wrong,
+      wrong,
+    ],
+    [
+      'a refused login',
+      { request: 'GET *session', status: 401 },
+      'LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY',
+      'LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY',
+    ],
   ])('says why: with %s, on a new device and on one in use', async (_, fault, onNewDevice, onUsedDevice) => {
     const attempt = () => reasonOf(openPage().sessionService.loginUser('nurse', 'wrong', WARD))
     const order = () => ('request' in fault ? server.faults.add(fault) : () => {})
@@ -95,8 +112,12 @@ describe('without the server', () => {
     await logIn('Nurse', 'Nurse123')
     await openPage().sessionService.destroy()
     loseServer()
-    expect(await reasonOf(openPage().sessionService.loginUser('nurse', 'nurse123'))).toBe('LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY')
-    expect(await reasonOf(openPage().sessionService.loginUser('doctor', 'Doctor123'))).toBe('LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY')
+    expect(await reasonOf(openPage().sessionService.loginUser('nurse', 'nurse123'))).toBe(
+      'LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY',
+    )
+    expect(await reasonOf(openPage().sessionService.loginUser('doctor', 'Doctor123'))).toBe(
+      'LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY',
+    )
     const { session } = await logIn('NURSE', 'Nurse123')
     expect(session.currentUser?.privileges.length).toBeGreaterThan(5)
   })
@@ -116,12 +137,18 @@ describe('without the server', () => {
     await sessionService.changePassword('', 'Nurse123', 'Better456')
     await expect(sessionService.changePassword('', 'Better456', 'weak')).rejects.toMatchObject({ status: 400 })
     loseServer()
-    const attempts = ['Nurse123', 'weak', 'Better456'].map(password => reasonOf(sessionService.loginUser('nurse', password)))
+    const attempts = ['Nurse123', 'weak', 'Better456'].map(password =>
+      reasonOf(sessionService.loginUser('nurse', password)),
+    )
     expect((await Promise.all(attempts)).map(outcome => outcome === 'accepted')).toEqual([false, false, true])
   })
 
   it('knows a user who logs in by another name than the user name', async () => {
-    server.faults.add({ request: 'GET */user', status: 200, body: { results: [{ uuid: accountOf('nurse')?.uuid, username: 'hrawal' }] } })
+    server.faults.add({
+      request: 'GET */user',
+      status: 200,
+      body: { results: [{ uuid: accountOf('nurse')?.uuid, username: 'hrawal' }] },
+    })
     await logIn('nurse', 'Nurse123')
     server.faults.clear()
     loseServer()
@@ -167,7 +194,9 @@ describe('the rights of the user', () => {
     expect((await openPage().sessionService.loadCredentials()).privileges?.length).toBeGreaterThan(1)
     expect(server.journal.requests).toEqual([])
     await logIn('nurse', 'Nurse123')
-    expect((await openPage().sessionService.loadCredentials()).privileges).toEqual([{ name: 'app:home', retired: false }])
+    expect((await openPage().sessionService.loadCredentials()).privileges).toEqual([
+      { name: 'app:home', retired: false },
+    ])
   })
 
   it.each([

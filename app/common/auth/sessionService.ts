@@ -46,12 +46,18 @@ export class SessionService {
   }
 
   /** Answers that the server wants a one-time password, or with a session. Fails with a `SessionFailure`. */
-  async loginUser(username: string, password: string, location?: Place, oneTimePassword?: string): Promise<SessionAnswer | SecondStep> {
+  async loginUser(
+    username: string,
+    password: string,
+    location?: Place,
+    oneTimePassword?: string,
+  ): Promise<SessionAnswer | SecondStep> {
     const { answer, isFromServer } = await this.exchange.createSession({ username, password, oneTimePassword })
     if ('firstFactAuthorization' in answer) return answer
     const { constants, $zanvikCookieStore } = this.services
     $zanvikCookieStore.put(constants.currentUser, username, A_WEEK)
-    if (location) $zanvikCookieStore.put(constants.locationCookieName, { name: location.display, uuid: location.uuid }, A_WEEK)
+    if (location)
+      $zanvikCookieStore.put(constants.locationCookieName, { name: location.display, uuid: location.uuid }, A_WEEK)
     this.isLoginNew = isFromServer
     return answer
   }
@@ -90,7 +96,11 @@ export class SessionService {
   /** Ends the session on this device. What offline logins need stays, and so does the login location. */
   async destroy(): Promise<void> {
     const { $zanvikCookieStore, constants, session } = this.services
-    for (const name of [constants.currentUser, constants.retrospectiveEntryEncounterDateCookieName, constants.grantProviderAccessDataCookieName]) {
+    for (const name of [
+      constants.currentUser,
+      constants.retrospectiveEntryEncounterDateCookieName,
+      constants.grantProviderAccessDataCookieName,
+    ]) {
       $zanvikCookieStore.remove(name, { path: '/' })
     }
     session.currentUser = null
@@ -113,7 +123,10 @@ export class SessionService {
     const answer = await http.post(constants.passwordUrl, { oldPassword, newPassword }, { withCredentials: true })
     const lastLogin = offlineService.getItem<LoginInformation>(constants.LoginInformation)
     if (lastLogin && lastLogin.username.toLowerCase() === loginName?.toLowerCase()) {
-      offlineService.setItem(constants.LoginInformation, { ...lastLogin, password: offlineService.encrypt(newPassword, constants.encryptionType.SHA3) })
+      offlineService.setItem(constants.LoginInformation, {
+        ...lastLogin,
+        password: offlineService.encrypt(newPassword, constants.encryptionType.SHA3),
+      })
     }
     return answer
   }

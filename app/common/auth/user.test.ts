@@ -8,14 +8,21 @@ const record = { uuid: 'u', username: 'nurse', privileges: [{ name: 'app:home' }
 it('begins with empty lists, which the server takes as texts', () => {
   const user = new User(record, 'OPD')
   expect([user.favouriteObsTemplates, user.favouriteWards, user.recentlyViewedPatients]).toEqual([[], [], []])
-  expect(user.toContract().userProperties).toEqual({ favouriteObsTemplates: '', favouriteWards: '', recentlyViewedPatients: '[]' })
+  expect(user.toContract().userProperties).toEqual({
+    favouriteObsTemplates: '',
+    favouriteWards: '',
+    recentlyViewedPatients: '[]',
+  })
 })
 
-it.each(['null', '{"recentlyViewedPatients":"[{\\"uuid\\":\\"1"}', '{"recentlyViewedPatients":"{}"}'])('can work with the properties %s', properties => {
-  const user = new User({ ...record, userProperties: JSON.parse(properties) })
-  user.addToRecentlyViewed(patient('1'))
-  expect(user.recentlyViewedPatients).toEqual([patient('1')])
-})
+it.each(['null', '{"recentlyViewedPatients":"[{\\"uuid\\":\\"1"}', '{"recentlyViewedPatients":"{}"}'])(
+  'can work with the properties %s',
+  properties => {
+    const user = new User({ ...record, userProperties: JSON.parse(properties) })
+    user.addToRecentlyViewed(patient('1'))
+    expect(user.recentlyViewedPatients).toEqual([patient('1')])
+  },
+)
 
 it('keeps favourites and the chosen language', () => {
   const user = new User({ ...record, userProperties: { favouriteObsTemplates: 'Vitals###History', theme: 'dark' } })
@@ -23,7 +30,11 @@ it('keeps favourites and the chosen language', () => {
   user.toggleFavoriteObsTemplate('Birth, Plan')
   user.toggleFavoriteWard('Ward 7')
   user.addDefaultLocale('fr')
-  expect([user.isFavouriteObsTemplate('Vitals'), user.isFavouriteObsTemplate('History'), user.isFavouriteWard('Ward 7')]).toEqual([false, true, true])
+  expect([
+    user.isFavouriteObsTemplate('Vitals'),
+    user.isFavouriteObsTemplate('History'),
+    user.isFavouriteWard('Ward 7'),
+  ]).toEqual([false, true, true])
   expect(user.toContract().userProperties).toMatchObject({
     favouriteObsTemplates: 'History###Birth, Plan',
     favouriteWards: 'Ward 7',
@@ -33,7 +44,10 @@ it('keeps favourites and the chosen language', () => {
 })
 
 it('lists the patients seen last, newest first, each once', () => {
-  const user = new User({ ...record, userProperties: { recentlyViewedPatients: JSON.stringify(['1', '2', '3'].map(patient)) } })
+  const user = new User({
+    ...record,
+    userProperties: { recentlyViewedPatients: JSON.stringify(['1', '2', '3'].map(patient)) },
+  })
   const seen = () => user.recentlyViewedPatients.map(({ uuid }) => uuid).join('')
   user.addToRecentlyViewed(patient('2'), 3)
   expect(seen()).toBe('123')
@@ -48,5 +62,7 @@ it.each([
   [['nurse', 'été', '123456'], 'nurse:été:123456', 'latin1'],
   [['नर्स', 'pw', undefined], 'नर्स:pw', 'utf8'],
 ] as const)('sends the credentials %j as %s in %s', ([username, password, oneTimePassword], text, encoding) => {
-  expect(basicCredentials({ username, password, oneTimePassword })).toBe(`Basic ${Buffer.from(text, encoding).toString('base64')}`)
+  expect(basicCredentials({ username, password, oneTimePassword })).toBe(
+    `Basic ${Buffer.from(text, encoding).toString('base64')}`,
+  )
 })

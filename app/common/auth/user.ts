@@ -10,7 +10,8 @@ export interface ViewedPatient {
 
 const SEPARATOR = '###'
 const split = (text?: string) => (text ? text.split(SEPARATOR) : [])
-const toggle = (names: readonly string[], name: string) => (names.includes(name) ? names.filter(one => one !== name) : [...names, name])
+const toggle = (names: readonly string[], name: string) =>
+  names.includes(name) ? names.filter(one => one !== name) : [...names, name]
 
 function readList(text?: string): readonly ViewedPatient[] {
   try {
@@ -52,7 +53,16 @@ export class User {
 
   /** The user as the server takes it. */
   toContract(): UserRecord {
-    const { uuid, username, person, privileges, userProperties, favouriteObsTemplates, favouriteWards, recentlyViewedPatients } = this
+    const {
+      uuid,
+      username,
+      person,
+      privileges,
+      userProperties,
+      favouriteObsTemplates,
+      favouriteWards,
+      recentlyViewedPatients,
+    } = this
     return {
       uuid,
       username,

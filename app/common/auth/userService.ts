@@ -49,7 +49,11 @@ export class UserService {
     const known = stored?.results[0]
     if (stored && known?.username === username && !anew) return stored
     const own = known?.username.toLowerCase() === username.toLowerCase() ? stored : null
-    const answer = await this.ask<UserRecord>(this.services.constants.userUrl, { username, v: REPRESENTATION }, timeLimit(own !== null))
+    const answer = await this.ask<UserRecord>(
+      this.services.constants.userUrl,
+      { username, v: REPRESENTATION },
+      timeLimit(own !== null),
+    )
     if (answer) return this.storeUser(answer, known)
     if (own) return own
     throw new SessionFailure('Unable to get user data')
@@ -59,7 +63,11 @@ export class UserService {
   async getProviderForUser(uuid: string, { anew }: Asking = {}): Promise<Results<ProviderRecord>> {
     const stored = this.stored<ProviderRecord>('providerData')
     if (stored && !anew) return stored
-    const answer = await this.ask<ProviderRecord>(this.services.constants.providerUrl, { user: uuid }, timeLimit(stored !== null))
+    const answer = await this.ask<ProviderRecord>(
+      this.services.constants.providerUrl,
+      { user: uuid },
+      timeLimit(stored !== null),
+    )
     const providers = answer ? withName(answer) : stored
     this.services.offlineService.setItem('providerData', providers)
     if (providers) return providers
@@ -99,10 +107,18 @@ export class UserService {
     return this.services.offlineService.getItem(key)
   }
 
-  /** Nothing when the server gives no answer to go by: the caller falls back on what the device has, or says what is missing. */
+  /**
+   * Nothing when the server gives no answer to go by: the caller falls back on what the device has, or says what is
+   * missing.
+   */
   private async ask<T>(url: string, params: Record<string, string>, timeout: number): Promise<Results<T> | null> {
     try {
-      const { data } = await this.services.http.get<Results<T> | null>(url, { params, timeout, fresh: true, withCredentials: true })
+      const { data } = await this.services.http.get<Results<T> | null>(url, {
+        params,
+        timeout,
+        fresh: true,
+        withCredentials: true,
+      })
       return Array.isArray(data?.results) ? data : null
     } catch (failure) {
       if (failure instanceof HttpFailure) return null

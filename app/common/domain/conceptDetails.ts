@@ -3,7 +3,8 @@ import { recordNames } from '../util/constants'
 
 type Members = readonly ObservationRecord[]
 
-const { conceptDetailsClassName, durationConceptClassName, abnormalConceptClassName, unknownConceptClassName } = recordNames
+const { conceptDetailsClassName, durationConceptClassName, abnormalConceptClassName, unknownConceptClassName } =
+  recordNames
 const companions: readonly unknown[] = [durationConceptClassName, abnormalConceptClassName, unknownConceptClassName]
 
 const hasValue = (value: unknown) => value !== null && value !== undefined && value !== ''
@@ -47,7 +48,8 @@ function fold(group: ObservationRecord): void {
 }
 
 /**
- * Turns every group below the observation that holds one answer with its companions (a range, a mark, a duration) into that answer.
+ * Turns every group below the observation that holds one answer with its companions (a range, a mark, a duration) into
+ * that answer.
  * Changes the given observation, which must be the caller's own copy.
  */
 export function foldConceptDetails(observation: ObservationRecord): void {

@@ -88,7 +88,15 @@ export class Diagnosis {
   }
 
   toRecord(): DiagnosisRecord {
-    const revisions = { firstDiagnosis: this.firstDiagnosis?.toRecord() ?? null, latestDiagnosis: this.latestDiagnosis?.toRecord() ?? null }
-    return { ...this, ...revisions, codedAnswer: this.answer ?? null, diagnosisStatus: this.diagnosisStatus } as unknown as DiagnosisRecord
+    const revisions = {
+      firstDiagnosis: this.firstDiagnosis?.toRecord() ?? null,
+      latestDiagnosis: this.latestDiagnosis?.toRecord() ?? null,
+    }
+    return {
+      ...this,
+      ...revisions,
+      codedAnswer: this.answer ?? null,
+      diagnosisStatus: this.diagnosisStatus,
+    } as unknown as DiagnosisRecord
   }
 }

@@ -14,7 +14,8 @@ export class DiagnosisMapper {
     const diagnosis = Object.assign(new Diagnosis(), record) as Diagnosis
     if (record.firstDiagnosis) diagnosis.firstDiagnosis = this.mapDiagnosis(record.firstDiagnosis)
     if (record.latestDiagnosis) diagnosis.latestDiagnosis = this.mapDiagnosis(record.latestDiagnosis)
-    if (record.diagnosisStatusConcept?.name === recordNames.ruledOutdiagnosisStatus) diagnosis.diagnosisStatus = this.diagnosisStatus
+    if (record.diagnosisStatusConcept?.name === recordNames.ruledOutdiagnosisStatus)
+      diagnosis.diagnosisStatus = this.diagnosisStatus
     return diagnosis
   }
 
@@ -34,7 +35,10 @@ export class DiagnosisMapper {
     return past
   }
 
-  mapSavedDiagnosesFromCurrentEncounter(diagnoses: readonly Diagnosis[], currentEncounterUuid: string | null | undefined): Diagnosis[] {
+  mapSavedDiagnosesFromCurrentEncounter(
+    diagnoses: readonly Diagnosis[],
+    currentEncounterUuid: string | null | undefined,
+  ): Diagnosis[] {
     const current = diagnoses.filter(diagnosis => diagnosis.encounterUuid === currentEncounterUuid)
     for (const diagnosis of current) diagnosis.inCurrentEncounter = true
     return current

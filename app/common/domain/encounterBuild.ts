@@ -34,17 +34,25 @@ function unsaved({ uuid: _, encounterUuid: __, groupMembers, ...observation }: O
  * what the screen shows is recorded anew, and what it cleared is none of the new encounter's business.
  */
 function ownObservations(observations: readonly ObservationRecord[], encounterUuid: unknown): ObservationRecord[] {
-  const isForeign = (observation: ObservationRecord) => Boolean(observation.encounterUuid) && observation.encounterUuid !== encounterUuid
-  return observations.filter(observation => !(isForeign(observation) && observation.voided)).map(each => (isForeign(each) ? unsaved(each) : each))
+  const isForeign = (observation: ObservationRecord) =>
+    Boolean(observation.encounterUuid) && observation.encounterUuid !== encounterUuid
+  return observations
+    .filter(observation => !(isForeign(observation) && observation.voided))
+    .map(each => (isForeign(each) ? unsaved(each) : each))
 }
 
-/** Completes the observations of an encounter for the store. Those of a back-dated encounter were made then, not now. */
+/**
+ * Completes the observations of an encounter for the store. Those of a back-dated encounter were made then, not now.
+ */
 export function completeObservations(encounter: EncounterDraft, now: Date, newUuid: () => string): ObservationRecord[] {
   const { encounterUuid, encounterDateTime, providers, creatorName } = encounter
   const isBackDated = Boolean(encounterDateTime) && !DateUtil.isSameDate(encounterDateTime, now)
   const observationDateTime = encounter.observationDateTime || (isBackDated ? encounterDateTime : now)
   const origin = { encounterDateTime, observationDateTime, providers: providers ?? [], creatorName }
-  return ownObservations(encounter.observations ?? [], encounterUuid).map(observation => ({ ...completed(observation, origin, newUuid), encounterUuid }))
+  return ownObservations(encounter.observations ?? [], encounterUuid).map(observation => ({
+    ...completed(observation, origin, newUuid),
+    encounterUuid,
+  }))
 }
 
 /** Reduces the concepts of observations to what the server reads. */

@@ -24,9 +24,13 @@ export const layDrugOrder: Lay<DrugOrderRecord> = (entries, newer) => {
   return replaced(entries, old, newer)
 }
 
-export const answerOf = ({ codedAnswer, freeTextAnswer }: DiagnosisRecord) => codedAnswer?.uuid || freeTextAnswer?.trim().toLowerCase()
+export const answerOf = ({ codedAnswer, freeTextAnswer }: DiagnosisRecord) =>
+  codedAnswer?.uuid || freeTextAnswer?.trim().toLowerCase()
 
-/** A patient has a diagnosis once in an encounter: entered again, it changes the earlier entry, also the one that the server has. */
+/**
+ * A patient has a diagnosis once in an encounter: entered again, it changes the earlier entry, also the one that the
+ * server has.
+ */
 export const layDiagnosis: Lay<DiagnosisRecord> = (entries, newer) => {
   if (newer.existingObs) {
     const edited = entries.find(({ existingObs }) => existingObs === newer.existingObs)
@@ -35,10 +39,19 @@ export const layDiagnosis: Lay<DiagnosisRecord> = (entries, newer) => {
   const old = entries.find(entry => !(entry.voided && entry.existingObs) && answerOf(entry) === answerOf(newer))
   if (!old) return [...entries, newer]
   const { order, certainty, voided, diagnosisStatusConcept = null } = newer
-  return replaced(entries, old, { ...old, order, certainty, voided, diagnosisStatusConcept, comments: newer.comments || old.comments, diagnosisDateTime: null })
+  return replaced(entries, old, {
+    ...old,
+    order,
+    certainty,
+    voided,
+    diagnosisStatusConcept,
+    comments: newer.comments || old.comments,
+    diagnosisDateTime: null,
+  })
 }
 
-export const isStanding = (order: TestOrderRecord) => !order.voided && !order.dateStopped && order.action !== 'DISCONTINUE'
+export const isStanding = (order: TestOrderRecord) =>
+  !order.voided && !order.dateStopped && order.action !== 'DISCONTINUE'
 
 export const standingOrderOf = (orders: readonly TestOrderRecord[], { concept }: TestOrderRecord) =>
   orders.find(order => isStanding(order) && order.concept.uuid === concept.uuid)
@@ -58,7 +71,10 @@ const instructionsOf = ({ commentToFulfiller, urgency }: TestOrderRecord, earlie
 })
 
 /** The server refuses to change an order that has ended, and the whole encounter with it. */
-function changesWhatHasEnded(entries: readonly TestOrderRecord[], { action, previousOrderUuid: changed }: TestOrderRecord): boolean {
+function changesWhatHasEnded(
+  entries: readonly TestOrderRecord[],
+  { action, previousOrderUuid: changed }: TestOrderRecord,
+): boolean {
   if (action !== 'REVISE' && action !== 'DISCONTINUE') return false
   return !changed || entries.some(({ uuid, previousOrderUuid }) => uuid === changed || previousOrderUuid === changed)
 }
@@ -69,12 +85,18 @@ function changedBy(old: TestOrderRecord, newer: TestOrderRecord): readonly TestO
   if (newer.action === 'DISCONTINUE') return atServer ? [{ ...withdrawalOf(newer), previousOrderUuid: atServer }] : []
   const instructions = instructionsOf(newer, old)
   if (!isStanding(newer) || sameRecord(instructions, instructionsOf(old))) return [old]
-  return [old.uuid ? { concept: old.concept, action: 'REVISE', previousOrderUuid: old.uuid, ...instructions } : { ...old, ...instructions }]
+  return [
+    old.uuid
+      ? { concept: old.concept, action: 'REVISE', previousOrderUuid: old.uuid, ...instructions }
+      : { ...old, ...instructions },
+  ]
 }
 
 /**
- * A test stands once in an encounter, as a screen shows it: its revision or withdrawal takes the place of the order at the server.
- * Orders are matched by their test, because a screen that was opened before the server answered still names them as new ones.
+ * A test stands once in an encounter, as a screen shows it: its revision or withdrawal takes the place of the order at
+ * the server.
+ * Orders are matched by their test, because a screen that was opened before the server answered still names them as new
+ * ones.
  */
 export const layTestOrder: Lay<TestOrderRecord> = (entries, newer) => {
   const old = standingOrderOf(entries, newer)

@@ -1,12 +1,27 @@
 import { describe, expect, it } from 'vitest'
-import type { DiagnosisRecord, DrugOrderRecord, EncounterTransaction, ObservationRecord, TestOrderRecord } from '../records/encounter'
+import type {
+  DiagnosisRecord,
+  DrugOrderRecord,
+  EncounterTransaction,
+  ObservationRecord,
+  TestOrderRecord,
+} from '../records/encounter'
 import { anEncounter, anObservation } from '../records/testRecords'
 import { mergeSavedEncounter, mergeServerAnswer, unsentPart } from './encounterMerge'
 
 const encounterUuid = 'e1'
 const test = (uuid: string, commentToFulfiller?: string): TestOrderRecord => ({ concept: { uuid }, commentToFulfiller })
-const drug = (uuid: string, dose = 1): DrugOrderRecord => ({ drug: { uuid }, dosingInstructions: { dose }, orderType: 'Drug Order' })
-const diagnosis = (uuid: string, certainty = 'PRESUMED'): DiagnosisRecord => ({ codedAnswer: { uuid }, certainty, existingObs: null, diagnosisDateTime: null })
+const drug = (uuid: string, dose = 1): DrugOrderRecord => ({
+  drug: { uuid },
+  dosingInstructions: { dose },
+  orderType: 'Drug Order',
+})
+const diagnosis = (uuid: string, certainty = 'PRESUMED'): DiagnosisRecord => ({
+  codedAnswer: { uuid },
+  certainty,
+  existingObs: null,
+  diagnosisDateTime: null,
+})
 const consultation = (changes: Partial<EncounterTransaction> = {}) => stored(anEncounter({ encounterUuid, ...changes }))
 const registrationVisit = (observations: readonly ObservationRecord[]) => {
   const { zanvikDiagnoses: _, ...record } = anEncounter({ encounterUuid, observations, extensions: {} })
@@ -47,8 +62,12 @@ class Hospital {
   private next = (kind: string) => `${kind}-${++this.last}`
 
   private take(order: TestOrderRecord) {
-    const standing = this.orders.find(({ concept, dateStopped, action }) => concept.uuid === order.concept.uuid && !dateStopped && action !== 'DISCONTINUE')
-    if (order.previousOrderUuid ? standing?.uuid !== order.previousOrderUuid : standing) throw new Error(`Refused: ${JSON.stringify(order)}`)
+    const standing = this.orders.find(
+      ({ concept, dateStopped, action }) =>
+        concept.uuid === order.concept.uuid && !dateStopped && action !== 'DISCONTINUE',
+    )
+    if (order.previousOrderUuid ? standing?.uuid !== order.previousOrderUuid : standing)
+      throw new Error(`Refused: ${JSON.stringify(order)}`)
     this.orders = this.orders.map(old => (old === standing ? { ...old, dateStopped: '2026-12-25' } : old))
     this.orders.push({ action: 'NEW', ...order, uuid: this.next('order') })
   }
@@ -56,7 +75,9 @@ class Hospital {
 
 /** What a clinician would read off the record. */
 const summary = (record: EncounterTransaction | undefined) => ({
-  observations: record?.observations?.filter(({ voided }) => !voided).map(({ concept, value }) => `${concept.name} ${value}`),
+  observations: record?.observations
+    ?.filter(({ voided }) => !voided)
+    .map(({ concept, value }) => `${concept.name} ${value}`),
   diagnoses: record?.zanvikDiagnoses?.map(({ codedAnswer, certainty }) => `${codedAnswer?.uuid} ${certainty}`),
   tests: record?.orders
     ?.filter(({ dateStopped, action }) => !dateStopped && action !== 'DISCONTINUE')
@@ -99,7 +120,11 @@ describe('saves before one push', () => {
   })
 
   it('keeps a voided observation voided, and the members of a group that a later save does not name', () => {
-    const [pulse, height, weight] = [anObservation('Pulse', 72), anObservation('Height', 160), anObservation('Weight', 55)]
+    const [pulse, height, weight] = [
+      anObservation('Pulse', 72),
+      anObservation('Height', 160),
+      anObservation('Weight', 55),
+    ]
     const group = anObservation('Vitals', null, { groupMembers: [pulse, height] })
     const note = anObservation('Note', 'Cough')
     const record = saveAll(
@@ -119,7 +144,8 @@ describe('saves before one push', () => {
 
   it('keeps a test urgent until a save says otherwise', () => {
     const urgent = consultation({ orders: [{ ...test('smear'), urgency: 'STAT' }] })
-    const urgencyAfter = (order: TestOrderRecord) => saveAll(urgent, consultation({ orders: [order] }))?.orders?.map(({ urgency }) => urgency)
+    const urgencyAfter = (order: TestOrderRecord) =>
+      saveAll(urgent, consultation({ orders: [order] }))?.orders?.map(({ urgency }) => urgency)
     expect(urgencyAfter(test('smear', 'thick film'))).toEqual(['STAT'])
     expect(urgencyAfter({ ...test('smear'), urgency: null })).toEqual([null])
   })
@@ -133,23 +159,38 @@ describe('saves before one push', () => {
       extensions: { mdrtbSpecimen: [{ identifier: 'sputum 1' }] },
     })
     expect(saveAll(save, save)).toMatchObject(save)
-    expect(saveAll(save, consultation({ drugOrders: [drug('quinine', 2)] }))?.drugOrders).toEqual([drug('quinine'), drug('quinine', 2)])
+    expect(saveAll(save, consultation({ drugOrders: [drug('quinine', 2)] }))?.drugOrders).toEqual([
+      drug('quinine'),
+      drug('quinine', 2),
+    ])
   })
 
   it('keeps what only the stored encounter knows, such as its visit and program', () => {
-    const record = saveAll(consultation({ visitUuid: 'v1', encounterTypeUuid: 't1', context: { patientProgramUuid: 'p1' } }), registrationVisit([]))
+    const record = saveAll(
+      consultation({ visitUuid: 'v1', encounterTypeUuid: 't1', context: { patientProgramUuid: 'p1' } }),
+      registrationVisit([]),
+    )
     expect(record).toMatchObject({ visitUuid: 'v1', encounterTypeUuid: null, context: { patientProgramUuid: 'p1' } })
   })
 })
 
 describe('saves after the server has answered', () => {
   const answered = (hospital: Hospital) =>
-    hospital.post(consultation({ orders: [test('smear')], drugOrders: [drug('quinine')], zanvikDiagnoses: [diagnosis('malaria')] }))
+    hospital.post(
+      consultation({ orders: [test('smear')], drugOrders: [drug('quinine')], zanvikDiagnoses: [diagnosis('malaria')] }),
+    )
 
   it('sends no order or diagnosis a second time', () => {
-    const record = saveAll(answered(new Hospital()), consultation({ drugOrders: [drug('iron')] })) as EncounterTransaction
+    const record = saveAll(
+      answered(new Hospital()),
+      consultation({ drugOrders: [drug('iron')] }),
+    ) as EncounterTransaction
     expect(unsentPart(record)).toMatchObject({ orders: [], zanvikDiagnoses: [], drugOrders: [drug('iron')] })
-    expect(summary(record)).toMatchObject({ tests: ['smear'], diagnoses: ['malaria PRESUMED'], drugs: ['quinine', 'iron'] })
+    expect(summary(record)).toMatchObject({
+      tests: ['smear'],
+      diagnoses: ['malaria PRESUMED'],
+      drugs: ['quinine', 'iron'],
+    })
   })
 
   it.each([
@@ -158,12 +199,20 @@ describe('saves after the server has answered', () => {
     ['its withdrawal', [{ ...test('smear'), action: 'DISCONTINUE', previousOrderUuid: 'order-1' }], []],
   ] as const)('sends %s so that the server takes it', (_, orders, expected) => {
     const hospital = new Hospital()
-    const record = saveAll(answered(hospital), consultation({ orders }), consultation({ orders: orders.filter(order => !('action' in order)) }))
+    const record = saveAll(
+      answered(hospital),
+      consultation({ orders }),
+      consultation({ orders: orders.filter(order => !('action' in order)) }),
+    )
     expect(summary(record).tests).toEqual(expected)
     expect(summary(hospital.post(unsentPart(record as EncounterTransaction))).tests).toEqual(expected)
   })
 
-  const change = (action: 'REVISE' | 'DISCONTINUE', previousOrderUuid?: string) => ({ ...test('smear', 'thick film'), action, previousOrderUuid })
+  const change = (action: 'REVISE' | 'DISCONTINUE', previousOrderUuid?: string) => ({
+    ...test('smear', 'thick film'),
+    action,
+    previousOrderUuid,
+  })
   const atServer = { ...test('smear'), uuid: 'order-1', urgency: 'ROUTINE' }
   const stopped = { ...atServer, dateStopped: '2026-12-25' }
   const stop = change('DISCONTINUE', 'order-1')
@@ -172,24 +221,35 @@ describe('saves after the server has answered', () => {
     ['stop what somebody else has stopped', [[stopped], [stop]], []],
     ['revise what somebody else has stopped', [[stopped], [change('REVISE', 'order-1')]], []],
     ['stop a test twice', [[atServer], [stop], [stop]], ['DISCONTINUE order-1']],
-    ['stop a test twice that was ordered again in between', [[atServer], [stop], [test('smear')], [stop]], ['DISCONTINUE order-1']],
+    [
+      'stop a test twice that was ordered again in between',
+      [[atServer], [stop], [test('smear')], [stop]],
+      ['DISCONTINUE order-1'],
+    ],
     ['stop a test that it never had', [[test('smear')], [change('DISCONTINUE')]], []],
     ['stop a test without saying which order that is', [[atServer], [change('DISCONTINUE')]], ['DISCONTINUE order-1']],
     ['revise a test that is named again as it was', [[atServer], [test('smear')]], []],
   ])('never asks the server to %s', (_, saves, sent) => {
     const record = saveAll(...saves.map(orders => consultation({ orders }))) as EncounterTransaction
-    expect(unsentPart(record).orders?.map(({ action, previousOrderUuid }) => `${action} ${previousOrderUuid}`)).toEqual(sent)
+    expect(unsentPart(record).orders?.map(({ action, previousOrderUuid }) => `${action} ${previousOrderUuid}`)).toEqual(
+      sent,
+    )
   })
 
   it('changes the diagnosis that the server has when it is entered again', () => {
     const hospital = new Hospital()
-    const record = saveAll(answered(hospital), consultation({ zanvikDiagnoses: [diagnosis('malaria', 'CONFIRMED')] })) as EncounterTransaction
+    const record = saveAll(
+      answered(hospital),
+      consultation({ zanvikDiagnoses: [diagnosis('malaria', 'CONFIRMED')] }),
+    ) as EncounterTransaction
     expect(summary(hospital.post(unsentPart(record))).diagnoses).toEqual(['malaria CONFIRMED'])
   })
 })
 
 describe('an answer that arrives after a further save', () => {
-  /** Saves `before`, posts it, saves `after` while the post is on its way, takes the answer in and posts what is left. */
+  /**
+   * Saves `before`, posts it, saves `after` while the post is on its way, takes the answer in and posts what is left.
+   */
   function overtaken(before: Partial<EncounterTransaction>, after: Partial<EncounterTransaction>) {
     const hospital = new Hospital()
     const read = consultation(before)
@@ -199,9 +259,24 @@ describe('an answer that arrives after a further save', () => {
   }
 
   it.each([
-    ['further prescriptions', { drugOrders: [drug('quinine')] }, { drugOrders: [drug('iron')] }, { drugs: ['quinine', 'iron'] }],
-    ['a changed test order', { orders: [test('smear')] }, { orders: [test('smear', 'thick film')] }, { tests: ['smear: thick film'] }],
-    ['a withdrawn test order', { orders: [test('smear'), test('glucose')] }, { orders: [test('glucose')] }, { tests: ['glucose'] }],
+    [
+      'further prescriptions',
+      { drugOrders: [drug('quinine')] },
+      { drugOrders: [drug('iron')] },
+      { drugs: ['quinine', 'iron'] },
+    ],
+    [
+      'a changed test order',
+      { orders: [test('smear')] },
+      { orders: [test('smear', 'thick film')] },
+      { tests: ['smear: thick film'] },
+    ],
+    [
+      'a withdrawn test order',
+      { orders: [test('smear'), test('glucose')] },
+      { orders: [test('glucose')] },
+      { tests: ['glucose'] },
+    ],
     [
       'a changed diagnosis',
       { zanvikDiagnoses: [diagnosis('malaria')] },
@@ -236,7 +311,10 @@ describe('an answer that arrives after a further save', () => {
   })
 })
 
-/** One tablet whose clinician orders, changes and withdraws while posts are under way; `meant` is what the record must say in the end. */
+/**
+ * One tablet whose clinician orders, changes and withdraws while posts are under way; `meant` is what the record must
+ * say in the end.
+ */
 function day(seed: number) {
   let state = seed
   const chance = (count: number) => {
@@ -244,16 +322,26 @@ function day(seed: number) {
     return state % count
   }
   const hospital = new Hospital()
-  const meant = { observations: new Map<string, number>(), tests: new Map<string, string>(), drugs: new Set<string>(), diagnoses: new Map<string, string>() }
+  const meant = {
+    observations: new Map<string, number>(),
+    tests: new Map<string, string>(),
+    drugs: new Set<string>(),
+    diagnoses: new Map<string, string>(),
+  }
   const pulses = [1, 2, 3].map(number => anObservation(`Pulse${number}`, 0))
   let record = consultation()
   let post: { read: EncounterTransaction; answer: EncounterTransaction } | undefined
 
-  /** As the orders tab leaves the orders of the stored encounter: unsent ones are all named, sent ones when they are withdrawn. */
+  /**
+   * As the orders tab leaves the orders of the stored encounter: unsent ones are all named, sent ones when they are
+   * withdrawn.
+   */
   function ordersAfter(concept: string): TestOrderRecord[] {
     const shown = (record.orders ?? []).filter(({ action, dateStopped }) => action !== 'DISCONTINUE' && !dateStopped)
     const own = shown.find(order => order.concept.uuid === concept)
-    const unsent = shown.filter(({ uuid }) => !uuid).map(order => test(order.concept.uuid, order.commentToFulfiller ?? undefined))
+    const unsent = shown
+      .filter(({ uuid }) => !uuid)
+      .map(order => test(order.concept.uuid, order.commentToFulfiller ?? undefined))
     if (!own) {
       const note = `note ${chance(100)}`
       meant.tests.set(concept, note)
@@ -270,7 +358,10 @@ function day(seed: number) {
       meant.drugs.add(prescribed)
       meant.diagnoses.set(found, certainty)
       const orders = ordersAfter(`test ${chance(3)}`)
-      record = saveAll(record, consultation({ orders, drugOrders: [drug(prescribed)], zanvikDiagnoses: [diagnosis(found, certainty)] })) as EncounterTransaction
+      record = saveAll(
+        record,
+        consultation({ orders, drugOrders: [drug(prescribed)], zanvikDiagnoses: [diagnosis(found, certainty)] }),
+      ) as EncounterTransaction
     },
     () => {
       const [pulse, value] = [pulses[chance(3)] as ObservationRecord, chance(200)]

@@ -1,6 +1,14 @@
 import type { DiagnosisRecord, DispositionRecord, EncounterTransaction, TestOrderRecord } from '../records/encounter'
 import { recordText, sameRecord } from '../util/sameRecord'
-import { isStanding, layDiagnosis, layDrugOrder, layObservation, layTestOrder, standingOrderOf, withdrawalOf } from './encounterLists'
+import {
+  isStanding,
+  layDiagnosis,
+  layDrugOrder,
+  layObservation,
+  layTestOrder,
+  standingOrderOf,
+  withdrawalOf,
+} from './encounterLists'
 
 type Lists = Required<Pick<EncounterTransaction, 'observations' | 'zanvikDiagnoses' | 'orders' | 'drugOrders'>>
 
@@ -33,11 +41,19 @@ const isUnsentOrder = ({ uuid }: { readonly uuid?: string | null }) => !uuid
 const isUnsentDiagnosis = ({ existingObs, diagnosisDateTime }: DiagnosisRecord) => !existingObs || !diagnosisDateTime
 
 /** Withdrawals of the unsent test orders in `before` that `after` no longer has. */
-function withdrawals(before: readonly TestOrderRecord[], after: readonly TestOrderRecord[]): readonly TestOrderRecord[] {
-  return before.filter(order => isUnsentOrder(order) && isStanding(order) && !standingOrderOf(after, order)).map(withdrawalOf)
+function withdrawals(
+  before: readonly TestOrderRecord[],
+  after: readonly TestOrderRecord[],
+): readonly TestOrderRecord[] {
+  return before
+    .filter(order => isUnsentOrder(order) && isStanding(order) && !standingOrderOf(after, order))
+    .map(withdrawalOf)
 }
 
-/** A screen that was opened before the server answered names the note as a new one, which the server would keep beside the first. */
+/**
+ * A screen that was opened before the server answered names the note as a new one, which the server would keep beside
+ * the first.
+ */
 function withKnownNotes(newer: DispositionRecord, old: DispositionRecord | null | undefined): DispositionRecord {
   const additionalObs = newer.additionalObs?.map(note => {
     const known = old?.additionalObs?.find(({ concept, voided }) => !voided && concept.uuid === note.concept.uuid)
@@ -56,9 +72,13 @@ function extensionsOf(stored: EncounterTransaction, saved: EncounterTransaction)
 /**
  * Lays a new save over the encounter as it is stored: what earlier saves recorded and this one doesn't name stays.
  * Laying the same save twice changes nothing.
- * A consultation, known by its list of diagnoses, names all unsent test orders: one that is missing there has been withdrawn.
+ * A consultation, known by its list of diagnoses, names all unsent test orders: one that is missing there has been
+ * withdrawn.
  */
-export function mergeSavedEncounter(stored: EncounterTransaction | undefined, saved: EncounterTransaction): EncounterTransaction {
+export function mergeSavedEncounter(
+  stored: EncounterTransaction | undefined,
+  saved: EncounterTransaction,
+): EncounterTransaction {
   if (!stored) return saved
   const [under, over] = [listsOf(stored), listsOf(saved)]
   const withdrawn = saved.zanvikDiagnoses ? withdrawals(under.orders, over.orders) : []
@@ -73,7 +93,9 @@ export function mergeSavedEncounter(stored: EncounterTransaction | undefined, sa
   }
 }
 
-/** What a push sends: everything but the orders and diagnoses that the server has answered and no later save changed. */
+/**
+ * What a push sends: everything but the orders and diagnoses that the server has answered and no later save changed.
+ */
 export function unsentPart(stored: EncounterTransaction): EncounterTransaction {
   const { zanvikDiagnoses, orders, drugOrders } = stored
   return {
@@ -85,10 +107,16 @@ export function unsentPart(stored: EncounterTransaction): EncounterTransaction {
 }
 
 /**
- * Lays the server's answer into the encounter as it is stored now. `sent` is the record that the push read, whole or as `unsentPart` gave it:
- * whatever differs from it was saved while the post was on its way, and stays to be sent, tied to what the server has made of the earlier state.
+ * Lays the server's answer into the encounter as it is stored now. `sent` is the record that the push read, whole or as
+ * `unsentPart` gave it:
+ * whatever differs from it was saved while the post was on its way, and stays to be sent, tied to what the server has
+ * made of the earlier state.
  */
-export function mergeServerAnswer(current: EncounterTransaction, sent: EncounterTransaction, answer: EncounterTransaction): EncounterTransaction {
+export function mergeServerAnswer(
+  current: EncounterTransaction,
+  sent: EncounterTransaction,
+  answer: EncounterTransaction,
+): EncounterTransaction {
   if (sameRecord(unsentPart(current), unsentPart(sent))) return answer
   const [now, then] = [listsOf(unsentPart(current)), listsOf(sent)]
   const savedSince = {
@@ -97,7 +125,9 @@ export function mergeServerAnswer(current: EncounterTransaction, sent: Encounter
     orders: [...withdrawals(then.orders, now.orders), ...without(now.orders, then.orders)],
     drugOrders: without(now.drugOrders, then.drugOrders),
   }
-  const changedFields = Object.entries(current).filter(([field, value]) => !(field in now) && !sameRecord(value, sent[field]))
+  const changedFields = Object.entries(current).filter(
+    ([field, value]) => !(field in now) && !sameRecord(value, sent[field]),
+  )
   const disposition = sameRecord(current.disposition, sent.disposition) ? undefined : current.disposition
   return {
     ...answer,

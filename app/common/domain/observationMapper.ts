@@ -27,7 +27,10 @@ export class ObservationMapper {
     }
   }
 
-  /** Folds the groups below a stored observation that only hold one answer with its companions. Changes the given observation. */
+  /**
+   * Folds the groups below a stored observation that only hold one answer with its companions. Changes the given
+   * observation.
+   */
   preProcessObs<T extends ObservationRecord | null | undefined>(observation: T): T {
     if (observation) foldConceptDetails(observation)
     return observation

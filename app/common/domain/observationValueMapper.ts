@@ -13,7 +13,8 @@ export interface ShownObservation {
 
 type Answer = { readonly shortName?: unknown; readonly name?: unknown } | null | undefined
 
-const answerName = ({ value }: ShownObservation): unknown => (value as Answer)?.shortName || (value as Answer)?.name || value
+const answerName = ({ value }: ShownObservation): unknown =>
+  (value as Answer)?.shortName || (value as Answer)?.name || value
 
 function dateText({ value }: ShownObservation): unknown {
   const date = DateUtil.parse(value as DateValue)

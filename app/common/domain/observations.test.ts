@@ -8,15 +8,34 @@ import { ObservationValueMapper } from './observationValueMapper'
 
 describe('concepts of the dictionary', () => {
   const names = [{ name: 'Temperature' }, { name: 'Temp', conceptNameType: 'SHORT' }]
-  const concept = { uuid: 'c1', name: { name: 'Temperature' }, names, datatype: { name: 'Numeric' }, conceptClass: { name: 'Misc' }, hiNormal: 37 }
+  const concept = {
+    uuid: 'c1',
+    name: { name: 'Temperature' },
+    names,
+    datatype: { name: 'Numeric' },
+    conceptClass: { name: 'Misc' },
+    hiNormal: 37,
+  }
 
   it('are mapped once', () => {
     const mapper = new ConceptMapper()
     const mapped = mapper.map(concept)
-    expect(mapped).toMatchObject({ name: 'Temperature', shortName: 'Temp', displayString: 'Temp', dataType: 'Numeric', conceptClass: 'Misc', hiNormal: 37 })
+    expect(mapped).toMatchObject({
+      name: 'Temperature',
+      shortName: 'Temp',
+      displayString: 'Temp',
+      dataType: 'Numeric',
+      conceptClass: 'Misc',
+      hiNormal: 37,
+    })
     expect(mapper.map(mapped)).toBe(mapped)
     expect(mapper.map(null)).toBeNull()
-    expect(mapper.map({ uuid: 'c2', name: { name: 'Note' } })).toMatchObject({ shortName: null, displayString: 'Note', dataType: null, description: null })
+    expect(mapper.map({ uuid: 'c2', name: { name: 'Note' } })).toMatchObject({
+      shortName: null,
+      displayString: 'Note',
+      dataType: null,
+      description: null,
+    })
   })
 
   it('come with the observations of any depth', () => {
@@ -33,7 +52,14 @@ describe('concepts of the dictionary', () => {
 
 describe('groups that hold one answer with its companions', () => {
   const member = (name: string, conceptClass: string, dataType: string, value: unknown): ObservationRecord => ({
-    concept: { uuid: name, name, conceptClass, dataType, units: dataType === 'Numeric' ? '°C' : undefined, hiNormal: 37 },
+    concept: {
+      uuid: name,
+      name,
+      conceptClass,
+      dataType,
+      units: dataType === 'Numeric' ? '°C' : undefined,
+      hiNormal: 37,
+    },
     value,
   })
   const temperature = member('Temperature', 'Misc', 'Numeric', 38.5)
@@ -56,7 +82,11 @@ describe('groups that hold one answer with its companions', () => {
       [temperature, abnormal],
       { value: 38.5, isAbnormal: true, abnormal: true, hiNormal: 37, units: '°C', concept: { name: 'Temperature' } },
     ],
-    ['a coded answer with a duration', [complaint, duration], { value: 'Fever', duration: 3, concept: { name: 'Data' } }],
+    [
+      'a coded answer with a duration',
+      [complaint, duration],
+      { value: 'Fever', duration: 3, concept: { name: 'Data' } },
+    ],
     ['a free text with a duration', [freeText, duration], { value: 'Feels hot', duration: 3 }],
     ['a coded answer alone', [complaint, abnormal], { value: { name: 'Fever' } }],
     [
@@ -72,7 +102,10 @@ describe('groups that hold one answer with its companions', () => {
   })
 
   it('keep their own value and label', () => {
-    expect(folded([duration], { value: 'Cough', label: 'Complaints' })).toMatchObject({ value: 'Cough', concept: { name: 'Complaints' } })
+    expect(folded([duration], { value: 'Cough', label: 'Complaints' })).toMatchObject({
+      value: 'Cough',
+      concept: { name: 'Complaints' },
+    })
   })
 
   it('are left alone at the top, and without members', () => {
@@ -97,7 +130,13 @@ it.each([
 })
 
 it('shows all answers of a multi-select observation', () => {
-  expect(ObservationValueMapper.map({ isMultiSelect: true, concept: { dataType: 'Coded' }, getValues: () => ['Fever', 'Cough'] })).toBe('Fever, Cough')
+  expect(
+    ObservationValueMapper.map({
+      isMultiSelect: true,
+      concept: { dataType: 'Coded' },
+      getValues: () => ['Fever', 'Cough'],
+    }),
+  ).toBe('Fever, Cough')
 })
 
 it.each([
@@ -111,8 +150,17 @@ it.each([
 })
 
 it('finds encounter and visit types by name', () => {
-  const config = Object.assign(new EncounterConfig(), { encounterTypes: { Consultation: 'e1' }, visitTypes: { OPD: 'v1', IPD: 'v2' } })
+  const config = Object.assign(new EncounterConfig(), {
+    encounterTypes: { Consultation: 'e1' },
+    visitTypes: { OPD: 'v1', IPD: 'v2' },
+  })
   expect([config.getConsultationEncounterTypeUuid(), config.getAdmissionEncounterTypeUuid()]).toEqual(['e1', undefined])
-  expect([config.getVisitTypeByUuid('v2'), config.getVisitTypeByUuid('v3')]).toEqual([{ name: 'IPD', uuid: 'v2' }, undefined])
-  expect([new EncounterConfig().getConsultationEncounterTypeUuid(), new EncounterConfig().getVisitTypes()]).toEqual([undefined, []])
+  expect([config.getVisitTypeByUuid('v2'), config.getVisitTypeByUuid('v3')]).toEqual([
+    { name: 'IPD', uuid: 'v2' },
+    undefined,
+  ])
+  expect([new EncounterConfig().getConsultationEncounterTypeUuid(), new EncounterConfig().getVisitTypes()]).toEqual([
+    undefined,
+    [],
+  ])
 })

@@ -4,6 +4,8 @@ interface Named {
 
 export class ProviderMapper {
   map(provider: (Named & { readonly uuid: string; readonly person?: Named | null }) | null | undefined) {
-    return provider ? { uuid: provider.uuid, name: (provider.preferredName ?? provider.person?.preferredName)?.display } : null
+    return provider
+      ? { uuid: provider.uuid, name: (provider.preferredName ?? provider.person?.preferredName)?.display }
+      : null
   }
 }

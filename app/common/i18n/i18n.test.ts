@@ -7,9 +7,17 @@ import { titleTranslate } from './titleTranslate'
 import { ZanvikTranslate } from './zanvikTranslate'
 
 const files: Record<string, TextTable> = {
-  '../i18n/home/locale_en.json': { GREETING: 'Good day, {{ name }}', LOGOUT: 'Log out', HIDDEN: 'Not for this hospital' },
+  '../i18n/home/locale_en.json': {
+    GREETING: 'Good day, {{ name }}',
+    LOGOUT: 'Log out',
+    HIDDEN: 'Not for this hospital',
+  },
   '../i18n/home/locale_fr.json': { GREETING: 'Bonjour, {{name}}' },
-  '/android_asset/www/zanvik_config/openmrs/i18n/home/locale_en.json': { LOGOUT: 'Sign off', HIDDEN: null, WARD: 'Ward' },
+  '/android_asset/www/zanvik_config/openmrs/i18n/home/locale_en.json': {
+    LOGOUT: 'Sign off',
+    HIDDEN: null,
+    WARD: 'Ward',
+  },
 }
 const get = vi.fn(async (url: string) => {
   const data = files[url]
@@ -19,7 +27,12 @@ const get = vi.fn(async (url: string) => {
 
 function openPage(packedTexts: PackedTexts | null = null) {
   const constants = { offlineRootDir: '/android_asset/www/' }
-  const mergeLocaleFilesService = new MergeLocaleFilesService({ constants, http: { get }, mergeService: new MergeService(), packedTexts })
+  const mergeLocaleFilesService = new MergeLocaleFilesService({
+    constants,
+    http: { get },
+    mergeService: new MergeService(),
+    packedTexts,
+  })
   return new ZanvikTranslate({ mergeLocaleFilesService, storage: localStorage })
 }
 beforeEach(() => localStorage.clear())
@@ -51,7 +64,10 @@ it('switches the language while the page runs, and keeps the choice for the next
 
 it('takes the texts that are packed into the page, and requests none', async () => {
   get.mockClear()
-  const page = openPage({ base: { 'home/locale_en.json': { A: 'Ours', B: 'Both' } }, custom: { 'home/locale_en.json': { A: 'Theirs' } } })
+  const page = openPage({
+    base: { 'home/locale_en.json': { A: 'Ours', B: 'Both' } },
+    custom: { 'home/locale_en.json': { A: 'Theirs' } },
+  })
   await page.init({ app: 'home', shouldMerge: true })
   expect([page.translate('A'), page.translate('B')]).toEqual(['Theirs', 'Both'])
   await page.use('pt_BR')

@@ -37,7 +37,11 @@ export class MergeLocaleFilesService {
   constructor(private readonly services: Services) {}
 
   /** Never fails: a file that cannot be read counts as empty, and a key that neither file has shows as it is. */
-  async load({ app, shouldMerge, key }: LocaleOptions & { readonly key: string }): Promise<Readonly<Record<string, string>>> {
+  async load({
+    app,
+    shouldMerge,
+    key,
+  }: LocaleOptions & { readonly key: string }): Promise<Readonly<Record<string, string>>> {
     const file = `${app}/locale_${key}.json`
     const [base, custom] = await Promise.all([this.base(file), shouldMerge ? this.custom(file) : {}])
     return this.services.mergeService.merge<Record<string, string>>(base, custom)
@@ -51,7 +55,9 @@ export class MergeLocaleFilesService {
   private custom(file: string): Promise<TextTable> | TextTable {
     const { packedTexts, constants } = this.services
     const root = constants.offlineRootDir.replace(/\/$/, '')
-    return packedTexts ? (packedTexts.custom[file] ?? {}) : this.request(`${root}/zanvik_config/openmrs/i18n/${file}`, ANSWER_WITHIN)
+    return packedTexts
+      ? (packedTexts.custom[file] ?? {})
+      : this.request(`${root}/zanvik_config/openmrs/i18n/${file}`, ANSWER_WITHIN)
   }
 
   private async request(address: string, timeout?: number): Promise<TextTable> {

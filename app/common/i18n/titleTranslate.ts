@@ -11,8 +11,14 @@ export interface Titled {
 
 /** The title to show of a record, or of a text that may be a key. */
 export function titleTranslate(translate: Translation['translate'], input: Titled | string): string
-export function titleTranslate(translate: Translation['translate'], input: Titled | string | null | undefined): string | null | undefined
-export function titleTranslate(translate: Translation['translate'], input: Titled | string | null | undefined): string | null | undefined {
+export function titleTranslate(
+  translate: Translation['translate'],
+  input: Titled | string | null | undefined,
+): string | null | undefined
+export function titleTranslate(
+  translate: Translation['translate'],
+  input: Titled | string | null | undefined,
+): string | null | undefined {
   if (typeof input === 'string') return input && translate(input)
   if (!input) return input
   if (input.translationKey) return translate(input.translationKey)

@@ -18,7 +18,12 @@ let stop = () => {}
 beforeEach(() => {
   vi.resetAllMocks()
   vi.stubGlobal('reportError', throwInHandler)
-  handler = new ExceptionHandler({ clock: { now: () => now }, loggingService: { log }, messagingService: { showMessage }, router })
+  handler = new ExceptionHandler({
+    clock: { now: () => now },
+    loggingService: { log },
+    messagingService: { showMessage },
+    router,
+  })
   stop = handler.watch()
 })
 afterEach(() => {
@@ -66,16 +71,25 @@ it.each([
   ['broken', new Error('No such bed'), 'Error: No such bed', 1],
   ['refused', new SessionFailure('COULD_NOT_GET_PROVIDER'), 'COULD_NOT_GET_PROVIDER', 0],
 ])('tells why a %s screen could not open, and logs only faults', async (name, failure, text, logged) => {
-  router.stateRegistry.register({ name, resolve: [{ token: 'x', resolveFn: () => Promise.reject(failure), policy: { when: 'EAGER' } }] })
+  router.stateRegistry.register({
+    name,
+    resolve: [{ token: 'x', resolveFn: () => Promise.reject(failure), policy: { when: 'EAGER' } }],
+  })
   await router.stateService.go(name).catch(() => undefined)
   await vi.waitFor(() => expect(showMessage).toHaveBeenCalledExactlyOnceWith('error', text))
   expect(log).toHaveBeenCalledTimes(logged)
 })
 
-it.each(['Error: two\nlines\n    at save (a.js:1)\n    at press (a.js:9)', 'save@a.js:1\npress@a.js:9\n'])('finds the frames in the stack %j', stack => {
-  throwInHandler(Object.assign(new Error('two\nlines'), { stack }))
-  expect(handler.exceptions[0]?.stackTrace).toEqual([expect.stringContaining('save'), expect.stringContaining('press')])
-})
+it.each(['Error: two\nlines\n    at save (a.js:1)\n    at press (a.js:9)', 'save@a.js:1\npress@a.js:9\n'])(
+  'finds the frames in the stack %j',
+  stack => {
+    throwInHandler(Object.assign(new Error('two\nlines'), { stack }))
+    expect(handler.exceptions[0]?.stackTrace).toEqual([
+      expect.stringContaining('save'),
+      expect.stringContaining('press'),
+    ])
+  },
+)
 
 it('never fails itself', () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()

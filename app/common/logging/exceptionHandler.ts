@@ -23,10 +23,12 @@ function framesOf(exception: unknown): string[] {
   return frames.map(frame => frame.trim()).filter(Boolean)
 }
 
-const causeOf = (exception: unknown) => (exception instanceof Error && exception.cause !== undefined ? String(exception.cause) : '')
+const causeOf = (exception: unknown) =>
+  exception instanceof Error && exception.cause !== undefined ? String(exception.cause) : ''
 
 /** A move to another screen that was overtaken or refused is no exception; one that failed brings its reason along. */
-const reasonOf = (reason: unknown) => (reason instanceof Rejection ? reason.type === RejectType.ERROR && reason.detail : reason)
+const reasonOf = (reason: unknown) =>
+  reason instanceof Rejection ? reason.type === RejectType.ERROR && reason.detail : reason
 
 /** Whatever no code has caught is told, kept for the server, and goes no further. */
 export class ExceptionHandler {
@@ -38,8 +40,10 @@ export class ExceptionHandler {
 
   /** Hears of what escapes from handlers, timers, promises, components and the moves between screens. */
   watch(): () => void {
-    // Without an exception it is a notice of the browser's own, or one that it keeps to itself when a page opens from a file.
-    const onError = ({ error, message }: ErrorEvent) => this.handle(error ?? (message.startsWith('ResizeObserver') ? null : message))
+    // Without an exception it is a notice of the browser's own, or one that it keeps to itself when a page opens from a
+    // file.
+    const onError = ({ error, message }: ErrorEvent) =>
+      this.handle(error ?? (message.startsWith('ResizeObserver') ? null : message))
     const onRejection = ({ reason }: PromiseRejectionEvent) => this.handle(reason)
     window.addEventListener('error', onError)
     window.addEventListener('unhandledrejection', onRejection)
@@ -54,8 +58,8 @@ export class ExceptionHandler {
   }
 
   /**
-   * The browser has written the exception to its console by now. A session that cannot go on is no fault of the program, and
-   * neither is a failed request, which the HTTP client has told of where there is anything to tell.
+   * The browser has written the exception to its console by now. A session that cannot go on is no fault of the
+   * program, and neither is a failed request, which the HTTP client has told of where there is anything to tell.
    */
   private handle(rejection: unknown): void {
     const exception = reasonOf(rejection)

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import { Age } from './age'
 
-const ageOn = (year: number, month: number, day: number) => new Age({ clock: { now: () => new Date(year, month - 1, day, 9, 30) } })
+const ageOn = (year: number, month: number, day: number) =>
+  new Age({ clock: { now: () => new Date(year, month - 1, day, 9, 30) } })
 
 it('turns a birth date into an age, and an age into a birth date', () => {
   const age = ageOn(2016, 2, 29)
@@ -13,5 +14,7 @@ it('turns a birth date into an age, and an age into a birth date', () => {
 
 it('is empty without a part that counts', () => {
   const age = ageOn(2016, 2, 29)
-  expect([age.create(), age.create(0, '', null), age.create(0, 0, 3), age.create('2')].map(one => one.isEmpty())).toEqual([true, true, false, false])
+  expect(
+    [age.create(), age.create(0, '', null), age.create(0, 0, 3), age.create('2')].map(one => one.isEmpty()),
+  ).toEqual([true, true, false, false])
 })

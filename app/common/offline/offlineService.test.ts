@@ -18,7 +18,11 @@ describe('platform and storage', () => {
   it('knows the tablet only after the platform was set', () => {
     expect(service().isAndroidApp()).toBe(false)
     service().setAppPlatform('android')
-    expect([service().isAndroidApp(), service().isChromeApp(), service().isChromeBrowser()]).toEqual([true, false, false])
+    expect([service().isAndroidApp(), service().isChromeApp(), service().isChromeBrowser()]).toEqual([
+      true,
+      false,
+      false,
+    ])
   })
 
   it.each([
@@ -41,7 +45,9 @@ describe('login without a server', () => {
     const { words, sigBytes } = service().encrypt('', 'SHA3')
     const hex = words.map(word => (word >>> 0).toString(16).padStart(8, '0')).join('')
     expect(sigBytes).toBe(64)
-    expect(hex).toMatch(/^0eab42de4c3ceb9235fc91acffe746b29c29a8c366b7c60e4e67c466f36a4304c00fa9caf9d87976ba469bcbe06713b4/)
+    expect(hex).toMatch(
+      /^0eab42de4c3ceb9235fc91acffe746b29c29a8c366b7c60e4e67c466f36a4304c00fa9caf9d87976ba469bcbe06713b4/,
+    )
     expect(service().encrypt('plain', 'none')).toBe('plain')
   })
 

@@ -5,5 +5,8 @@ import type { PasswordDigest } from '../records/user'
 export function passwordDigest(password: string): PasswordDigest {
   const bytes = keccak_512(new TextEncoder().encode(password))
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
-  return { words: Array.from({ length: bytes.length / 4 }, (_, index) => view.getInt32(index * 4)), sigBytes: bytes.length }
+  return {
+    words: Array.from({ length: bytes.length / 4 }, (_, index) => view.getInt32(index * 4)),
+    sigBytes: bytes.length,
+  }
 }

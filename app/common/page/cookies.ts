@@ -36,8 +36,14 @@ export class CookieStore {
   }
 
   private write(name: string, value: string, { path, expires }: CookieOptions): void {
-    const attributes = [path && `path=${path}`, expires !== undefined && `max-age=${Math.round(expires * SECONDS_A_DAY)}`, 'SameSite=Lax']
+    const attributes = [
+      path && `path=${path}`,
+      expires !== undefined && `max-age=${Math.round(expires * SECONDS_A_DAY)}`,
+      'SameSite=Lax',
+    ]
     // biome-ignore lint/suspicious/noDocumentCookie: the asynchronous cookie interface is missing on older tablets and on packaged pages.
-    document.cookie = [`${encodeURIComponent(name)}=${encodeURIComponent(value)}`, ...attributes.filter(Boolean)].join('; ')
+    document.cookie = [`${encodeURIComponent(name)}=${encodeURIComponent(value)}`, ...attributes.filter(Boolean)].join(
+      '; ',
+    )
   }
 }

@@ -2,7 +2,10 @@ import { type AwilixContainer, asClass, createContainer, InjectionMode, type Res
 
 type Service = new (services: never) => unknown
 
-/** Services by name: a class, made once per page on first use, or a resolver (`asValue`, `asFunction`) for anything else. */
+/**
+ * Services by name: a class, made once per page on first use, or a resolver (`asValue`, `asFunction`) for anything
+ * else.
+ */
 export type Registrations = Readonly<Record<string, Service | Resolver<unknown>>>
 
 export interface Page<Services extends object> {

@@ -12,7 +12,10 @@ const Fallback = ({ retry }: { retry: () => void }) => {
   )
 }
 
-/** Keeps a part that cannot be drawn from taking the rest of the page with it. Its controller stays, with what was typed. */
+/**
+ * Keeps a part that cannot be drawn from taking the rest of the page with it. Its controller stays, with what was
+ * typed.
+ */
 export class ErrorBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
   override state = { hasFailed: false }
 

@@ -62,7 +62,9 @@ describe('the HTTP client', () => {
   })
 
   it('encodes what goes into an address', () => {
-    expect(withQuery('/find?v=full', { q: 'a&b=c/ü', ids: ['1', '2'], none: null, absent: undefined })).toBe('/find?v=full&q=a%26b%3Dc%2F%C3%BC&ids=1&ids=2')
+    expect(withQuery('/find?v=full', { q: 'a&b=c/ü', ids: ['1', '2'], none: null, absent: undefined })).toBe(
+      '/find?v=full&q=a%26b%3Dc%2F%C3%BC&ids=1&ids=2',
+    )
   })
 
   it('gives a request up when nothing moves any more, however long it took before', async () => {
@@ -73,7 +75,9 @@ describe('the HTTP client', () => {
         config.signal?.addEventListener?.('abort', () => reject(new AxiosError('aborted', 'ERR_CANCELED', config)))
         moves.push(() => config.onDownloadProgress?.({ loaded: 1, bytes: 1, lengthComputable: false }))
       })
-    const answer = new Http({ constants: { hostURL: '' } }, adapter).get('/large', { patience: 1000 }).catch(failure => failure)
+    const answer = new Http({ constants: { hostURL: '' } }, adapter)
+      .get('/large', { patience: 1000 })
+      .catch(failure => failure)
     let ended = false
     void answer.then(() => {
       ended = true

@@ -10,7 +10,10 @@ export interface RequestOptions {
   readonly withCredentials?: boolean
   /** Milliseconds; none by default. */
   readonly timeout?: number
-  /** Milliseconds in which something must arrive or leave. A large file on a slow connection may take as long as it needs. */
+  /**
+   * Milliseconds in which something must arrive or leave. A large file on a slow connection may take as long as it
+   * needs.
+   */
   readonly patience?: number
   /** The server itself must answer, never a cache. */
   readonly fresh?: boolean
@@ -45,7 +48,8 @@ export class HttpFailure extends Error {
 
 export const NO_ANSWER = -1
 
-export const failureStatus = (failure: unknown): number | undefined => (failure instanceof HttpFailure ? failure.status : undefined)
+export const failureStatus = (failure: unknown): number | undefined =>
+  failure instanceof HttpFailure ? failure.status : undefined
 
 /** Decodes JSON whatever type the server gives it; text that is no JSON stays text. */
 function decode(text: unknown): unknown {
@@ -58,7 +62,9 @@ function decode(text: unknown): unknown {
 }
 
 function pairs(name: string, values: readonly QueryValue[]): string[] {
-  return values.filter(value => value !== null && value !== undefined).map(value => `${encodeURIComponent(name)}=${encodeURIComponent(value)}`)
+  return values
+    .filter(value => value !== null && value !== undefined)
+    .map(value => `${encodeURIComponent(name)}=${encodeURIComponent(value)}`)
 }
 
 export function withQuery(url: string, params: RequestOptions['params'] = {}): string {
@@ -79,7 +85,11 @@ function watchProgress(patience: number | undefined, isSending: boolean) {
     timer = setTimeout(giveUp, patience)
   }
   // Whoever listens to an upload makes the browser ask the server first whether the request is allowed.
-  const settings = { signal: controller.signal, onDownloadProgress: moved, ...(isSending && { onUploadProgress: moved }) }
+  const settings = {
+    signal: controller.signal,
+    onDownloadProgress: moved,
+    ...(isSending && { onUploadProgress: moved }),
+  }
   return { settings, end: () => clearTimeout(timer) }
 }
 
@@ -94,7 +104,11 @@ export class Http {
     private readonly services: { constants: { readonly hostURL: string } },
     adapter: AxiosAdapter | 'xhr' = 'xhr',
   ) {
-    this.client = axios.create({ adapter, transformResponse: text => text, validateStatus: status => status >= 200 && status < 300 })
+    this.client = axios.create({
+      adapter,
+      transformResponse: text => text,
+      validateStatus: status => status >= 200 && status < 300,
+    })
   }
 
   get = <T>(url: string, options?: RequestOptions) => this.send<T>('GET', url, undefined, options)
@@ -113,7 +127,12 @@ export class Http {
     return new URL(url, window.location.href).origin === base.origin
   }
 
-  private async send<T>(method: string, url: string, data: unknown, options: RequestOptions = {}): Promise<HttpAnswer<T>> {
+  private async send<T>(
+    method: string,
+    url: string,
+    data: unknown,
+    options: RequestOptions = {},
+  ): Promise<HttpAnswer<T>> {
     const address = withQuery(url, options.params)
     const progress = watchProgress(options.patience, data !== undefined)
     try {
@@ -140,7 +159,12 @@ export class Http {
     }
   }
 
-  private report({ response }: AxiosError, address: string, sent: unknown, { expected = [] }: RequestOptions): HttpFailure {
+  private report(
+    { response }: AxiosError,
+    address: string,
+    sent: unknown,
+    { expected = [] }: RequestOptions,
+  ): HttpFailure {
     const failure = new HttpFailure(response?.status ?? NO_ANSWER, decode(response?.data), address, sent)
     if (!expected.includes(failure.status)) for (const listener of this.failureListeners) listener(failure)
     return failure

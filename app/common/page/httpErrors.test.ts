@@ -13,7 +13,13 @@ it.each<[status: number, data: unknown, outcome: string | undefined, url?: strin
   [500, withMessage('APIException: Drug is retired'), 'Drug is retired'],
   [500, withMessage('Plain: with: colons '), 'with: colons'],
   [500, '', UNEXPECTED],
-  [500, withMessage('APIException: Cannot have more than one active order for the same orderable and care setting at same time'), undefined],
+  [
+    500,
+    withMessage(
+      'APIException: Cannot have more than one active order for the same orderable and care setting at same time',
+    ),
+    undefined,
+  ],
   [400, withMessage('[Order.cannot.have.more.than.one]'), undefined],
   [409, withMessage('Duplicate: that identifier exists'), 'that identifier exists'],
   [409, null, 'Duplicate entry error'],
@@ -33,17 +39,20 @@ it.each<[status: number, data: unknown, outcome: string | undefined, url?: strin
   [405, withMessage('x'), UNEXPECTED],
   [503, withMessage('x: y'), undefined],
   [-1, undefined, undefined],
-])('a failure with status %s and body %j tells the page: %s', (status, data, outcome, url = '/openmrs/ws/rest/v1/visit') => {
-  const pageEvents = new PageEvents()
-  const told: string[] = []
-  pageEvents.on('event:serverError', text => told.push(text))
-  pageEvents.on('event:auth-loginRequired', () => told.push(LOGIN))
-  let fail = (_: HttpFailure) => {}
-  const onFailure = (listener: typeof fail) => {
-    fail = listener
-    return () => {}
-  }
-  reportHttpFailures({ constants: buildConstants({ getItem: () => null }), http: { onFailure }, pageEvents })
-  fail(new HttpFailure(status, data, url))
-  expect(told).toEqual(outcome === undefined ? [] : [outcome])
-})
+])(
+  'a failure with status %s and body %j tells the page: %s',
+  (status, data, outcome, url = '/openmrs/ws/rest/v1/visit') => {
+    const pageEvents = new PageEvents()
+    const told: string[] = []
+    pageEvents.on('event:serverError', text => told.push(text))
+    pageEvents.on('event:auth-loginRequired', () => told.push(LOGIN))
+    let fail = (_: HttpFailure) => {}
+    const onFailure = (listener: typeof fail) => {
+      fail = listener
+      return () => {}
+    }
+    reportHttpFailures({ constants: buildConstants({ getItem: () => null }), http: { onFailure }, pageEvents })
+    fail(new HttpFailure(status, data, url))
+    expect(told).toEqual(outcome === undefined ? [] : [outcome])
+  },
+)

@@ -30,7 +30,8 @@ const shownTexts: Readonly<Record<number, (failure: HttpFailure) => string>> = {
 }
 
 const hasTimedOut = (failure: HttpFailure) =>
-  failure.status === 403 && (field(failure.data, 'error') ? serverMessage(failure) : text(failure.data)).includes(SESSION_TIMEOUT)
+  failure.status === 403 &&
+  (field(failure.data, 'error') ? serverMessage(failure) : text(failure.data)).includes(SESSION_TIMEOUT)
 
 interface Services {
   readonly constants: Pick<Constants, 'serverErrorMessages'>
@@ -38,7 +39,10 @@ interface Services {
   readonly pageEvents: PageEvents
 }
 
-/** Tells the page of failed requests: a text to show, or that a new login is needed. Callers get their failure all the same. */
+/**
+ * Tells the page of failed requests: a text to show, or that a new login is needed. Callers get their failure all the
+ * same.
+ */
 export function reportHttpFailures({ constants, http, pageEvents }: Services): () => void {
   return http.onFailure(failure => {
     if (failure.status === 401 || hasTimedOut(failure)) return pageEvents.emit('event:auth-loginRequired')

@@ -1,6 +1,8 @@
 const SCHEMES = ['http:', 'https:', 'ftp:', 'mailto:', 'chrome-extension:', 'file:']
 
-/** Addresses come from configuration and records too: a link with any other scheme, such as "javascript:", does nothing. */
+/**
+ * Addresses come from configuration and records too: a link with any other scheme, such as "javascript:", does nothing.
+ */
 export function guardLinks(page: Document = document): () => void {
   const guard = (event: Event) => {
     const address = (event.target as Element).closest?.('a[href], area[href]')?.getAttribute('href')

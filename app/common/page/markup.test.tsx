@@ -18,7 +18,9 @@ const draw = (template: string, values = {}) => render(<div>{markup.draw(templat
 describe('configured markup', () => {
   it('shows values as text, through filters, and never as markup', () => {
     const name = '"><img src=x>'
-    const { container } = render(<div>{markup.draw('<p title="{{ name }}">{{ name | upper }}{{ missing.field }}</p>', { name })}</div>)
+    const { container } = render(
+      <div>{markup.draw('<p title="{{ name }}">{{ name | upper }}{{ missing.field }}</p>', { name })}</div>,
+    )
     expect(container.querySelector('p')?.title).toBe(name)
     expect(container.textContent).toBe(name.toUpperCase())
   })
@@ -32,16 +34,23 @@ describe('configured markup', () => {
   })
 
   it('makes widgets of the elements named like them, with paths and JSON as inputs', () => {
-    const html = draw(`<section><zk-label patient-uuid="patient.uuid" config='{"title":"Vitals"}'></zk-label></section>`, { patient: { uuid: 'p-1' } })
+    const html = draw(
+      `<section><zk-label patient-uuid="patient.uuid" config='{"title":"Vitals"}'></zk-label></section>`,
+      { patient: { uuid: 'p-1' } },
+    )
     expect(html).toContain('<b>Vitals: p-1</b>')
   })
 
   it('runs nothing in the page', () => {
-    expect(draw('<i onclick="steal()">a</i><script>steal()</script><iframe srcdoc="<script>steal()</script>"></iframe>')).toBe('<div><i>a</i></div>')
+    expect(
+      draw('<i onclick="steal()">a</i><script>steal()</script><iframe srcdoc="<script>steal()</script>"></iframe>'),
+    ).toBe('<div><i>a</i></div>')
   })
 
   it('leaves the page its own head and body when the markup is a whole document', () => {
-    expect(draw('<html><head><title>Card</title></head><body class="card"><p>Meena</p></body></html>')).toBe('<div><p>Meena</p></div>')
+    expect(draw('<html><head><title>Card</title></head><body class="card"><p>Meena</p></body></html>')).toBe(
+      '<div><p>Meena</p></div>',
+    )
     expect([document.title, document.body.className]).toEqual(['', ''])
   })
 

@@ -15,7 +15,12 @@ type Filters = Readonly<Record<string, (...values: never[]) => unknown>>
 const camelCase = (name: string) => name.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase())
 
 function valueAt(values: Values, path: string): unknown {
-  return path.split('.').reduce<unknown>((holder, name) => (holder && typeof holder === 'object' ? Reflect.get(holder, name) : undefined), values)
+  return path
+    .split('.')
+    .reduce<unknown>(
+      (holder, name) => (holder && typeof holder === 'object' ? Reflect.get(holder, name) : undefined),
+      values,
+    )
 }
 
 /** A widget's attribute is JSON or else a path into the values. */
@@ -36,7 +41,8 @@ const datePattern = (pattern: string) =>
     return letters.toUpperCase()
   })
 
-const date = (value: DateValue, pattern = 'MMM d, y') => (value ? DateUtil.getDateTimeInSpecifiedFormat(value, datePattern(pattern)) : '')
+const date = (value: DateValue, pattern = 'MMM d, y') =>
+  value ? DateUtil.getDateTimeInSpecifiedFormat(value, datePattern(pattern)) : ''
 
 /** Print layouts, and those that they include, are files with an address. A section of a screen cannot wait for one. */
 function layoutFiles(http: Pick<Http, 'get'>): FS {
@@ -45,7 +51,8 @@ function layoutFiles(http: Pick<Http, 'get'>): FS {
     dirname: address => address,
     sep: '/',
     exists: async () => true,
-    readFile: async address => (await http.get<string>(address, { asText: true, withCredentials: true, patience: 30_000 })).data,
+    readFile: async address =>
+      (await http.get<string>(address, { asText: true, withCredentials: true, patience: 30_000 })).data,
     existsSync: () => true,
     readFileSync: address => {
       throw new Error(`Only a print layout can include another file, such as ${address}`)
@@ -64,7 +71,8 @@ export class Markup {
   }
 
   registerFilters(filters: Filters): void {
-    for (const [name, filter] of Object.entries(filters)) this.engine.registerFilter(name, filter as (...values: unknown[]) => unknown)
+    for (const [name, filter] of Object.entries(filters))
+      this.engine.registerFilter(name, filter as (...values: unknown[]) => unknown)
   }
 
   /** An element of this name becomes the component; attributes in the form `patient-uuid` its properties. */
@@ -80,12 +88,22 @@ export class Markup {
   /** Brings a print layout and draws it. Its scripts stay in it, asleep. */
   async drawLayout(address: string, values: Values): Promise<ReactNode> {
     const html = await this.engine.renderFile(address, values)
-    return toElements(html, element => (element.name === 'script' ? sleepingScript(element) : this.widgetFor(element, values)))
+    return toElements(html, element =>
+      element.name === 'script' ? sleepingScript(element) : this.widgetFor(element, values),
+    )
   }
 
   private widgetFor({ name, attribs }: Element, values: Values): ReactElement | undefined {
     const Widget = this.widgets.get(name)
-    return Widget && <Widget {...Object.fromEntries(Object.entries(attribs).map(([input, text]) => [camelCase(input), inputOf(text, values)]))} />
+    return (
+      Widget && (
+        <Widget
+          {...Object.fromEntries(
+            Object.entries(attribs).map(([input, text]) => [camelCase(input), inputOf(text, values)]),
+          )}
+        />
+      )
+    )
   }
 }
 

@@ -1,4 +1,10 @@
-import parse, { attributesToProps, type DOMNode, domToReact, Element, type HTMLReactParserOptions } from 'html-react-parser'
+import parse, {
+  attributesToProps,
+  type DOMNode,
+  domToReact,
+  Element,
+  type HTMLReactParserOptions,
+} from 'html-react-parser'
 import type { ReactElement, ReactNode } from 'react'
 
 /** The type that keeps a print layout's scripts from running in the page. The print frame wakes them. */
@@ -14,7 +20,9 @@ const childrenOf = (element: Element) => element.children as DOMNode[]
 /** A script that is `async` would be moved into the page's head. */
 export function sleepingScript(script: Element): ReactElement {
   const { async: _, ...attributes } = script.attribs
-  return <script {...attributesToProps({ ...attributes, type: SLEEPING_SCRIPT })}>{domToReact(childrenOf(script))}</script>
+  return (
+    <script {...attributesToProps({ ...attributes, type: SLEEPING_SCRIPT })}>{domToReact(childrenOf(script))}</script>
+  )
 }
 
 /** Draws markup without anything that runs. `replace` may put something else in the place of an element. */

@@ -13,7 +13,11 @@ let messagingService: MessagingService
 beforeEach(() => {
   vi.useFakeTimers()
   messagingService = new MessagingService({ pageEvents })
-  render(<MessagesArea />, { wrapper: ({ children }) => <ServicesContext value={{ messagingService, $zanvikTranslate }}>{children}</ServicesContext> })
+  render(<MessagesArea />, {
+    wrapper: ({ children }) => (
+      <ServicesContext value={{ messagingService, $zanvikTranslate }}>{children}</ServicesContext>
+    ),
+  })
 })
 afterEach(() => {
   cleanup()

@@ -48,7 +48,9 @@ const Lines = observer(({ messages }: { messages: readonly Message[] }) => {
 /** The bar of a screen stays in sight below the errors, so it must know their height. */
 function tellHeight(area: HTMLElement | null) {
   if (!area) return
-  const observer = new ResizeObserver(() => document.documentElement.style.setProperty('--messages-height', `${area.offsetHeight}px`))
+  const observer = new ResizeObserver(() =>
+    document.documentElement.style.setProperty('--messages-height', `${area.offsetHeight}px`),
+  )
   observer.observe(area)
   return () => observer.disconnect()
 }

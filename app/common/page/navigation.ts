@@ -5,8 +5,15 @@ export interface Navigation {
   /** Name of the state that is open, empty before the first. */
   readonly current: string
   readonly parameters: Readonly<Record<string, unknown>>
-  go(state: string, parameters?: Record<string, unknown>, options?: { reload?: boolean; replace?: boolean }): Promise<void>
-  /** Leaves this page for an address relative to it, such as "../home/index.html#/login". Another state of this page starts it afresh too. */
+  go(
+    state: string,
+    parameters?: Record<string, unknown>,
+    options?: { reload?: boolean; replace?: boolean },
+  ): Promise<void>
+  /**
+   * Leaves this page for an address relative to it, such as "../home/index.html#/login". Another state of this page
+   * starts it afresh too.
+   */
   openPage(address: string, options?: { replace?: boolean }): void
   reloadPage(): void
 }
@@ -22,7 +29,11 @@ export class RouterNavigation implements Navigation {
     return { ...this.services.router.globals.params }
   }
 
-  async go(state: string, parameters?: Record<string, unknown>, { reload = false, replace = false } = {}): Promise<void> {
+  async go(
+    state: string,
+    parameters?: Record<string, unknown>,
+    { reload = false, replace = false } = {},
+  ): Promise<void> {
     await this.services.router.stateService.go(state, parameters, { reload, location: replace ? 'replace' : true })
   }
 

@@ -12,7 +12,10 @@ export interface PageEventMap {
   'event:errorsOnForm': []
   /** Unsaved work may exist from now on: closing the page asks first. */
   'event:pageUnload': []
-  /** The stage that synchronisation has reached, null when none runs; `restart` asks for one new periodic job in place of all others. */
+  /**
+   * The stage that synchronisation has reached, null when none runs; `restart` asks for one new periodic job in place
+   * of all others.
+   */
   schedulerStage: [stage: SchedulerStage, restart?: boolean]
   /** A synchronisation has ended, for better or worse; its stage event alone cannot tell which. */
   syncEnded: [outcome: SyncOutcome]

@@ -45,7 +45,11 @@ describe('screens', () => {
     }
     const ShelfScreen = screen(Shelf, ({ controller }) => <p>{controller.inputs.book}</p>)
     const load = (answer: () => Promise<string>) => [
-      { token: 'book', deps: ['services'], resolveFn: (services: { log: string[] }) => services.log.push('load') && answer() },
+      {
+        token: 'book',
+        deps: ['services'],
+        resolveFn: (services: { log: string[] }) => services.log.push('load') && answer(),
+      },
     ]
     open(
       [

@@ -11,7 +11,10 @@ export { ServicesContext, useServices } from './servicesContext'
 export interface Controller {
   /** Begins and subscribes; may return what undoes it. */
   start?(): void | (() => void)
-  /** Screens only: last work before the next screen is built. May be awaited, and may run again if that screen fails to load. */
+  /**
+   * Screens only: last work before the next screen is built. May be awaited, and may run again if that screen fails to
+   * load.
+   */
   leave?(): unknown
 }
 
@@ -21,7 +24,10 @@ type View<C> = ComponentType<{ controller: C }>
 /** Runs before the router loads the next state's data, which happens at the same step with priority 1000. */
 const BEFORE_LOADING = { priority: 2000 }
 
-/** Binds a controller to a view as the component of a router state. What the state has loaded comes as the controller's inputs. */
+/**
+ * Binds a controller to a view as the component of a router state. What the state has loaded comes as the controller's
+ * inputs.
+ */
 export function screen<C extends object, S extends object, I extends object>(
   Class: ControllerClass<C, S, I>,
   Draw: View<C>,
@@ -49,15 +55,22 @@ export function screen<C extends object, S extends object, I extends object>(
   }
 }
 
-/** The same for a component inside a screen. Its inputs follow the component's properties, so values that come late are seen. */
-export function widget<C extends object, S extends object, I extends object>(Class: ControllerClass<C, S, I>, Draw: View<C>): ComponentType<I> {
+/**
+ * The same for a component inside a screen. Its inputs follow the component's properties, so values that come late are
+ * seen.
+ */
+export function widget<C extends object, S extends object, I extends object>(
+  Class: ControllerClass<C, S, I>,
+  Draw: View<C>,
+): ComponentType<I> {
   return function Widget(properties: I) {
     const services = useServices<S>()
     const [inputs] = useState(() => observable({ ...properties }, undefined, { deep: false }) as I)
     const [controller] = useState(() => new Class(services, inputs))
     useLayoutEffect(() => {
       runInAction(() => {
-        for (const name of Object.keys(inputs)) if (!(name in properties)) (inputs as Record<string, unknown>)[name] = undefined
+        for (const name of Object.keys(inputs))
+          if (!(name in properties)) (inputs as Record<string, unknown>)[name] = undefined
         Object.assign(inputs, properties)
       })
     })
@@ -71,4 +84,7 @@ export function widget<C extends object, S extends object, I extends object>(Cla
 }
 
 /** Declares a screen state whose data is all loaded before the state opens. */
-export const state = (declaration: ReactStateDeclaration): ReactStateDeclaration => ({ resolvePolicy: { when: 'EAGER' }, ...declaration })
+export const state = (declaration: ReactStateDeclaration): ReactStateDeclaration => ({
+  resolvePolicy: { when: 'EAGER' },
+  ...declaration,
+})

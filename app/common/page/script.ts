@@ -106,7 +106,11 @@ export class Script {
     return this.withinLimits(() => this.context.evalCode(code, 'configuration.js'))
   }
 
-  private ask<T>(operation: 'hold' | 'call' | 'has' | 'names' | 'read', path: ScriptPath, values: readonly unknown[] = []): T {
+  private ask<T>(
+    operation: 'hold' | 'call' | 'has' | 'names' | 'read',
+    path: ScriptPath,
+    values: readonly unknown[] = [],
+  ): T {
     const { context, operations } = this
     const question = context.newString(encodeValue([operation, segments(path), values]))
     try {

@@ -1,5 +1,6 @@
 /**
- * Runs first in every script's context, and answers the one function through which the page asks the script for anything.
+ * Runs first in every script's context, and answers the one function through which the page asks the script for
+ * anything.
  * `bridge` is for scripts' own preludes: it holds the functions that the page lends to the call under way.
  * `encode` and `decode` are the other end of `scriptValues.ts`.
  */

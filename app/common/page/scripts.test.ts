@@ -16,7 +16,9 @@ describe('configuration scripts', () => {
   })
 
   it('reach members whose names hold dots, and see dates as dates', () => {
-    const script = scripts.load("const rules = { 'age.days': { method: (key, value) => value.getTime() + 1, message: 'KEY' } }; globalThis.rules = rules")
+    const script = scripts.load(
+      "const rules = { 'age.days': { method: (key, value) => value.getTime() + 1, message: 'KEY' } }; globalThis.rules = rules",
+    )
     expect(script.call(['rules', 'age.days', 'method'], ['age.days', new Date(41)])).toBe(42)
     expect(script.read('rules')).toEqual({ 'age.days': { message: 'KEY' } })
   })
@@ -28,7 +30,9 @@ describe('configuration scripts', () => {
 
   it('call back into the page while they run, with copies both ways', () => {
     const record = { value: 1 }
-    const script = scripts.load('globalThis.run = () => { const found = bridge.find("Pulse"); found.value = 7; bridge.store(found); return found.value }')
+    const script = scripts.load(
+      'globalThis.run = () => { const found = bridge.find("Pulse"); found.value = 7; bridge.store(found); return found.value }',
+    )
     const store = vi.fn()
     expect(script.call('run', [], { find: () => record, store })).toBe(7)
     expect(store).toHaveBeenCalledWith({ value: 7 })
@@ -48,7 +52,9 @@ describe('configuration scripts', () => {
     expect(() => scripts.load(text)).toThrow(reason)
     expect(() => scripts.load(text)).toThrow(ScriptFailure)
     expect(earlier.call('answer')).toBe(42)
-    expect(scripts.load(`globalThis.size = () => new Uint8Array(20000000).length // ${name}`).call('size')).toBe(20000000)
+    expect(scripts.load(`globalThis.size = () => new Uint8Array(20000000).length // ${name}`).call('size')).toBe(
+      20000000,
+    )
   })
 
   it.each([

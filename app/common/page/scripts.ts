@@ -17,7 +17,8 @@ async function loadEngine(): Promise<QuickJSWASMModule> {
 }
 
 /**
- * Runs the scripts that the implementation's configuration supplies, shut off from the page, its storage and the network.
+ * Runs the scripts that the implementation's configuration supplies, shut off from the page, its storage and the
+ * network.
  * A state whose screens run scripts awaits `ready` among its resolves; everything after that is synchronous.
  */
 export class Scripts {

@@ -1,7 +1,9 @@
 import type { ProviderRecord } from '../records/user'
 import { model } from './model'
 
-/** What belongs to the whole page while it is open. `User` is the logged-in user as the authentication area models it. */
+/**
+ * What belongs to the whole page while it is open. `User` is the logged-in user as the authentication area models it.
+ */
 export class PageSession<User = unknown> {
   currentUser: User | null = null
   currentProvider: ProviderRecord | null = null

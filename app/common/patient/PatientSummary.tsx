@@ -24,7 +24,9 @@ export class PatientSummaryController {
   /** What is known of number, gender and age: a patient who was registered on the device has no number yet. */
   get details(): string {
     const { identifier, gender, age } = this.inputs.patient
-    return [identifier, patientFilters(this.services).gender(gender), typeof age === 'number' && `${age} Years`].filter(Boolean).join(', ')
+    return [identifier, patientFilters(this.services).gender(gender), typeof age === 'number' && `${age} Years`]
+      .filter(Boolean)
+      .join(', ')
   }
 
   togglePatientDetails(): void {

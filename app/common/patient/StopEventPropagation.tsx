@@ -1,6 +1,12 @@
 import type { ReactNode, SyntheticEvent } from 'react'
 
-const handlers = { click: 'onClick', dblclick: 'onDoubleClick', keydown: 'onKeyDown', pointerdown: 'onPointerDown', touchstart: 'onTouchStart' } as const
+const handlers = {
+  click: 'onClick',
+  dblclick: 'onDoubleClick',
+  keydown: 'onKeyDown',
+  pointerdown: 'onPointerDown',
+  touchstart: 'onTouchStart',
+} as const
 
 const stop = (event: SyntheticEvent) => event.stopPropagation()
 

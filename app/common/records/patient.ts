@@ -4,7 +4,10 @@ export interface PatientIdentifier {
   readonly uuid?: string
   readonly identifier?: string | null
   readonly identifierType?: NamedRecord | string
-  /** On stored patients, the same on each entry: the text of the primary identifier, and of the others by the name of their type. */
+  /**
+   * On stored patients, the same on each entry: the text of the primary identifier, and of the others by the name of
+   * their type.
+   */
   readonly primaryIdentifier?: string | null
   readonly extraIdentifiers?: Readonly<Record<string, string | null | undefined>> | null
   readonly identifierPrefix?: string
@@ -61,7 +64,9 @@ export interface PatientRecord {
   readonly [field: string]: unknown
 }
 
-/** What is stored and sent for a patient: the patient, and beside it what the server takes with it, such as the photo. */
+/**
+ * What is stored and sent for a patient: the patient, and beside it what the server takes with it, such as the photo.
+ */
 export interface PatientProfile {
   readonly patient: PatientRecord
   readonly image?: string

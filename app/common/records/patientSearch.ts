@@ -16,7 +16,9 @@ export interface PatientSearchParameters {
   readonly startIndex?: number
 }
 
-/** One patient found. Without a `uuid` it says that another search was still running: ask again with the latest text. */
+/**
+ * One patient found. Without a `uuid` it says that another search was still running: ask again with the latest text.
+ */
 export interface PatientSearchRow {
   readonly uuid?: string
   readonly givenName?: string | null

@@ -6,8 +6,18 @@ import type { PatientIdentifier, PatientRecord, PersonAttribute } from './patien
 /** Valid records for tests and for the sandbox. Everybody in them is invented. */
 
 export const identifierTypes = {
-  patientId: { uuid: '2ef13961-98a8-4572-bdee-eabdbe64c6c6', name: 'Patient Identifier', display: 'Patient Identifier', primary: true },
-  nationalId: { uuid: '2907fc95-e03b-4b84-8468-e7fc7061e3dd', name: 'National ID', display: 'National ID', primary: false },
+  patientId: {
+    uuid: '2ef13961-98a8-4572-bdee-eabdbe64c6c6',
+    name: 'Patient Identifier',
+    display: 'Patient Identifier',
+    primary: true,
+  },
+  nationalId: {
+    uuid: '2907fc95-e03b-4b84-8468-e7fc7061e3dd',
+    name: 'National ID',
+    display: 'National ID',
+    primary: false,
+  },
 } as const
 
 export const attributeTypes = {
@@ -39,8 +49,20 @@ let lastNumber = 300000
 export function aPatient(traits: PatientTraits = {}): PatientRecord {
   const uuid = traits.uuid ?? generateUuid()
   const { givenName = 'Asha', middleName, familyName = 'Karki' } = traits
-  const name = { uuid: generateUuid(), givenName, middleName, familyName, display: `${givenName} ${familyName}`, preferred: false }
-  const address = { uuid: generateUuid(), cityVillage: traits.village ?? 'Rampur', stateProvince: 'Lower District', country: 'Zanvaria' }
+  const name = {
+    uuid: generateUuid(),
+    givenName,
+    middleName,
+    familyName,
+    display: `${givenName} ${familyName}`,
+    preferred: false,
+  }
+  const address = {
+    uuid: generateUuid(),
+    cityVillage: traits.village ?? 'Rampur',
+    stateProvince: 'Lower District',
+    country: 'Zanvaria',
+  }
   return {
     uuid,
     voided: traits.voided ?? false,
@@ -58,10 +80,30 @@ export function aPatient(traits: PatientTraits = {}): PatientRecord {
 }
 
 function identifiersOf({ identifier = `ZAN${++lastNumber}`, nationalId }: PatientTraits): PatientIdentifier[] {
-  const search = { primaryIdentifier: identifier, extraIdentifiers: nationalId ? { [identifierTypes.nationalId.name]: nationalId } : null }
-  const primary = { uuid: generateUuid(), identifierType: identifierTypes.patientId, identifier, preferred: true, voided: false, ...search }
+  const search = {
+    primaryIdentifier: identifier,
+    extraIdentifiers: nationalId ? { [identifierTypes.nationalId.name]: nationalId } : null,
+  }
+  const primary = {
+    uuid: generateUuid(),
+    identifierType: identifierTypes.patientId,
+    identifier,
+    preferred: true,
+    voided: false,
+    ...search,
+  }
   if (!nationalId) return [primary]
-  return [primary, { uuid: generateUuid(), identifierType: identifierTypes.nationalId, identifier: nationalId, preferred: false, voided: false, ...search }]
+  return [
+    primary,
+    {
+      uuid: generateUuid(),
+      identifierType: identifierTypes.nationalId,
+      identifier: nationalId,
+      preferred: false,
+      voided: false,
+      ...search,
+    },
+  ]
 }
 
 export const anAttribute = (type: keyof typeof attributeTypes, value: unknown): PersonAttribute => ({
@@ -71,7 +113,11 @@ export const anAttribute = (type: keyof typeof attributeTypes, value: unknown): 
   voided: false,
 })
 
-export function anObservation(concept: string, value: unknown, changes: Partial<ObservationRecord> = {}): ObservationRecord {
+export function anObservation(
+  concept: string,
+  value: unknown,
+  changes: Partial<ObservationRecord> = {},
+): ObservationRecord {
   return {
     uuid: generateUuid(),
     concept: { uuid: generateUuid(), name: concept, dataType: typeof value === 'number' ? 'Numeric' : 'Text' },
@@ -113,7 +159,15 @@ export const aVisit = (changes: Partial<VisitRecord> = {}): VisitRecord => ({
 
 export function aConcept(name: string, changes: Partial<ConceptRecord> = {}): ConceptRecord {
   const uuid = changes.uuid ?? generateUuid()
-  return { uuid, name: { name, display: name }, display: name, datatype: { name: 'N/A' }, conceptClass: { name: 'Misc' }, setMembers: [], ...changes }
+  return {
+    uuid,
+    name: { name, display: name },
+    display: name,
+    datatype: { name: 'N/A' },
+    conceptClass: { name: 'Misc' },
+    setMembers: [],
+    ...changes,
+  }
 }
 
 /** The cast: people whom tests and sandbox know by name. */

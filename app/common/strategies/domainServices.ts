@@ -6,7 +6,14 @@ import type { PatientContextRecord } from '../domain/patient/patientContextMappe
 import type { AccessionConfig } from '../domain/results/accessions'
 import type { LabResults } from '../domain/results/labAccessions'
 import type { Envelope, NamedRecord, Results } from '../records/common'
-import type { DiagnosisRecord, DrugOrderRecord, EncounterDraft, EncounterTransaction, ObservationRecord, VisitRecord } from '../records/encounter'
+import type {
+  DiagnosisRecord,
+  DrugOrderRecord,
+  EncounterDraft,
+  EncounterTransaction,
+  ObservationRecord,
+  VisitRecord,
+} from '../records/encounter'
 import type { ConceptRecord, LoginLocation, ReferenceRow } from '../records/metadata'
 import type { PatientRecord } from '../records/patient'
 import type { PatientSearchAnswer } from '../records/patientSearch'
@@ -53,7 +60,11 @@ export interface VisitDomainService {
   updateVisit(visitUuid: string, attributes: object): Answer
   createVisit(visitDetails: object): Answer<object>
   getVisitSummary(visitUuid: string): Answer<object>
-  search(query: { readonly patient: string; readonly v?: string; readonly includeInactive?: boolean }): Answer<Results<VisitRecord>>
+  search(query: {
+    readonly patient: string
+    readonly v?: string
+    readonly includeInactive?: boolean
+  }): Answer<Results<VisitRecord>>
   getVisitType(): Answer<object>
 }
 
@@ -69,8 +80,15 @@ export interface ObservationDomainService {
     patientProgramUuid?: string | null,
   ): Answer<readonly ObservationRecord[]>
   getByUuid(observationUuid: string): Answer<ObservationRecord | NothingOnDevice>
-  fetchForEncounter(encounterUuid: string, conceptNames: readonly string[]): Answer<readonly ObservationRecord[] | NothingOnDevice>
-  fetchForPatientProgram(patientProgramUuid: string, conceptNames: readonly string[], scope?: string): Answer<readonly ObservationRecord[] | NothingOnDevice>
+  fetchForEncounter(
+    encounterUuid: string,
+    conceptNames: readonly string[],
+  ): Answer<readonly ObservationRecord[] | NothingOnDevice>
+  fetchForPatientProgram(
+    patientProgramUuid: string,
+    conceptNames: readonly string[],
+    scope?: string,
+  ): Answer<readonly ObservationRecord[] | NothingOnDevice>
   getObsRelationship(targetObsUuid: string): Answer<object>
   getObsInFlowSheet(
     patientUuid: string,
@@ -111,8 +129,14 @@ export interface DiagnosisDomainService {
   getAllFor(searchTerm: string): Answer
   deleteDiagnosis(obsUuid: string): Answer
   getDiagnosisConceptSet(): Answer<Partial<Results<ConceptRecord>>>
-  getPastAndCurrentDiagnoses(patientUuid: string, encounterUuid?: string | null): Promise<ConsultationDiagnoses | Envelope>
-  populateDiagnosisInformation<T extends { readonly encounterUuid?: string | null }>(patientUuid: string, consultation: T): Promise<T & ConsultationDiagnoses>
+  getPastAndCurrentDiagnoses(
+    patientUuid: string,
+    encounterUuid?: string | null,
+  ): Promise<ConsultationDiagnoses | Envelope>
+  populateDiagnosisInformation<T extends { readonly encounterUuid?: string | null }>(
+    patientUuid: string,
+    consultation: T,
+  ): Promise<T & ConsultationDiagnoses>
 }
 
 export interface LabResultQuery extends AccessionConfig {
@@ -168,7 +192,12 @@ export interface DiseaseTemplateDomainService {
     startDate?: DateValue,
     endDate?: DateValue,
   ): Promise<DiseaseTemplate[] | Envelope>
-  getAllDiseaseTemplateObs(patientUuid: string, diseaseName: string, startDate?: DateValue, endDate?: DateValue): Promise<DiseaseTemplate | Envelope>
+  getAllDiseaseTemplateObs(
+    patientUuid: string,
+    diseaseName: string,
+    startDate?: DateValue,
+    endDate?: DateValue,
+  ): Promise<DiseaseTemplate | Envelope>
 }
 
 export interface PatientDomainService {
@@ -176,7 +205,11 @@ export interface PatientDomainService {
   getRelationships(patientUuid: string): Answer<Partial<Results<object>>>
   findPatients(parameters: object): Answer<readonly object[]>
   search(query?: string, offset?: number, identifier?: string): Promise<PatientSearchAnswer>
-  getPatientContext(patientUuid: string, personAttributeTypes?: readonly string[], extraIdentifierTypes?: readonly string[]): Answer<PatientContextRecord>
+  getPatientContext(
+    patientUuid: string,
+    personAttributeTypes?: readonly string[],
+    extraIdentifierTypes?: readonly string[],
+  ): Answer<PatientContextRecord>
   /** On the device only. */
   getRecentPatients?(duration?: number | null): Promise<PatientSearchAnswer>
 }

@@ -10,7 +10,11 @@ export interface ProviderSources {
 }
 
 /** Whose encounter it is when the record names nobody: the provider that the user acts for, or the user. */
-export function encounterProviders({ $zanvikCookieStore, constants, session }: ProviderSources): readonly NamedRecord[] {
+export function encounterProviders({
+  $zanvikCookieStore,
+  constants,
+  session,
+}: ProviderSources): readonly NamedRecord[] {
   const actedFor = $zanvikCookieStore.get<{ readonly uuid?: string }>(constants.grantProviderAccessDataCookieName)
   if (actedFor?.uuid) return [{ uuid: actedFor.uuid }]
   return session.currentProvider?.uuid ? [session.currentProvider] : []

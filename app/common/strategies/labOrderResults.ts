@@ -5,7 +5,9 @@ import type { ConfigurationDomainService, LabResultQuery } from './domainService
 
 export const PATIENT_IS_MANDATORY = 'patient uuid is mandatory'
 
-/** Turns a patient's raw lab results into what is shown, in the order of the hospital's catalogue once that has arrived. */
+/**
+ * Turns a patient's raw lab results into what is shown, in the order of the hospital's catalogue once that has arrived.
+ */
 export class LabResultsInOrder {
   /** Ends when the catalogue is there, or is known not to come. */
   readonly catalogueAskedFor: Promise<void>

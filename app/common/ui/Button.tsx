@@ -10,7 +10,8 @@ interface Kind {
   icon?: string
 }
 
-const kindClass = ({ kind, danger }: Kind, className?: string) => classNames('button', kind, danger && 'danger', className)
+const kindClass = ({ kind, danger }: Kind, className?: string) =>
+  classNames('button', kind, danger && 'danger', className)
 
 export function Button({ kind, danger, icon, className, children, ...attributes }: Kind & ComponentProps<'button'>) {
   return (

@@ -17,7 +17,12 @@ interface Several<T> extends Common<T> {
   onChange: (values: readonly T[]) => void
 }
 
-function Buttons<T>({ options, disabled, isChosen, press }: Common<T> & { isChosen: (value: T) => boolean; press: (value: T) => void }) {
+function Buttons<T>({
+  options,
+  disabled,
+  isChosen,
+  press,
+}: Common<T> & { isChosen: (value: T) => boolean; press: (value: T) => void }) {
   return (
     <div {...useFieldGroup()} className="choices">
       {options.map((option, index) => (
@@ -43,6 +48,7 @@ export function Choice<T>({ value, onChange, ...common }: One<T>) {
 
 /** Answer buttons, of which any number can be chosen. */
 export function Choices<T>({ values, onChange, ...common }: Several<T>) {
-  const toggled = (pressed: T) => (values.includes(pressed) ? values.filter(one => one !== pressed) : [...values, pressed])
+  const toggled = (pressed: T) =>
+    values.includes(pressed) ? values.filter(one => one !== pressed) : [...values, pressed]
   return <Buttons {...common} isChosen={one => values.includes(one)} press={one => onChange(toggled(one))} />
 }

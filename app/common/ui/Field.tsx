@@ -76,7 +76,9 @@ export function Field({ label, unit, required, hint, error, abnormal, group, wid
     </>
   )
   return (
-    <div className={classNames('field', required && 'required', wrong && 'wrong', abnormal && 'abnormal', wide && 'wide')}>
+    <div
+      className={classNames('field', required && 'required', wrong && 'wrong', abnormal && 'abnormal', wide && 'wide')}
+    >
       {group ? (
         <span className="label" id={names.labelId}>
           {name}

@@ -37,11 +37,23 @@ export function Menu({ label, icon, className, children }: MenuProps) {
   }
   return (
     <>
-      <button ref={button} type="button" popoverTarget={id} aria-label={icon ? label : undefined} className={classNames(icon ? 'icon' : 'button', className)}>
+      <button
+        ref={button}
+        type="button"
+        popoverTarget={id}
+        aria-label={icon ? label : undefined}
+        className={classNames(icon ? 'icon' : 'button', className)}
+      >
         {icon ? <Icon name={icon} /> : label}
       </button>
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: the press comes from the buttons inside, which have their keys */}
-      <ul id={id} popover="auto" className="menu" onBeforeToggle={beforeToggle} onClick={event => event.currentTarget.hidePopover()}>
+      <ul
+        id={id}
+        popover="auto"
+        className="menu"
+        onBeforeToggle={beforeToggle}
+        onClick={event => event.currentTarget.hidePopover()}
+      >
         {children}
       </ul>
     </>

@@ -15,7 +15,9 @@ interface OutcomeProps {
 /** Drawn without the icon font, which may be just what is missing or has been removed. */
 const SIGNS = { good: 'M18 29l7 7 13-15', bad: 'M28 17v13m0 9v0' }
 
-/** How something has ended that took the whole page. Nothing is left behind it to go back to, so it cannot be closed. */
+/**
+ * How something has ended that took the whole page. Nothing is left behind it to go back to, so it cannot be closed.
+ */
 export function Outcome({ kind, text, children, action }: OutcomeProps) {
   return (
     <Dialog className="outcome" actions={action}>

@@ -67,7 +67,12 @@ export function TagList<T>({ options, values, onChange, onSearch, removeLabel, d
           {values.map((chosen, index) => (
             <li key={optionKey(chosen, index)} className="chosen">
               {chosen.label}
-              <button type="button" disabled={disabled} aria-label={removeLabel(chosen.label)} onClick={event => remove(chosen, event)}>
+              <button
+                type="button"
+                disabled={disabled}
+                aria-label={removeLabel(chosen.label)}
+                onClick={event => remove(chosen, event)}
+              >
                 ×
               </button>
             </li>

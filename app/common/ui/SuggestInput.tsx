@@ -1,4 +1,9 @@
-import { type UseComboboxReturnValue, type UseComboboxState, type UseComboboxStateChangeOptions, useCombobox } from 'downshift'
+import {
+  type UseComboboxReturnValue,
+  type UseComboboxState,
+  type UseComboboxStateChangeOptions,
+  useCombobox,
+} from 'downshift'
 import { type ComponentProps, useEffect } from 'react'
 import { classNames } from './classNames'
 import { useFieldGroup, useFieldLinks } from './Field'
@@ -59,7 +64,18 @@ function Offers<T>({ box, options, message }: OffersProps<T>) {
 
 /** Text that a person types freely or takes from a list that opens below it. */
 export function SuggestInput<T>(props: SuggestProps<T>) {
-  const { text, onText, options, onChoose, chosenIndex = 0, minimumLength = 0, nothingFound, typeMore, className, ...attributes } = props
+  const {
+    text,
+    onText,
+    options,
+    onChoose,
+    chosenIndex = 0,
+    minimumLength = 0,
+    nothingFound,
+    typeMore,
+    className,
+    ...attributes
+  } = props
   const longEnough = text.trim().length >= minimumLength
   const offered = longEnough ? options : []
   const links = useFieldLinks()
@@ -75,7 +91,8 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
     onSelectedItemChange: ({ selectedItem }) => selectedItem && onChoose(selectedItem),
   })
   const { isOpen, setHighlightedIndex } = box
-  // By its label: a screen may make the same options anew whenever it draws, and must not take the person's place in them.
+  // By its label: a screen may make the same options anew whenever it draws, and must not take the person's place in
+  // them.
   const firstLabel = offered[0]?.label
   useEffect(() => {
     if (isOpen && firstLabel !== undefined) setHighlightedIndex(chosenIndex)

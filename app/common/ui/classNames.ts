@@ -1,2 +1,3 @@
 /** Joins the class names that apply. */
-export const classNames = (...names: readonly (string | false | null | undefined)[]): string | undefined => names.filter(Boolean).join(' ') || undefined
+export const classNames = (...names: readonly (string | false | null | undefined)[]): string | undefined =>
+  names.filter(Boolean).join(' ') || undefined

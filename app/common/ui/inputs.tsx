@@ -74,7 +74,9 @@ export function Select<T>({ options, value, onChange, empty, className, ...attri
       {...attributes}
       className={classNames('input', className)}
       value={chosen < 0 ? '' : chosen}
-      onChange={event => onChange(event.target.value === '' ? null : (options[Number(event.target.value)]?.value ?? null))}
+      onChange={event =>
+        onChange(event.target.value === '' ? null : (options[Number(event.target.value)]?.value ?? null))
+      }
     >
       {/* Without this entry the first option would seem chosen. */}
       {(empty !== undefined || chosen < 0) && (

@@ -84,7 +84,12 @@ export function Tabs({ label, tabs, current, onChoose }: TabsProps) {
   return (
     <nav className="tabs" aria-label={label}>
       {tabs.map(({ key, label: text, note }) => (
-        <button key={key} type="button" aria-current={key === current ? 'true' : undefined} onClick={() => onChoose(key)}>
+        <button
+          key={key}
+          type="button"
+          aria-current={key === current ? 'true' : undefined}
+          onClick={() => onChoose(key)}
+        >
           {text}
           {note !== undefined && <span className="num"> {note}</span>}
         </button>

@@ -63,7 +63,15 @@ test('a search list opens at what is chosen, so that Enter alone changes nothing
 test('a tag list adds answers that are not chosen yet, and removes one at a time', async () => {
   const change = vi.fn()
   const chosen = villages.slice(0, 2)
-  render(<TagList options={villages} values={chosen} onChange={change} removeLabel={label => `Remove ${label}`} aria-label="Villages" />)
+  render(
+    <TagList
+      options={villages}
+      values={chosen}
+      onChange={change}
+      removeLabel={label => `Remove ${label}`}
+      aria-label="Villages"
+    />,
+  )
   await userEvent.type(screen.getByRole('combobox'), 'r{Enter}')
   expect(change).toHaveBeenLastCalledWith([...chosen, villages[2]])
   await userEvent.click(screen.getByRole('button', { name: 'Remove Bhadaure' }))
@@ -94,5 +102,7 @@ test('a field names its control and tells it what is wrong', () => {
   )
   const input = screen.getByLabelText('Temperature')
   expect(input.getAttribute('aria-invalid')).toBe('true')
-  expect(document.getElementById(input.getAttribute('aria-describedby') ?? '')?.textContent).toBe('Must be between 25 and 45')
+  expect(document.getElementById(input.getAttribute('aria-describedby') ?? '')?.textContent).toBe(
+    'Must be between 25 and 45',
+  )
 })

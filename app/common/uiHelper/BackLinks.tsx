@@ -76,7 +76,11 @@ const Links = observer(({ link, controller }: { link: BackLink; controller: Back
       )}
       {url && (
         <a {...wordless} className={classNames('icon', image && 'dashboard-link')} href={url}>
-          {image ? <FallbackSrc className="photo" src={image} fallbackSrc="../images/blank-user.gif" /> : icon && <Icon name={icon} />}
+          {image ? (
+            <FallbackSrc className="photo" src={image} fallbackSrc="../images/blank-user.gif" />
+          ) : (
+            icon && <Icon name={icon} />
+          )}
         </a>
       )}
       {state && !text && (

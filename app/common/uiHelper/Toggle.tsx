@@ -8,5 +8,13 @@ interface ToggleProps extends Omit<ComponentProps<'button'>, 'value' | 'onChange
 
 /** A button that turns something on and off. */
 export function Toggle({ value = false, onChange, className, ...attributes }: ToggleProps) {
-  return <button type="button" {...attributes} className={classNames(className, value && 'active')} aria-pressed={value} onClick={() => onChange(!value)} />
+  return (
+    <button
+      type="button"
+      {...attributes}
+      className={classNames(className, value && 'active')}
+      aria-pressed={value}
+      onClick={() => onChange(!value)}
+    />
+  )
 }

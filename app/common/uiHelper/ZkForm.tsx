@@ -9,7 +9,10 @@ interface ZkFormProps extends Omit<ComponentProps<'form'>, 'onSubmit'> {
   autofillable?: boolean
 }
 
-/** A form that, submitted with invalid fields, marks them all and leads to the first, where the browser says what is wrong. */
+/**
+ * A form that, submitted with invalid fields, marks them all and leads to the first, where the browser says what is
+ * wrong.
+ */
 export function ZkForm({ onSubmit, autofillable, className, ...attributes }: ZkFormProps) {
   const [refused, setRefused] = useState(false)
   const latest = useRef(onSubmit)
@@ -19,10 +22,19 @@ export function ZkForm({ onSubmit, autofillable, className, ...attributes }: ZkF
   const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
     const form = event.currentTarget
-    if (autofillable) for (const input of form.querySelectorAll('input')) flushSync(() => input.dispatchEvent(new Event('input', { bubbles: true })))
+    if (autofillable)
+      for (const input of form.querySelectorAll('input'))
+        flushSync(() => input.dispatchEvent(new Event('input', { bubbles: true })))
     const valid = form.reportValidity()
     setRefused(!valid)
     if (valid) latest.current()
   }
-  return <form {...attributes} noValidate className={classNames(className, refused && 'submitted-with-error')} onSubmit={submit} />
+  return (
+    <form
+      {...attributes}
+      noValidate
+      className={classNames(className, refused && 'submitted-with-error')}
+      onSubmit={submit}
+    />
+  )
 }

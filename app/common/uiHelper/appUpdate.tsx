@@ -81,7 +81,9 @@ export class AppUpdateController {
 /** Stands in the header of a page while there is a newer version. */
 export const AppUpdateButton = widget(
   AppUpdateController,
-  observer(({ controller }) => (controller.isUpdateAvailable() ? <Button onClick={() => controller.update()}>Update</Button> : null)),
+  observer(({ controller }) =>
+    controller.isUpdateAvailable() ? <Button onClick={() => controller.update()}>Update</Button> : null,
+  ),
 )
 
 function DownloadLink({ address }: { address: string | undefined }) {
@@ -106,7 +108,11 @@ export const AppUpdatePopup = widget(
     const { offered, isAndroid, downloadAddress } = controller
     if (!offered) return null
     return (
-      <Dialog title="App requires an update" onClose={() => controller.close()} closeLabel={translate('DIALOG_CLOSE_KEY')}>
+      <Dialog
+        title="App requires an update"
+        onClose={() => controller.close()}
+        closeLabel={translate('DIALOG_CLOSE_KEY')}
+      >
         {isAndroid ? (
           <Button kind="main" onClick={() => controller.update(offered.latestAndroidAppUrl)}>
             Update

@@ -12,7 +12,10 @@ const EMPTY: DateTimeParts = { date: '', time: '' }
 export function readDateTime(text: string | null | undefined): DateTimeParts {
   const date = text ? DateUtil.parse(text) : null
   if (!date || Number.isNaN(date.getTime())) return EMPTY
-  return { date: DateUtil.getDateTimeInSpecifiedFormat(date, 'YYYY-MM-DD') ?? '', time: DateUtil.getDateTimeInSpecifiedFormat(date, 'HH:mm') ?? '' }
+  return {
+    date: DateUtil.getDateTimeInSpecifiedFormat(date, 'YYYY-MM-DD') ?? '',
+    time: DateUtil.getDateTimeInSpecifiedFormat(date, 'HH:mm') ?? '',
+  }
 }
 
 /** Half a date-time is no value: validation finds the marker. */

@@ -33,15 +33,29 @@ it('counts whole days', () => {
 it('tells where a visit stands', () => {
   const answers = (details: VisitSummaryRecord) => {
     const visit = new VisitSummary(details)
-    return [visit.isAdmitted(), visit.isDischarged(), visit.hasBeenAdmitted(), visit.getAdmissionEncounterUuid(), visit.getDischargeEncounterUuid()]
+    return [
+      visit.isAdmitted(),
+      visit.isDischarged(),
+      visit.hasBeenAdmitted(),
+      visit.getAdmissionEncounterUuid(),
+      visit.getDischargeEncounterUuid(),
+    ]
   }
   expect(answers({ admissionDetails: { uuid: 'a' } })).toEqual([true, false, true, 'a', undefined])
   expect(answers({ admissionDetails: {} })).toEqual([false, false, false, undefined, undefined])
-  expect(answers({ admissionDetails: { uuid: 'a' }, dischargeDetails: { uuid: 'd' } })).toEqual([true, true, false, 'a', 'd'])
+  expect(answers({ admissionDetails: { uuid: 'a' }, dischargeDetails: { uuid: 'd' } })).toEqual([
+    true,
+    true,
+    false,
+    'a',
+    'd',
+  ])
 })
 
 it('titles a document and finds its small picture', () => {
-  expect(new DocumentImage({ concept: { name: 'Referral' }, obsDatetime: afternoon, src: 'a/b.jpg' }, constants)).toMatchObject({
+  expect(
+    new DocumentImage({ concept: { name: 'Referral' }, obsDatetime: afternoon, src: 'a/b.jpg' }, constants),
+  ).toMatchObject({
     title: 'Referral, 05-Mar-2015',
     thumbnail: 'a/b_thumbnail.jpg',
   })

@@ -14,5 +14,6 @@ export const displayFilters = ({ documentsPath }: Pick<Constants, 'documentsPath
   reverse: <T extends readonly unknown[] | null | undefined>(values: T) => values && [...values].reverse(),
   thumbnail: (path: string | null | undefined) => (path ? `${documentsPath}/${thumbnailOf(path)}` : undefined),
   /** "2.0 mg" becomes "2 mg". */
-  formatDecimalValues: (value: unknown) => (value === null || value === undefined || value === '' ? null : String(value).replace(/\.0(?=\s)/g, '')),
+  formatDecimalValues: (value: unknown) =>
+    value === null || value === undefined || value === '' ? null : String(value).replace(/\.0(?=\s)/g, ''),
 })

@@ -49,7 +49,12 @@ function Login({ submit }: { submit: (name: string) => void }) {
   const [name, setName] = useState('')
   return (
     <ZkForm autofillable onSubmit={() => submit(name)} aria-label="Login">
-      <input aria-label="Name" value={name} onChange={event => setName(event.target.value)} ref={validateOn(name.startsWith('n'))} />
+      <input
+        aria-label="Name"
+        value={name}
+        onChange={event => setName(event.target.value)}
+        ref={validateOn(name.startsWith('n'))}
+      />
       <button type="submit">Log in</button>
     </ZkForm>
   )
@@ -61,7 +66,10 @@ it('submits a form only when its fields are valid, with what the browser filled 
   await press('Log in')
   expect([submit.mock.calls, screen.getByRole('form').className]).toEqual([[], 'submitted-with-error'])
   // As a password manager does it: without any event.
-  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(screen.getByLabelText('Name'), 'nurse')
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(
+    screen.getByLabelText('Name'),
+    'nurse',
+  )
   await press('Log in')
   expect([submit.mock.calls, screen.getByRole('form').className]).toEqual([[['nurse']], ''])
 })

@@ -43,7 +43,12 @@ beforeEach(() => {
   stateRegistry.register({ name: 'search.list', url: '/list' })
   stateRegistry.register({ name: 'patient', url: '/patient', data: links('fa-users') })
   stateRegistry.register({ name: 'plain', url: '/plain' })
-  stateRegistry.register({ name: 'broken', url: '/broken', resolve: { data: () => Promise.reject(new Error('no data')) }, resolvePolicy: { when: 'EAGER' } })
+  stateRegistry.register({
+    name: 'broken',
+    url: '/broken',
+    resolve: { data: () => Promise.reject(new Error('no data')) },
+    resolvePolicy: { when: 'EAGER' },
+  })
   page.services.router.stateService.defaultErrorHandler(() => undefined)
 })
 afterEach(() => {
@@ -69,7 +74,9 @@ describe('contextChangeHandler', () => {
   it('forgets the editors of a screen that is left, before those of the next one register', async () => {
     const { contextChangeHandler, router } = page.services
     contextChangeHandler.add(() => ({ allow: false }))
-    router.transitionService.onSuccess({}, () => contextChangeHandler.add(() => ({ allow: true, errorMessage: 'next' })))
+    router.transitionService.onSuccess({}, () =>
+      contextChangeHandler.add(() => ({ allow: true, errorMessage: 'next' })),
+    )
     await go('broken')
     expect(contextChangeHandler.execute().allow).toBe(false)
     await go('search')
@@ -92,7 +99,12 @@ it('shows the back links of the open state, of its parent, or else those shown b
 it('gives a link for each kind that a record describes, closes dialogs first, and marks the open state', async () => {
   const calls: string[] = []
   page.services.backlinkService.setUrls([
-    { label: '<b onclick="steal()">Ward</b><script>steal()</script>', action: () => calls.push('action'), state: 'search', icon: 'fa-users' },
+    {
+      label: '<b onclick="steal()">Ward</b><script>steal()</script>',
+      action: () => calls.push('action'),
+      state: 'search',
+      icon: 'fa-users',
+    },
     { state: 'plain', text: 'PLAIN' },
   ])
   show(<ZkBackLinks closeAllDialogs={() => calls.push('close')} />)
@@ -110,13 +122,20 @@ it('covers the page during each state change, however it ends', async () => {
   stateChangeSpinner.activate()
   for (const state of ['search', 'broken', 'patient']) await go(state)
   expect(shown).toHaveBeenCalledTimes(3)
-  expect(hidden.mock.calls.map(([handle]) => handle)).toEqual(expect.arrayContaining(shown.mock.results.map(result => result.value)))
+  expect(hidden.mock.calls.map(([handle]) => handle)).toEqual(
+    expect.arrayContaining(shown.mock.results.map(result => result.value)),
+  )
 })
 
 it('offers one button for each action of a confirm box, and lets the action close it', async () => {
   show(<ConfirmBoxes />)
   const remove = vi.fn((close: () => void) => close())
-  act(() => page.services.confirmBox({ scope: { message: 'Delete the program?', cancel: () => undefined, delete: remove }, actions: ['cancel', 'delete'] }))
+  act(() =>
+    page.services.confirmBox({
+      scope: { message: 'Delete the program?', cancel: () => undefined, delete: remove },
+      actions: ['cancel', 'delete'],
+    }),
+  )
   expect(screen.getByText('Delete the program?')).toBeTruthy()
   await userEvent.click(screen.getByRole('button', { name: 'cancel' }))
   expect(screen.getAllByRole('button').map(button => button.id)).toEqual(['', 'cancel', 'delete'])

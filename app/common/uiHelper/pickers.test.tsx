@@ -9,7 +9,9 @@ afterEach(cleanup)
 
 const services = {
   clock: { now: () => new Date(2026, 11, 26, 9) },
-  $zanvikTranslate: { translate: (key: string) => (key === 'MONTHS' ? 'Jan,Feb,Mar,Apr,May,Jun,Jul,Aug,Sep,Oct,Nov,Dec' : key) },
+  $zanvikTranslate: {
+    translate: (key: string) => (key === 'MONTHS' ? 'Jan,Feb,Mar,Apr,May,Jun,Jul,Aug,Sep,Oct,Nov,Dec' : key),
+  },
 }
 
 interface PickerProps {
@@ -28,9 +30,12 @@ function edit(Picker: React.ComponentType<PickerProps>, first: string) {
     }
     return <Picker model={model} onChange={change} />
   }
-  const { container } = render(<Editor />, { wrapper: ({ children }) => <ServicesContext value={services}>{children}</ServicesContext> })
+  const { container } = render(<Editor />, {
+    wrapper: ({ children }) => <ServicesContext value={services}>{children}</ServicesContext>,
+  })
   const inputs = [...container.querySelectorAll<HTMLInputElement>('input, select')]
-  const set = (index: number, value: string) => fireEvent.change(inputs[index] as HTMLInputElement, { target: { value } })
+  const set = (index: number, value: string) =>
+    fireEvent.change(inputs[index] as HTMLInputElement, { target: { value } })
   return { written, inputs, set }
 }
 
@@ -57,7 +62,10 @@ it('marks half a date-time, keeps its half and empties with both', () => {
 it('writes a month of a year, and offers the years around today and the stored one', () => {
   const { written, inputs, set } = edit(MonthYearPicker, '2004-3-01')
   const [month, year] = inputs
-  expect([month, year].map(list => list?.querySelector<HTMLOptionElement>('option:checked')?.textContent)).toEqual(['Mar', '2004'])
+  expect([month, year].map(list => list?.querySelector<HTMLOptionElement>('option:checked')?.textContent)).toEqual([
+    'Mar',
+    '2004',
+  ])
   const years = [...(year?.querySelectorAll('option') ?? [])].map(option => option.textContent)
   expect([years[0], years[2], years.at(-1)]).toEqual(['CHOOSE_YEAR_KEY', '2031', '2011'])
   set(1, '1')

@@ -32,7 +32,10 @@ async function bringText(http: Files, element: Element, address: 'href' | 'src')
   element.replaceWith(own)
 }
 
-/** The frame has neither this page's cookies nor the files that the app keeps for work without a network, so they go in as data. */
+/**
+ * The frame has neither this page's cookies nor the files that the app keeps for work without a network, so they go in
+ * as data.
+ */
 async function withFiles(markup: string, http: Files): Promise<string> {
   const content = document.implementation.createHTMLDocument().body
   content.innerHTML = markup
@@ -61,7 +64,9 @@ const wordFrom = (frame: HTMLIFrameElement) =>
     window.addEventListener('message', hear)
   })
 
-/** Prints markup as a document of its own: without this page's styles, and with scripts that reach nothing of this page. */
+/**
+ * Prints markup as a document of its own: without this page's styles, and with scripts that reach nothing of this page.
+ */
 export async function printInFrame(markup: string, http: Files): Promise<void> {
   const srcdoc = `<!doctype html><meta charset="utf-8"><body>${await withFiles(markup, http)}<script>${PRINT}</script></body>`
   const frame = document.createElement('iframe')

@@ -14,9 +14,11 @@ class VitalsController {
     model(this, { services: false })
   }
   start() {
-    void this.services.spinner.forPromise(new Promise<string>(resolve => setTimeout(() => resolve('84'), 3000))).then(pulse => {
-      this.pulse = pulse
-    })
+    void this.services.spinner
+      .forPromise(new Promise<string>(resolve => setTimeout(() => resolve('84'), 3000)))
+      .then(pulse => {
+        this.pulse = pulse
+      })
   }
 }
 const Vitals = widget(
@@ -59,7 +61,8 @@ async function timePassesUntil(isOver: () => unknown) {
   while (!isOver()) await vi.advanceTimersByTimeAsync(10)
 }
 
-const printed = () => window.dispatchEvent(new MessageEvent('message', { source: frame()?.contentWindow, data: 'printed' }))
+const printed = () =>
+  window.dispatchEvent(new MessageEvent('message', { source: frame()?.contentWindow, data: 'printed' }))
 
 it('prints a layout once its widgets have loaded, alone in a frame that needs nothing from outside', async () => {
   const { printer, session } = printingPage()

@@ -20,14 +20,17 @@ interface Services {
   readonly spinner: Pick<Spinner, 'show' | 'hide' | 'isWaiting'>
 }
 
-/** Milliseconds between two looks at whether anything still loads. An implementation's layout is given a second in all. */
+/**
+ * Milliseconds between two looks at whether anything still loads. An implementation's layout is given a second in all.
+ */
 const LOOK_EVERY = { layout: 500, view: 50 }
 
 const passed = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
 
 /**
  * Prints what is drawn for the purpose, never the page itself. It shows that it is busy, and tells of its own failure.
- * It waits for all that has been handed to `spinner.forPromise`: widgets load that way, and a print must never be handed there.
+ * It waits for all that has been handed to `spinner.forPromise`: widgets load that way, and a print must never be
+ * handed there.
  */
 export class Printer {
   private underWay = 0
@@ -64,7 +67,10 @@ export class Printer {
     }
   }
 
-  /** Draws the view beside the page and waits until its widgets have loaded what they show. One that breaks would leave an empty sheet. */
+  /**
+   * Draws the view beside the page and waits until its widgets have loaded what they show. One that breaks would leave
+   * an empty sheet.
+   */
   private async markupOf(view: ReactNode, interval: number): Promise<string> {
     const holder = document.createElement('div')
     const failures: unknown[] = []

@@ -17,7 +17,12 @@ function createMarkup(services: Pick<PageServices, 'constants' | 'http'> & Patie
   const translate = (key?: string) => key && services.$zanvikTranslate.translate(key)
   const title = (titled?: Titled | string) => titleTranslate(key => services.$zanvikTranslate.translate(key), titled)
   const markup = new Markup(services)
-  markup.registerFilters({ ...displayFilters(services.constants), ...patientFilters(services), translate, titleTranslate: title })
+  markup.registerFilters({
+    ...displayFilters(services.constants),
+    ...patientFilters(services),
+    translate,
+    titleTranslate: title,
+  })
   return markup
 }
 

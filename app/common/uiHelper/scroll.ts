@@ -32,10 +32,15 @@ export function useAutoScroll(elementId: string, enabled: boolean): void {
 }
 
 /** Tells the height of an element whenever it changes. */
-export function useAssignHeight(element: RefObject<HTMLElement | null>, onHeight: (size: { readonly height: number }) => void): void {
+export function useAssignHeight(
+  element: RefObject<HTMLElement | null>,
+  onHeight: (size: { readonly height: number }) => void,
+): void {
   useLayoutEffect(() => {
     if (!element.current) return
-    const observer = new ResizeObserver(([entry]) => entry && onHeight({ height: (entry.target as HTMLElement).offsetHeight }))
+    const observer = new ResizeObserver(
+      ([entry]) => entry && onHeight({ height: (entry.target as HTMLElement).offsetHeight }),
+    )
     observer.observe(element.current)
     return () => observer.disconnect()
   }, [element, onHeight])

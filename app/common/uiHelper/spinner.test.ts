@@ -30,7 +30,9 @@ it('keeps one overlay until the last call has ended, and brings it back at once 
 
 it('waits a turn, then hides before the caller hears of a failure, even of an early one', async () => {
   const spinner = new Spinner()
-  const failed = spinner.forPromise(Promise.reject(new Error('no network'))).catch((failure: Error) => [failure.message, ...looks()])
+  const failed = spinner
+    .forPromise(Promise.reject(new Error('no network')))
+    .catch((failure: Error) => [failure.message, ...looks()])
   expect([overlay(), spinner.isWaiting]).toEqual([null, true])
   await vi.advanceTimersByTimeAsync(0)
   expect(await failed).toEqual(['no network', false, ''])

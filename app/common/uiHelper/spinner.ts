@@ -10,7 +10,8 @@ export type SpinnerPlace = HTMLElement | string
 const LOADER = 'dashboard-section-loader'
 const FADE = 300
 
-const find = (place: SpinnerPlace | undefined) => (typeof place === 'string' ? document.querySelector<HTMLElement>(place) : place)
+const find = (place: SpinnerPlace | undefined) =>
+  typeof place === 'string' ? document.querySelector<HTMLElement>(place) : place
 const loadersIn = (element: HTMLElement) => [...element.querySelectorAll<HTMLElement>(`.${LOADER}`)]
 
 function newElement(className: string): HTMLElement {

@@ -6,7 +6,9 @@ const BEFORE_LOADING = { priority: 2000 }
 
 /** Shows the overlay during every state change, however it ends. */
 export class StateChangeSpinner {
-  constructor(private readonly services: { readonly router: UIRouter; readonly spinner: Pick<Spinner, 'show' | 'hide'> }) {}
+  constructor(
+    private readonly services: { readonly router: UIRouter; readonly spinner: Pick<Spinner, 'show' | 'hide'> },
+  ) {}
 
   /** Once per page. */
   activate(): void {

@@ -7,7 +7,9 @@ import { shareCall } from './shareCall'
 function calls() {
   const open: { readonly name: string; answer(): void; fail(): void }[] = []
   const work = (name: string) =>
-    new Promise<string>((resolve, reject) => open.push({ name, answer: () => resolve(`${name}!`), fail: () => reject(new Error(name)) }))
+    new Promise<string>((resolve, reject) =>
+      open.push({ name, answer: () => resolve(`${name}!`), fail: () => reject(new Error(name)) }),
+    )
   return { open, work }
 }
 const settled = () => new Promise(resolve => setTimeout(resolve))

@@ -19,7 +19,8 @@ describe('constants', () => {
   })
 
   it('asks for the encounter types of the stored login location, and starts with an unreadable entry too', () => {
-    const lastPath = (LoginInformation: string) => Object.keys(constantsWith({ LoginInformation }).authenticatedReferenceDataMap).at(-1)
+    const lastPath = (LoginInformation: string) =>
+      Object.keys(constantsWith({ LoginInformation }).authenticatedReferenceDataMap).at(-1)
     expect(lastPath('{"currentLocation":{"uuid":"ward-7"}}')).toMatch(/entityUuid=ward-7$/)
     expect(lastPath('{}')).toMatch(/entityUuid=$/)
     expect(lastPath('{"currentLocation')).toMatch(/entityUuid=$/)
@@ -29,6 +30,11 @@ describe('constants', () => {
     const { authenticatedReferenceDataMap, unAuthenticatedReferenceDataMap } = constantsWith({})
     expect(Object.values(unAuthenticatedReferenceDataMap)).toEqual(['LoginLocations', 'LocaleList'])
     const keys = Object.values(authenticatedReferenceDataMap)
-    expect([keys.length, keys[0], keys[9], keys[21]]).toEqual([22, 'IdentifierTypes', 'PatientConfig', 'LoginLocationToEncounterTypeMapping'])
+    expect([keys.length, keys[0], keys[9], keys[21]]).toEqual([
+      22,
+      'IdentifierTypes',
+      'PatientConfig',
+      'LoginLocationToEncounterTypeMapping',
+    ])
   })
 })

@@ -22,11 +22,14 @@ const storedNames = {
 
 const texts = {
   offlineErrorMessages: {
-    networkError: 'The network connectivity is bad and not able to connect to the server. Please ensure minimum network condition to sync the device',
-    openmrsServerError: 'OpenMRS is down and the device not able to communicate to the server. Please make sure the server is up before Syncing the device',
+    networkError:
+      'The network connectivity is bad and not able to connect to the server. Please ensure minimum network condition to sync the device',
+    openmrsServerError:
+      'OpenMRS is down and the device not able to communicate to the server. Please make sure the server is up before Syncing the device',
     openmrsServerDownError:
       'OpenMRS is down and the device not able to communicate to the server. Please ensure the server is up for the first time login and setup.',
-    networkErrorForFirstTimeLogin: 'The device is not connected to the internet. Please ensure minimal connectivity for the first time login and setup.',
+    networkErrorForFirstTimeLogin:
+      'The device is not connected to the internet. Please ensure minimal connectivity for the first time login and setup.',
     dbNameConditionNotPresent: 'dbNameCondition.json is not present in config',
   },
   syncStatusMessages: {
@@ -105,7 +108,10 @@ function loginLocationUuid(storage: StoredEntries): string {
   }
 }
 
-/** The names, texts and server addresses that all pages share. A host or login stored later counts from the next page on. */
+/**
+ * The names, texts and server addresses that all pages share. A host or login stored later counts from the next page
+ * on.
+ */
 export function buildConstants(storage: StoredEntries) {
   return {
     ...serverAddresses(hostAddress(storage.getItem('host'))),

@@ -25,10 +25,22 @@ export const subtractYears = shift('year', -1)
 export function getEndDateFromDuration(value: DateValue, count: Count, unit: string): Date {
   const from = read(value)
   const added = (to: string) => (to === unit ? toNumber(count) : 0)
-  return new Date(from.getFullYear(), from.getMonth() + added('Months'), from.getDate() + added('Days') + 7 * added('Weeks'), from.getHours() + added('Hours'))
+  return new Date(
+    from.getFullYear(),
+    from.getMonth() + added('Months'),
+    from.getDate() + added('Days') + 7 * added('Weeks'),
+    from.getHours() + added('Hours'),
+  )
 }
 
-const unitsInMinutes = { Years: 365 * 24 * 60, Months: 30 * 24 * 60, Weeks: 7 * 24 * 60, Days: 24 * 60, Hours: 60, Minutes: 1 }
+const unitsInMinutes = {
+  Years: 365 * 24 * 60,
+  Months: 30 * 24 * 60,
+  Weeks: 7 * 24 * 60,
+  Days: 24 * 60,
+  Hours: 60,
+  Minutes: 1,
+}
 
 export type DurationUnit = keyof typeof unitsInMinutes
 
@@ -52,6 +64,7 @@ export function convertToUnits(minutes: number | null | undefined): Duration {
 export function createDays(start: DateValue, end: DateValue): { readonly dayNumber: number; readonly date: Date }[] {
   const days = []
   const last = getDate(end)
-  for (let date = getDate(start); date <= last; date = getDate(addDays(date, 1))) days.push({ dayNumber: days.length + 1, date })
+  for (let date = getDate(start); date <= last; date = getDate(addDays(date, 1)))
+    days.push({ dayNumber: days.length + 1, date })
   return days
 }

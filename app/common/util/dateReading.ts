@@ -13,7 +13,10 @@ function offsetInMinutes(offset: string): number {
   return sign ? Number(`${sign}1`) * (Number(hours) * 60 + Number(minutes ?? 0)) : 0
 }
 
-/** Spelt out in full before the language reads it, which takes "2016-03-05" as UTC, and finds dates in texts that hold none. */
+/**
+ * Spelt out in full before the language reads it, which takes "2016-03-05" as UTC, and finds dates in texts that hold
+ * none.
+ */
 function readText(text: string): Date {
   const parts = ISO_TEXT.exec(text.trim())?.groups
   if (!parts) return INVALID()
@@ -59,7 +62,9 @@ export const endOfToday = (): Date => dayjs(now()).endOf('day').toDate()
 
 export const getDateWithoutHours = (value: DateValue): number => getDate(value).getTime()
 
-/** Counted back: a time that is set, in the hour that comes twice when the clock goes back, always lands in the first. */
+/**
+ * Counted back: a time that is set, in the hour that comes twice when the clock goes back, always lands in the first.
+ */
 export function getDateTimeWithoutSeconds(value: DateValue): number {
   const date = read(value)
   return date.getTime() - date.getSeconds() * 1000 - date.getMilliseconds()

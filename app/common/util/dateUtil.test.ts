@@ -4,7 +4,8 @@ import { DateUtil } from './dateUtil'
 /** With their minutes ahead of UTC in January. */
 const zones = Object.entries({ 'Asia/Kathmandu': 345, 'America/New_York': -300, 'Pacific/Auckland': 780 })
 afterEach(() => void vi.unstubAllEnvs())
-const on = (year: number, month: number, day: number, hour = 0, minute = 0, second = 0, ms = 0) => new Date(year, month - 1, day, hour, minute, second, ms)
+const on = (year: number, month: number, day: number, hour = 0, minute = 0, second = 0, ms = 0) =>
+  new Date(year, month - 1, day, hour, minute, second, ms)
 
 describe.each(zones)('in the zone %s', (zone, minutesAhead) => {
   it('reads texts without an offset as local time, and others as the instant they name', () => {
@@ -15,7 +16,12 @@ describe.each(zones)('in the zone %s', (zone, minutesAhead) => {
     expect(DateUtil.parse('2016-03-05 10:20')).toEqual(on(2016, 3, 5, 10, 20))
     expect(DateUtil.parse('2016-03-05T10:20:30.5')).toEqual(on(2016, 3, 5, 10, 20, 30, 500))
     const instant = new Date(Date.UTC(2016, 2, 5, 4, 50, 30))
-    for (const text of ['2016-03-05T10:20:30+0530', '2016-03-05T10:20:30.000+05:30', '2016-03-05T04:50:30Z', '2016-03-04T23:50:30.000-0500']) {
+    for (const text of [
+      '2016-03-05T10:20:30+0530',
+      '2016-03-05T10:20:30.000+05:30',
+      '2016-03-05T04:50:30Z',
+      '2016-03-04T23:50:30.000-0500',
+    ]) {
       expect(DateUtil.parseServerDateToDate(text)).toEqual(instant)
     }
   })
@@ -48,10 +54,13 @@ describe.each(zones)('in the zone %s', (zone, minutesAhead) => {
 })
 
 describe('reading', () => {
-  it.each(['2016-02-30', '2016-13-01', 'Malaria 12', '2016-03-05T25:00', '2016-03-05T10:61', 'yesterday'])('finds no date in "%s"', text => {
-    expect(DateUtil.isInvalid(DateUtil.parse(text))).toBe(true)
-    expect(DateUtil.formatDateWithoutTime(text)).toBe(text)
-  })
+  it.each(['2016-02-30', '2016-13-01', 'Malaria 12', '2016-03-05T25:00', '2016-03-05T10:61', 'yesterday'])(
+    'finds no date in "%s"',
+    text => {
+      expect(DateUtil.isInvalid(DateUtil.parse(text))).toBe(true)
+      expect(DateUtil.formatDateWithoutTime(text)).toBe(text)
+    },
+  )
 
   it('takes a year as it is typed, and finds no date in a number', () => {
     expect(DateUtil.parse('0019-03-05')?.getFullYear()).toBe(19)
@@ -70,17 +79,17 @@ describe('reading', () => {
 
   it('gives none for empty values, and dates that compare with nothing', () => {
     for (const empty of [null, undefined, '', 0]) {
-      expect([DateUtil.parse(empty), DateUtil.parseDatetime(empty), DateUtil.getDateWithoutTime(empty), DateUtil.formatTime(empty)]).toEqual([
-        null,
-        null,
-        null,
-        null,
-      ])
-      expect([DateUtil.isSameDate(empty, empty), DateUtil.isSameDateTime(empty, empty), DateUtil.isBeforeDate(empty, new Date())]).toEqual([
-        false,
-        false,
-        false,
-      ])
+      expect([
+        DateUtil.parse(empty),
+        DateUtil.parseDatetime(empty),
+        DateUtil.getDateWithoutTime(empty),
+        DateUtil.formatTime(empty),
+      ]).toEqual([null, null, null, null])
+      expect([
+        DateUtil.isSameDate(empty, empty),
+        DateUtil.isSameDateTime(empty, empty),
+        DateUtil.isBeforeDate(empty, new Date()),
+      ]).toEqual([false, false, false])
       expect(DateUtil.getISOString(empty)).toBeNull()
     }
   })
@@ -95,9 +104,13 @@ describe('writing', () => {
     expect(DateUtil.formatTime(afternoon)).toBe('3:04 pm')
     expect(DateUtil.getDateInMonthsAndYears(afternoon)).toBe('Mar 16')
     expect(DateUtil.parseLongDateToServerFormat(afternoon)).toBe('2016-03-05T15:04:09.007')
-    expect(DateUtil.getDateTimeInSpecifiedFormat(afternoon, 'dddd, MMMM Do YYYY, HH:mm:ss')).toBe('Saturday, March 5th 2016, 15:04:09')
+    expect(DateUtil.getDateTimeInSpecifiedFormat(afternoon, 'dddd, MMMM Do YYYY, HH:mm:ss')).toBe(
+      'Saturday, March 5th 2016, 15:04:09',
+    )
     vi.stubEnv('TZ', 'Asia/Kathmandu')
-    expect(DateUtil.getDateTimeInSpecifiedFormat('2017-03-04T10:20:30Z', 'YYYY-MM-DDTHH:mm:ssZZ')).toBe('2017-03-04T16:05:30+0545')
+    expect(DateUtil.getDateTimeInSpecifiedFormat('2017-03-04T10:20:30Z', 'YYYY-MM-DDTHH:mm:ssZZ')).toBe(
+      '2017-03-04T16:05:30+0545',
+    )
   })
 
   it.each([
@@ -145,7 +158,8 @@ describe('arithmetic', () => {
     expect(DateUtil.subtractYears('2016-02-29', 1)).toEqual(on(2015, 2, 28))
     expect(DateUtil.addDays(on(2018, 3, 10, 10), 1)).toEqual(on(2018, 3, 11, 10))
     expect(DateUtil.addMinutes(lastOfJanuary, 20)).toEqual(on(2018, 1, 31, 11, 5))
-    for (const nothing of [null, undefined, '', 'x']) expect(DateUtil.addDays(lastOfJanuary, nothing)).toEqual(lastOfJanuary)
+    for (const nothing of [null, undefined, '', 'x'])
+      expect(DateUtil.addDays(lastOfJanuary, nothing)).toEqual(lastOfJanuary)
   })
 
   it.each([
@@ -167,7 +181,10 @@ describe('arithmetic', () => {
     [1.5, undefined, undefined],
     [-60, undefined, undefined],
   ])('tells %s minutes as %s %s', (minutes, value, unitName) => {
-    expect(DateUtil.convertToUnits(minutes)).toMatchObject({ ...(value && { value, unitName }), allUnits: { Years: 525600, Minutes: 1 } })
+    expect(DateUtil.convertToUnits(minutes)).toMatchObject({
+      ...(value && { value, unitName }),
+      allUnits: { Years: 525600, Minutes: 1 },
+    })
     expect(DateUtil.convertToUnits(minutes).value).toBe(value)
   })
 })

@@ -7,7 +7,8 @@ dayjs.extend(advancedFormat)
 /** A date always gives a text; other values may be empty, which gives none. */
 type TextOf<V> = V extends Date ? string : string | null
 
-const write = <V extends DateValue>(value: V, pattern: string) => (value ? dayjs(read(value)).format(pattern) : null) as TextOf<V>
+const write = <V extends DateValue>(value: V, pattern: string) =>
+  (value ? dayjs(read(value)).format(pattern) : null) as TextOf<V>
 const writer =
   (pattern: string) =>
   <V extends DateValue>(value: V) =>

@@ -12,7 +12,10 @@ function numbers(last: number) {
   const items = (async function* () {
     for (let number = 1; number <= last; number++) yield number
   })()
-  const work = (number: number) => new Promise<number[]>((resolve, reject) => open.set(number, { answer: () => resolve([number]), fail: () => reject(number) }))
+  const work = (number: number) =>
+    new Promise<number[]>((resolve, reject) =>
+      open.set(number, { answer: () => resolve([number]), fail: () => reject(number) }),
+    )
   const finish = async (...which: number[]) => {
     for (const number of which) open.get(number)?.answer()
     await settled()
@@ -41,7 +44,9 @@ it('works side by side and stores in order what has come together in half a seco
 it('stores everything before a failure and nothing after it', async () => {
   const { items, work, open, finish } = numbers(9)
   const groups: string[] = []
-  const all = expect(inOrder(items, work, async group => groups.push(group.join()), { lanes: 3, ahead: 9 })).rejects.toBe(2)
+  const all = expect(
+    inOrder(items, work, async group => groups.push(group.join()), { lanes: 3, ahead: 9 }),
+  ).rejects.toBe(2)
   await settled()
   open.get(2)?.fail()
   await settled()

@@ -7,7 +7,10 @@ interface Width {
   readonly ahead: number
 }
 
-/** Milliseconds that a result waits for others to be stored with: a durable write costs much the same for one as for fifty. */
+/**
+ * Milliseconds that a result waits for others to be stored with: a durable write costs much the same for one as for
+ * fifty.
+ */
 const GATHERING = 500
 
 /**
@@ -64,7 +67,8 @@ export async function inOrder<T, R extends object>(
   }
 
   const lane = async () => {
-    while (!isOver) await (taken - stored < ahead ? workOnNext().catch(end) : new Promise<void>(wake => resting.push(wake)))
+    while (!isOver)
+      await (taken - stored < ahead ? workOnNext().catch(end) : new Promise<void>(wake => resting.push(wake)))
   }
 
   await Promise.all(Array.from({ length: lanes }, lane))

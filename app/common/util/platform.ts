@@ -1,4 +1,6 @@
-/** Which build this is: `device` for the tablet, `browser` for the installed browser app, `web` for the online client. */
+/**
+ * Which build this is: `device` for the tablet, `browser` for the installed browser app, `web` for the online client.
+ */
 export type Platform = 'device' | 'browser' | 'web'
 
 declare const __PLATFORM__: Platform

@@ -49,12 +49,15 @@ async function unregisterWorkers(): Promise<void> {
 
 export const PWAUtils = {
   /**
-   * Removes the installed browser app and all its data, from a page that has none of it open. Ends at the first step that fails.
-   * The records go before the queue, or some would stay and never be sent; the app's files last, so that it can try again.
+   * Removes the installed browser app and all its data, from a page that has none of it open. Ends at the first step
+   * that fails.
+   * The records go before the queue, or some would stay and never be sent; the app's files last, so that it can try
+   * again.
    */
   async uninstall(databaseNames: readonly string[]): Promise<void> {
     const workers = navigator.serviceWorker
-    if (await hasOtherWindows(workers, (await workers.getRegistration())?.active)) throw new Error('The app is open in another window')
+    if (await hasOtherWindows(workers, (await workers.getRegistration())?.active))
+      throw new Error('The app is open in another window')
     // Should the page die from here on, the next start must not take the device for one that has its records.
     localStorage.removeItem('initialSyncStatus')
     await deleteFiles()

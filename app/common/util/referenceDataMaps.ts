@@ -1,9 +1,13 @@
-/** Paths of the server's reference data with the key that each answer is stored under, in the order in which they are downloaded. */
+/**
+ * Paths of the server's reference data with the key that each answer is stored under, in the order in which they are
+ * downloaded.
+ */
 export type ReferenceDataMap = Readonly<Record<string, string>>
 
 const V1 = '/openmrs/ws/rest/v1'
 const property = (name: string) => `${V1}/zanvikcore/sql/globalproperty?property=${name}`
-const concept = (name: string, fields: string) => `${V1}/concept?s=byFullySpecifiedName&name=${name}&v=custom:(${fields})`
+const concept = (name: string, fields: string) =>
+  `${V1}/concept?s=byFullySpecifiedName&name=${name}&v=custom:(${fields})`
 
 /** What the login screen needs. */
 export const unAuthenticatedReferenceDataMap: ReferenceDataMap = {
@@ -20,12 +24,14 @@ export const authenticatedReferenceDataMap = (loginLocationUuid: string): Refere
   [`${V1}/zanvikcore/config/zanvikencounter?callerContext=REGISTRATION_CONCEPTS`]: 'RegistrationConcepts',
   [`${V1}/relationshiptype?v=custom:(aIsToB,bIsToA,uuid)`]: 'RelationshipType',
   [`${V1}/personattributetype?v=custom:(uuid,name,sortWeight,description,format,concept)`]: 'PersonAttributeType',
-  [`${V1}/entitymapping?mappingType=loginlocation_visittype&s=byEntityAndMappingType`]: 'LoginLocationToVisitTypeMapping',
+  [`${V1}/entitymapping?mappingType=loginlocation_visittype&s=byEntityAndMappingType`]:
+    'LoginLocationToVisitTypeMapping',
   [`${V1}/zanvikcore/config/patient`]: 'PatientConfig',
   [concept('Consultation+Note', 'uuid,name,answers')]: 'ConsultationNote',
   [concept('Lab+Order+Notes', 'uuid,name')]: 'LabOrderNotes',
   [concept('Impression', 'uuid,name')]: 'RadiologyImpressionConfig',
-  [concept('All_Tests_and_Panels', 'uuid,name:(uuid,name),setMembers:(uuid,name:(uuid,name))')]: 'AllTestsAndPanelsConcept',
+  [concept('All_Tests_and_Panels', 'uuid,name:(uuid,name),setMembers:(uuid,name:(uuid,name))')]:
+    'AllTestsAndPanelsConcept',
   [concept('Dosage+Frequency', 'uuid,name,answers')]: 'DosageFrequencyConfig',
   [concept('Dosage+Instructions', 'uuid,name,answers')]: 'DosageInstructionConfig',
   [property('zanvik.encounterType.default')]: 'DefaultEncounterType',

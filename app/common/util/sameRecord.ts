@@ -1,5 +1,7 @@
 const inOrder = (_: string, part: unknown) =>
-  part && typeof part === 'object' && !Array.isArray(part) ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1))) : part
+  part && typeof part === 'object' && !Array.isArray(part)
+    ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1)))
+    : part
 
 /** The text of a record as it is stored, the same for equal records whatever the order of their fields. */
 export const recordText = (record: unknown): string => JSON.stringify(record, inOrder) ?? ''

@@ -1,4 +1,7 @@
-/** Base of every server address: the stored host, or nothing, which makes all addresses relative to the page's own origin. */
+/**
+ * Base of every server address: the stored host, or nothing, which makes all addresses relative to the page's own
+ * origin.
+ */
 export function hostAddress(host: string | null): string {
   if (!host) return ''
   return `https://${host.includes(':') && !host.startsWith('[') ? `[${host}]` : host}`

@@ -1,5 +1,10 @@
-/** The same function, but a call that comes while one with equal arguments is under way gets that one's answer instead of starting another. */
-export function shareCall<A extends readonly unknown[], T>(work: (...args: A) => Promise<T>): (...args: A) => Promise<T> {
+/**
+ * The same function, but a call that comes while one with equal arguments is under way gets that one's answer instead
+ * of starting another.
+ */
+export function shareCall<A extends readonly unknown[], T>(
+  work: (...args: A) => Promise<T>,
+): (...args: A) => Promise<T> {
   const underWay = new Map<string, Promise<T>>()
   return (...args) => {
     const key = JSON.stringify(args)

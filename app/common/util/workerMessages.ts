@@ -7,14 +7,21 @@ export interface WorkerMessage {
   readonly data?: boolean
 }
 
-function addListener(workers: ServiceWorkerContainer, type: WorkerMessage['type'], callback: (data: WorkerMessage['data']) => void): void {
+function addListener(
+  workers: ServiceWorkerContainer,
+  type: WorkerMessage['type'],
+  callback: (data: WorkerMessage['data']) => void,
+): void {
   workers.addEventListener('message', ({ data: message }: MessageEvent<WorkerMessage>) => {
     if (message.type === type) callback(message.data)
   })
 }
 
 /** Whether the app is open in another window too. Before the worker is installed nobody knows of one. */
-export async function hasOtherWindows(workers: ServiceWorkerContainer, active: ServiceWorker | null | undefined): Promise<boolean> {
+export async function hasOtherWindows(
+  workers: ServiceWorkerContainer,
+  active: ServiceWorker | null | undefined,
+): Promise<boolean> {
   if (!active) return false
   return new Promise(answer => {
     addListener(workers, CHECK_FOR_MULTIPLE_CLIENTS, data => answer(data === true))

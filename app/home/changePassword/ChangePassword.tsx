@@ -17,7 +17,12 @@ interface Parts {
 const FIELDS = [
   { name: 'oldPassword', label: 'OLD_PASSWORD', placeholder: 'OLD_LABEL_PASSWORD', autoComplete: 'current-password' },
   { name: 'newPassword', label: 'NEW_PASSWORD', placeholder: 'NEW_LABEL_PASSWORD', autoComplete: 'new-password' },
-  { name: 'confirmPassword', label: 'CONFIRM_PASSWORD', placeholder: 'CONFIRM_LABEL_PASSWORD', autoComplete: 'new-password' },
+  {
+    name: 'confirmPassword',
+    label: 'CONFIRM_PASSWORD',
+    placeholder: 'CONFIRM_LABEL_PASSWORD',
+    autoComplete: 'new-password',
+  },
 ] as const
 
 const Form = observer(({ controller }: Parts) => {

@@ -31,7 +31,10 @@ it('sends a password that was typed twice alike, and then empties the form', asy
   expect([controller.passwordDoesNotMatch, changePassword.mock.calls]).toEqual([true, []])
   await submit(typed)
   expect(changePassword).toHaveBeenCalledExactlyOnceWith('', 'Nurse123', 'Nurse124')
-  expect([controller.passwordDoesNotMatch, { ...controller.loginInfo }]).toEqual([false, { oldPassword: '', newPassword: '', confirmPassword: '' }])
+  expect([controller.passwordDoesNotMatch, { ...controller.loginInfo }]).toEqual([
+    false,
+    { oldPassword: '', newPassword: '', confirmPassword: '' },
+  ])
   expect(messages.info).toMatchObject([{ value: 'CHANGE_PASSWORD_SUCCESSFUL_MESSAGE' }])
 })
 
@@ -44,13 +47,17 @@ it('keeps what was typed when the server gives no answer, and says so', async ()
 
 it('lists the rules that apply, each in its place', () => {
   const rules = (properties: Record<string, string>) => passwordPoliciesOf(properties).passwordPolicies
-  const [regex, digit, user, length] = ['CustomRegex', 'RequiresDigit', 'CannotMatchUsername', 'MinimumLength'].map(name => `security.password${name}`)
+  const [regex, digit, user, length] = ['CustomRegex', 'RequiresDigit', 'CannotMatchUsername', 'MinimumLength'].map(
+    name => `security.password${name}`,
+  )
   expect(rules({ [`${regex}`]: '[a-z]+', [`${digit}`]: 'true', [`${user}`]: 'true' })).toEqual([
     'PASSWORD_SHOULD_NOT_MATCH_USER_NAME',
     'PASSWORD_SHOULD_MATCH_THE_REGEX',
     'PASSWORD_SHOULD_CONTAIN_DIGITS',
   ])
-  expect(passwordPoliciesOf({ [`${regex}`]: '', [`${digit}`]: 'yes', [`${length}`]: '8', unknown: 'true' })).toMatchObject({
+  expect(
+    passwordPoliciesOf({ [`${regex}`]: '', [`${digit}`]: 'yes', [`${length}`]: '8', unknown: 'true' }),
+  ).toMatchObject({
     passwordPolicies: ['PASSWORD_SHOULD_BE_MINIMUM_CHARACTERS'],
     passwordLength: '8',
   })

@@ -6,7 +6,14 @@ import { type PasswordPolicies, passwordPoliciesOf } from './passwordPolicies'
 
 type Services = Pick<
   HomeServices,
-  'authenticator' | 'messagingService' | 'navigation' | 'session' | 'sessionService' | 'singleSubmit' | 'spinner' | 'userService'
+  | 'authenticator'
+  | 'messagingService'
+  | 'navigation'
+  | 'session'
+  | 'sessionService'
+  | 'singleSubmit'
+  | 'spinner'
+  | 'userService'
 >
 
 const EMPTY = { oldPassword: '', newPassword: '', confirmPassword: '' }
@@ -73,6 +80,7 @@ export class ChangePasswordController {
   /** The page tells what the server itself answers, but not that it gives no answer, or a gateway one in its place. */
   private tell(failure: unknown): void {
     if (!(failure instanceof HttpFailure)) throw failure
-    if (failure.status === NO_ANSWER || failure.status > 500) this.services.messagingService.showMessage('error', 'SERVER_NOT_REACHED_KEY')
+    if (failure.status === NO_ANSWER || failure.status > 500)
+      this.services.messagingService.showMessage('error', 'SERVER_NOT_REACHED_KEY')
   }
 }

@@ -38,7 +38,9 @@ const Applications = observer(({ controller }: Parts) => {
       label={titleTranslate(translate, extension)}
     />
   )
-  return <Tiles>{controller.appExtensions.filter(extension => controller.isVisibleExtension(extension)).map(tile)}</Tiles>
+  return (
+    <Tiles>{controller.appExtensions.filter(extension => controller.isVisibleExtension(extension)).map(tile)}</Tiles>
+  )
 })
 
 export const Dashboard = screen(

@@ -24,7 +24,8 @@ const run =
   (result: SyncResult): Past =>
   services =>
     synchronise(services, async () => result)
-const unfinishedRun: Past = ({ offlineService }) => offlineService.setItem('syncOutcome', { startedAt: '2026-12-26T09:00:00Z' })
+const unfinishedRun: Past = ({ offlineService }) =>
+  offlineService.setItem('syncOutcome', { startedAt: '2026-12-26T09:00:00Z' })
 const save: Past = ({ eventQueue }) => eventQueue.addToEventQueue(event('saved'))
 const refusal: Past = ({ eventQueue }) => eventQueue.addToErrorQueue(event('refused'))
 const unfinishedPost: Past = ({ eventQueue }) => eventQueue.consumeFromEventQueue()
@@ -80,7 +81,12 @@ describe('the status of synchronisation', () => {
     ['the page of the last run was closed', [run('succeeded'), unfinishedRun], PENDING, 'pending'],
     ['the last run was that of another location', [run('succeeded'), loginElsewhere], PENDING, 'pending'],
     ['something waits', [run('succeeded'), save], PENDING, 'pending'],
-    ['something is still reserved by a page that is gone', [run('succeeded'), save, unfinishedPost], PENDING, 'pending'],
+    [
+      'something is still reserved by a page that is gone',
+      [run('succeeded'), save, unfinishedPost],
+      PENDING,
+      'pending',
+    ],
     ['something was refused', [run('succeeded'), save, refusal], FAILED, 'fail'],
   ])('when %s', async (_, past, text, style) => {
     const { controller } = await launcher({ past })
@@ -113,9 +119,14 @@ it('offers the error log while something is in it', async () => {
 })
 
 it('shows the buttons that the connection allows', async () => {
-  const extensions = [{ id: 'always' }, { id: 'online', exclusiveOnlineModule: true }, { id: 'offline', exclusiveOfflineModule: true }]
+  const extensions = [
+    { id: 'always' },
+    { id: 'online', exclusiveOnlineModule: true },
+    { id: 'offline', exclusiveOfflineModule: true },
+  ]
   const { controller } = await launcher({ extensions })
-  const shown = () => controller.appExtensions.filter(extension => controller.isVisibleExtension(extension)).map(({ id }) => id)
+  const shown = () =>
+    controller.appExtensions.filter(extension => controller.isVisibleExtension(extension)).map(({ id }) => id)
   const connection = vi.spyOn(navigator, 'onLine', 'get')
   connection.mockReturnValue(true)
   expect(shown()).toEqual(['always', 'online'])
@@ -138,5 +149,8 @@ it('removes the app only when the person agrees', async () => {
   controller.clearStorage()
   expect([confirm.mock.calls, navigation.openPage.mock.calls]).toEqual([[['DELETE_CONFIRMATION']], []])
   controller.clearStorage()
-  expect([navigation.openPage.mock.calls, services.pageStorage.getItem('uninstallConfirmed')]).toEqual([[['#/uninstalled', { replace: true }]], 'true'])
+  expect([navigation.openPage.mock.calls, services.pageStorage.getItem('uninstallConfirmed')]).toEqual([
+    [['#/uninstalled', { replace: true }]],
+    'true',
+  ])
 })

@@ -84,7 +84,8 @@ export class DashboardController {
   }
 
   get selectedLocationUuid(): string | undefined {
-    return this.services.$zanvikCookieStore.get<{ readonly uuid: string }>(this.services.constants.locationCookieName)?.uuid
+    return this.services.$zanvikCookieStore.get<{ readonly uuid: string }>(this.services.constants.locationCookieName)
+      ?.uuid
   }
 
   /** Changes where the work is done. Whose records the device holds was settled at the login. */
@@ -140,7 +141,10 @@ export class DashboardController {
     ({ text, wasOffline }) => {
       this.syncStatusMessage = text
       this.wasOffline = wasOffline
-      this.lastSyncTime = DateUtil.getDateTimeInSpecifiedFormat(this.services.offlineService.getItem<string>('lastSyncTime'), TIME)
+      this.lastSyncTime = DateUtil.getDateTimeInSpecifiedFormat(
+        this.services.offlineService.getItem<string>('lastSyncTime'),
+        TIME,
+      )
     },
   )
 

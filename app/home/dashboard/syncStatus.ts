@@ -9,8 +9,14 @@ interface Services {
 
 export const IN_PROGRESS = 'Sync in Progress...'
 
-/** What to say of synchronisation while none runs. The last run has no result when there was none, or its page was closed on the way. */
-export async function syncStatus({ constants, eventQueue }: Services, lastResult: SyncResult | undefined): Promise<string> {
+/**
+ * What to say of synchronisation while none runs. The last run has no result when there was none, or its page was
+ * closed on the way.
+ */
+export async function syncStatus(
+  { constants, eventQueue }: Services,
+  lastResult: SyncResult | undefined,
+): Promise<string> {
   const { syncFailed, syncPending, syncSuccess } = constants.syncStatusMessages
   if (lastResult === 'failed' || (await eventQueue.getErrorCount()) > 0) return syncFailed
   if (!lastResult || !(await eventQueue.isEmpty())) return syncPending

@@ -8,7 +8,9 @@ import type { HomeServices } from '../homeServices'
 import { ErrorLogController } from './errorLogController'
 
 const getAllLogs = vi.fn()
-const { services } = createPage<HomeServices>(pageServices, platformServices, uiHelperServices, { offlineDbService: asValue({ getAllLogs }) })
+const { services } = createPage<HomeServices>(pageServices, platformServices, uiHelperServices, {
+  offlineDbService: asValue({ getAllLogs }),
+})
 
 it('shows the newest failure first, with its trace read', async () => {
   getAllLogs.mockResolvedValueOnce([

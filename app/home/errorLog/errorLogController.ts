@@ -20,7 +20,12 @@ export class ErrorLogController {
   errorLogs: readonly ErrorLogRow[] | null = null
   hasFailed = false
 
-  constructor(private readonly services: Pick<HomeServices, 'androidDbService' | 'offlineDbService' | 'offlineService' | 'spinner'>) {
+  constructor(
+    private readonly services: Pick<
+      HomeServices,
+      'androidDbService' | 'offlineDbService' | 'offlineService' | 'spinner'
+    >,
+  ) {
     model(this, { services: false })
   }
 
@@ -32,7 +37,9 @@ export class ErrorLogController {
     this.hasFailed = false
     try {
       const rows = await this.services.spinner.forPromise(storeOf(this.services).getAllLogs())
-      this.errorLogs = rows.map(row => ({ ...row, stackTrace: parsed(row.stackTrace) })).sort((one, other) => timeOf(other) - timeOf(one))
+      this.errorLogs = rows
+        .map(row => ({ ...row, stackTrace: parsed(row.stackTrace) }))
+        .sort((one, other) => timeOf(other) - timeOf(one))
     } catch (failure) {
       this.hasFailed = true
       reportError(failure)

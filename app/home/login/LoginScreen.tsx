@@ -154,7 +154,9 @@ export const LoginScreen = screen(
     if (controller.isLoggedIn) return <BusyPage>{translate('LOGIN_LABEL_LOGGED_IN')}</BusyPage>
     return (
       <main className="alone">
-        <Card>{controller.showOTP ? <OneTimePassword controller={controller} /> : <Credentials controller={controller} />}</Card>
+        <Card>
+          {controller.showOTP ? <OneTimePassword controller={controller} /> : <Credentials controller={controller} />}
+        </Card>
       </main>
     )
   }),

@@ -49,12 +49,18 @@ describe('login', () => {
     expect(first.login.loginInfo.currentLocation).toBeNull()
     await first.login.login()
     expect([first.login.locationIsMissing, first.sessionService.loginUser.mock.calls]).toEqual([true, []])
-    expect(['opd', 'closed'].map(lastLocation => open({ lastLocation }).login.loginInfo.currentLocation)).toEqual([locations[1], null])
+    expect(['opd', 'closed'].map(lastLocation => open({ lastLocation }).login.loginInfo.currentLocation)).toEqual([
+      locations[1],
+      null,
+    ])
   })
 
   it('opens with the locations that it showed last, and then follows the store', async () => {
     const { services, stored } = open({ lastLocation: 'ward' })
-    expect(await loginInitialization(services)).toEqual({ locations: [locations[1], locations[0]], locales: ['en', 'fr', 'es'] })
+    expect(await loginInitialization(services)).toEqual({
+      locations: [locations[1], locations[0]],
+      locales: ['en', 'fr', 'es'],
+    })
     stored.shift()
     const login = new LoginController(services, { initialData: await loginInitialization(services) })
     expect(login.loginInfo.currentLocation).toEqual(locations[0])
@@ -124,7 +130,11 @@ describe('login', () => {
     type({ username: 'visitor', password: 'Visitor123', otp: '1', currentLocation: locations[0] })
     login.showOTP = true
     await login.login()
-    expect(login).toMatchObject({ errorMessageTranslateKey: reason, showOTP, loginInfo: { ...kept, currentLocation: locations[0] } })
+    expect(login).toMatchObject({
+      errorMessageTranslateKey: reason,
+      showOTP,
+      loginInfo: { ...kept, currentLocation: locations[0] },
+    })
     expect(services.offlineService.getItem('LoginInformation')).toBeNull()
   })
 
@@ -151,7 +161,9 @@ describe('login', () => {
 
 it('knows the pages of the app, wherever it is installed', () => {
   const own = (address: string) =>
-    ['https://clinic.test/app/home/index.html', 'file:///android_asset/www/home/index.html#/login'].map(here => isOwnPage(address, here))
+    ['https://clinic.test/app/home/index.html', 'file:///android_asset/www/home/index.html#/login'].map(here =>
+      isOwnPage(address, here),
+    )
   expect(own('../clinical/index.html#/patient')).toEqual([true, true])
   expect(own('https://clinic.test/app/clinical/')).toEqual([true, false])
   for (const address of [

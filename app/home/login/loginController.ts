@@ -28,7 +28,11 @@ interface LoginInfo {
 
 /** Logs a person in, with the server or without it. */
 export class LoginController {
-  readonly loginInfo = observable<LoginInfo>({ username: '', password: '', currentLocation: null, otp: '' }, undefined, { deep: false })
+  readonly loginInfo = observable<LoginInfo>(
+    { username: '', password: '', currentLocation: null, otp: '' },
+    undefined,
+    { deep: false },
+  )
   locations: readonly LoginLocation[]
   locales: readonly string[]
   /** The server wants a one-time password beside the name and the password. */
@@ -85,7 +89,8 @@ export class LoginController {
     const { singleSubmit, spinner } = this.services
     const location = this.loginInfo.currentLocation
     this.locationIsMissing = !location
-    if (location) await singleSubmit.run(() => spinner.forPromise(this.signIn(location)).catch(failure => this.refuse(failure)))
+    if (location)
+      await singleSubmit.run(() => spinner.forPromise(this.signIn(location)).catch(failure => this.refuse(failure)))
   }
 
   async resendOTP(): Promise<void> {
@@ -104,7 +109,8 @@ export class LoginController {
   /** Who was sent here in the middle of the work still has the user's cookie; who was never logged in needs no word. */
   private tellEndedSession(): void {
     const { $zanvikCookieStore, constants, pageStorage } = this.services
-    if (pageStorage.getItem(LOGIN_REQUIRED) && $zanvikCookieStore.get(constants.currentUser)) this.errorMessageTranslateKey = SESSION_ENDED
+    if (pageStorage.getItem(LOGIN_REQUIRED) && $zanvikCookieStore.get(constants.currentUser))
+      this.errorMessageTranslateKey = SESSION_ENDED
     pageStorage.removeItem(LOGIN_REQUIRED)
   }
 
@@ -120,7 +126,8 @@ export class LoginController {
   }
 
   private async signIn(location: LoginLocation): Promise<void> {
-    const { $zanvikCookieStore, constants, messagingService, pageEvents, session, sessionService, userService } = this.services
+    const { $zanvikCookieStore, constants, messagingService, pageEvents, session, sessionService, userService } =
+      this.services
     const { username, password, otp } = this.loginInfo
     this.errorMessageTranslateKey = null
     this.isServerLost = false
@@ -146,7 +153,11 @@ export class LoginController {
     const { constants, offlineService } = this.services
     if (!offlineService.isOfflineApp()) return
     const digest = offlineService.encrypt(password, constants.encryptionType.SHA3)
-    offlineService.setItem(constants.LoginInformation, { username, password: digest, currentLocation } satisfies LoginInformation)
+    offlineService.setItem(constants.LoginInformation, {
+      username,
+      password: digest,
+      currentLocation,
+    } satisfies LoginInformation)
   }
 
   /** In place of this page: the back key must not bring back a form with the password in it. */
@@ -154,7 +165,10 @@ export class LoginController {
     const { navigation } = this.services
     const { from } = navigation.parameters
     this.isLoggedIn = true
-    const next = typeof from === 'string' && isOwnPage(from, window.location.href) ? from : await pageAfterLogin(this.services, location)
+    const next =
+      typeof from === 'string' && isOwnPage(from, window.location.href)
+        ? from
+        : await pageAfterLogin(this.services, location)
     navigation.openPage(next, { replace: true })
   }
 

@@ -3,7 +3,10 @@ import type { LoginLocation } from '../../common/records/metadata'
 import type { HomeServices } from '../homeServices'
 import { byDisplay } from '../locations'
 
-type Services = Pick<HomeServices, 'localeService' | 'locationService' | 'messagingService' | 'offlineDbInitialization' | 'offlineService' | 'spinner'>
+type Services = Pick<
+  HomeServices,
+  'localeService' | 'locationService' | 'messagingService' | 'offlineDbInitialization' | 'offlineService' | 'spinner'
+>
 
 const LAST_SHOWN = 'lastLoginData'
 
@@ -35,7 +38,8 @@ export async function readLoginData(services: Services): Promise<LoginData> {
 }
 
 /**
- * What the login screen opens with. The store takes as long to open as all the rest of the page, and a login needs nothing else of it:
+ * What the login screen opens with. The store takes as long to open as all the rest of the page, and a login needs
+ * nothing else of it:
  * a device that has shown the screen before doesn't wait. A failure is told here; nothing more is left to say of it.
  */
 export async function loginInitialization(services: Services): Promise<LoginData> {

@@ -1,7 +1,11 @@
-/** The first page, or that of a module. Other things may lie beside them on the same server, such as uploaded documents. */
+/**
+ * The first page, or that of a module. Other things may lie beside them on the same server, such as uploaded documents.
+ */
 const PAGES = /^((offline|home|clinical|registration)\/)?(index\.html)?$/
 
-/** Whether an address leads to a page of this app: whoever sends a person to the login must not choose another place. */
+/**
+ * Whether an address leads to a page of this app: whoever sends a person to the login must not choose another place.
+ */
 export function isOwnPage(address: string, here: string): boolean {
   const root = new URL('../', here).href
   try {

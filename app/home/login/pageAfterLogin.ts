@@ -18,7 +18,10 @@ async function isSetUp(services: Services, { uuid }: LoginLocation): Promise<boo
   }
 }
 
-/** Where the first download is complete the setup page would only lead on to the launcher, and take seconds for it every morning. */
+/**
+ * Where the first download is complete the setup page would only lead on to the launcher, and take seconds for it every
+ * morning.
+ */
 export async function pageAfterLogin(services: Services, location: LoginLocation): Promise<string> {
   if (!services.offlineService.isOfflineApp()) return CLINICAL_PAGE
   return (await isSetUp(services, location)) ? LAUNCHER : SCHEDULER

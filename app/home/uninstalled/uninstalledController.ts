@@ -16,7 +16,11 @@ export class UninstalledController {
 
   constructor(private readonly services: Services) {
     const { constants, offlineService } = services
-    this.databases = [PUSH_QUEUE_DATABASE, constants.vellicoMetaDataDb, ...(offlineService.getItem<string[]>('dbNames') ?? [])]
+    this.databases = [
+      PUSH_QUEUE_DATABASE,
+      constants.vellicoMetaDataDb,
+      ...(offlineService.getItem<string[]>('dbNames') ?? []),
+    ]
     model(this, { services: false, databases: false })
   }
 

@@ -22,7 +22,9 @@ export const SetupFailure = observer(({ onOk }: { onOk: () => unknown }) => {
         </p>
       ))}
       {/* A mistyped host shows here for the first time. */}
-      {constants.hostURL && <p className="soft small">{translate('SETUP_SERVER_KEY', { address: constants.hostURL })}</p>}
+      {constants.hostURL && (
+        <p className="soft small">{translate('SETUP_SERVER_KEY', { address: constants.hostURL })}</p>
+      )}
       <p>{translate('SETUP_TRY_AGAIN_KEY')}</p>
     </Outcome>
   )

@@ -13,6 +13,8 @@ export class ErrorController {
     const deviceType = offlineService.getAppPlatform()
     // The very first question to the server may be what failed.
     const isAsked = storage.getItem('allowMultipleLoginLocation') !== null
-    await (isAsked || !deviceType ? navigation.go('initScheduler', {}, { replace: true }) : navigation.go('device', { deviceType }, { replace: true }))
+    await (isAsked || !deviceType
+      ? navigation.go('initScheduler', {}, { replace: true })
+      : navigation.go('device', { deviceType }, { replace: true }))
   }
 }

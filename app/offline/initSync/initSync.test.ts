@@ -36,13 +36,18 @@ it.each([
 
 it('does not call a device ready whose launcher has no configuration', async () => {
   const { controller, status } = await begin({ rows: [] })
-  await vi.waitFor(() => expect([controller.outcome, status()]).toEqual(['notComplete', { Zanvik: { here: 'notComplete' } }]))
+  await vi.waitFor(() =>
+    expect([controller.outcome, status()]).toEqual(['notComplete', { Zanvik: { here: 'notComplete' } }]),
+  )
 })
 
 it('notes a failed download beside those of other places, says why, and leads back to the login', async () => {
   const others = { Zanvik: { there: 'complete' }, other_db: { here: 'complete' } }
   const failures = { download: new HttpFailure(NO_ANSWER, undefined, '/events') }
-  const { calls, controller, ends, services, status, text } = await begin({ entries: { initialSyncStatus: others }, failures })
+  const { calls, controller, ends, services, status, text } = await begin({
+    entries: { initialSyncStatus: others },
+    failures,
+  })
   await ends('download true')
   await vi.waitFor(() => expect(controller.outcome).toBe('notComplete'))
   expect(status()).toEqual({ Zanvik: { there: 'complete', here: 'notComplete' }, other_db: { here: 'complete' } })

@@ -35,7 +35,14 @@ export class InitSyncController {
   }
 
   private async prepare(): Promise<void> {
-    const { constants, dbNameService, navigation, offlineDbInitialization, offlineLocationInitialization, offlineService } = this.services
+    const {
+      constants,
+      dbNameService,
+      navigation,
+      offlineDbInitialization,
+      offlineLocationInitialization,
+      offlineService,
+    } = this.services
     await offlineDbInitialization()
     const location = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation
     const user = offlineService.getItem<Results<UserRecord>>('userData')?.results[0]
@@ -51,7 +58,8 @@ export class InitSyncController {
     try {
       await this.services.offlinePull(true)
       // The download passes over a configuration that the server refuses. Without this one the launcher would be empty.
-      if (!(await storeOf(this.services).getConfig('home'))) throw this.services.constants.offlineErrorMessages.openmrsServerError
+      if (!(await storeOf(this.services).getConfig('home')))
+        throw this.services.constants.offlineErrorMessages.openmrsServerError
       status.record('complete')
       this.outcome = 'complete'
     } catch (failure) {

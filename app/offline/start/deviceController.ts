@@ -22,7 +22,11 @@ export class DeviceController {
     offlineService.setAppPlatform(type)
     if (!isRecord(offlineService.getItem('initialSyncStatus'))) {
       const property = 'allowMultipleLoginLocation'
-      const { data } = await http.get(constants.globalPropertyUrl, { params: { property }, patience: PATIENCE, withCredentials: true })
+      const { data } = await http.get(constants.globalPropertyUrl, {
+        params: { property },
+        patience: PATIENCE,
+        withCredentials: true,
+      })
       offlineService.setItem(property, data)
     }
     await navigation.go('initScheduler', {}, { replace: true })

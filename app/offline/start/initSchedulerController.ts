@@ -21,7 +21,8 @@ export class InitSchedulerController {
       await offlineDbInitialization()
     } catch (failure) {
       // Without the last login the next attempt needs no such rule, and can download it.
-      if (failure === constants.offlineErrorMessages.dbNameConditionNotPresent) offlineService.deleteItem(constants.LoginInformation)
+      if (failure === constants.offlineErrorMessages.dbNameConditionNotPresent)
+        offlineService.deleteItem(constants.LoginInformation)
       throw failure
     }
   }
@@ -45,6 +46,7 @@ export class InitSchedulerController {
   }
 
   private async loadLoginData(): Promise<void> {
-    if (!(await storeOf(this.services).getReferenceData('LoginLocations'))) await this.services.offlineReferenceDataInitialization(false)
+    if (!(await storeOf(this.services).getReferenceData('LoginLocations')))
+      await this.services.offlineReferenceDataInitialization(false)
   }
 }

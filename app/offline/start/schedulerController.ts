@@ -18,11 +18,14 @@ export class SchedulerController {
   /** Whether an earlier login has brought it all. */
   private async testConfig(): Promise<boolean> {
     const { offlineService } = this.services
-    return Boolean(await storeOf(this.services).getConfig('home')) && offlineService.getItem('eventLogCategories') !== null
+    return (
+      Boolean(await storeOf(this.services).getConfig('home')) && offlineService.getItem('eventLogCategories') !== null
+    )
   }
 
   private async prepare(): Promise<void> {
-    const { offlineConfigInitialization, offlineLocationInitialization, offlineReferenceDataInitialization } = this.services
+    const { offlineConfigInitialization, offlineLocationInitialization, offlineReferenceDataInitialization } =
+      this.services
     await offlineReferenceDataInitialization(true)
     await offlineLocationInitialization()
     await offlineConfigInitialization()

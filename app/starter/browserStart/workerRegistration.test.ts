@@ -18,10 +18,24 @@ class Worker extends EventTarget {
 }
 
 /** A browser whose registration holds these workers; it answers the question for other windows. */
-function browser({ active = null, installing = null, severalOpen = false }: { active?: Worker | null; installing?: Worker | null; severalOpen?: boolean }) {
+function browser({
+  active = null,
+  installing = null,
+  severalOpen = false,
+}: {
+  active?: Worker | null
+  installing?: Worker | null
+  severalOpen?: boolean
+}) {
   const registration = Object.assign(new EventTarget(), { active, installing, waiting: null })
-  const workers = Object.assign(new EventTarget(), { controller: null, getRegistration: async () => registration, register: vi.fn(async () => registration) })
-  active?.postMessage.mockImplementation(({ type }) => workers.dispatchEvent(new MessageEvent('message', { data: { type, data: severalOpen } })))
+  const workers = Object.assign(new EventTarget(), {
+    controller: null,
+    getRegistration: async () => registration,
+    register: vi.fn(async () => registration),
+  })
+  active?.postMessage.mockImplementation(({ type }) =>
+    workers.dispatchEvent(new MessageEvent('message', { data: { type, data: severalOpen } })),
+  )
   return workers
 }
 

@@ -24,7 +24,10 @@ const PROBLEMS = {
   failed: 'The app could not be loaded completely. Check the connection, then try again.',
 } as const
 
-/** Registering it again would wait behind the browser's own look for a new version, which never ends on a network that hangs. */
+/**
+ * Registering it again would wait behind the browser's own look for a new version, which never ends on a network that
+ * hangs.
+ */
 async function installed(workers: ServiceWorkerContainer): Promise<ServiceWorkerRegistration | undefined> {
   const registration = await workers.getRegistration()
   return registration?.active?.scriptURL === new URL(WORKER, window.location.href).href ? registration : undefined
@@ -70,7 +73,10 @@ export class WorkerRegistration {
   }
 
   /** A login in a second window would change user and location under the first: it gives way. */
-  private async checkForMultipleClients(workers: ServiceWorkerContainer, { active }: ServiceWorkerRegistration): Promise<void> {
+  private async checkForMultipleClients(
+    workers: ServiceWorkerContainer,
+    { active }: ServiceWorkerRegistration,
+  ): Promise<void> {
     if (await hasOtherWindows(workers, active)) throw MULTIPLE_TABS
   }
 

@@ -9,16 +9,43 @@ describe('isHost', () => {
   ])('accepts %s and the others', (...hosts) => expect(hosts.filter(host => !isHost(host))).toEqual([]))
 
   it.each([
-    ['', '192.168.1.256', '192.168.01.1', '1.2.3', '1.2.3.4.5', '1.2.3.4.', '10.0.0.1:8080', 'myhost:8080', ' a', 'a ', 'a\n', 'my server'],
+    [
+      '',
+      '192.168.1.256',
+      '192.168.01.1',
+      '1.2.3',
+      '1.2.3.4.5',
+      '1.2.3.4.',
+      '10.0.0.1:8080',
+      'myhost:8080',
+      ' a',
+      'a ',
+      'a\n',
+      'my server',
+    ],
     ['server-', '-server', '2server', 'my..server', 'server.', 'my_server', 'https://server', 'server/path'],
-    ['[fe80::1]', 'fe80::1%wlan0', 'fe80::1::2', ':::', '1:2:3:4:5:6:7', '1:2:3:4:5:6:7:8:9', '1:2:3:4:5:6:7::8', '1.2.3.4::', '::12345'],
+    [
+      '[fe80::1]',
+      'fe80::1%wlan0',
+      'fe80::1::2',
+      ':::',
+      '1:2:3:4:5:6:7',
+      '1:2:3:4:5:6:7:8:9',
+      '1:2:3:4:5:6:7::8',
+      '1.2.3.4::',
+      '::12345',
+    ],
   ])('refuses "%s" and the others', (...hosts) => expect(hosts.filter(isHost)).toEqual([]))
 })
 
 describe('HostController', () => {
   const confirm = vi.fn<(question: string) => boolean>()
   const openPage = vi.fn()
-  const shell = { onReady: vi.fn<(listener: () => void) => void>(), hideKeyboardAccessoryBar: vi.fn(), styleStatusBar: vi.fn() }
+  const shell = {
+    onReady: vi.fn<(listener: () => void) => void>(),
+    hideKeyboardAccessoryBar: vi.fn(),
+    styleStatusBar: vi.fn(),
+  }
   const controller = () => new HostController({ storage: localStorage, shell, confirm, openPage })
 
   beforeEach(() => {
@@ -42,7 +69,9 @@ describe('HostController', () => {
     host.submit()
     expect([localStorage.length, host.ipValue]).toEqual([0, 'Lab-Server.local'])
     host.submit()
-    expect(confirm).toHaveBeenLastCalledWith('You are about to connect to Lab-Server.local Press Ok to continue or Cancel to re-enter IP address.')
+    expect(confirm).toHaveBeenLastCalledWith(
+      'You are about to connect to Lab-Server.local Press Ok to continue or Cancel to re-enter IP address.',
+    )
     expect({ ...localStorage }).toEqual({ host: 'Lab-Server.local', offlineRootDir: '/android_asset/www/' })
     expect(openPage).toHaveBeenCalledExactlyOnceWith('offline/index.html#/device/android')
   })

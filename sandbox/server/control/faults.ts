@@ -1,6 +1,9 @@
 /** What is done to the next requests of a kind. */
 export interface Fault {
-  /** Which requests: a method, a blank, and a path with "*" for any text; a path alone stands for every method. "POST *zanvikencounter" */
+  /**
+   * Which requests: a method, a blank, and a path with "*" for any text; a path alone stands for every method. "POST
+   * *zanvikencounter"
+   */
   readonly request: string
   /** How many requests it meets; all of them without a number. */
   readonly times?: number

@@ -9,7 +9,9 @@ export interface Received {
   readonly headers: Readonly<Record<string, string>>
   /** What it carried: JSON as its value, anything else as text. */
   readonly body?: unknown
-  /** The server's own answer, whether or not the sender ever got it; absent while it is at work, or when it never began. */
+  /**
+   * The server's own answer, whether or not the sender ever got it; absent while it is at work, or when it never began.
+   */
   status?: number
   answer?: unknown
 }
@@ -41,7 +43,14 @@ export class Journal {
   add(request: HonoRequest, text: string): Received {
     const { authorization: _, cookie: __, ...headers } = request.header()
     const body = text && !secretPaths.test(request.path) ? { body: contentOf(text) } : {}
-    const entry: Received = { at: new Date().toISOString(), method: request.method, path: request.path, query: request.queries(), headers, ...body }
+    const entry: Received = {
+      at: new Date().toISOString(),
+      method: request.method,
+      path: request.path,
+      query: request.queries(),
+      headers,
+      ...body,
+    }
     this.requests.push(entry)
     return entry
   }

@@ -9,7 +9,8 @@ const loopback = /^(127\.|::1$|::ffff:127\.)/
 /** Only this machine gives orders. */
 export const fromThisMachine: MiddlewareHandler<Environment> = async (request, next) => {
   const inProcess = !(request.env as { incoming?: unknown } | undefined)?.incoming
-  if (!inProcess && !loopback.test(getConnInfo(request).remote.address ?? '')) throw new Refusal(403, 'Orders are taken from this machine only')
+  if (!inProcess && !loopback.test(getConnInfo(request).remote.address ?? ''))
+    throw new Refusal(403, 'Orders are taken from this machine only')
   await next()
 }
 

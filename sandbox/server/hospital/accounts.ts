@@ -42,7 +42,14 @@ const clinicians = [
   'Delete Visits',
 ]
 
-function account(username: string, password: string, name: string, id: number, privileges: string[], oneTimePassword?: string): Account {
+function account(
+  username: string,
+  password: string,
+  name: string,
+  id: number,
+  privileges: string[],
+  oneTimePassword?: string,
+): Account {
   return {
     username,
     password,
@@ -75,7 +82,11 @@ export const providerOf = (person: Account) => ({
 })
 
 /** A provider as an encounter names them. */
-export const providerInEncounter = ({ providerUuid, name }: Account) => ({ uuid: providerUuid, name, encounterRoleUuid: null })
+export const providerInEncounter = ({ providerUuid, name }: Account) => ({
+  uuid: providerUuid,
+  name,
+  encounterRoleUuid: null,
+})
 
 export const userOf = (person: Account) => ({
   uuid: person.uuid,

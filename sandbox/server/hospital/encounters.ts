@@ -42,7 +42,9 @@ export class Encounters {
   /** Somebody's encounters, the latest first. */
   of(patientUuid: string): EncounterTransaction[] {
     const past = this.past.of(this.population.find(patientUuid)?.number)
-    const written = [...this.written.values()].filter(entry => entry.patientUuid === patientUuid).map(entry => entry.encounterUuid)
+    const written = [...this.written.values()]
+      .filter(entry => entry.patientUuid === patientUuid)
+      .map(entry => entry.encounterUuid)
     const encounters = [...new Set([...past, ...written])].flatMap(uuid => this.find(uuid) ?? [])
     return encounters.sort((a, b) => String(b.encounterDateTime).localeCompare(String(a.encounterDateTime)))
   }
@@ -73,7 +75,8 @@ export class Encounters {
   save(sent: EncounterTransaction, user: Account): EncounterTransaction[] {
     const stored = this.find(sent.encounterUuid)
     if (this.deleted.has(sent.encounterUuid)) throw new Refusal(409, `Encounter ${sent.encounterUuid} has been deleted`)
-    if (stored && stored.patientUuid !== sent.patientUuid) throw new Refusal(400, 'Encounter belongs to another patient')
+    if (stored && stored.patientUuid !== sent.patientUuid)
+      throw new Refusal(400, 'Encounter belongs to another patient')
     const type = typeOf(sent)
     const at = momentOf(sent.encounterDateTime) ?? new Date()
     const about = this.circumstancesOf(sent, at, user)
@@ -105,7 +108,8 @@ export class Encounters {
   }
 
   private circumstancesOf(sent: EncounterTransaction, at: Date, user: Account): Circumstances {
-    const known = (provider: NamedRecord) => this.accounts.map(providerInEncounter).find(({ uuid }) => uuid === provider.uuid) ?? provider
+    const known = (provider: NamedRecord) =>
+      this.accounts.map(providerInEncounter).find(({ uuid }) => uuid === provider.uuid) ?? provider
     const providers = sent.providers?.length ? sent.providers.map(known) : [providerInEncounter(user)]
     return { encounterUuid: sent.encounterUuid, encounterDateTime: serverDate(at), providers, creatorName: user.name }
   }
@@ -119,8 +123,12 @@ export class Encounters {
   private keep(saved: EncounterTransaction, prescriptions: readonly DrugOrderRecord[]): EncounterTransaction[] {
     const earlier = this.of(saved.patientUuid).flatMap(encounter => {
       if (encounter.encounterUuid === saved.encounterUuid) return []
-      const drugOrders = encounter.drugOrders?.map(order => prescriptions.find(({ uuid }) => uuid === order.uuid) ?? order)
-      return drugOrders?.some((order, at) => order.dateStopped !== encounter.drugOrders?.[at]?.dateStopped) ? [{ ...encounter, drugOrders }] : []
+      const drugOrders = encounter.drugOrders?.map(
+        order => prescriptions.find(({ uuid }) => uuid === order.uuid) ?? order,
+      )
+      return drugOrders?.some((order, at) => order.dateStopped !== encounter.drugOrders?.[at]?.dateStopped)
+        ? [{ ...encounter, drugOrders }]
+        : []
     })
     for (const encounter of [saved, ...earlier]) this.write(encounter)
     return [saved, ...earlier]

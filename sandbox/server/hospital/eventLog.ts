@@ -15,7 +15,13 @@ const pageSize = 100
 
 /** What changed, in order, in one list for each address from which devices read it. */
 export class EventLog {
-  private readonly feeds: Record<Feed, LoggedEvent[]> = { patient: [], encounter: [], concepts: [], forms: [], address: [] }
+  private readonly feeds: Record<Feed, LoggedEvent[]> = {
+    patient: [],
+    encounter: [],
+    concepts: [],
+    forms: [],
+    address: [],
+  }
   private readonly positions = new Map<string, number>()
 
   append(feed: Feed, event: Omit<LoggedEvent, 'uuid'> & { readonly uuid?: string }): void {
@@ -32,6 +38,9 @@ export class EventLog {
     const start = lastRead ? this.positions.get(lastRead) : 0
     if (start === undefined) throw new Refusal(400, `There is no event ${lastRead}`)
     const heard = this.feeds[feed].slice(start).filter(({ area }) => !area || !areas.length || areas.includes(area))
-    return { events: heard.slice(0, pageSize).map(({ uuid, category, object }) => ({ uuid, category, object })), pendingEventsCount: heard.length }
+    return {
+      events: heard.slice(0, pageSize).map(({ uuid, category, object }) => ({ uuid, category, object })),
+      pendingEventsCount: heard.length,
+    }
   }
 }

@@ -2,8 +2,15 @@ import { randomUUID } from 'node:crypto'
 import type { DiagnosisRecord, EncounterTransaction, ObservationRecord } from '../../../app/common/records/encounter'
 import { type Circumstances, conceptInEncounter, valueInEncounter } from './observationRecord'
 
-/** The observations of an encounter after a save: named ones change, unnamed ones stay, new ones get an identifier if they bring none. */
-export function layObservations(stored: readonly ObservationRecord[], sent: readonly ObservationRecord[], about: Circumstances): ObservationRecord[] {
+/**
+ * The observations of an encounter after a save: named ones change, unnamed ones stay, new ones get an identifier if
+ * they bring none.
+ */
+export function layObservations(
+  stored: readonly ObservationRecord[],
+  sent: readonly ObservationRecord[],
+  about: Circumstances,
+): ObservationRecord[] {
   const kept = [...stored]
   for (const entry of sent) {
     const at = entry.uuid ? kept.findIndex(({ uuid }) => uuid === entry.uuid) : -1
@@ -25,10 +32,19 @@ export function layObservations(stored: readonly ObservationRecord[], sent: read
 }
 
 export const withoutVoided = (observations: readonly ObservationRecord[]): ObservationRecord[] =>
-  observations.filter(({ voided }) => !voided).map(entry => ({ ...entry, groupMembers: withoutVoided(entry.groupMembers ?? []) }))
+  observations
+    .filter(({ voided }) => !voided)
+    .map(entry => ({ ...entry, groupMembers: withoutVoided(entry.groupMembers ?? []) }))
 
-/** The diagnoses of an encounter after a save. One without an observation of its own is new, however often it was sent before. */
-export function layDiagnoses(stored: readonly DiagnosisRecord[], sent: readonly DiagnosisRecord[], about: Circumstances): DiagnosisRecord[] {
+/**
+ * The diagnoses of an encounter after a save. One without an observation of its own is new, however often it was sent
+ * before.
+ */
+export function layDiagnoses(
+  stored: readonly DiagnosisRecord[],
+  sent: readonly DiagnosisRecord[],
+  about: Circumstances,
+): DiagnosisRecord[] {
   const kept = new Map(stored.map(entry => [entry.existingObs, entry]))
   for (const entry of sent) {
     const existingObs = entry.existingObs ?? randomUUID()
@@ -36,7 +52,16 @@ export function layDiagnoses(stored: readonly DiagnosisRecord[], sent: readonly 
     if (entry.voided && !known) continue
     const coded = entry.codedAnswer?.uuid ? (conceptInEncounter(entry.codedAnswer.uuid) ?? entry.codedAnswer) : null
     const diagnosisDateTime = known?.diagnosisDateTime ?? about.encounterDateTime
-    kept.set(existingObs, { ...known, ...entry, ...about, existingObs, codedAnswer: coded, diagnosisDateTime, revised: false, voided: Boolean(entry.voided) })
+    kept.set(existingObs, {
+      ...known,
+      ...entry,
+      ...about,
+      existingObs,
+      codedAnswer: coded,
+      diagnosisDateTime,
+      revised: false,
+      voided: Boolean(entry.voided),
+    })
   }
   return [...kept.values()]
 }
@@ -47,6 +72,18 @@ type Disposition = EncounterTransaction['disposition']
 export function layDisposition(stored: Disposition, sent: Disposition, about: Circumstances): Disposition {
   if (!sent) return stored ?? null
   const { existingObs = stored?.existingObs ?? randomUUID(), additionalObs = [] } = sent
-  const notes = layObservations((stored?.additionalObs ?? []) as ObservationRecord[], additionalObs as ObservationRecord[], about)
-  return { ...stored, ...sent, ...about, existingObs, dispositionDateTime: about.encounterDateTime, additionalObs: notes, voided: Boolean(sent.voided) }
+  const notes = layObservations(
+    (stored?.additionalObs ?? []) as ObservationRecord[],
+    additionalObs as ObservationRecord[],
+    about,
+  )
+  return {
+    ...stored,
+    ...sent,
+    ...about,
+    existingObs,
+    dispositionDateTime: about.encounterDateTime,
+    additionalObs: notes,
+    voided: Boolean(sent.voided),
+  }
 }

@@ -10,7 +10,17 @@ export function readForms(configuration: string): FormRecord[] {
   return readdirSync(folder).map(file => {
     const definition = JSON.parse(readFileSync(join(folder, file), 'utf8')) as { name: string; version: string }
     const { name, version } = definition
-    const resource = { uuid: uuidOf('form resource', file), name, dataType: 'org.openmrs.customdatatype.datatype.LongFreeTextDatatype' }
-    return { uuid: uuidOf('form', file), name, version, published: true, resources: [{ ...resource, value: JSON.stringify(definition) }] }
+    const resource = {
+      uuid: uuidOf('form resource', file),
+      name,
+      dataType: 'org.openmrs.customdatatype.datatype.LongFreeTextDatatype',
+    }
+    return {
+      uuid: uuidOf('form', file),
+      name,
+      version,
+      published: true,
+      resources: [{ ...resource, value: JSON.stringify(definition) }],
+    }
   })
 }

@@ -1,4 +1,10 @@
-import type { DiagnosisRecord, DrugOrderRecord, EncounterTransaction, ObservationRecord, VisitRecord } from '../../../app/common/records/encounter'
+import type {
+  DiagnosisRecord,
+  DrugOrderRecord,
+  EncounterTransaction,
+  ObservationRecord,
+  VisitRecord,
+} from '../../../app/common/records/encounter'
 import { newAccounts, providerInEncounter } from './accounts'
 import { day, serverDate } from './dates'
 import { conceptUuid } from './dictionary'
@@ -41,18 +47,28 @@ export class PastRecords {
   find = (uuid: string) => this.places.get(uuid)
 
   of(number: number | undefined): string[] {
-    return number === undefined ? [] : Array.from({ length: visitsOf(number) }, (_, visit) => this.uuidOf(number, visit))
+    return number === undefined
+      ? []
+      : Array.from({ length: visitsOf(number) }, (_, visit) => this.uuidOf(number, visit))
   }
 }
 
-const startOf = (person: Villager, visit: number): Date => new Date(person.registered.getTime() + visit * 9 * day + 20 * 60_000)
+const startOf = (person: Villager, visit: number): Date =>
+  new Date(person.registered.getTime() + visit * 9 * day + 20 * 60_000)
 
 function vitals(key: string, dice: Dice, about: Circumstances): ObservationRecord {
-  const single = (name: string, value: unknown) => observationRecord(uuidOf(`observation ${name}`, key), name, value, about)
-  const group = (name: string, members: ObservationRecord[]) => observationRecord(uuidOf(`observation ${name}`, key), name, null, about, members)
+  const single = (name: string, value: unknown) =>
+    observationRecord(uuidOf(`observation ${name}`, key), name, value, about)
+  const group = (name: string, members: ObservationRecord[]) =>
+    observationRecord(uuidOf(`observation ${name}`, key), name, null, about, members)
   const withAbnormal = (name: string, value: number, isAbnormal: boolean) =>
     group(`${name} Data`, [single(name, value), single(`${name} Abnormal`, isAbnormal)])
-  const [pulse, temperature, systolic, diastolic] = [dice.number(58, 112), dice.number(360, 391) / 10, dice.number(95, 168), dice.number(58, 102)]
+  const [pulse, temperature, systolic, diastolic] = [
+    dice.number(58, 112),
+    dice.number(360, 391) / 10,
+    dice.number(95, 168),
+    dice.number(58, 102),
+  ]
   return group('Vitals', [
     withAbnormal('Pulse', pulse, pulse > 100 || pulse < 60),
     withAbnormal('Temperature', temperature, temperature > 37.5),
@@ -66,18 +82,38 @@ function diagnosis(key: string, dice: Dice, about: Circumstances): DiagnosisReco
   const existingObs = uuidOf('diagnosis', key)
   const certainty = dice.pick(['CONFIRMED', 'PRESUMED'])
   const open = { freeTextAnswer: null, comments: null, diagnosisStatusConcept: null, voided: false, revised: false }
-  return { ...about, ...open, order: 'PRIMARY', certainty, codedAnswer, existingObs, diagnosisDateTime: about.encounterDateTime }
+  return {
+    ...about,
+    ...open,
+    order: 'PRIMARY',
+    certainty,
+    codedAnswer,
+    existingObs,
+    diagnosisDateTime: about.encounterDateTime,
+  }
 }
 
 function prescription(key: string, dice: Dice, start: Date, about: Circumstances): DrugOrderRecord {
   const duration = dice.number(3, 10)
-  const instructions = { dose: 1, doseUnits: 'Tablet(s)', route: 'Oral', frequency: 'Twice a day', asNeeded: false, numberOfRefills: 0 }
+  const instructions = {
+    dose: 1,
+    doseUnits: 'Tablet(s)',
+    route: 'Oral',
+    frequency: 'Twice a day',
+    asNeeded: false,
+    numberOfRefills: 0,
+  }
   const administrationInstructions = '{"instructions":"After meals"}'
   return drugRecord(
     uuidOf('drug order', key),
     {
       drug: { uuid: uuidOf('drug', dice.pick(medicines.filter(({ form }) => form === 'Tablet')).name) },
-      dosingInstructions: { ...instructions, quantity: duration * 2, quantityUnits: 'Tablet(s)', administrationInstructions },
+      dosingInstructions: {
+        ...instructions,
+        quantity: duration * 2,
+        quantityUnits: 'Tablet(s)',
+        administrationInstructions,
+      },
       duration,
       durationUnits: 'Day(s)',
     },
@@ -127,7 +163,10 @@ export function pastEncounter(person: Villager, visit: number): EncounterTransac
 
 export function pastVisit(person: Villager, visit: number): VisitRecord {
   const start = startOf(person, visit)
-  const encounter = { uuid: pastEncounterUuid(person.number, visit), display: `Consultation ${serverDate(start).slice(0, 10)}` }
+  const encounter = {
+    uuid: pastEncounterUuid(person.number, visit),
+    display: `Consultation ${serverDate(start).slice(0, 10)}`,
+  }
   return {
     uuid: pastVisitUuid(person.number, visit),
     display: `OPD @ OPD - ${serverDate(start).slice(0, 10)}`,

@@ -72,7 +72,10 @@ export class Hospital {
   private keepPatient(uuid: string, profile: PatientProfile): PatientRecord {
     const record = settleProfile(uuid, profile, this.patients.find(uuid), this.identifiers)
     if (profile.image) this.patients.pictures.set(uuid, Buffer.from(profile.image, 'base64'))
-    this.relationships.keep({ uuid, display: String(record.person.display) }, (profile.relationships ?? []) as Relationship[])
+    this.relationships.keep(
+      { uuid, display: String(record.person.display) },
+      (profile.relationships ?? []) as Relationship[],
+    )
     this.changePatient(record)
     return record
   }
@@ -80,7 +83,11 @@ export class Hospital {
   /** Keeps a patient's new record and tells the devices. */
   changePatient(record: PatientRecord): void {
     this.patients.write(record)
-    this.log.append('patient', { category: 'patient', object: patientAddress(record.uuid), area: this.patients.areaOf(record) })
+    this.log.append('patient', {
+      category: 'patient',
+      object: patientAddress(record.uuid),
+      area: this.patients.areaOf(record),
+    })
   }
 
   /** Takes in an encounter; the online client leaves it to the server to name a new one. */
@@ -93,7 +100,10 @@ export class Hospital {
   }
 
   /** Changes the encounter that holds a record which is known by its own identifier alone; false when there is none. */
-  amend(holds: (encounter: EncounterTransaction) => boolean, change: (encounter: EncounterTransaction) => EncounterTransaction): boolean {
+  amend(
+    holds: (encounter: EncounterTransaction) => boolean,
+    change: (encounter: EncounterTransaction) => EncounterTransaction,
+  ): boolean {
     const encounter = this.encounters.holding(holds)
     const patient = encounter && this.patients.find(encounter.patientUuid)
     if (!encounter || !patient) return false
@@ -103,6 +113,10 @@ export class Hospital {
   }
 
   private tellOfEncounter(uuid: string, patient: PatientRecord): void {
-    this.log.append('encounter', { category: 'Encounter', object: encounterAddress(uuid), area: this.patients.areaOf(patient) })
+    this.log.append('encounter', {
+      category: 'Encounter',
+      object: encounterAddress(uuid),
+      area: this.patients.areaOf(patient),
+    })
   }
 }

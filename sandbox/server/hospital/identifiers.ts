@@ -34,7 +34,8 @@ export class Identifiers {
     const kept = new Map((stored?.identifiers ?? []).map(identifier => [typeOf(identifier), identifier]))
     for (const entry of sent) {
       const type = typeOf(entry)
-      if (!identifierTypes.some(known => known.uuid === type)) throw new Refusal(400, `There is no identifier type ${type}`)
+      if (!identifierTypes.some(known => known.uuid === type))
+        throw new Refusal(400, `There is no identifier type ${type}`)
       const known = kept.get(type)
       const text = this.textOf(entry, known)
       if (entry.voided) kept.delete(type)
@@ -49,4 +50,5 @@ export class Identifiers {
   }
 }
 
-const typeOf = ({ identifierType }: PatientIdentifier): string => (typeof identifierType === 'string' ? identifierType : (identifierType?.uuid ?? ''))
+const typeOf = ({ identifierType }: PatientIdentifier): string =>
+  typeof identifierType === 'string' ? identifierType : (identifierType?.uuid ?? '')

@@ -25,9 +25,24 @@ const fields = [
 ]
 const noAddress = Object.fromEntries(fields.map(field => [field, null]))
 
-function location(id: number, name: string, place: AddressEntry | undefined, tags: string[], visitLocation = 'District Hospital'): HospitalLocation {
+function location(
+  id: number,
+  name: string,
+  place: AddressEntry | undefined,
+  tags: string[],
+  visitLocation = 'District Hospital',
+): HospitalLocation {
   const address = { ...noAddress, ...(place ? addressOf(place) : {}) }
-  return { id, uuid: uuidOf('location', name), name, display: name, ...address, retired: false, tags, visitLocation: uuidOf('location', visitLocation) }
+  return {
+    id,
+    uuid: uuidOf('location', name),
+    name,
+    display: name,
+    ...address,
+    retired: false,
+    tags,
+    visitLocation: uuidOf('location', visitLocation),
+  }
 }
 
 const district = addressEntries.find(entry => entry.code === '0801')
@@ -43,5 +58,7 @@ export const locations: readonly HospitalLocation[] = [
   location(6, 'Pharmacy', district, []),
 ]
 
-export const locationByUuid = (uuid: string): HospitalLocation | undefined => locations.find(place => place.uuid === uuid)
-export const locationNamed = (name: string): HospitalLocation | undefined => locations.find(place => place.name === name)
+export const locationByUuid = (uuid: string): HospitalLocation | undefined =>
+  locations.find(place => place.uuid === uuid)
+export const locationNamed = (name: string): HospitalLocation | undefined =>
+  locations.find(place => place.name === name)

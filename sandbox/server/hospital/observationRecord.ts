@@ -12,7 +12,17 @@ export function conceptInEncounter(uuid: string) {
   const { units = null, hiNormal = null, lowNormal = null, set } = concept
   const shortName = (concept.names as Names).find(({ conceptNameType }) => conceptNameType === 'SHORT')?.name ?? null
   const dataType = (concept.datatype as Named).name
-  return { uuid, name: concept.name.name, shortName, dataType, conceptClass: (concept.conceptClass as Named).name, units, hiNormal, lowNormal, set }
+  return {
+    uuid,
+    name: concept.name.name,
+    shortName,
+    dataType,
+    conceptClass: (concept.conceptClass as Named).name,
+    units,
+    hiNormal,
+    lowNormal,
+    set,
+  }
 }
 
 /** A coded value, sent as the concept or as its identifier, becomes the concept. */

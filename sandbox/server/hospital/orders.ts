@@ -19,35 +19,66 @@ const stands = ({ dateStopped, action, voided }: Order) => !dateStopped && !void
 function stopped<T extends Order>(orders: readonly T[], uuid: string | null | undefined, at: Date): T[] {
   const order = orders.find(entry => entry.uuid === uuid)
   if (!order || !stands(order)) throw alreadyStopped
-  return orders.map(entry => (entry === order ? { ...entry, dateStopped: serverDate(at), effectiveStopDate: serverDate(at) } : entry))
+  return orders.map(entry =>
+    entry === order ? { ...entry, dateStopped: serverDate(at), effectiveStopDate: serverDate(at) } : entry,
+  )
 }
 
-/** Orders that the server gave out come back unchanged with the rest of a record; only those without an identifier say something new. */
+/**
+ * Orders that the server gave out come back unchanged with the rest of a record; only those without an identifier say
+ * something new.
+ */
 const isNew = ({ uuid }: Order) => !uuid
 
-export function layTestOrders(stored: readonly TestOrderRecord[], sent: readonly TestOrderRecord[], at: Date, about: Circumstances): TestOrderRecord[] {
+export function layTestOrders(
+  stored: readonly TestOrderRecord[],
+  sent: readonly TestOrderRecord[],
+  at: Date,
+  about: Circumstances,
+): TestOrderRecord[] {
   return sent.filter(isNew).reduce<TestOrderRecord[]>(
     (orders, order) => {
       const others = order.previousOrderUuid ? stopped(orders, order.previousOrderUuid, at) : orders
-      if (order.action !== 'DISCONTINUE' && others.some(other => stands(other) && other.concept.uuid === order.concept.uuid)) throw alreadyActive
+      if (
+        order.action !== 'DISCONTINUE' &&
+        others.some(other => stands(other) && other.concept.uuid === order.concept.uuid)
+      )
+        throw alreadyActive
       const concept = conceptInEncounter(order.concept.uuid) ?? order.concept
       const uuid = randomUUID()
-      const next = { ...order, uuid, concept, action: order.action ?? 'NEW', dateCreated: serverDate(at), dateStopped: null, voided: false }
-      return [...others, { ...next, orderNumber: `ORD-${Number.parseInt(uuid.slice(0, 6), 16)}`, encounterUuid: about.encounterUuid }]
+      const next = {
+        ...order,
+        uuid,
+        concept,
+        action: order.action ?? 'NEW',
+        dateCreated: serverDate(at),
+        dateStopped: null,
+        voided: false,
+      }
+      return [
+        ...others,
+        { ...next, orderNumber: `ORD-${Number.parseInt(uuid.slice(0, 6), 16)}`, encounterUuid: about.encounterUuid },
+      ]
     },
     [...stored],
   )
 }
 
 /** Takes the prescriptions of a save into all that the patient was ever prescribed. */
-export function layDrugOrders(stored: readonly DrugOrderRecord[], sent: readonly DrugOrderRecord[], at: Date, about: Circumstances): DrugOrderRecord[] {
+export function layDrugOrders(
+  stored: readonly DrugOrderRecord[],
+  sent: readonly DrugOrderRecord[],
+  at: Date,
+  about: Circumstances,
+): DrugOrderRecord[] {
   return sent.filter(isNew).reduce<DrugOrderRecord[]>(
     (orders, order) => {
       const replaces = order.action === 'REVISE' || order.action === 'DISCONTINUE'
       const next = drugRecord(randomUUID(), order, at, about)
       const end = order.action === 'REVISE' ? momentOf(next.effectiveStartDate) : momentOf(order.dateStopped)
       const others = replaces ? stopped(orders, order.previousOrderUuid, end ?? at) : orders
-      if (order.action !== 'DISCONTINUE' && others.some(other => stands(other) && overlaps(next, other))) throw alreadyActive
+      if (order.action !== 'DISCONTINUE' && others.some(other => stands(other) && overlaps(next, other)))
+        throw alreadyActive
       return [...others, next]
     },
     [...stored],

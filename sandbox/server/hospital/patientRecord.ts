@@ -13,7 +13,14 @@ export const dateOnly = (text: string): string => `${text.slice(0, 10)}T00:00:00
 export function identifierRecord(uuid: string, typeUuid: string, identifier: string): PatientIdentifier {
   const type = identifierTypes.find(known => known.uuid === typeUuid)
   const identifierType = { uuid: typeUuid, display: type?.name, name: type?.name, retired: false }
-  return { uuid, display: `${type?.name} = ${identifier}`, identifier, identifierType, preferred: Boolean(type?.primary), voided: false }
+  return {
+    uuid,
+    display: `${type?.name} = ${identifier}`,
+    identifier,
+    identifierType,
+    preferred: Boolean(type?.primary),
+    voided: false,
+  }
 }
 
 export function attributeRecord(uuid: string, name: string, value: unknown): PersonAttribute {
@@ -36,7 +43,9 @@ function attributesOf(person: Villager): PersonAttribute[] {
     ['householdSize', dice.chance(0.4) ? String(dice.number(1, 11)) : undefined],
     ['belowPovertyLine', dice.chance(0.3) ? String(dice.chance(0.5)) : undefined],
   ]
-  return values.filter(([, value]) => value !== undefined).map(([name, value]) => attributeRecord(uuidOf(`attribute ${name}`, person.number), name, value))
+  return values
+    .filter(([, value]) => value !== undefined)
+    .map(([name, value]) => attributeRecord(uuidOf(`attribute ${name}`, person.number), name, value))
 }
 
 function identifiersOf(person: Villager): PatientIdentifier[] {
@@ -56,8 +65,21 @@ export const displayName = (...parts: unknown[]): string => parts.filter(Boolean
 export function patientRecord(person: Villager): PatientRecord {
   const { uuid, number, givenName, middleName, familyName } = person
   const display = displayName(givenName, middleName, familyName)
-  const name = { uuid: uuidOf('person name', number), display, givenName, middleName: middleName || null, familyName: familyName || null, voided: false }
-  const address = { uuid: uuidOf('person address', number), display: person.village.name, preferred: true, ...addressOf(person.village), voided: false }
+  const name = {
+    uuid: uuidOf('person name', number),
+    display,
+    givenName,
+    middleName: middleName || null,
+    familyName: familyName || null,
+    voided: false,
+  }
+  const address = {
+    uuid: uuidOf('person address', number),
+    display: person.village.name,
+    preferred: true,
+    ...addressOf(person.village),
+    voided: false,
+  }
   const auditInfo = { dateCreated: serverDate(person.registered) }
   return {
     uuid,

@@ -3,7 +3,9 @@ import { patientRecord } from './patientRecord'
 import { villages } from './places'
 import type { Population } from './population'
 
-/** Everybody whom the hospital knows: the invented people, and what was registered or changed since the server started. */
+/**
+ * Everybody whom the hospital knows: the invented people, and what was registered or changed since the server started.
+ */
 export class Patients {
   /** Records that differ from the invented ones, in the order in which they changed first. */
   private readonly written = new Map<string, PatientRecord>()
@@ -20,7 +22,8 @@ export class Patients {
   }
 
   write(record: PatientRecord): void {
-    for (const { identifier } of this.written.get(record.uuid)?.identifiers ?? []) this.owners.delete(String(identifier))
+    for (const { identifier } of this.written.get(record.uuid)?.identifiers ?? [])
+      this.owners.delete(String(identifier))
     for (const { identifier } of record.identifiers ?? []) this.owners.set(String(identifier), record.uuid)
     this.written.set(record.uuid, record)
   }

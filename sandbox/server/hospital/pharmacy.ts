@@ -52,11 +52,14 @@ export function drugRecord(uuid: string, order: DrugOrderRecord, written: Date, 
   }
 }
 
-const untilOf = ({ dateStopped, effectiveStopDate }: DrugOrderRecord) => momentOf(dateStopped) ?? momentOf(effectiveStopDate) ?? new Date(8.64e15)
+const untilOf = ({ dateStopped, effectiveStopDate }: DrugOrderRecord) =>
+  momentOf(dateStopped) ?? momentOf(effectiveStopDate) ?? new Date(8.64e15)
 
 /** Whether somebody would take one medicine twice at a time. */
 export function overlaps(order: DrugOrderRecord, other: DrugOrderRecord): boolean {
-  const same = order.drug ? order.drug.uuid === other.drug?.uuid : Boolean(order.drugNonCoded) && order.drugNonCoded === other.drugNonCoded
+  const same = order.drug
+    ? order.drug.uuid === other.drug?.uuid
+    : Boolean(order.drugNonCoded) && order.drugNonCoded === other.drugNonCoded
   const [start, otherStart] = [momentOf(order.effectiveStartDate), momentOf(other.effectiveStartDate)]
   return same && Boolean(start && otherStart && start < untilOf(other) && otherStart < untilOf(order))
 }

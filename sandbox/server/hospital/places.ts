@@ -1,6 +1,9 @@
 import { uuidOf } from './seed'
 
-/** One level of the address hierarchy. Entries name its field by a constant, the list of levels by the field of a patient's address. */
+/**
+ * One level of the address hierarchy. Entries name its field by a constant, the list of levels by the field of a
+ * patient's address.
+ */
 export interface AddressLevel {
   readonly levelId: number
   readonly name: string
@@ -62,7 +65,9 @@ export function addressOf(entry: AddressEntry): Record<string, string> {
   return Object.fromEntries(chainOf(entry).map(({ level, name }) => [level.field, name]))
 }
 
-/** Patients and their records are handed out by block: a place reads its own block, a whole district all of its blocks. */
+/**
+ * Patients and their records are handed out by block: a place reads its own block, a whole district all of its blocks.
+ */
 export function blocksOf(entry: AddressEntry): AddressEntry[] {
   const own = chainOf(entry).filter(({ level }) => level.levelId === 3)
   return own.length ? own : blocks.filter(block => chainOf(block).includes(entry))

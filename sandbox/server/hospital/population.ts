@@ -23,7 +23,11 @@ const mensNames =
   'Anand Bhim Bikram Dev Dhan Ganesh Gopal Hari Jeevan Kailash Khem Kishan Lal Madan Mohan Narayan Prem Puran Raju Ram Sher Shyam Sundar Suraj Tej Umesh Vijay'
 const lastNames =
   'Adhikari Bhandari Bhotia Bisht Budha Chand Dhami Gurung Joshi Karki Khadka Kunwar Lama Magar Mahara Negi Oli Pant Rai Rana Rawal Rawat Saud Shahi Sherpa Tamang Thapa Upreti'
-const [women, men, families] = [womensNames, mensNames, lastNames].map(names => names.split(' ')) as [string[], string[], string[]]
+const [women, men, families] = [womensNames, mensNames, lastNames].map(names => names.split(' ')) as [
+  string[],
+  string[],
+  string[],
+]
 
 const cast = Object.values(people)
 const firstNumber = 210_000
@@ -62,12 +66,16 @@ export class Population {
   at(number: number): Villager {
     const dice = new Dice('person', number)
     const gender = dice.chance(0.54) ? 'F' : dice.chance(0.98) ? 'M' : 'O'
-    const birthdate = new Date(Date.UTC(2026 - Math.floor(85 * (dice.bits() / 2 ** 32) ** 1.6), dice.number(0, 11), dice.number(1, 28)))
+    const birthdate = new Date(
+      Date.UTC(2026 - Math.floor(85 * (dice.bits() / 2 ** 32) ** 1.6), dice.number(0, 11), dice.number(1, 28)),
+    )
     return {
       uuid: this.uuidAt(number),
       number,
       givenName: dice.pick(gender === 'M' ? men : women),
-      middleName: dice.chance(0.3) ? dice.pick(gender === 'M' ? ['Bahadur', 'Singh', 'Kumar'] : ['Devi', 'Maya', 'Kumari']) : '',
+      middleName: dice.chance(0.3)
+        ? dice.pick(gender === 'M' ? ['Bahadur', 'Singh', 'Kumar'] : ['Devi', 'Maya', 'Kumari'])
+        : '',
       familyName: dice.chance(0.97) ? dice.pick(families) : '',
       gender,
       birthdate: birthdate.toISOString().slice(0, 10),
@@ -88,6 +96,13 @@ export class Population {
     if (!record) return {}
     const { givenName, middleName = '', familyName } = (record.person.names?.[0] ?? {}) as Record<string, string>
     const birthdate = record.person.birthdate?.slice(0, 10)
-    return { givenName, middleName, familyName, birthdate, gender: record.person.gender as 'F' | 'M', identifier: String(record.identifiers?.[0]?.identifier) }
+    return {
+      givenName,
+      middleName,
+      familyName,
+      birthdate,
+      gender: record.person.gender as 'F' | 'M',
+      identifier: String(record.identifiers?.[0]?.identifier),
+    }
   }
 }

@@ -32,9 +32,15 @@ export const everyObservation = (observations: readonly ObservationRecord[]): Ob
   observations.flatMap(entry => [entry, ...everyObservation(entry.groupMembers ?? [])])
 
 /** The observations of the named concepts, taken from any depth; of all concepts without names. */
-export function observationsOf(encounters: readonly EncounterTransaction[], conceptNames: readonly string[], scope?: string): ObservationRecord[] {
+export function observationsOf(
+  encounters: readonly EncounterTransaction[],
+  conceptNames: readonly string[],
+  scope?: string,
+): ObservationRecord[] {
   const standing = encounters.flatMap(({ observations = [] }) => withoutVoided(observations))
-  const found = conceptNames.length ? everyObservation(standing).filter(entry => conceptNames.includes(nameOf(entry))) : standing
+  const found = conceptNames.length
+    ? everyObservation(standing).filter(entry => conceptNames.includes(nameOf(entry)))
+    : standing
   if (scope !== 'latest' && scope !== 'initial') return found
   const ordered = scope === 'latest' ? found : [...found].reverse()
   const chosen = new Map<string, unknown>()

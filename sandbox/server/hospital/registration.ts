@@ -22,13 +22,27 @@ function nameOf(sent: PersonRecord, stored: PatientRecord | undefined): Part {
   const { uuid, givenName, middleName = null, familyName = null } = (sent.names?.[0] ?? {}) as Part
   if (!givenName) throw new Refusal(400, 'Patient must have a given name')
   const known = stored?.person.names?.[0]?.uuid
-  return { uuid: known ?? uuid ?? randomUUID(), display: displayName(givenName, middleName, familyName), givenName, middleName, familyName, voided: false }
+  return {
+    uuid: known ?? uuid ?? randomUUID(),
+    display: displayName(givenName, middleName, familyName),
+    givenName,
+    middleName,
+    familyName,
+    voided: false,
+  }
 }
 
 function addressOf(sent: PersonRecord, stored: PatientRecord | undefined): Part {
   const address = (sent.addresses?.[0] ?? {}) as Part
   const known = stored?.person.addresses?.[0]
-  return { ...known, ...address, uuid: known?.uuid ?? address.uuid ?? randomUUID(), display: address.cityVillage ?? null, preferred: true, voided: false }
+  return {
+    ...known,
+    ...address,
+    uuid: known?.uuid ?? address.uuid ?? randomUUID(),
+    display: address.cityVillage ?? null,
+    preferred: true,
+    voided: false,
+  }
 }
 
 function attributeValue({ value, hydratedObject }: PersonAttribute): unknown {
@@ -44,18 +58,33 @@ function attributesOf(sent: PersonRecord, stored: PatientRecord | undefined): Pe
     const type = attributeTypes.find(({ uuid }) => uuid === attribute.attributeType.uuid)
     if (!type) throw new Refusal(400, `There is no person attribute type ${attribute.attributeType.uuid}`)
     if (attribute.voided) kept.delete(type.uuid)
-    else kept.set(type.uuid, attributeRecord(kept.get(type.uuid)?.uuid ?? attribute.uuid ?? randomUUID(), type.name, attributeValue(attribute)))
+    else
+      kept.set(
+        type.uuid,
+        attributeRecord(
+          kept.get(type.uuid)?.uuid ?? attribute.uuid ?? randomUUID(),
+          type.name,
+          attributeValue(attribute),
+        ),
+      )
   }
   return [...kept.values()]
 }
 
 /** The record that the server keeps of a patient profile that it was sent, over the one that it has. */
-export function settleProfile(uuid: string, { patient }: PatientProfile, stored: PatientRecord | undefined, identifiers: Identifiers): PatientRecord {
+export function settleProfile(
+  uuid: string,
+  { patient }: PatientProfile,
+  stored: PatientRecord | undefined,
+  identifiers: Identifiers,
+): PatientRecord {
   const sent = patient.person
   if (!sent.gender) throw new Refusal(400, 'Patient must have a gender')
   const name = nameOf(sent, stored)
   const address = addressOf(sent, stored)
-  const dateCreated = stored?.person.auditInfo ?? { dateCreated: timeOf((sent.auditInfo as Part | undefined)?.dateCreated) ?? serverDate(new Date()) }
+  const dateCreated = stored?.person.auditInfo ?? {
+    dateCreated: timeOf((sent.auditInfo as Part | undefined)?.dateCreated) ?? serverDate(new Date()),
+  }
   const causeOfDeath = sent.causeOfDeath ? conceptByUuid(String(sent.causeOfDeath)) : undefined
   const settled = identifiers.settle(uuid, patient.identifiers ?? [], stored)
   return {

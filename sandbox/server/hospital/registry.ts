@@ -5,21 +5,33 @@ import { uuidOf } from './seed'
 
 /** Small lists that the hospital keeps about patients, visits and orders. */
 
-export const visitTypes = ['OPD', 'IPD', 'Field', 'Emergency'].map(name => ({ uuid: uuidOf('visit type', name), name, display: name }))
-export const encounterTypes = ['Consultation', 'REG', 'Patient Document', 'ADMISSION', 'DISCHARGE', 'INVESTIGATION', 'LAB_RESULT', 'VALIDATION NOTES'].map(
-  name => ({
-    uuid: uuidOf('encounter type', name),
-    name,
-    display: name,
-  }),
-)
+export const visitTypes = ['OPD', 'IPD', 'Field', 'Emergency'].map(name => ({
+  uuid: uuidOf('visit type', name),
+  name,
+  display: name,
+}))
+export const encounterTypes = [
+  'Consultation',
+  'REG',
+  'Patient Document',
+  'ADMISSION',
+  'DISCHARGE',
+  'INVESTIGATION',
+  'LAB_RESULT',
+  'VALIDATION NOTES',
+].map(name => ({
+  uuid: uuidOf('encounter type', name),
+  name,
+  display: name,
+}))
 export const defaultEncounterType = 'Consultation'
 
 export const orderTypes = ['Drug Order', 'Lab Order', 'Radiology Order', 'Ultrasound Order'].map(display => ({
   uuid: uuidOf('order type', display),
   display,
   name: display,
-  conceptClasses: display === 'Drug Order' ? [{ uuid: uuidOf('concept class', 'Drug'), display: 'Drug', name: 'Drug' }] : [],
+  conceptClasses:
+    display === 'Drug Order' ? [{ uuid: uuidOf('concept class', 'Drug'), display: 'Drug', name: 'Drug' }] : [],
 }))
 
 export interface IdentifierType extends NamedRecord {
@@ -39,7 +51,13 @@ export const identifierTypes: readonly IdentifierType[] = [
     retired: false,
     identifierSources: [source('District Hospital', 'ZAN'), source('Village Clinic', 'VIL')],
   },
-  { ...cast.identifierTypes.nationalId, description: 'Number on the identity card', required: false, retired: false, identifierSources: [] },
+  {
+    ...cast.identifierTypes.nationalId,
+    description: 'Number on the identity card',
+    required: false,
+    retired: false,
+    identifierSources: [],
+  },
 ]
 
 const attributeType = (name: string, description: string, format: string, uuid = uuidOf('attribute type', name)) => ({
@@ -76,4 +94,9 @@ export const relationshipTypes = (
     ['Guardian', 'Ward'],
     ['Doctor', 'Patient'],
   ] as const
-).map(([aIsToB, bIsToA]) => ({ uuid: uuidOf('relationship type', aIsToB), aIsToB, bIsToA, display: `${aIsToB}/${bIsToA}` }))
+).map(([aIsToB, bIsToA]) => ({
+  uuid: uuidOf('relationship type', aIsToB),
+  aIsToB,
+  bIsToA,
+  display: `${aIsToB}/${bIsToA}`,
+}))

@@ -5,7 +5,10 @@ function mix(text: string): number {
   return bits >>> 0
 }
 
-/** A row of numbers that depends on its seed alone, so each record can be made by itself, at the moment somebody asks for it. */
+/**
+ * A row of numbers that depends on its seed alone, so each record can be made by itself, at the moment somebody asks
+ * for it.
+ */
 export class Dice {
   private state: number
 
@@ -39,5 +42,11 @@ export class Dice {
 export function uuidOf(kind: string, index: number | string): string {
   const dice = new Dice(kind, index)
   const digits = [1, 2, 3, 4].map(() => dice.bits().toString(16).padStart(8, '0')).join('')
-  return [digits.slice(0, 8), digits.slice(8, 12), `4${digits.slice(13, 16)}`, `a${digits.slice(17, 20)}`, digits.slice(20)].join('-')
+  return [
+    digits.slice(0, 8),
+    digits.slice(8, 12),
+    `4${digits.slice(13, 16)}`,
+    `a${digits.slice(17, 20)}`,
+    digits.slice(20),
+  ].join('-')
 }

@@ -31,7 +31,9 @@ export class Visits {
   /** Somebody's visits, the latest first. */
   of(patientUuid: string): VisitRecord[] {
     const past = this.past.of(this.population.find(patientUuid)?.number)
-    const written = [...this.written.values()].filter(({ uuid, patient }) => patient?.uuid === patientUuid && !this.past.find(uuid))
+    const written = [...this.written.values()].filter(
+      ({ uuid, patient }) => patient?.uuid === patientUuid && !this.past.find(uuid),
+    )
     const visits = [...past.flatMap(uuid => this.find(uuid) ?? []), ...written].filter(({ voided }) => !voided)
     return visits.sort((a, b) => String(b.startDatetime).localeCompare(String(a.startDatetime)))
   }
@@ -66,19 +68,27 @@ export class Visits {
     })
   }
 
-  /** The visit to which a saved encounter belongs: the one it names, one that was going on at the time, or a new one. */
+  /**
+   * The visit to which a saved encounter belongs: the one it names, one that was going on at the time, or a new one.
+   */
   around(encounter: EncounterTransaction, at: Date): VisitRecord {
     const named = encounter.visitUuid ? this.find(encounter.visitUuid) : undefined
     const isGoingOn = ({ startDatetime, stopDatetime }: VisitRecord) =>
-      Number(momentOf(startDatetime)) <= at.getTime() && (!stopDatetime || at.getTime() <= Number(momentOf(stopDatetime)))
+      Number(momentOf(startDatetime)) <= at.getTime() &&
+      (!stopDatetime || at.getTime() <= Number(momentOf(stopDatetime)))
     const { patientUuid, locationUuid } = encounter
-    return named ?? this.of(patientUuid).find(isGoingOn) ?? this.open({ patientUuid, type: encounter.visitType ?? 'OPD', locationUuid, start: at })
+    return (
+      named ??
+      this.of(patientUuid).find(isGoingOn) ??
+      this.open({ patientUuid, type: encounter.visitType ?? 'OPD', locationUuid, start: at })
+    )
   }
 
   /** Lists an encounter in its visit. */
   enter(visitUuid: string, encounterUuid: string, display: string): void {
     const visit = this.find(visitUuid)
     const encounters = (visit?.encounters ?? []) as { uuid: string }[]
-    if (visit && !encounters.some(({ uuid }) => uuid === encounterUuid)) this.write({ ...visit, encounters: [...encounters, { uuid: encounterUuid, display }] })
+    if (visit && !encounters.some(({ uuid }) => uuid === encounterUuid))
+      this.write({ ...visit, encounters: [...encounters, { uuid: encounterUuid, display }] })
   }
 }

@@ -7,13 +7,19 @@ interface ServedFile {
   readonly type: string
 }
 
-/** The file that an address names below a folder; a folder answers its index page. Addresses that lead out of the folder have none. */
+/**
+ * The file that an address names below a folder; a folder answers its index page. Addresses that lead out of the folder
+ * have none.
+ */
 export function fileAt(folder: string, address: string): ServedFile | undefined {
   const root = resolve(folder)
   const named = join(root, decodeURIComponent(address))
   if (named !== root && !named.startsWith(root + sep)) return undefined
   const path = existsSync(named) && statSync(named).isDirectory() ? join(named, 'index.html') : named
-  return existsSync(path) ? { content: readFileSync(path), type: getMimeType(path) ?? 'application/octet-stream' } : undefined
+  return existsSync(path)
+    ? { content: readFileSync(path), type: getMimeType(path) ?? 'application/octet-stream' }
+    : undefined
 }
 
-export const sent = ({ content, type }: ServedFile): Response => new Response(content, { headers: { 'Content-Type': type } })
+export const sent = ({ content, type }: ServedFile): Response =>
+  new Response(content, { headers: { 'Content-Type': type } })

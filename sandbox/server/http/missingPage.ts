@@ -2,7 +2,9 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Request } from './answers'
 
-const LOOK = ['base.css', 'layout.css', 'controls.css'].map(name => join(import.meta.dirname, '../../../app/common/ui', name))
+const LOOK = ['base.css', 'layout.css', 'controls.css'].map(name =>
+  join(import.meta.dirname, '../../../app/common/ui', name),
+)
 
 /** Where the tablet's and the online client's pages stand. All others are the browser app's. */
 const BUILDS = ['/android_asset/www/', '/online/']

@@ -29,10 +29,14 @@ function pick(value: unknown, fields: Fields): unknown {
   if (Array.isArray(value)) return value.map(item => pick(item, fields))
   if (typeof value !== 'object' || value === null) return value
   const record = value as Record<string, unknown>
-  return Object.fromEntries([...fields].map(([name, inner]) => [name, inner ? pick(record[name] ?? null, inner) : (record[name] ?? null)]))
+  return Object.fromEntries(
+    [...fields].map(([name, inner]) => [name, inner ? pick(record[name] ?? null, inner) : (record[name] ?? null)]),
+  )
 }
 
-/** The record with the fields that a caller asked for with "v=custom:(…)"; any other representation is the whole record. */
+/**
+ * The record with the fields that a caller asked for with "v=custom:(…)"; any other representation is the whole record.
+ */
 export function represent(record: unknown, representation: string | undefined): unknown {
   if (!representation?.startsWith('custom:') || record === undefined) return record
   return pick(record, parseFields(representation, 'custom:('.length)[0])

@@ -23,7 +23,10 @@ async function suffer(request: Request, fault: Fault): Promise<Response | undefi
   const body = fault.body ?? { error: { message: `Refused with ${fault.status}`, detail: '' } }
   const text = typeof body === 'string' ? body : JSON.stringify(body)
   const empty = fault.status === 204 || fault.status === 304
-  return new Response(empty ? null : text, { status: fault.status, headers: { 'Content-Type': 'application/json', ...fault.headers } })
+  return new Response(empty ? null : text, {
+    status: fault.status,
+    headers: { 'Content-Type': 'application/json', ...fault.headers },
+  })
 }
 
 async function note(request: Request, journal: Journal): Promise<Received> {
@@ -41,7 +44,8 @@ export const watch =
     if (refused) return refused
     await next()
     entry.status = request.res.status as ContentfulStatusCode
-    if (request.req.method !== 'GET' && request.res.headers.get('Content-Type')?.includes('json')) entry.answer = await request.res.clone().json()
+    if (request.req.method !== 'GET' && request.res.headers.get('Content-Type')?.includes('json'))
+      entry.answer = await request.res.clone().json()
     const late = fault?.afterStoring ? await suffer(request, fault) : undefined
     if (late) request.res = late
   }

@@ -3,7 +3,12 @@ import type { Routes } from '../http/answers'
 import { V1 } from '../http/paths'
 
 /** An entry as the search answers it, with the places that it lies in. */
-const match = ({ name, uuid, code, parent }: AddressEntry): object => ({ name, uuid, userGeneratedId: code, parent: parent ? match(parent) : null })
+const match = ({ name, uuid, code, parent }: AddressEntry): object => ({
+  name,
+  uuid,
+  userGeneratedId: code,
+  parent: parent ? match(parent) : null,
+})
 
 /** An entry as the event log hands it out, with its level. */
 function entryRecord({ id, uuid, name, code, level, parent }: AddressEntry) {
@@ -16,7 +21,14 @@ function entryRecord({ id, uuid, name, code, level, parent }: AddressEntry) {
     uuid: `level-${levelId}`,
     required: constant === 'CITY_VILLAGE',
   }
-  return { addressHierarchyEntryId: id, uuid, name, userGeneratedId: code, parentId: parent?.id ?? null, addressHierarchyLevel }
+  return {
+    addressHierarchyEntryId: id,
+    uuid,
+    name,
+    userGeneratedId: code,
+    parentId: parent?.id ?? null,
+    addressHierarchyLevel,
+  }
 }
 
 export const addressRoutes = (): Routes => ({
@@ -26,7 +38,9 @@ export const addressRoutes = (): Routes => ({
     const { searchString = '', addressField, limit = '20', parentUuid } = request.req.query()
     const found = addressEntries.filter(
       ({ name, level, parent }) =>
-        level.field === addressField && name.toLowerCase().includes(searchString.toLowerCase()) && (!parentUuid || parent?.uuid === parentUuid),
+        level.field === addressField &&
+        name.toLowerCase().includes(searchString.toLowerCase()) &&
+        (!parentUuid || parent?.uuid === parentUuid),
     )
     return found.slice(0, Number(limit)).map(match)
   },

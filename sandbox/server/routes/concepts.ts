@@ -15,7 +15,10 @@ export const conceptRoutes = (): Routes => ({
         request,
         concepts.filter(({ mappings }) => (mappings as { code: string }[]).some(mapping => mapping.code === code)),
       )
-    return listed(request, concepts.filter(concept => concept.name.name.toLowerCase().includes((q ?? '').toLowerCase())).slice(0, 50))
+    return listed(
+      request,
+      concepts.filter(concept => concept.name.name.toLowerCase().includes((q ?? '').toLowerCase())).slice(0, 50),
+    )
   },
   [`GET ${V1}/concept/:uuid`]: request => represented(request, conceptByUuid(request.req.param('uuid') ?? '')),
 })

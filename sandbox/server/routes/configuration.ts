@@ -10,16 +10,24 @@ const read = (path: string): unknown => {
   return path.endsWith('.json') ? JSON.parse(text) : text
 }
 
-const isRecord = (value: unknown): value is Files => typeof value === 'object' && value !== null && !Array.isArray(value)
+const isRecord = (value: unknown): value is Files =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** The override laid over the base, member by member; a null takes the base's member away. */
 function overridden(base: unknown, custom: unknown): unknown {
   if (!isRecord(base) || !isRecord(custom)) return custom
   const names = [...new Set([...Object.keys(base), ...Object.keys(custom)])]
-  return Object.fromEntries(names.map(name => [name, name in custom ? overridden(base[name], custom[name]) : base[name]]).filter(([, value]) => value !== null))
+  return Object.fromEntries(
+    names
+      .map(name => [name, name in custom ? overridden(base[name], custom[name]) : base[name]])
+      .filter(([, value]) => value !== null),
+  )
 }
 
-/** All files of a module in one record, by file name. Devices have this one copy, so an override is already laid over its base. */
+/**
+ * All files of a module in one record, by file name. Devices have this one copy, so an override is already laid over
+ * its base.
+ */
 function bundle(root: string, module: string): Files | undefined {
   const folder = join(root, 'openmrs/apps', module)
   if (!existsSync(folder)) return undefined
@@ -43,8 +51,11 @@ function file(root: string, path: string): Response | undefined {
 export const configurationRoutes = (root: string): Routes => ({
   'GET /zanvik_config/openmrs/apps/:module/:file': request => {
     const { module = '', file: name = '' } = request.req.param()
-    return name === `${module}.json` && /^\w+$/.test(module) ? bundle(root, module) : file(root, `openmrs/apps/${module}/${name}`)
+    return name === `${module}.json` && /^\w+$/.test(module)
+      ? bundle(root, module)
+      : file(root, `openmrs/apps/${module}/${name}`)
   },
   'GET /zanvik_config/*': request => file(root, request.req.path.replace('/zanvik_config/', '')),
-  'GET /implementation_config/*': request => file(join(root, 'override'), request.req.path.replace('/implementation_config/', '')),
+  'GET /implementation_config/*': request =>
+    file(join(root, 'override'), request.req.path.replace('/implementation_config/', '')),
 })

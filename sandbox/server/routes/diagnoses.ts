@@ -10,7 +10,9 @@ export const diagnosisRoutes = (hospital: Hospital): Routes => ({
   'GET /openmrs/ws/rest/emrapi/concept': request => {
     const { term = '', limit = '20' } = request.req.query()
     const found = diagnosisNames.filter(name => name.toLowerCase().includes(term.toLowerCase()))
-    return found.slice(0, Number(limit)).map(name => ({ conceptName: name, conceptUuid: conceptUuid(name), matchedName: null }))
+    return found
+      .slice(0, Number(limit))
+      .map(name => ({ conceptName: name, conceptUuid: conceptUuid(name), matchedName: null }))
   },
   [`GET ${core}/diagnosis/search`]: request => {
     const { patientUuid, visitUuid } = request.req.query()
@@ -22,7 +24,10 @@ export const diagnosisRoutes = (hospital: Hospital): Routes => ({
     const isMeant = ({ existingObs }: DiagnosisRecord) => existingObs === uuid
     const deleted = hospital.amend(
       ({ zanvikDiagnoses = [] }) => zanvikDiagnoses.some(isMeant),
-      encounter => ({ ...encounter, zanvikDiagnoses: encounter.zanvikDiagnoses?.map(entry => (isMeant(entry) ? { ...entry, voided: true } : entry)) }),
+      encounter => ({
+        ...encounter,
+        zanvikDiagnoses: encounter.zanvikDiagnoses?.map(entry => (isMeant(entry) ? { ...entry, voided: true } : entry)),
+      }),
     )
     return deleted ? {} : undefined
   },

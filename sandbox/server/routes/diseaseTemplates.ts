@@ -19,14 +19,18 @@ function isWithin({ encounterDateTime }: EncounterTransaction, { startDate, endD
   return at >= Number(momentOf(startDate) ?? at) && at <= Number(momentOf(endDate) ?? at)
 }
 
-/** A disease template is a set of forms. It is answered with what each of them holds, visit by visit, the latest first. */
+/**
+ * A disease template is a set of forms. It is answered with what each of them holds, visit by visit, the latest first.
+ */
 export const diseaseTemplateRoutes = ({ encounters, visits }: Hospital): Routes => {
   function filledIn(form: { readonly uuid: string; readonly name: { readonly name: string } }, question: Question) {
     const inTime = encounters.of(question.patientUuid).filter(encounter => isWithin(encounter, question))
     return visits.of(question.patientUuid).flatMap(({ uuid, startDatetime }) => {
       const ofVisit = inTime.filter(({ visitUuid }) => visitUuid === uuid)
       const zanvikObservations = observationsOf(ofVisit, [form.name.name])
-      return zanvikObservations.length ? [{ concept: conceptInEncounter(form.uuid), visitStartDate: startDatetime, zanvikObservations }] : []
+      return zanvikObservations.length
+        ? [{ concept: conceptInEncounter(form.uuid), visitStartDate: startDatetime, zanvikObservations }]
+        : []
     })
   }
 
@@ -34,8 +38,13 @@ export const diseaseTemplateRoutes = ({ encounters, visits }: Hospital): Routes 
     const question = await request.req.json<Question>()
     return question.diseaseTemplateConfigList.map(({ templateName }) => {
       const template = findConcept(templateName)
-      const observationTemplates = (template?.setMembers ?? []).flatMap(form => filledIn(form, question).slice(0, visitsOfEachForm))
-      return { concept: (template && conceptInEncounter(template.uuid)) ?? { name: templateName }, observationTemplates }
+      const observationTemplates = (template?.setMembers ?? []).flatMap(form =>
+        filledIn(form, question).slice(0, visitsOfEachForm),
+      )
+      return {
+        concept: (template && conceptInEncounter(template.uuid)) ?? { name: templateName },
+        observationTemplates,
+      }
     })
   }
 

@@ -6,7 +6,9 @@ import { core, V1 } from '../http/paths'
 /** Where patients went after a consultation. The hospital keeps no list of its beds. */
 export const dispositionRoutes = (hospital: Hospital): Routes => {
   const within = (scope: EncounterScope) =>
-    encountersIn(hospital, scope).flatMap(({ disposition }) => (disposition && !disposition.voided ? [disposition] : []))
+    encountersIn(hospital, scope).flatMap(({ disposition }) =>
+      disposition && !disposition.voided ? [disposition] : [],
+    )
   return {
     [`GET ${core}/disposition/visit`]: request => within({ visitUuids: request.req.queries('visitUuid') }),
     [`GET ${core}/disposition/patient`]: request => {

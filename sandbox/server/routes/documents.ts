@@ -26,10 +26,14 @@ export const documentRoutes = (): Routes => {
   return {
     [`POST ${core}/visitDocument/uploadDocument`]: async request => {
       const { content = '', format = '', patientUuid = 'none', fileType = 'file' } = await request.req.json<Upload>()
-      if (!/^[a-z0-9][a-z0-9+-]{1,19}$/i.test(format)) throw new Refusal(400, `Files of the format ${format} are not taken`)
+      if (!/^[a-z0-9][a-z0-9+-]{1,19}$/i.test(format))
+        throw new Refusal(400, `Files of the format ${format} are not taken`)
       const url = `100/${patientUuid.slice(0, 8)}-${fileType}-${randomUUID()}.${format}`
       const type = mimeTypes[format.toLowerCase()] ?? 'application/octet-stream'
-      files.set(`/document_images/${url}`, { content: new Uint8Array(Buffer.from(content.replace(/^,/, ''), 'base64')), type })
+      files.set(`/document_images/${url}`, {
+        content: new Uint8Array(Buffer.from(content.replace(/^,/, ''), 'base64')),
+        type,
+      })
       return { url }
     },
     'GET /document_images/*': request => {

@@ -27,7 +27,16 @@ interface Search {
   readonly includeAll?: boolean
 }
 
-const nothing = { observations: [], zanvikDiagnoses: [], orders: [], drugOrders: [], providers: [], accessionNotes: [], context: {}, extensions: {} }
+const nothing = {
+  observations: [],
+  zanvikDiagnoses: [],
+  orders: [],
+  drugOrders: [],
+  providers: [],
+  accessionNotes: [],
+  context: {},
+  extensions: {},
+}
 
 /** The encounter that somebody has in hand: within the given time, or begun in the last session. */
 function inHand(hospital: Hospital, { patientUuid = '', providerUuids, encounterTypeUuids, ...search }: Search) {
@@ -37,19 +46,31 @@ function inHand(hospital: Hospital, { patientUuid = '', providerUuids, encounter
   return hospital.encounters.of(patientUuid).find(({ encounterDateTime, encounterTypeUuid, providers = [] }) => {
     const at = Number(momentOf(encounterDateTime))
     const isTheirs = !providerUuids?.length || providers.some(({ uuid }) => providerUuids.includes(uuid))
-    return isTheirs && (!encounterTypeUuids?.length || encounterTypeUuids.includes(encounterTypeUuid ?? '')) && Number(from) <= at && at <= Number(to)
+    return (
+      isTheirs &&
+      (!encounterTypeUuids?.length || encounterTypeUuids.includes(encounterTypeUuid ?? '')) &&
+      Number(from) <= at &&
+      at <= Number(to)
+    )
   })
 }
 
 export const encounterRoutes = (hospital: Hospital): Routes => {
-  const save = async (request: Request) => shown(hospital.saveEncounter(await request.req.json<EncounterTransaction>(), request.get('user')))
+  const save = async (request: Request) =>
+    shown(hospital.saveEncounter(await request.req.json<EncounterTransaction>(), request.get('user')))
   return {
     [`POST ${encounters}`]: save,
     [`POST ${core}/discharge`]: save,
     [`POST ${encounters}/find`]: async request => {
       const search = await request.req.json<Search>()
       if (search.visitUuids) return encountersIn(hospital, search).map(encounter => shown(encounter, search.includeAll))
-      return shown(inHand(hospital, search), search.includeAll) ?? { ...nothing, encounterUuid: null, patientUuid: search.patientUuid }
+      return (
+        shown(inHand(hospital, search), search.includeAll) ?? {
+          ...nothing,
+          encounterUuid: null,
+          patientUuid: search.patientUuid,
+        }
+      )
     },
     'GET /openmrs/ws/rest/emrapi/encounter': request => {
       const { visitUuid = '', encounterDate = '' } = request.req.query()
@@ -60,7 +81,9 @@ export const encounterRoutes = (hospital: Hospital): Routes => {
     },
     [`GET ${V1}/encounter`]: request => {
       const { patient = '', encounterType } = request.req.query()
-      const found = hospital.encounters.of(patient).filter(entry => !encounterType || entry.encounterTypeUuid === encounterType)
+      const found = hospital.encounters
+        .of(patient)
+        .filter(entry => !encounterType || entry.encounterTypeUuid === encounterType)
       const resourceOf = ({ encounterUuid, providers, visitUuid, observations }: EncounterTransaction) => ({
         uuid: encounterUuid,
         provider: providers?.[0],
@@ -73,7 +96,8 @@ export const encounterRoutes = (hospital: Hospital): Routes => {
       const encounter = hospital.encounters.find(request.req.param('uuid') ?? '')
       return encounter && { uuid: encounter.encounterUuid, display: encounter.encounterType }
     },
-    [`GET ${encounters}/:uuid`]: request => shown(hospital.encounters.find(request.req.param('uuid') ?? ''), request.req.query('includeAll') === 'true'),
+    [`GET ${encounters}/:uuid`]: request =>
+      shown(hospital.encounters.find(request.req.param('uuid') ?? ''), request.req.query('includeAll') === 'true'),
     [`DELETE ${encounters}/:uuid`]: request => {
       const uuid = request.req.param('uuid') ?? ''
       if (!hospital.encounters.find(uuid)) return undefined

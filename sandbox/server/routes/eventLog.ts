@@ -12,7 +12,12 @@ const categories = ['patient', 'encounter', 'offline-concepts', 'addressHierarch
 function placeOf(addressUuid: string, locationUuid: string): AddressEntry | undefined {
   const found = addressEntries.find(({ uuid }) => uuid === addressUuid)
   const location = locationByUuid(locationUuid)
-  return found ?? addressEntries.findLast(entry => Object.entries(addressOf(entry)).every(([field, name]) => location?.[field] === name))
+  return (
+    found ??
+    addressEntries.findLast(entry =>
+      Object.entries(addressOf(entry)).every(([field, name]) => location?.[field] === name),
+    )
+  )
 }
 
 function filters(request: Request) {
@@ -24,11 +29,19 @@ function filters(request: Request) {
         .filter(({ level }) => level.levelId < 3)
         .map(({ code }) => code)
     : []
-  return { patient: own, encounter: own, addressHierarchy: own, parentAddressHierarchy: above, 'offline-concepts': [], forms: [] }
+  return {
+    patient: own,
+    encounter: own,
+    addressHierarchy: own,
+    parentAddressHierarchy: above,
+    'offline-concepts': [],
+    forms: [],
+  }
 }
 
 export const eventLogRoutes = ({ log }: Hospital): Routes => {
-  const feed = (name: Feed) => (request: Request) => log.after(name, request.req.query('uuid'), request.req.queries('filterBy') ?? [])
+  const feed = (name: Feed) => (request: Request) =>
+    log.after(name, request.req.query('uuid'), request.req.queries('filterBy') ?? [])
   return {
     [`GET ${events}/events/patient`]: feed('patient'),
     [`GET ${events}/events/encounter`]: feed('encounter'),

@@ -26,17 +26,25 @@ const own = (path: string) => join(import.meta.dirname, '..', path)
 const shellScripts = { 'shell.js': own('tabletPage/shell.js'), 'nativeObjects.js': own('../tablet/pageScript.js') }
 const shellFiles: Readonly<Record<string, string>> = { ...shellScripts, 'worker.js': own('tabletPage/worker.js') }
 
-/** Puts the shell's scripts first into a page and lets the page's own wait for them, loading meanwhile as on a tablet. */
+/**
+ * Puts the shell's scripts first into a page and lets the page's own wait for them, loading meanwhile as on a tablet.
+ */
 function underShell(page: string): string {
   const first = Object.keys(shellScripts).map(name => `<script src="${tabletPages}shell/${name}"></script>`)
-  const waiting = page.replace(/<script defer src="([^"]+)"/g, '<link rel="preload" as="script" href="$1"><script type="text/x-waiting" src="$1"')
+  const waiting = page.replace(
+    /<script defer src="([^"]+)"/g,
+    '<link rel="preload" as="script" href="$1"><script type="text/x-waiting" src="$1"',
+  )
   return waiting.replace('<head>', `<head>${first.join('')}`)
 }
 
 /** The tablets' databases last as long as this process. */
 const thisRun = randomUUID()
 
-/** A tablet of an earlier run has lost its databases. It forgets the rest as well and begins anew, as after its app's data was cleared. */
+/**
+ * A tablet of an earlier run has lost its databases. It forgets the rest as well and begins anew, as after its app's
+ * data was cleared.
+ */
 function showPage(request: Request, page: string): Response {
   // Cookies are shared between ports, and each port has a tablet of its own.
   const name = `sandbox${new URL(request.req.url).port}`
@@ -51,7 +59,12 @@ function showPage(request: Request, page: string): Response {
 export const tabletRoutes = (folder: string): Routes => ({
   [`GET ${tabletPages}shell/:name`]: request => {
     const path = shellFiles[request.req.param('name') ?? '']
-    return path && new Response(readFileSync(path), { headers: { 'Content-Type': 'text/javascript; charset=utf-8', 'Service-Worker-Allowed': tabletPages } })
+    return (
+      path &&
+      new Response(readFileSync(path), {
+        headers: { 'Content-Type': 'text/javascript; charset=utf-8', 'Service-Worker-Allowed': tabletPages },
+      })
+    )
   },
   'POST /native': async request => {
     const { handleNativeCall } = await import('../../tablet/calls')

@@ -8,5 +8,6 @@ export const locationRoutes = (): Routes => ({
     return listed(request, tag ? locations.filter(({ tags }) => tags.includes(tag)) : locations)
   },
   [`GET ${V1}/location/:uuid`]: request => represented(request, locationByUuid(request.req.param('uuid') ?? '')),
-  [`GET ${core}/visitLocation/:uuid`]: request => locationByUuid(locationByUuid(request.req.param('uuid') ?? '')?.visitLocation ?? ''),
+  [`GET ${core}/visitLocation/:uuid`]: request =>
+    locationByUuid(locationByUuid(request.req.param('uuid') ?? '')?.visitLocation ?? ''),
 })

@@ -6,10 +6,17 @@ import { core } from '../http/paths'
 export const observationRoutes = (hospital: Hospital): Routes => {
   const scopeOf = (request: Request) => {
     const { patientUuid, visitUuid, encounterUuid, numberOfVisits } = request.req.query()
-    return { patientUuid, visitUuids: visitUuid ? [visitUuid] : [], encounterUuid, numberOfVisits: Number(numberOfVisits) }
+    return {
+      patientUuid,
+      visitUuids: visitUuid ? [visitUuid] : [],
+      encounterUuid,
+      numberOfVisits: Number(numberOfVisits),
+    }
   }
   const findObservation = (uuid: string) => {
-    const holder = hospital.encounters.holding(({ observations = [] }) => everyObservation(observations).some(entry => entry.uuid === uuid))
+    const holder = hospital.encounters.holding(({ observations = [] }) =>
+      everyObservation(observations).some(entry => entry.uuid === uuid),
+    )
     return everyObservation(holder?.observations ?? []).find(entry => entry.uuid === uuid)
   }
   return {
@@ -18,7 +25,11 @@ export const observationRoutes = (hospital: Hospital): Routes => {
       if (observationUuid) return findObservation(observationUuid)
       if (patientProgramUuid && !request.req.query('patientUuid')) return []
       const ignored = request.req.queries('obsIgnoreList') ?? []
-      const found = observationsOf(encountersIn(hospital, scopeOf(request)), request.req.queries('concept') ?? [], scope)
+      const found = observationsOf(
+        encountersIn(hospital, scopeOf(request)),
+        request.req.queries('concept') ?? [],
+        scope,
+      )
       return found.filter(({ concept }) => !ignored.includes(String(concept.name)))
     },
     [`GET ${core}/observations/flowSheet`]: request => {

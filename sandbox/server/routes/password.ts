@@ -7,7 +7,10 @@ import { core, V1 } from '../http/paths'
 function objectionTo(password: string, { username }: Account): string | undefined {
   const checks: [isMet: boolean, objection: string][] = [
     [password.toLowerCase() !== username, 'Passwords cannot match your username'],
-    [password.length >= Number(passwordPolicy['security.passwordMinimumLength']), 'Password must be at least 8 characters long'],
+    [
+      password.length >= Number(passwordPolicy['security.passwordMinimumLength']),
+      'Password must be at least 8 characters long',
+    ],
     [/[a-z]/.test(password) && /[A-Z]/.test(password), 'Password must have both upper and lower case'],
     [/\d/.test(password), 'Password must have at least one digit'],
     [/\D/.test(password), 'Password must have at least one non digit'],

@@ -15,8 +15,11 @@ function lineOf({ uuid, identifiers = [], person }: PatientRecord) {
   const { givenName, middleName, familyName } = (person.preferredName ?? {}) as Fields
   const { cityVillage } = (person.preferredAddress ?? {}) as Fields
   const [primary, ...extra] = identifiers
-  const typeNameOf = ({ identifierType }: (typeof identifiers)[number]) => (typeof identifierType === 'object' ? identifierType.name : identifierType)
-  const attributes = Object.fromEntries((person.attributes ?? []).map(({ attributeType, value }) => [attributeType.name, value]))
+  const typeNameOf = ({ identifierType }: (typeof identifiers)[number]) =>
+    typeof identifierType === 'object' ? identifierType.name : identifierType
+  const attributes = Object.fromEntries(
+    (person.attributes ?? []).map(({ attributeType, value }) => [attributeType.name, value]),
+  )
   return {
     uuid,
     identifier: primary?.identifier,
@@ -37,7 +40,10 @@ export const patientSearchRoutes = ({ patients, visits, relationships }: Hospita
   [`GET ${core}/search/patient`]: request => {
     const { q = '', identifier = '', startIndex = '0' } = request.req.query()
     const words = q.toLowerCase().split(' ').filter(Boolean)
-    const found = patients.search(text => words.every(word => text.includes(word)) && text.includes(identifier.toLowerCase()), Number(startIndex) + pageSize)
+    const found = patients.search(
+      text => words.every(word => text.includes(word)) && text.includes(identifier.toLowerCase()),
+      Number(startIndex) + pageSize,
+    )
     return { pageOfResults: found.slice(Number(startIndex)).map(lineOf) }
   },
   /** Lists of patients that the hospital has named; the one that it has is of those who are there now. */
@@ -63,7 +69,9 @@ export const patientSearchRoutes = ({ patients, visits, relationships }: Hospita
     if (!patient) return undefined
     const { givenName, middleName, familyName } = (patient.person.preferredName ?? {}) as Fields
     const wanted = request.req.queries('personAttributes') ?? []
-    const attributes = (patient.person.attributes ?? []).filter(({ attributeType }) => wanted.includes(String(attributeType.name)))
+    const attributes = (patient.person.attributes ?? []).filter(({ attributeType }) =>
+      wanted.includes(String(attributeType.name)),
+    )
     const types = request.req.queries('patientIdentifiers') ?? []
     const extra = (patient.identifiers ?? []).flatMap(({ identifierType, identifier }) => {
       const name = typeof identifierType === 'object' ? String(identifierType.name) : ''
@@ -78,7 +86,9 @@ export const patientSearchRoutes = ({ patients, visits, relationships }: Hospita
       birthdate: patient.person.birthdate,
       identifier: patient.identifiers?.[0]?.identifier,
       additionalPatientIdentifiers: Object.fromEntries(extra),
-      personAttributes: Object.fromEntries(attributes.map(({ attributeType, value }) => [attributeType.name, { description: attributeType.name, value }])),
+      personAttributes: Object.fromEntries(
+        attributes.map(({ attributeType, value }) => [attributeType.name, { description: attributeType.name, value }]),
+      ),
     }
   },
   [`GET ${V1}/relationship`]: request => listed(request, relationships.of(request.req.query('person') ?? '')),

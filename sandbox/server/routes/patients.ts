@@ -7,7 +7,8 @@ import { core, V1 } from '../http/paths'
 /** Files of prepared patients, so that a new device need not ask for each. Their names hold the block and a number. */
 function patientFiles({ population, patients, log }: Hospital, size: number): Routes {
   const numbersOf = new Map<string, number[]>(blocks.map(({ code }) => [code, []]))
-  for (let number = 0; number < population.size; number++) numbersOf.get(population.villageAt(number).parent?.code ?? '')?.push(number)
+  for (let number = 0; number < population.size; number++)
+    numbersOf.get(population.villageAt(number).parent?.code ?? '')?.push(number)
   return {
     [`GET ${V1}/vellico/patientfiles`]: request => {
       const block = blocks.find(({ code }) => code === request.req.query('filter'))
@@ -16,9 +17,14 @@ function patientFiles({ population, patients, log }: Hospital, size: number): Ro
     },
     [`GET ${V1}/vellico/patient`]: request => {
       const [, name, part] = /^(.*)-(\d+)\.json$/.exec(request.req.query('filename') ?? '') ?? []
-      const numbers = numbersOf.get(blocks.find(block => block.name === name)?.code ?? '')?.slice((Number(part) - 1) * size, Number(part) * size)
+      const numbers = numbersOf
+        .get(blocks.find(block => block.name === name)?.code ?? '')
+        ?.slice((Number(part) - 1) * size, Number(part) * size)
       if (!numbers?.length) throw new Refusal(404, 'There is no such file')
-      return { patients: numbers.map(number => patients.find(population.uuidAt(number))), lastReadEventUuid: log.uuidAt('patient', numbers.at(-1) ?? 0) }
+      return {
+        patients: numbers.map(number => patients.find(population.uuidAt(number))),
+        lastReadEventUuid: log.uuidAt('patient', numbers.at(-1) ?? 0),
+      }
     },
   }
 }

@@ -2,12 +2,21 @@ import { findConcept } from '../hospital/dictionary'
 import { frequencies, instructions, medicines } from '../hospital/dictionary/medicines'
 import type { Hospital } from '../hospital/hospital'
 import { locations } from '../hospital/locations'
-import { attributeTypes, defaultEncounterType, encounterTypes, identifierTypes, orderTypes, relationshipTypes, visitTypes } from '../hospital/registry'
+import {
+  attributeTypes,
+  defaultEncounterType,
+  encounterTypes,
+  identifierTypes,
+  orderTypes,
+  relationshipTypes,
+  visitTypes,
+} from '../hospital/registry'
 import { listed, type Request, type Routes } from '../http/answers'
 import { core, V1 } from '../http/paths'
 
 const named = (names: readonly string[]) => [...new Set(names)].map(name => ({ name, rootConcept: null }))
-const uuidsByName = (types: readonly { readonly name: string; readonly uuid: string }[]) => Object.fromEntries(types.map(({ name, uuid }) => [name, uuid]))
+const uuidsByName = (types: readonly { readonly name: string; readonly uuid: string }[]) =>
+  Object.fromEntries(types.map(({ name, uuid }) => [name, uuid]))
 
 const drugOrderConfiguration = () => ({
   doseUnits: named(['Tablet(s)', 'Capsule(s)', 'Teaspoon', 'ml', 'mg', 'IU', 'Puff(s)', 'Drop']),
@@ -15,8 +24,16 @@ const drugOrderConfiguration = () => ({
   durationUnits: named(['Day(s)', 'Week(s)', 'Month(s)']),
   dispensingUnits: named(['Tablet(s)', 'Capsule(s)', 'Bottle', 'Tube', 'Vial', 'Sachet', 'Inhaler']),
   dosingInstructions: named(instructions),
-  frequencies: frequencies.map(({ name, frequencyPerDay }) => ({ uuid: findConcept(name)?.uuid, name, frequencyPerDay })),
-  orderAttributes: [findConcept('Dispensed')].map(concept => ({ uuid: concept?.uuid, name: 'Dispensed', shortName: 'Dispensed' })),
+  frequencies: frequencies.map(({ name, frequencyPerDay }) => ({
+    uuid: findConcept(name)?.uuid,
+    name,
+    frequencyPerDay,
+  })),
+  orderAttributes: [findConcept('Dispensed')].map(concept => ({
+    uuid: concept?.uuid,
+    name: 'Dispensed',
+    shortName: 'Dispensed',
+  })),
   dosageForms: named(medicines.map(({ form }) => form)),
 })
 
@@ -40,7 +57,9 @@ export const referenceRoutes = ({ properties }: Hospital): Routes => ({
   [`GET ${V1}/idgen/identifiertype`]: () => identifierTypes,
   [`GET ${core}/sql/globalproperty`]: request => {
     const value = properties[request.req.query('property') ?? ''] ?? ''
-    return request.body(value, 200, { 'Content-Type': request.req.header('Accept')?.startsWith('text/plain') ? 'text/plain' : 'application/json' })
+    return request.body(value, 200, {
+      'Content-Type': request.req.header('Accept')?.startsWith('text/plain') ? 'text/plain' : 'application/json',
+    })
   },
   [`GET ${core}/config/zanvikencounter`]: () => ({
     encounterTypes: uuidsByName(encounterTypes),
@@ -54,5 +73,6 @@ export const referenceRoutes = ({ properties }: Hospital): Routes => ({
   [`GET ${V1}/personattributetype`]: request => listed(request, attributeTypes),
   [`GET ${V1}/entitymapping`]: request => listed(request, mappings(request)),
   [`GET ${V1}/ordertype`]: request => listed(request, orderTypes),
-  [`GET ${V1}/encountertype/:name`]: request => encounterTypes.find(({ uuid, name }) => [uuid, name].includes(request.req.param('name') ?? '')),
+  [`GET ${V1}/encountertype/:name`]: request =>
+    encounterTypes.find(({ uuid, name }) => [uuid, name].includes(request.req.param('name') ?? '')),
 })

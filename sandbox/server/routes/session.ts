@@ -19,7 +19,8 @@ const open = [
 /** User name, and after the first colon the password, which a colon and the one-time password may follow. */
 function credentials(request: Request): [username: string, secret: string] {
   const [scheme, encoded = ''] = (request.req.header('Authorization') ?? '').split(' ')
-  const [username = '', ...rest] = scheme === 'Basic' ? Buffer.from(encoded, 'base64').toString('latin1').split(':') : []
+  const [username = '', ...rest] =
+    scheme === 'Basic' ? Buffer.from(encoded, 'base64').toString('latin1').split(':') : []
   return [username, rest.join(':')]
 }
 
@@ -41,20 +42,24 @@ function logIn(hospital: Hospital, request: Request): Response {
   if (!username) return request.json({ authenticated: hospital.sessions.has(getCookie(request, cookie) ?? '') })
   const account = hospital.accounts.find(person => person.username === username.toLowerCase())
   if (!account) return request.json({ authenticated: false })
-  if (!account.oneTimePassword) return secret === account.password ? start(hospital, request, account) : request.json({ authenticated: false })
+  if (!account.oneTimePassword)
+    return secret === account.password ? start(hospital, request, account) : request.json({ authenticated: false })
   return logInWithCode(hospital, request, account, secret)
 }
 
 function logInWithCode(hospital: Hospital, request: Request, account: Account, secret: string): Response {
   const code = secret.startsWith(`${account.password}:`) ? secret.slice(account.password.length + 1) : undefined
   if (code === undefined && secret !== account.password) return request.json({ authenticated: false })
-  if (request.req.query('resendOTP') === 'true') return request.body(null, oneTimePasswordOf(hospital, account).resend())
+  if (request.req.query('resendOTP') === 'true')
+    return request.body(null, oneTimePasswordOf(hospital, account).resend())
   if (code === undefined) {
     hospital.oneTimePasswords.delete(account.username)
     return request.body(null, 204)
   }
   const status = oneTimePasswordOf(hospital, account).check(code)
-  return status === 200 ? start(hospital, request, account) : request.json({ error: { message: 'One-time password refused' } }, status)
+  return status === 200
+    ? start(hospital, request, account)
+    : request.json({ error: { message: 'One-time password refused' } }, status)
 }
 
 function oneTimePasswordOf(hospital: Hospital, account: Account): OneTimePassword {
@@ -86,6 +91,7 @@ export const requireSession =
   async (request, next) => {
     const user = hospital.sessions.get(getCookie(request, cookie) ?? '')
     if (user) request.set('user', user)
-    else if (!open.some(known => known.test(`${request.req.method} ${request.req.path}`))) throw new Refusal(401, 'User is not logged in')
+    else if (!open.some(known => known.test(`${request.req.method} ${request.req.path}`)))
+      throw new Refusal(401, 'User is not logged in')
     await next()
   }

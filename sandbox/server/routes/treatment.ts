@@ -13,21 +13,31 @@ const isActive = ({ effectiveStopDate, dateStopped }: DrugOrderRecord) =>
 export const treatmentRoutes = (hospital: Hospital): Routes => {
   const withVisit = ({ drugOrders = [], visitUuid }: EncounterTransaction): DrugOrderRecord[] => {
     const startDateTime = hospital.visits.find(visitUuid ?? '')?.startDatetime
-    return drugOrders.filter(({ voided, action }) => !voided && action !== 'DISCONTINUE').map(order => ({ ...order, visit: { startDateTime } }))
+    return drugOrders
+      .filter(({ voided, action }) => !voided && action !== 'DISCONTINUE')
+      .map(order => ({ ...order, visit: { startDateTime } }))
   }
   /** The orders that a request asks for: of its visits, or of the patient's latest ones. */
   const asked = (request: Request) => {
     const { patientUuid, numberOfVisits } = request.req.query()
-    return encountersIn(hospital, { patientUuid, visitUuids: request.req.queries('visitUuids'), numberOfVisits: Number(numberOfVisits) }).flatMap(withVisit)
+    return encountersIn(hospital, {
+      patientUuid,
+      visitUuids: request.req.queries('visitUuids'),
+      numberOfVisits: Number(numberOfVisits),
+    }).flatMap(withVisit)
   }
-  const ofPatient = (request: Request) => encountersIn(hospital, { patientUuid: request.req.query('patientUuid') }).flatMap(withVisit)
+  const ofPatient = (request: Request) =>
+    encountersIn(hospital, { patientUuid: request.req.query('patientUuid') }).flatMap(withVisit)
   return {
     [`GET ${orders}`]: asked,
     [`GET ${orders}/active`]: request => ofPatient(request).filter(isActive),
     [`GET ${orders}/prescribedAndActive`]: request => {
       const visitDrugOrders = asked(request)
       const others = request.req.query('getOtherActive') === 'true' ? ofPatient(request).filter(isActive) : []
-      return { visitDrugOrders, 'Other Active DrugOrders': others.filter(order => !visitDrugOrders.some(({ uuid }) => uuid === order.uuid)) }
+      return {
+        visitDrugOrders,
+        'Other Active DrugOrders': others.filter(order => !visitDrugOrders.some(({ uuid }) => uuid === order.uuid)),
+      }
     },
     [`GET ${orders}/drugOrderDetails`]: request => {
       const active = request.req.query('isActive')
@@ -37,7 +47,10 @@ export const treatmentRoutes = (hospital: Hospital): Routes => {
       const isMeant = ({ uuid }: DrugOrderRecord) => uuid === request.req.param('uuid')
       const voided = hospital.amend(
         ({ drugOrders = [] }) => drugOrders.some(isMeant),
-        encounter => ({ ...encounter, drugOrders: encounter.drugOrders?.map(order => (isMeant(order) ? { ...order, voided: true } : order)) }),
+        encounter => ({
+          ...encounter,
+          drugOrders: encounter.drugOrders?.map(order => (isMeant(order) ? { ...order, voided: true } : order)),
+        }),
       )
       return voided ? request.body(null, 204) : undefined
     },

@@ -17,7 +17,9 @@ export const userRoutes = ({ accounts }: Hospital): Routes => ({
   },
   [`GET ${V1}/provider`]: request => {
     const { user, q = '' } = request.req.query()
-    const found = accounts.filter(({ uuid, name, username }) => (user ? uuid === user : `${username} ${name}`.toLowerCase().includes(q.toLowerCase())))
+    const found = accounts.filter(({ uuid, name, username }) =>
+      user ? uuid === user : `${username} ${name}`.toLowerCase().includes(q.toLowerCase()),
+    )
     return listed(request, found.map(providerOf))
   },
 })

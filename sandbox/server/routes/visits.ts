@@ -13,12 +13,18 @@ interface NewVisit {
 
 export const visitRoutes = (hospital: Hospital): Routes => {
   const { visits, encounters } = hospital
-  const named = (request: Request): VisitRecord | undefined => visits.find(request.req.param('uuid') ?? request.req.query('visitUuid') ?? '')
-  const end = (visit: VisitRecord | undefined) => visit && visits.write({ ...visit, stopDatetime: serverDate(new Date()) })
+  const named = (request: Request): VisitRecord | undefined =>
+    visits.find(request.req.param('uuid') ?? request.req.query('visitUuid') ?? '')
+  const end = (visit: VisitRecord | undefined) =>
+    visit && visits.write({ ...visit, stopDatetime: serverDate(new Date()) })
   /** The encounter of a kind that belongs to a visit, by which a stay in the hospital begins or ends. */
   const details = (visit: VisitRecord, type: string) => {
-    const found = ((visit.encounters ?? []) as { uuid: string }[]).map(({ uuid }) => encounters.find(uuid)).find(entry => entry?.encounterType === type)
-    return found ? { uuid: found.encounterUuid, date: found.encounterDateTime, provider: found.providers?.[0]?.name, notes: null } : null
+    const found = ((visit.encounters ?? []) as { uuid: string }[])
+      .map(({ uuid }) => encounters.find(uuid))
+      .find(entry => entry?.encounterType === type)
+    return found
+      ? { uuid: found.encounterUuid, date: found.encounterDateTime, provider: found.providers?.[0]?.name, notes: null }
+      : null
   }
   return {
     [`GET ${V1}/visittype`]: request => listed(request, visitTypes),
@@ -43,12 +49,23 @@ export const visitRoutes = (hospital: Hospital): Routes => {
       if (!visit) return undefined
       const { uuid, startDatetime, stopDatetime, visitType } = visit
       const admission = { admissionDetails: details(visit, 'ADMISSION'), dischargeDetails: details(visit, 'DISCHARGE') }
-      return { uuid, startDateTime: startDatetime, stopDateTime: stopDatetime, visitType: (visitType as { display: string }).display, ...admission }
+      return {
+        uuid,
+        startDateTime: startDatetime,
+        stopDateTime: stopDatetime,
+        visitType: (visitType as { display: string }).display,
+        ...admission,
+      }
     },
     [`POST ${core}/visit/endVisit`]: request => end(named(request)),
     [`POST ${core}/visit/endVisitAndCreateEncounter`]: async request => {
       const visit = named(request)
-      const encounter = visit && hospital.saveEncounter({ ...(await request.req.json<EncounterTransaction>()), visitUuid: visit.uuid }, request.get('user'))
+      const encounter =
+        visit &&
+        hospital.saveEncounter(
+          { ...(await request.req.json<EncounterTransaction>()), visitUuid: visit.uuid },
+          request.get('user'),
+        )
       end(named(request))
       return encounter
     },

@@ -1,4 +1,5 @@
-// What the tablet's shell does around a packaged page: the page begins when the shell is there, and hears of it by the ready event.
+// What the tablet's shell does around a packaged page: the page begins when the shell is there, and hears of it by the
+// ready event.
 
 {
   let isReady = false
@@ -34,7 +35,11 @@
 
   /** Scripts that are not `async` load side by side and run in their order, as they would have in the page. */
   const wake = waiting =>
-    new Promise((onload, onerror) => waiting.replaceWith(Object.assign(document.createElement('script'), { src: waiting.src, async: false, onload, onerror })))
+    new Promise((onload, onerror) =>
+      waiting.replaceWith(
+        Object.assign(document.createElement('script'), { src: waiting.src, async: false, onload, onerror }),
+      ),
+    )
 
   const runScripts = () => Promise.all([...document.querySelectorAll('script[type="text/x-waiting"]')].map(wake))
 

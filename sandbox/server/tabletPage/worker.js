@@ -2,7 +2,9 @@
 
 addEventListener('install', event => {
   // The packaged files do not wait for this worker, which a tablet doesn't have.
-  event.waitUntil(event.addRoutes?.({ condition: { urlPattern: new URLPattern({ protocol: 'http' }) }, source: 'network' }))
+  event.waitUntil(
+    event.addRoutes?.({ condition: { urlPattern: new URLPattern({ protocol: 'http' }) }, source: 'network' }),
+  )
   skipWaiting()
 })
 addEventListener('activate', event => event.waitUntil(clients.claim()))
@@ -23,5 +25,6 @@ async function reachSandbox(request) {
 }
 
 addEventListener('fetch', event => {
-  if (new URL(event.request.url).protocol === 'https:' && event.request.mode !== 'navigate') event.respondWith(reachSandbox(event.request))
+  if (new URL(event.request.url).protocol === 'https:' && event.request.mode !== 'navigate')
+    event.respondWith(reachSandbox(event.request))
 })

@@ -16,7 +16,11 @@ import { generateUuid } from '../../../app/common/util/uuid'
 import { attributeTypes, identifierTypes } from '../../../sandbox/server/hospital/registry'
 import { CALL } from '../callHeader'
 
-type Services = PageServices & RuntimeServices & StoreServices & SyncServices & DomainServices & { readonly patientServiceStrategy: PatientServiceStrategy }
+type Services = PageServices &
+  RuntimeServices &
+  StoreServices &
+  SyncServices &
+  DomainServices & { readonly patientServiceStrategy: PatientServiceStrategy }
 
 export interface Login {
   readonly username: string
@@ -42,11 +46,21 @@ const troubleOf = (work: Promise<unknown>): Promise<string | undefined> => work.
 /** The services of the browser app, called in the order in which its pages call them. */
 export class Device {
   private clockAhead = 0
-  private readonly services = createPage<Services>(pageServices, runtimeServices, storeServices, syncServices, deviceStrategies, {
-    clock: asValue({ now: () => new Date(Date.now() + this.clockAhead) }),
-    patientConfiguration: asValue(patientConfiguration),
-  }).services
-  private readonly identifiers = new Identifiers({ patientConfiguration, preferences: { hasOldIdentifier: false, identifierPrefix: 'VIL' } })
+  private readonly services = createPage<Services>(
+    pageServices,
+    runtimeServices,
+    storeServices,
+    syncServices,
+    deviceStrategies,
+    {
+      clock: asValue({ now: () => new Date(Date.now() + this.clockAhead) }),
+      patientConfiguration: asValue(patientConfiguration),
+    },
+  ).services
+  private readonly identifiers = new Identifiers({
+    patientConfiguration,
+    preferences: { hasOldIdentifier: false, identifierPrefix: 'VIL' },
+  })
 
   async logIn({ username, password, location, clockAhead }: Login): Promise<void> {
     const { constants, http, offlineService, sessionService } = this.services
@@ -66,13 +80,17 @@ export class Device {
     await this.services.offlineDbInitialization()
   }
 
-  /** The first synchronisation; answers why it failed. A killed browser forgets its latest key-value entries, and then goes through it again. */
+  /**
+   * The first synchronisation; answers why it failed. A killed browser forgets its latest key-value entries, and then
+   * goes through it again.
+   */
   async fill(): Promise<string | undefined> {
     return this.services.offlineService.getItem(FILLED) ? undefined : troubleOf(this.download())
   }
 
   private async download(): Promise<void> {
-    const { offlineLocationInitialization, offlinePull, offlineReferenceDataInitialization, offlineService } = this.services
+    const { offlineLocationInitialization, offlinePull, offlineReferenceDataInitialization, offlineService } =
+      this.services
     if (!offlineService.getItem('eventLogCategories')) {
       await offlineReferenceDataInitialization(true)
       await offlineLocationInitialization()
@@ -92,7 +110,10 @@ export class Device {
 
   async fileOf(patientUuid: string): Promise<PatientFile> {
     const store = this.services.offlineDbService
-    const [profile, stored] = await Promise.all([store.getPatientByUuid(patientUuid), store.getEncountersByPatientUuid(patientUuid)])
+    const [profile, stored] = await Promise.all([
+      store.getPatientByUuid(patientUuid),
+      store.getEncountersByPatientUuid(patientUuid),
+    ])
     return { patient: profile?.patient, encounters: stored.map(({ encounter }) => encounter) }
   }
 
@@ -108,13 +129,22 @@ export class Device {
     const { patientServiceStrategy } = this.services
     const { patient } = await patientServiceStrategy.get(uuid)
     const numbers = this.identifiers.mapIdentifiers(patient.identifiers ?? [])
-    const form = this.formWith({ uuid, middleName, familyName: patient.person.preferredName?.familyName ?? undefined, ...numbers })
+    const form = this.formWith({
+      uuid,
+      middleName,
+      familyName: patient.person.preferredName?.familyName ?? undefined,
+      ...numbers,
+    })
     await patientServiceStrategy.update(form, patient, attributeTypes)
   }
 
   private formWith(fields: Partial<PatientForm>): PatientForm {
     const form = new Patient({ age: this.services.age, identifiers: this.identifiers }).create()
-    return Object.assign(form, { givenName: 'Asha', gender: 'F', birthdate: new Date(1992, 3, 17), address: { cityVillage: 'Rampur' } }, fields)
+    return Object.assign(
+      form,
+      { givenName: 'Asha', gender: 'F', birthdate: new Date(1992, 3, 17), address: { cityVillage: 'Rampur' } },
+      fields,
+    )
   }
 
   /** The encounter that a consultation opens with. */

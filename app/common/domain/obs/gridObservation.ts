@@ -10,7 +10,10 @@ function memberText({ isBoolean, type, value }: ObservationRecord, booleanText: 
 }
 
 /** The texts of several observations on one line; those without a text are left out. */
-export const gridText = (members: readonly ObservationRecord[] = [], booleanText = yesOrNo as (value: unknown) => string): string =>
+export const gridText = (
+  members: readonly ObservationRecord[] = [],
+  booleanText = yesOrNo as (value: unknown) => string,
+): string =>
   members
     .map(member => memberText(member, booleanText))
     .filter(Boolean)

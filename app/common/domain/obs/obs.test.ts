@@ -25,14 +25,18 @@ it.each([
   [{ value: 0, duration: 0 }, 0],
   [{ value: undefined }, undefined],
 ])('shows %j as %j', ({ month, ...record }: Record<string, unknown>, text) => {
-  expect(new Observation({ ...obs('Any'), ...record }, { displayMonthAndYear: Boolean(month) }).getDisplayValue()).toBe(text)
+  expect(new Observation({ ...obs('Any'), ...record }, { displayMonthAndYear: Boolean(month) }).getDisplayValue()).toBe(
+    text,
+  )
 })
 
 it.each([
   ['scan.pdf', true],
   ['.pdf', false],
   [undefined, false],
-])('finds a document in %j: %j', (value, expected) => expect(new Observation(obs('Scan', value)).hasPDFAsValue()).toBe(expected))
+])('finds a document in %j: %j', (value, expected) =>
+  expect(new Observation(obs('Scan', value)).hasPDFAsValue()).toBe(expected),
+)
 
 describe('a list of observations', () => {
   const map = (list: ObservationRecord[], config = {}) => new ObservationMapper().map(list, config)
@@ -48,14 +52,20 @@ describe('a list of observations', () => {
   })
 
   it('shows several answers as one, with the time of the latest', () => {
-    const answers = ['Fever', 'Cough'].map((name, at) => obs('Complaints', { name }, { observationDateTime: `2026-12-2${5 - at}`, encounterDateTime: at }))
+    const answers = ['Fever', 'Cough'].map((name, at) =>
+      obs('Complaints', { name }, { observationDateTime: `2026-12-2${5 - at}`, encounterDateTime: at }),
+    )
     const [entry, ...others] = map([...answers], { Complaints: { multiSelect: true } })
     expect([entry?.getDisplayValue(), others]).toEqual(['Cough, Fever', []])
     expect(entry).toMatchObject({ observationDateTime: '2026-12-25', encounterDateTime: 1, type: 'multiSelect' })
   })
 
   it('shows a group on one line where that is configured, and only the first of its concept', () => {
-    const groupMembers = [obs('Ok', true, { type: 'Boolean' }), obs('Count', 0), obs('Answer', { uuid: 'u', name: { name: 'Fever' } })]
+    const groupMembers = [
+      obs('Ok', true, { type: 'Boolean' }),
+      obs('Count', 0),
+      obs('Answer', { uuid: 'u', name: { name: 'Fever' } }),
+    ]
     const shown = map([obs('Grid', 'own', { groupMembers }), obs('Grid', 'second')], { Grid: { grid: true } })
     expect(shown.map(entry => entry.getDisplayValue())).toEqual(['OBS_BOOLEAN_YES_KEY, Fever'])
   })
@@ -78,7 +88,9 @@ it('gathers the forms of a disease by encounter, the newest first', () => {
   })
   expect([template.label, template.notEmpty()]).toEqual(['Diabetes', true])
   const [progress, summary] = template.obsTemplates
-  expect(progress?.encounters.map(({ encounterDateTime, observations: list }) => [encounterDateTime, list.length])).toEqual([
+  expect(
+    progress?.encounters.map(({ encounterDateTime, observations: list }) => [encounterDateTime, list.length]),
+  ).toEqual([
     ['3000', 2],
     ['2000', 1],
     ['1000', 1],

@@ -16,7 +16,11 @@ export class ObservationMapper {
     return this.fold(this.wrap(observations, conceptsConfig, dontSortByObsDateTime), conceptsConfig)
   }
 
-  getGridObservationDisplayValue({ zanvikObservations }: { readonly zanvikObservations?: readonly ObservationRecord[] | null }): string {
+  getGridObservationDisplayValue({
+    zanvikObservations,
+  }: {
+    readonly zanvikObservations?: readonly ObservationRecord[] | null
+  }): string {
     return gridText(zanvikObservations ?? [], value => (value === true ? 'Yes' : 'No'))
   }
 
@@ -36,7 +40,8 @@ export class ObservationMapper {
       if (!first) return []
       if (first.conceptConfig.multiSelect) return [new MultiSelectObservation([first, ...others], first.conceptConfig)]
       if (first.conceptConfig.grid) return [new GridObservation(first, first.conceptConfig)]
-      for (const observation of ofConcept) observation.groupMembers = this.fold((observation.groupMembers ?? []) as Observation[], conceptsConfig)
+      for (const observation of ofConcept)
+        observation.groupMembers = this.fold((observation.groupMembers ?? []) as Observation[], conceptsConfig)
       return ofConcept
     })
   }

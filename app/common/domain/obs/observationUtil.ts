@@ -15,7 +15,10 @@ function sortSameConceptsWithObsDateTime<T extends ObservationRecord>(observatio
 
 /** The given observations, then all that stand below each of them. */
 function flattenObsToArray(observations: readonly ObservationRecord[]): ObservationRecord[] {
-  return [...observations, ...observations.flatMap(({ groupMembers }) => (groupMembers?.length ? flattenObsToArray(groupMembers) : []))]
+  return [
+    ...observations,
+    ...observations.flatMap(({ groupMembers }) => (groupMembers?.length ? flattenObsToArray(groupMembers) : [])),
+  ]
 }
 
 export const ObservationUtil = { sortSameConceptsWithObsDateTime, flattenObsToArray }

@@ -32,7 +32,10 @@ export class ConceptWeightBasedSorter {
     return [...items].sort((a, b) => weightOf(a) - weightOf(b))
   }
 
-  sort<T extends { readonly concept: { readonly name?: unknown } }>(holders: readonly T[] | null | undefined, nameToSort?: (holder: T) => unknown): T[] {
+  sort<T extends { readonly concept: { readonly name?: unknown } }>(
+    holders: readonly T[] | null | undefined,
+    nameToSort?: (holder: T) => unknown,
+  ): T[] {
     return this.order(holders ?? [], nameToSort ?? (({ concept }) => concept.name))
   }
 

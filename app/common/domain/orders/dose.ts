@@ -6,4 +6,5 @@ export interface UniformDosing {
 }
 
 /** The dose with its fraction; none when there is neither. */
-export const calculateUniformDose = ({ dose, doseFraction }: UniformDosing): number | undefined => Number(dose ?? 0) + (doseFraction?.value ?? 0) || undefined
+export const calculateUniformDose = ({ dose, doseFraction }: UniformDosing): number | undefined =>
+  Number(dose ?? 0) + (doseFraction?.value ?? 0) || undefined

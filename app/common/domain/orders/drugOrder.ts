@@ -6,14 +6,19 @@ import { calculateUniformDose, type UniformDosing } from './dose'
 export interface PrescriptionLine {
   readonly frequencyType?: string
   readonly uniformDosingType?: UniformDosing
-  readonly variableDosingType?: { readonly morningDose?: number | null; readonly afternoonDose?: number | null; readonly eveningDose?: number | null }
+  readonly variableDosingType?: {
+    readonly morningDose?: number | null
+    readonly afternoonDose?: number | null
+    readonly eveningDose?: number | null
+  }
   readonly scheduledDate?: DateValue
   readonly autoExpireDate?: DateValue
   readonly dateStopped?: DateValue
   readonly [field: string]: unknown
 }
 
-const DOSING_INSTRUCTIONS_CLASS = 'org.openmrs.module.zanvikemrapi.drugorder.dosinginstructions.FlexibleDosingInstructions'
+const DOSING_INSTRUCTIONS_CLASS =
+  'org.openmrs.module.zanvikemrapi.drugorder.dosinginstructions.FlexibleDosingInstructions'
 
 const isUniform = ({ frequencyType }: PrescriptionLine) => frequencyType === 'uniform'
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== ''
@@ -21,7 +26,11 @@ const isSet = (value: unknown) => value !== undefined && value !== null && value
 function administrationInstructions(line: PrescriptionLine): string {
   const { morningDose, afternoonDose, eveningDose } = line.variableDosingType ?? {}
   const doses = line.frequencyType === 'variable' ? { morningDose, afternoonDose, eveningDose } : {}
-  return JSON.stringify({ instructions: line.instructions, additionalInstructions: line.additionalInstructions, ...doses })
+  return JSON.stringify({
+    instructions: line.instructions,
+    additionalInstructions: line.additionalInstructions,
+    ...doses,
+  })
 }
 
 function dosingInstructions(line: PrescriptionLine) {

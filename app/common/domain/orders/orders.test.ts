@@ -29,12 +29,23 @@ describe('test orders', () => {
     const encounter = anEncounter({
       providers: [{ uuid: 'p1' }],
       observations: [group],
-      orders: [order('x-ray', 'X-ray'), order('glucose', 'Glucose'), order('gone', 'Malaria', { voided: true }), order('hb', 'Haemoglobin')],
+      orders: [
+        order('x-ray', 'X-ray'),
+        order('glucose', 'Glucose'),
+        order('gone', 'Malaria', { voided: true }),
+        order('hb', 'Haemoglobin'),
+      ],
     })
     const orders = new OrdersMapper().map([encounter], 'orders', catalogue)
     expect(orders.map(({ uuid }) => uuid)).toEqual(['hb', 'glucose', 'x-ray'])
-    expect(orders[1]).toMatchObject({ provider: { uuid: 'p1' }, encounterUuid: encounter.encounterUuid, observations: [{ uuid: result.uuid }] })
-    expect(orders[1]?.observations?.[0]?.groupMembers).toEqual([expect.objectContaining({ value: 5.2, additionalObs: [note, again] })])
+    expect(orders[1]).toMatchObject({
+      provider: { uuid: 'p1' },
+      encounterUuid: encounter.encounterUuid,
+      observations: [{ uuid: result.uuid }],
+    })
+    expect(orders[1]?.observations?.[0]?.groupMembers).toEqual([
+      expect.objectContaining({ value: 5.2, additionalObs: [note, again] }),
+    ])
     expect(orders[0]?.observations).toEqual([])
   })
 
@@ -45,13 +56,25 @@ describe('test orders', () => {
       startDate,
       effectiveStartDate,
     })
-    const orders = [order('ORD-9', '2026-12-24T08:00'), order('ORD-10', undefined, '2026-12-24T20:00'), order('ORD-11', '2026-12-25T08:00')]
+    const orders = [
+      order('ORD-9', '2026-12-24T08:00'),
+      order('ORD-10', undefined, '2026-12-24T20:00'),
+      order('ORD-11', '2026-12-25T08:00'),
+    ]
     const encounter = () => anEncounter({ orders: structuredClone(orders) })
     expect(new OrdersMapper().create([encounter()], 'orders')).toEqual([
       { date: new Date(2026, 11, 25), orders: [expect.objectContaining({ orderNumber: 'ORD-11' })] },
-      { date: new Date(2026, 11, 24), orders: [expect.objectContaining({ orderNumber: 'ORD-10' }), expect.objectContaining({ orderNumber: 'ORD-9' })] },
+      {
+        date: new Date(2026, 11, 24),
+        orders: [expect.objectContaining({ orderNumber: 'ORD-10' }), expect.objectContaining({ orderNumber: 'ORD-9' })],
+      },
     ])
-    const early = new OrdersMapper().create([encounter()], 'orders', ({ orderNumber }) => orderNumber !== 'ORD-9', 'orderNumber')
+    const early = new OrdersMapper().create(
+      [encounter()],
+      'orders',
+      ({ orderNumber }) => orderNumber !== 'ORD-9',
+      'orderNumber',
+    )
     expect(early.map(({ orderNumber }) => orderNumber)).toEqual(['ORD-10', 'ORD-11'])
   })
 
@@ -105,15 +128,27 @@ describe('drug orders', () => {
       false,
       '{"morningDose":1,"afternoonDose":0,"eveningDose":1}',
     ],
-    ['no dose at all', { frequencyType: 'uniform', uniformDosingType: { dose: null }, additionalInstructions: '' }, false, '{"additionalInstructions":""}'],
+    [
+      'no dose at all',
+      { frequencyType: 'uniform', uniformDosingType: { dose: null }, additionalInstructions: '' },
+      false,
+      '{"additionalInstructions":""}',
+    ],
     ['a dose without a frequency', { frequencyType: 'uniform', uniformDosingType: { dose: 1 } }, undefined, '{}'],
   ])('carry %s', (_, line, frequency, administrationInstructions) => {
     const { dosingInstructions } = saved(line)
-    expect([dosingInstructions.frequency, dosingInstructions.administrationInstructions]).toEqual([frequency, administrationInstructions])
+    expect([dosingInstructions.frequency, dosingInstructions.administrationInstructions]).toEqual([
+      frequency,
+      administrationInstructions,
+    ])
   })
 
   it('know on which days they are taken', () => {
-    const order = DrugOrder.create({ effectiveStartDate: '2026-12-25T15:00', effectiveStopDate: '2026-12-27T15:00', dateStopped: '2026-12-27T10:00' })
+    const order = DrugOrder.create({
+      effectiveStartDate: '2026-12-25T15:00',
+      effectiveStopDate: '2026-12-27T15:00',
+      dateStopped: '2026-12-27T10:00',
+    })
     const status = [24, 25, 27, 28].map(day => order.getStatusOnDate(new Date(2026, 11, day)))
     expect(status).toEqual(['inactive', 'active', 'stopped', 'inactive'])
     expect([order.isActive(), DrugOrder.create({ effectiveStartDate: '2026-12-25' }).isActive()]).toEqual([true, false])

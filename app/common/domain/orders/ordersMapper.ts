@@ -15,8 +15,15 @@ export type MappedOrder = (TestOrderRecord | DrugOrderRecord) & {
 export class OrdersMapper {
   constructor(private readonly nameToSort?: (order: MappedOrder) => unknown) {}
 
-  /** The orders of all given encounters with their results, in the order of the catalogue. Changes the given records in place. */
-  map(encounters: readonly EncounterTransaction[], ordersName: 'orders' | 'drugOrders', allTestAndPanels?: Catalogue): MappedOrder[] {
+  /**
+   * The orders of all given encounters with their results, in the order of the catalogue. Changes the given records in
+   * place.
+   */
+  map(
+    encounters: readonly EncounterTransaction[],
+    ordersName: 'orders' | 'drugOrders',
+    allTestAndPanels?: Catalogue,
+  ): MappedOrder[] {
     const sorter = new ConceptWeightBasedSorter(allTestAndPanels)
     const orders = encounters.flatMap(encounter => this.stamped(encounter, ordersName)).filter(({ voided }) => !voided)
     new OrderObservationsMapper().map(
@@ -36,11 +43,17 @@ export class OrdersMapper {
 
   /** By the day on which the orders start, newest first, or by the value of any other field. */
   group(orders: readonly MappedOrder[], groupingParameter = 'date'): Record<string, unknown>[] {
-    if (groupingParameter !== 'date') return new ResultGrouper().group(orders, order => order[groupingParameter], 'orders', groupingParameter)
-    const days = groupBy(orders, ({ startDate, effectiveStartDate }) => DateUtil.getDateWithoutHours((startDate || effectiveStartDate) as DateValue))
+    if (groupingParameter !== 'date')
+      return new ResultGrouper().group(orders, order => order[groupingParameter], 'orders', groupingParameter)
+    const days = groupBy(orders, ({ startDate, effectiveStartDate }) =>
+      DateUtil.getDateWithoutHours((startDate || effectiveStartDate) as DateValue),
+    )
     return [...days]
       .sort(([a], [b]) => b - a)
-      .map(([day, ofDay]) => ({ date: new Date(day), orders: [...ofDay].sort((a, b) => compareValues(String(a.orderNumber), String(b.orderNumber))) }))
+      .map(([day, ofDay]) => ({
+        date: new Date(day),
+        orders: [...ofDay].sort((a, b) => compareValues(String(a.orderNumber), String(b.orderNumber))),
+      }))
   }
 
   create(

@@ -17,7 +17,13 @@ const map = (patient: ReturnType<typeof aPatient>, config = {}) => {
 }
 
 it('shows a patient in one flat record, with every text escaped', () => {
-  const patient = aPatient({ uuid: 'p1', familyName: '', birthdate: '1992-03-20T00:00:00.000+0530', identifier: 'ZAN1', phone: '98' })
+  const patient = aPatient({
+    uuid: 'p1',
+    familyName: '',
+    birthdate: '1992-03-20T00:00:00.000+0530',
+    identifier: 'ZAN1',
+    phone: '98',
+  })
   const shown = map(patient, { personAttributeTypes: [{ ...attributeTypes.phone, description: 'Phone' }] })
   expect(shown).toMatchObject({
     name: 'Asha ',
@@ -41,9 +47,16 @@ it('shows what is known of a patient of whom little is known', () => {
 })
 
 it('puts at the head of a page what was asked for and is there', () => {
-  const patient = aPatient({ identifier: 'ZAN1', nationalId: '44', phone: '98', attributes: [anAttribute('phone', '99')] })
+  const patient = aPatient({
+    identifier: 'ZAN1',
+    nationalId: '44',
+    phone: '98',
+    attributes: [anAttribute('phone', '99')],
+  })
   const rows = [{ attributeTypeId: 1, uuid: attributeTypes.phone.uuid, attributeName: 'phoneNumber', format: '' }]
-  expect(new PatientContextMapper().map(patient, ['fatherName', 'phoneNumber'], rows, ['National ID', 'Passport'])).toMatchObject({
+  expect(
+    new PatientContextMapper().map(patient, ['fatherName', 'phoneNumber'], rows, ['National ID', 'Passport']),
+  ).toMatchObject({
     givenName: 'Asha',
     identifier: 'ZAN1',
     additionalPatientIdentifiers: { 'National ID': '44' },

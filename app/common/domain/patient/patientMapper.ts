@@ -54,7 +54,8 @@ interface Sources {
 const span = (text: unknown) => `<span>${escapeMarkup(text)}</span>`
 
 /** The calendar day that the server wrote, whatever the time zones of server and device. */
-export const calendarDay = (text: unknown): Date | undefined => (text ? (DateUtil.parse(String(text).slice(0, 10)) ?? undefined) : undefined)
+export const calendarDay = (text: unknown): Date | undefined =>
+  text ? (DateUtil.parse(String(text).slice(0, 10)) ?? undefined) : undefined
 
 export class PatientMapper {
   constructor(
@@ -71,7 +72,9 @@ export class PatientMapper {
     const { person } = patient
     const { givenName } = person.preferredName ?? {}
     const familyName = person.preferredName?.familyName ?? ''
-    const bloodGroup = person.bloodGroup || person.attributes?.findLast(({ attributeType }) => attributeType.display === 'bloodGroup')?.display
+    const bloodGroup =
+      person.bloodGroup ||
+      person.attributes?.findLast(({ attributeType }) => attributeType.display === 'bloodGroup')?.display
     const [birthdate, registrationDate] = [calendarDay(person.birthdate), calendarDay(person.personDateCreated)]
     return {
       uuid: patient.uuid,
@@ -101,7 +104,8 @@ export class PatientMapper {
 
   private ageText({ birthdate }: PersonRecord): string {
     const parts = ageParts(calendarDay(birthdate)).map(
-      ({ count, unit, key }) => `${count}${unit === 'years' ? ' ' : ''}<span> ${escapeMarkup(this.translation.translate(key))} </span>`,
+      ({ count, unit, key }) =>
+        `${count}${unit === 'years' ? ' ' : ''}<span> ${escapeMarkup(this.translation.translate(key))} </span>`,
     )
     return parts.join('')
   }
@@ -109,7 +113,18 @@ export class PatientMapper {
   private mapAttributes(attributes: readonly PersonAttribute[]): Record<string, DisplayedAttribute> {
     const known = attributes.flatMap(({ attributeType, value }) => {
       const type = this.patientConfig.personAttributeTypes?.find(({ uuid }) => uuid === attributeType.uuid)
-      return type ? [[type.name, { label: type.description, value, isDateField: type.format === recordNames.patientAttributeDateFieldFormat }] as const] : []
+      return type
+        ? [
+            [
+              type.name,
+              {
+                label: type.description,
+                value,
+                isDateField: type.format === recordNames.patientAttributeDateFieldFormat,
+              },
+            ] as const,
+          ]
+        : []
     })
     return Object.fromEntries(known)
   }

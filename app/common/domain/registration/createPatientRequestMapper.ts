@@ -25,7 +25,11 @@ export const allAddressFileds = [
 
 /** A patient as it is saved. A new one has no identifier of its own yet. */
 export interface PatientProfileRequest {
-  readonly patient: { readonly uuid?: string; readonly person: PersonRecord; readonly identifiers: readonly PatientIdentifier[] }
+  readonly patient: {
+    readonly uuid?: string
+    readonly person: PersonRecord
+    readonly identifiers: readonly PatientIdentifier[]
+  }
   readonly relationships: readonly unknown[]
   readonly image?: string
 }
@@ -38,7 +42,15 @@ export class CreatePatientRequestMapper {
   mapFromPatient(attributeTypes: readonly AttributeType[], patient: PatientForm): PatientProfileRequest {
     const { uuid, givenName, middleName, familyName } = patient
     const person = {
-      names: [{ givenName, middleName, familyName, display: [givenName, familyName].filter(Boolean).join(' '), preferred: false }],
+      names: [
+        {
+          givenName,
+          middleName,
+          familyName,
+          display: [givenName, familyName].filter(Boolean).join(' '),
+          preferred: false,
+        },
+      ],
       addresses: [this.addressOf(patient.address)],
       birthdate: this.getBirthdate(patient.birthdate, patient.age),
       birthdateEstimated: patient.birthdateEstimated,
@@ -51,7 +63,10 @@ export class CreatePatientRequestMapper {
       causeOfDeath: patient.causeOfDeath?.uuid ?? '',
       uuid,
     }
-    const request = { patient: { person, identifiers: this.identifiersOf(patient), uuid }, relationships: patient.relationships }
+    const request = {
+      patient: { person, identifiers: this.identifiersOf(patient), uuid },
+      relationships: patient.relationships,
+    }
     return this.setImage(patient, request)
   }
 
@@ -60,7 +75,10 @@ export class CreatePatientRequestMapper {
     if (birthdate) return DateUtil.getDateTimeInSpecifiedFormat(birthdate, SERVER_DATE_TIME) ?? undefined
     if (!age) return undefined
     const afterDays = DateUtil.subtractDays(this.currentDate, age.days)
-    return DateUtil.getDateTimeInSpecifiedFormat(DateUtil.subtractYears(DateUtil.subtractMonths(afterDays, age.months), age.years), SERVER_DATE_TIME)
+    return DateUtil.getDateTimeInSpecifiedFormat(
+      DateUtil.subtractYears(DateUtil.subtractMonths(afterDays, age.months), age.years),
+      SERVER_DATE_TIME,
+    )
   }
 
   setImage<T extends PatientProfileRequest>(patient: Pick<PatientForm, 'getImageData'>, request: T): T {
@@ -73,7 +91,9 @@ export class CreatePatientRequestMapper {
   }
 
   private identifiersOf({ extraIdentifiers, primaryIdentifier }: PatientForm): PatientIdentifier[] {
-    const all = [...extraIdentifiers, primaryIdentifier].filter((identifier): identifier is Identifier => identifier !== undefined)
+    const all = [...extraIdentifiers, primaryIdentifier].filter(
+      (identifier): identifier is Identifier => identifier !== undefined,
+    )
     return all
       .filter(({ selectedIdentifierSource, identifier }) => selectedIdentifierSource || identifier !== undefined)
       .map(({ identifier, selectedIdentifierSource, identifierType, preferred, voided }) => ({

@@ -16,8 +16,10 @@ export interface IdentifierType extends NamedRecord {
 
 const typeUuid = (type: PatientIdentifier['identifierType']) => (typeof type === 'object' ? type.uuid : type)
 
-export const identifierOfType = (identifiers: readonly PatientIdentifier[] | undefined, type: PatientIdentifier['identifierType']) =>
-  identifiers?.find(({ identifierType }) => typeUuid(identifierType) === typeUuid(type))
+export const identifierOfType = (
+  identifiers: readonly PatientIdentifier[] | undefined,
+  type: PatientIdentifier['identifierType'],
+) => identifiers?.find(({ identifierType }) => typeUuid(identifierType) === typeUuid(type))
 
 /** One number of a patient while it is being registered or edited. */
 export class Identifier {
@@ -78,7 +80,25 @@ export class Identifier {
   }
 
   toRecord(): PatientIdentifier {
-    const { identifierType, preferred, voided, selectedIdentifierSource, hasOldIdentifier, registrationNumber, identifier, uuid } = this
-    return { identifierType, preferred, voided, selectedIdentifierSource, hasOldIdentifier, registrationNumber, identifier, uuid }
+    const {
+      identifierType,
+      preferred,
+      voided,
+      selectedIdentifierSource,
+      hasOldIdentifier,
+      registrationNumber,
+      identifier,
+      uuid,
+    } = this
+    return {
+      identifierType,
+      preferred,
+      voided,
+      selectedIdentifierSource,
+      hasOldIdentifier,
+      registrationNumber,
+      identifier,
+      uuid,
+    }
   }
 }

@@ -33,7 +33,8 @@ export class Identifiers {
     const sources = type.identifierSources ?? []
     const identifier = new Identifier(type)
     if (type.primary) identifier.hasOldIdentifier = hasOldIdentifier
-    identifier.selectedIdentifierSource = (type.primary ? sources.find(({ prefix }) => prefix === identifierPrefix) : undefined) ?? sources[0]
+    identifier.selectedIdentifierSource =
+      (type.primary ? sources.find(({ prefix }) => prefix === identifierPrefix) : undefined) ?? sources[0]
     return identifier
   }
 }

@@ -18,7 +18,10 @@ interface Ages {
   calculateBirthDate(age: TypedAge): Date
 }
 
-/** A patient while being registered or edited. Person attributes stand beside the other fields, under the names of their types. */
+/**
+ * A patient while being registered or edited. Person attributes stand beside the other fields, under the names of their
+ * types.
+ */
 export interface PatientForm {
   uuid?: string
   givenName?: string

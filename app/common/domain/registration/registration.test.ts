@@ -22,8 +22,12 @@ const age = {
   calculateBirthDate: ({ years }: { years?: number | string | null }) => DateUtil.subtractYears(now, years),
 }
 const identifiers = (identifierPrefix?: string) =>
-  new Identifiers({ patientConfiguration: { identifierTypes: types }, preferences: { hasOldIdentifier: false, identifierPrefix } })
-const aForm = (changes: object = {}) => Object.assign(new Patient({ age, identifiers: identifiers() }).create(), { givenName: 'Meena', gender: 'F' }, changes)
+  new Identifiers({
+    patientConfiguration: { identifierTypes: types },
+    preferences: { hasOldIdentifier: false, identifierPrefix },
+  })
+const aForm = (changes: object = {}) =>
+  Object.assign(new Patient({ age, identifiers: identifiers() }).create(), { givenName: 'Meena', gender: 'F' }, changes)
 const request = (changes: object = {}, configured: readonly { uuid: string; name: string; format?: string }[] = []) =>
   new CreatePatientRequestMapper(now).mapFromPatient(configured, aForm(changes))
 
@@ -34,8 +38,14 @@ describe('patient numbers', () => {
     [undefined, hospital],
   ])('preselect the source with the prefix %s', (prefix, source) => {
     const { primaryIdentifier, extraIdentifiers } = identifiers(prefix).create()
-    expect(primaryIdentifier).toMatchObject({ selectedIdentifierSource: source, preferred: true, hasOldIdentifier: false })
-    expect(extraIdentifiers.map(({ identifierType, isIdentifierRequired }) => identifierType.name && isIdentifierRequired)).toHaveLength(1)
+    expect(primaryIdentifier).toMatchObject({
+      selectedIdentifierSource: source,
+      preferred: true,
+      hasOldIdentifier: false,
+    })
+    expect(
+      extraIdentifiers.map(({ identifierType, isIdentifierRequired }) => identifierType.name && isIdentifierRequired),
+    ).toHaveLength(1)
   })
 
   it('are formed from source and number, and asked for only where the server makes none', () => {
@@ -50,11 +60,20 @@ describe('patient numbers', () => {
     own.generate()
     expect(own).toMatchObject({ identifier: 'ZAN200900', voided: false })
     own.clearRegistrationNumber()
-    expect(own.toRecord()).toMatchObject({ identifier: null, registrationNumber: null, identifierType: { uuid: identifierTypes.patientId.uuid } })
+    expect(own.toRecord()).toMatchObject({
+      identifier: null,
+      registrationNumber: null,
+      identifierType: { uuid: identifierTypes.patientId.uuid },
+    })
   })
 
   it('are voided when a saved one is emptied', () => {
-    const saved = { uuid: 'i1', identifier: 'ZAN1', identifierType: { uuid: identifierTypes.patientId.uuid }, preferred: true }
+    const saved = {
+      uuid: 'i1',
+      identifier: 'ZAN1',
+      identifierType: { uuid: identifierTypes.patientId.uuid },
+      preferred: true,
+    }
     const { primaryIdentifier, extraIdentifiers } = identifiers().mapIdentifiers([saved])
     expect(extraIdentifiers[0]?.uuid).toBeUndefined()
     Object.assign(primaryIdentifier ?? {}, { registrationNumber: '' })
@@ -82,7 +101,9 @@ describe('the form of a patient', () => {
   })
 
   it('writes the name in the local script as far as it is known', () => {
-    expect(aForm({ givenNameLocal: ' मीना ', middleName: 'Devi', familyName: 'Kumari' }).fullNameLocal()).toBe('मीना Devi Kumari')
+    expect(aForm({ givenNameLocal: ' मीना ', middleName: 'Devi', familyName: 'Kumari' }).fullNameLocal()).toBe(
+      'मीना Devi Kumari',
+    )
     expect(aForm().fullNameLocal()).toBe('Meena')
   })
 })
@@ -108,7 +129,12 @@ describe('the record that is saved', () => {
     expect(saved.patient.person.birthdate).toMatch(/^1992-04-17T00:00:00\.000[+-]\d{4}$/)
     expect(saved.image).toBe('AAAA')
     expect(saved.patient.identifiers).toEqual([
-      expect.objectContaining({ identifierSourceUuid: 's1', identifierPrefix: 'ZAN', identifier: undefined, identifierType: identifierTypes.patientId.uuid }),
+      expect.objectContaining({
+        identifierSourceUuid: 's1',
+        identifierPrefix: 'ZAN',
+        identifier: undefined,
+        identifierType: identifierTypes.patientId.uuid,
+      }),
     ])
   })
 
@@ -131,7 +157,9 @@ describe('the record that is saved', () => {
     ['java.lang.String', '', { voided: true }],
   ])('writes a %s of %j as %j', (format, value, expected) => {
     const type = { ...attributeTypes.education, format, answers: [{ conceptId: 'a1', description: 'Primary school' }] }
-    expect(new AttributeFormatter().getMrsAttributes({ education: value }, [type])).toEqual([{ attributeType: { uuid: type.uuid }, ...expected }])
+    expect(new AttributeFormatter().getMrsAttributes({ education: value }, [type])).toEqual([
+      { attributeType: { uuid: type.uuid }, ...expected },
+    ])
     expect(new AttributeFormatter().getMrsAttributes({}, [type])).toEqual([{ attributeType: { uuid: type.uuid } }])
   })
 })

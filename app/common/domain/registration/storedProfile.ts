@@ -11,21 +11,32 @@ interface Origin {
   readonly creator?: object | null
 }
 
-/** The server gives a new patient a number, which may reach the device while a form without it is open: saving that form must not ask for another. */
+/**
+ * The server gives a new patient a number, which may reach the device while a form without it is open: saving that form
+ * must not ask for another.
+ */
 function recordOf(identifier: Identifier, stored: readonly PatientIdentifier[]): PatientIdentifier {
   const given = identifier.identifier === undefined ? identifierOfType(stored, identifier.identifierType) : undefined
-  return given?.identifier ? { ...identifier.toRecord(), uuid: given.uuid, identifier: given.identifier } : identifier.toRecord()
+  return given?.identifier
+    ? { ...identifier.toRecord(), uuid: given.uuid, identifier: given.identifier }
+    : identifier.toRecord()
 }
 
 /**
- * The form's numbers with what the search on the device finds them by. The server makes the numbers that are missing from their sources.
+ * The form's numbers with what the search on the device finds them by. The server makes the numbers that are missing
+ * from their sources.
  * `stored` are the numbers that the device has of this patient now.
  */
-export function storedIdentifiers({ extraIdentifiers, primaryIdentifier }: PatientForm, stored: readonly PatientIdentifier[] = []): PatientIdentifier[] {
+export function storedIdentifiers(
+  { extraIdentifiers, primaryIdentifier }: PatientForm,
+  stored: readonly PatientIdentifier[] = [],
+): PatientIdentifier[] {
   const numberOf = (identifier: Identifier) => recordOf(identifier, stored).identifier
   const search = {
     primaryIdentifier: primaryIdentifier && numberOf(primaryIdentifier),
-    extraIdentifiers: Object.fromEntries(extraIdentifiers.map(each => [each.identifierType.name || each.identifierType.display, numberOf(each)])),
+    extraIdentifiers: Object.fromEntries(
+      extraIdentifiers.map(each => [each.identifierType.name || each.identifierType.display, numberOf(each)]),
+    ),
   }
   return [...extraIdentifiers, ...(primaryIdentifier ? [primaryIdentifier] : [])]
     .filter(identifier => identifier.hasIdentifierSources() || numberOf(identifier) !== undefined)
@@ -36,7 +47,10 @@ const withUuids = <T extends PersonName | PersonAddress>(records: readonly T[] |
   records?.map(record => ({ ...record, uuid: newUuid() }))
 
 /** Completes a patient for the store: identifiers, dates, and who recorded it when. */
-export function completeProfile({ patient, ...request }: PatientProfileRequest, { now, newUuid, creator }: Origin): PatientProfile {
+export function completeProfile(
+  { patient, ...request }: PatientProfileRequest,
+  { now, newUuid, creator }: Origin,
+): PatientProfile {
   const { personDateCreated, ...person } = patient.person
   const uuid = patient.uuid || newUuid()
   const created = DateUtil.getDateTimeInSpecifiedFormat((personDateCreated as DateValue) || now, 'YYYY-MM-DDTHH:mm:ssZ')

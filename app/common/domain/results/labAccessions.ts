@@ -40,12 +40,21 @@ export interface LabResults {
   readonly tabular: TabularLabOrderResults
 }
 
-export const emptyLabResults = (): RawLabResults => ({ results: [], tabularResult: { dates: [], orders: [], values: [] } })
+export const emptyLabResults = (): RawLabResults => ({
+  results: [],
+  tabularResult: { dates: [], orders: [], values: [] },
+})
 
 function lineOf(line: ServerLine): ResultLine {
   const { accessionDateTime, minNormal, maxNormal, testName } = line
   const hasRange = Boolean(minNormal && maxNormal)
-  return { ...line, accessionDateTime: DateUtil.parse(accessionDateTime), hasRange, isPanel: false, orderName: testName }
+  return {
+    ...line,
+    accessionDateTime: DateUtil.parse(accessionDateTime),
+    hasRange,
+    isPanel: false,
+    orderName: testName,
+  }
 }
 
 function withPanels(lines: readonly ResultLine[]): ResultLine[] {
@@ -53,11 +62,20 @@ function withPanels(lines: readonly ResultLine[]): ResultLine[] {
     lines.filter(({ panelName }) => panelName),
     ({ panelName }) => panelName,
   )
-  const headed = [...panels].map(([orderName, tests]) => ({ accessionDateTime: tests[0]?.accessionDateTime ?? null, orderName, tests, isPanel: true }))
+  const headed = [...panels].map(([orderName, tests]) => ({
+    accessionDateTime: tests[0]?.accessionDateTime ?? null,
+    orderName,
+    tests,
+    isPanel: true,
+  }))
   return [...lines.filter(({ panelName }) => !panelName), ...headed]
 }
 
-export function labResults({ results, tabularResult }: RawLabResults, config: AccessionConfig, catalogue?: Catalogue): LabResults {
+export function labResults(
+  { results, tabularResult }: RawLabResults,
+  config: AccessionConfig,
+  catalogue?: Catalogue,
+): LabResults {
   const sorter = new ConceptWeightBasedSorter(catalogue)
   const accessions = [...groupBy(results.map(lineOf), ({ accessionUuid }) => accessionUuid).values()]
   const time = (lines: readonly ResultLine[]) => Number(lines[0]?.accessionDateTime)

@@ -6,7 +6,14 @@ const days = [1, 2, 3, 4, 5]
 const table = () => ({
   dates: days.map(index => ({ index, date: `0${index}-Mar-2016` })),
   orders: days.map(index => ({ index, testName: `Test ${index}`, minNormal: 0, maxNormal: 5 })),
-  values: days.map(day => ({ dateIndex: day, testOrderIndex: day, result: String(day), accessionDateTime: new Date(2016, 2, day).getTime() })).reverse(),
+  values: days
+    .map(day => ({
+      dateIndex: day,
+      testOrderIndex: day,
+      result: String(day),
+      accessionDateTime: new Date(2016, 2, day).getTime(),
+    }))
+    .reverse(),
 })
 
 it.each([
@@ -24,5 +31,8 @@ it('finds the results of a cell', () => {
   const results = new TabularLabOrderResults(table())
   expect(results.getResult({ index: 2 }, { index: 2 })).toMatchObject([{ result: '2' }])
   expect(results.getResult({ index: 2 }, { index: 3 })).toEqual([{ result: ' ' }])
-  expect([results.hasUploadedFiles({ index: 2 }, { index: 2 }), results.hasRange({ index: 1, minNormal: 0, maxNormal: 5 })]).toEqual([false, false])
+  expect([
+    results.hasUploadedFiles({ index: 2 }, { index: 2 }),
+    results.hasRange({ index: 1, minNormal: 0, maxNormal: 5 }),
+  ]).toEqual([false, false])
 })

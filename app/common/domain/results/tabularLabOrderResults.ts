@@ -48,7 +48,11 @@ function trimmed(table: TabularResult, config: AccessionConfig): TabularResult {
   const values = chosenAccessions(accessions, config).flatMap(([, ofAccession]) => ofAccession)
   const dates = new Set(values.map(({ dateIndex }) => dateIndex))
   const orders = new Set(values.map(({ testOrderIndex }) => testOrderIndex))
-  return { values, dates: table.dates.filter(({ index }) => dates.has(index)), orders: table.orders.filter(({ index }) => orders.has(index)) }
+  return {
+    values,
+    dates: table.dates.filter(({ index }) => dates.has(index)),
+    orders: table.orders.filter(({ index }) => orders.has(index)),
+  }
 }
 
 /** A patient's lab results as a table of dates and tests. */
@@ -77,7 +81,9 @@ export class TabularLabOrderResults {
   }
 
   getResult(date: Pick<DateLabel, 'index'>, test: Pick<TestLabel, 'index'>): readonly ResultValue[] {
-    const values = this.tabularResult.values.filter(({ dateIndex, testOrderIndex }) => dateIndex === date.index && testOrderIndex === test.index)
+    const values = this.tabularResult.values.filter(
+      ({ dateIndex, testOrderIndex }) => dateIndex === date.index && testOrderIndex === test.index,
+    )
     return values.length ? values : EMPTY_CELL
   }
 

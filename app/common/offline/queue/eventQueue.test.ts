@@ -4,7 +4,11 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { EventQueue } from './eventQueue'
 import type { PushEvent } from './pushEvent'
 
-const encounter = (encounterUuid: string, dbName = 'OPD_db'): PushEvent => ({ type: 'encounter', encounterUuid, dbName })
+const encounter = (encounterUuid: string, dbName = 'OPD_db'): PushEvent => ({
+  type: 'encounter',
+  encounterUuid,
+  dbName,
+})
 const newPatient: PushEvent = { url: 'https://h/patientprofile/', patientUuid: 'asha', dbName: 'OPD_db' }
 const editedPatient: PushEvent = { ...newPatient, url: 'https://h/patientprofile/asha' }
 
@@ -21,7 +25,12 @@ beforeEach(() => {
 
 /** A write that ends when the test says so. */
 function slowWrite() {
-  const write = { begun: Promise.resolve(), finish: () => undefined as void, fail: () => undefined as void, run: () => Promise.resolve() }
+  const write = {
+    begun: Promise.resolve(),
+    finish: () => undefined as void,
+    fail: () => undefined as void,
+    run: () => Promise.resolve(),
+  }
   write.begun = new Promise(begun => {
     write.run = () =>
       new Promise((resolve, reject) => {
@@ -47,7 +56,12 @@ describe('tubes', () => {
     await queue.releaseFromQueue(second)
     await queue.releaseFromQueue(first)
     await expect(queue.releaseFromQueue(first)).rejects.toThrow('not reserved')
-    expect(await queue.consumeFromEventQueue()).toMatchObject({ id: first.id, tube: 'event_queue', priority: 1024, ttr: 10 })
+    expect(await queue.consumeFromEventQueue()).toMatchObject({
+      id: first.id,
+      tube: 'event_queue',
+      priority: 1024,
+      ttr: 10,
+    })
     expect((await queue.consumeFromEventQueue(first))?.id).toBe(second.id)
     expect(await queue.removeFromQueue(first)).toMatchObject({ data: encounter('a') })
     expect([await queue.removeFromQueue(first), await queue.peekFromQueue(first.id)]).toEqual([undefined, undefined])
@@ -79,7 +93,11 @@ describe('tubes', () => {
     await queue.pushAlone(async () => {
       const posting = await queue.consumeFromEventQueue()
       time += 60_000
-      expect([posting?.data, await openPage().getCount(), await openPage().consumeFromEventQueue()]).toEqual([encounter('a'), 0, undefined])
+      expect([posting?.data, await openPage().getCount(), await openPage().consumeFromEventQueue()]).toEqual([
+        encounter('a'),
+        0,
+        undefined,
+      ])
     })
     expect(await openPage().getCount()).toBe(1)
   })
@@ -188,7 +206,9 @@ describe('saveAndQueue', () => {
     const log: string[] = []
     const saved = queue.saveAndQueue(encounter('a'), write.run).then(() => log.push('saved'))
     await write.begun
-    const stored = queue.betweenSaves(async () => log.push(`unsent: ${[...(await queue.unsentAmong('OPD_db', ['a', 'b']))]}`))
+    const stored = queue.betweenSaves(async () =>
+      log.push(`unsent: ${[...(await queue.unsentAmong('OPD_db', ['a', 'b']))]}`),
+    )
     await queue.saveAndQueue(encounter('b'), async () => log.push('another save'))
     write.finish()
     await Promise.all([saved, stored])

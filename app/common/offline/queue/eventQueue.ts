@@ -7,7 +7,10 @@ import { QueueDatabase, type QueueRow, recordKey, recordOf } from './queueDataba
 const PRIORITY = 1024
 /** In seconds. */
 const TIME_TO_RUN = 10
-/** Held by every save while it writes, so that nothing from the server is laid over a record between its reading and its writing. */
+/**
+ * Held by every save while it writes, so that nothing from the server is laid over a record between its reading and its
+ * writing.
+ */
 const SAVES = 'Zanvik saves'
 const PUSH = 'Zanvik push'
 const BETWEEN_TRIES = 20
@@ -19,7 +22,8 @@ type ItemId = Pick<QueueItem, 'id'>
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
 
 /** What has failed comes first, although it has got a new number on the error queue. */
-const comesBefore = (one: QueueItem, other: QueueItem) => (one.tube === other.tube ? one.id < other.id : one.tube === 'error_queue')
+const comesBefore = (one: QueueItem, other: QueueItem) =>
+  one.tube === other.tube ? one.id < other.id : one.tube === 'error_queue'
 
 export class EventQueue implements PushQueue {
   private readonly database = new QueueDatabase()
@@ -45,7 +49,8 @@ export class EventQueue implements PushQueue {
 
   releaseFromQueue({ id }: ItemId): Promise<unknown> {
     return this.inOneStep(async () => {
-      if ((await this.items.get(id))?.state !== 'reserved') throw new Error(`Item ${id} of the push queue is not reserved`)
+      if ((await this.items.get(id))?.state !== 'reserved')
+        throw new Error(`Item ${id} of the push queue is not reserved`)
       return this.items.update(id, READY)
     })
   }
@@ -105,7 +110,10 @@ export class EventQueue implements PushQueue {
     })
   }
 
-  /** The server may still be at work on the post of a page that was closed. A new post must not overtake it, so it gets its time to run. */
+  /**
+   * The server may still be at work on the post of a page that was closed. A new post must not overtake it, so it gets
+   * its time to run.
+   */
   private async awaitLeftBehind(): Promise<void> {
     const left = await this.betweenSaves(() => this.reserved().toArray())
     if (left.length === 0) return
@@ -115,14 +123,25 @@ export class EventQueue implements PushQueue {
     await this.betweenSaves(() => this.reserved().modify(READY))
   }
 
-  /** An item that is reserved for longer than its time is ready again, unless a push or a save may still be at work on it. */
+  /**
+   * An item that is reserved for longer than its time is ready again, unless a push or a save may still be at work on
+   * it.
+   */
   private async returnOverdue(): Promise<void> {
     const overdue = () => this.reserved().filter(({ expire = 0 }) => expire <= this.now())
     if (await overdue().first()) await ifUnlocked(PUSH, () => ifUnlocked(SAVES, () => overdue().modify(READY)))
   }
 
   private async put(event: PushEvent, details: Partial<QueueRow> = {}): Promise<QueueRow> {
-    const row = { tube: 'event_queue', state: 'ready', ...details, data: event, record: recordOf(event), priority: PRIORITY, ttr: TIME_TO_RUN } as const
+    const row = {
+      tube: 'event_queue',
+      state: 'ready',
+      ...details,
+      data: event,
+      record: recordOf(event),
+      priority: PRIORITY,
+      ttr: TIME_TO_RUN,
+    } as const
     return { ...row, id: await this.items.add(row) }
   }
 
@@ -150,7 +169,10 @@ export class EventQueue implements PushQueue {
     return { ...item, ...reservation }
   }
 
-  /** The event that still waits for this record, or a new one, reserved either way. One that is on its way gets a successor. */
+  /**
+   * The event that still waits for this record, or a new one, reserved either way. One that is on its way gets a
+   * successor.
+   */
   private hold(event: PushEvent): Promise<{ held: QueueRow; isNew: boolean }> {
     return this.inOneStep(async () => {
       const waiting = (await this.itemsOf(recordOf(event))).findLast(({ state }) => state === 'ready')
@@ -159,7 +181,10 @@ export class EventQueue implements PushQueue {
     })
   }
 
-  /** Windows without locks in common don't know of each other's saves: a slow one may find its item taken or sent, and puts it again. */
+  /**
+   * Windows without locks in common don't know of each other's saves: a slow one may find its item taken or sent, and
+   * puts it again.
+   */
   private letGo(held: QueueRow): Promise<unknown> {
     return this.inOneStep(async () => {
       const item = await this.items.get(held.id)

@@ -29,8 +29,9 @@ export type SentOrders = Pick<EncounterTransaction, 'orders' | 'drugOrders' | 'z
 /** What is remembered of earlier tries to send an item. */
 export interface PostHistory {
   /**
-   * Set before a post begins, for an encounter to what the post carries. The server may have stored it whatever came back: no answer,
-   * a failure after the storing, or the refusal of a second copy that the browser sent by itself when its connection broke.
+   * Set before a post begins, for an encounter to what the post carries. The server may have stored it whatever came
+   * back: no answer, a failure after the storing, or the refusal of a second copy that the browser sent by itself when
+   * its connection broke.
    */
   readonly posted?: SentOrders
   /** How often the server has answered that it doesn't know or allow this. */
@@ -57,7 +58,8 @@ export interface PushQueue {
   addToErrorQueue(event: PushEvent): Promise<QueueItem>
   /**
    * Takes the oldest ready item; with `after`, the oldest behind that one, so that a run meets each item once.
-   * An item waits for as long as an earlier one of its record is there: only that one knows what the server may have already.
+   * An item waits for as long as an earlier one of its record is there: only that one knows what the server may have
+   * already.
    */
   consumeFromEventQueue(after?: QueueItem): Promise<QueueItem | undefined>
   consumeFromErrorQueue(after?: QueueItem): Promise<QueueItem | undefined>
@@ -70,18 +72,27 @@ export interface PushQueue {
   remember(item: Pick<QueueItem, 'id'>, history: PostHistory): Promise<unknown>
 
   /**
-   * The one way to save a record that must reach the server: holds an event for the record while `write` stores it, then lets it go.
+   * The one way to save a record that must reach the server: holds an event for the record while `write` stores it,
+   * then lets it go.
    * No crash in between loses the save. A failed write takes away only an event that this call put.
-   * `write` may read the stored record and lay the new one over it: no download and no answer of the server is stored meanwhile.
-   * An event that waits already stays as it is, so the edit of a patient that was never sent is still sent as a new patient.
+   * `write` may read the stored record and lay the new one over it: no download and no answer of the server is stored
+   * meanwhile.
+   * An event that waits already stays as it is, so the edit of a patient that was never sent is still sent as a new
+   * patient.
    */
   saveAndQueue<T>(event: PushEvent, write: () => Promise<T>): Promise<T>
   /** Whether a change of this record (encounter, patient or error log) has not reached the server yet. */
   isUnsent(dbName: string, recordUuid: string): Promise<boolean>
   /** Those of the records that have such a change. */
   unsentAmong(dbName: string, recordUuids: readonly string[]): Promise<ReadonlySet<string>>
-  /** Runs `work` while no window saves a record: what comes from the server is checked against the queue and stored this way. Keep it short. */
+  /**
+   * Runs `work` while no window saves a record: what comes from the server is checked against the queue and stored this
+   * way. Keep it short.
+   */
   betweenSaves<T>(work: () => Promise<T>): Promise<T>
-  /** Runs `work` while no other push runs on this device. It begins when what a closed page has left reserved is ready again. */
+  /**
+   * Runs `work` while no other push runs on this device. It begins when what a closed page has left reserved is ready
+   * again.
+   */
   pushAlone<T>(work: () => Promise<T>): Promise<T>
 }

@@ -14,7 +14,8 @@ interface Services extends VisitSource, Omit<NativeObjects, 'AppUpdateService'> 
 
 /** Reference data that goes to the shell as plain text. */
 const PLAIN_TEXTS = ['LocaleList', 'DefaultEncounterType', 'NonCodedDrugConcept']
-export const isPlainText = (key: string, data: unknown) => PLAIN_TEXTS.includes(key) || (key === 'RelationshipTypeMap' && data === '')
+export const isPlainText = (key: string, data: unknown) =>
+  PLAIN_TEXTS.includes(key) || (key === 'RelationshipTypeMap' && data === '')
 
 const json = (value: unknown): string => JSON.stringify(value ?? null)
 /** The shell answers nothing in several ways: with no text, the empty one, or "null". */
@@ -44,7 +45,8 @@ export class AndroidDbService implements LocalStore {
   initSchema = async (name: string): Promise<Database> => this.shell.initSchema(name)
 
   init(key: Database): unknown {
-    // Every change of screen opens the shared database again. A save in that moment must still name the patient database.
+    // Every change of screen opens the shared database again. A save in that moment must still name the patient
+    // database.
     if (key !== METADATA || !this.key) this.key = key
     return this.shell.init(key)
   }
@@ -52,36 +54,53 @@ export class AndroidDbService implements LocalStore {
   getDbNames = () => this.services.offlineService.getItem<string[]>('dbNames')
   getCurrentDbName = () => this.key
 
-  createPatient: LocalStore['createPatient'] = async (profile, database) => this.within(database, () => read(this.shell.createPatient(json(profile))))
-  getPatientByUuid: LocalStore['getPatientByUuid'] = async (uuid, database) => withHydratedLast(read(this.shell.getPatientByUuid(uuid, database ?? null)))
-  getPatientByUuidForPost: LocalStore['getPatientByUuidForPost'] = async (uuid, database) => forPost(await this.getPatientByUuid(uuid, database))
+  createPatient: LocalStore['createPatient'] = async (profile, database) =>
+    this.within(database, () => read(this.shell.createPatient(json(profile))))
+  getPatientByUuid: LocalStore['getPatientByUuid'] = async (uuid, database) =>
+    withHydratedLast(read(this.shell.getPatientByUuid(uuid, database ?? null)))
+  getPatientByUuidForPost: LocalStore['getPatientByUuidForPost'] = async (uuid, database) =>
+    forPost(await this.getPatientByUuid(uuid, database))
   deletePatientData: LocalStore['deletePatientData'] = async uuid => {
     this.shell.deletePatientData(uuid)
     return {}
   }
   getAttributeTypes: LocalStore['getAttributeTypes'] = async () => read(this.shell.getAttributeTypes())
 
-  createEncounter: LocalStore['createEncounter'] = (encounter, database) => createEncounter(this, this.services, encounter, database)
-  /** The shell stores the observations with it. A second call for them could fail when the encounter is stored already. */
+  createEncounter: LocalStore['createEncounter'] = (encounter, database) =>
+    createEncounter(this, this.services, encounter, database)
+  /**
+   * The shell stores the observations with it. A second call for them could fail when the encounter is stored already.
+   */
   insertEncounterData: LocalStore['insertEncounterData'] = async (encounter, database) =>
     read(this.shell.insertEncounterData(json(encounter), database ?? null))
-  getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = async uuid => read(this.shell.getEncountersByPatientUuid(uuid))
+  getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = async uuid =>
+    read(this.shell.getEncountersByPatientUuid(uuid))
   getEncounterByEncounterUuid: LocalStore['getEncounterByEncounterUuid'] = async (uuid, database) =>
     read(this.shell.findEncounterByEncounterUuid(uuid, database ?? null))
   getActiveEncounter: LocalStore['getActiveEncounter'] = async ({ patientUuid, providerUuids }) => {
     const session = (await this.getReferenceData('encounterSessionDuration'))?.data
     const encounterType = (await this.getReferenceData('DefaultEncounterType'))?.data ?? null
-    return read(this.shell.findActiveEncounter(json({ patientUuid, providerUuid: providerUuids[0], encounterType }), Number(session)))
+    return read(
+      this.shell.findActiveEncounter(
+        json({ patientUuid, providerUuid: providerUuids[0], encounterType }),
+        Number(session),
+      ),
+    )
   }
-  getPrescribedAndActiveDrugOrders: LocalStore['getPrescribedAndActiveDrugOrders'] = async query => read(this.shell.getEncountersByVisits(json(query)))
+  getPrescribedAndActiveDrugOrders: LocalStore['getPrescribedAndActiveDrugOrders'] = async query =>
+    read(this.shell.getEncountersByVisits(json(query)))
 
-  insertVisitData: LocalStore['insertVisitData'] = async (visit, database) => read(this.shell.insertVisitData(json(visit), database ?? null))
+  insertVisitData: LocalStore['insertVisitData'] = async (visit, database) =>
+    read(this.shell.insertVisitData(json(visit), database ?? null))
   getVisitByUuid: LocalStore['getVisitByUuid'] = async uuid => read(this.shell.getVisitByUuid(uuid))
-  getVisitsByPatientUuid: LocalStore['getVisitsByPatientUuid'] = async (uuid, count) => read(this.shell.getVisitsByPatientUuid(uuid, count ?? null))
-  getVisitDetailsByPatientUuid: LocalStore['getVisitDetailsByPatientUuid'] = async uuid => read(this.shell.getVisitDetailsByPatientUuid(uuid))
+  getVisitsByPatientUuid: LocalStore['getVisitsByPatientUuid'] = async (uuid, count) =>
+    read(this.shell.getVisitsByPatientUuid(uuid, count ?? null))
+  getVisitDetailsByPatientUuid: LocalStore['getVisitDetailsByPatientUuid'] = async uuid =>
+    read(this.shell.getVisitDetailsByPatientUuid(uuid))
 
   getObservationsFor: LocalStore['getObservationsFor'] = async query => read(this.shell.getObservationsFor(json(query)))
-  getObservationsForVisit: LocalStore['getObservationsForVisit'] = async uuid => read(this.shell.getObservationsForVisit(uuid))
+  getObservationsForVisit: LocalStore['getObservationsForVisit'] = async uuid =>
+    read(this.shell.getObservationsForVisit(uuid))
   deleteObsByEncounterUuid: LocalStore['deleteObsByEncounterUuid'] = async (uuid, database) => {
     this.shell.deleteByEncounterUuid(database ?? null, uuid)
     return {}
@@ -96,17 +115,21 @@ export class AndroidDbService implements LocalStore {
     return {}
   }
   getConcept: LocalStore['getConcept'] = async uuid => read(this.services.AndroidConceptDbService.getConcept(uuid))
-  getConceptByName: LocalStore['getConceptByName'] = async name => read(this.services.AndroidConceptDbService.getConceptByName(name))
-  getAllParentsInHierarchy: LocalStore['getAllParentsInHierarchy'] = async name => read(this.services.AndroidConceptDbService.getAllParentsInHierarchy(name))
+  getConceptByName: LocalStore['getConceptByName'] = async name =>
+    read(this.services.AndroidConceptDbService.getConceptByName(name))
+  getAllParentsInHierarchy: LocalStore['getAllParentsInHierarchy'] = async name =>
+    read(this.services.AndroidConceptDbService.getAllParentsInHierarchy(name))
   insertForm: LocalStore['insertForm'] = async form => {
     this.services.AndroidFormDbService.insertForm(json(form))
     return {}
   }
-  getFormByUuid: LocalStore['getFormByUuid'] = async uuid => read(this.services.AndroidFormDbService.getFormByUuid(uuid))
+  getFormByUuid: LocalStore['getFormByUuid'] = async uuid =>
+    read(this.services.AndroidFormDbService.getFormByUuid(uuid))
   getAllForms: LocalStore['getAllForms'] = async () => read(this.services.AndroidFormDbService.getAllForms())
 
   getConfig: LocalStore['getConfig'] = async module => read(this.services.AndroidConfigDbService.getConfig(module))
-  insertConfig: LocalStore['insertConfig'] = async (module, value, etag) => read(this.services.AndroidConfigDbService.insertConfig(module, json(value), etag))
+  insertConfig: LocalStore['insertConfig'] = async (module, value, etag) =>
+    read(this.services.AndroidConfigDbService.insertConfig(module, json(value), etag))
   getReferenceData = async <T = unknown>(key: string): Promise<ReferenceRow<T> | undefined> =>
     withSyncStatus<T>(read(this.shell.getReferenceData(key)), this.services.offlineService)
   insertReferenceData: LocalStore['insertReferenceData'] = async (key, data, etag) => {
@@ -114,7 +137,9 @@ export class AndroidDbService implements LocalStore {
     return {}
   }
   getLocationByUuid: LocalStore['getLocationByUuid'] = async uuid => {
-    const row = read<{ readonly value: LoginLocation } | undefined>(this.services.AndroidLocationDbService.getLocationByUuid(uuid))
+    const row = read<{ readonly value: LoginLocation } | undefined>(
+      this.services.AndroidLocationDbService.getLocationByUuid(uuid),
+    )
     return storedLocation(uuid, row?.value)
   }
 
@@ -125,23 +150,31 @@ export class AndroidDbService implements LocalStore {
     const marker = read<ShellMarker | undefined>(this.shell.getMarker(name))
     return marker && withFilters(marker)
   }
-  insertMarker: LocalStore['insertMarker'] = async (name, eventUuid, filters) => withFilters(read(this.shell.insertMarker(name, eventUuid, json(filters))))
+  insertMarker: LocalStore['insertMarker'] = async (name, eventUuid, filters) =>
+    withFilters(read(this.shell.insertMarker(name, eventUuid, json(filters))))
 
   insertLog: LocalStore['insertLog'] = async (uuid, url, status, stackTrace, payload) =>
     this.shell.insertLog(uuid, url, status, json(stackTrace), json(payload), json(providerOf(payload)))
   getAllLogs: LocalStore['getAllLogs'] = async () => read(this.shell.getAllLogs()) ?? []
-  getErrorLogByUuid: LocalStore['getErrorLogByUuid'] = async (uuid, database) => read(this.shell.getErrorLogByUuid(uuid, database ?? null))
+  getErrorLogByUuid: LocalStore['getErrorLogByUuid'] = async (uuid, database) =>
+    read(this.shell.getErrorLogByUuid(uuid, database ?? null))
   deleteErrorFromErrorLog: LocalStore['deleteErrorFromErrorLog'] = async (uuid, database) => {
     this.within(database, () => this.shell.deleteByUuid(uuid))
     return {}
   }
 
-  writeGroup: LocalStore['writeGroup'] = async (writes, database) => void this.shell.writeGroup(json(writes), database ?? null)
-  replaceEncounter: LocalStore['replaceEncounter'] = async (stored, next, database) => this.shell.replaceEncounter(json(stored), json(next), database ?? null)
-  replacePatient: LocalStore['replacePatient'] = async (stored, next, database) => this.shell.replacePatient(json(stored), json(next), database ?? null)
-  postponeObject: LocalStore['postponeObject'] = object => this.writeGroup([{ operation: 'postponeObject', args: [object] }])
-  getPostponedObjects: LocalStore['getPostponedObjects'] = async database => read(this.shell.getPostponedObjects(database ?? null))
-  forgetPostponedObject: LocalStore['forgetPostponedObject'] = url => this.writeGroup([{ operation: 'forgetPostponedObject', args: [url] }])
+  writeGroup: LocalStore['writeGroup'] = async (writes, database) =>
+    void this.shell.writeGroup(json(writes), database ?? null)
+  replaceEncounter: LocalStore['replaceEncounter'] = async (stored, next, database) =>
+    this.shell.replaceEncounter(json(stored), json(next), database ?? null)
+  replacePatient: LocalStore['replacePatient'] = async (stored, next, database) =>
+    this.shell.replacePatient(json(stored), json(next), database ?? null)
+  postponeObject: LocalStore['postponeObject'] = object =>
+    this.writeGroup([{ operation: 'postponeObject', args: [object] }])
+  getPostponedObjects: LocalStore['getPostponedObjects'] = async database =>
+    read(this.shell.getPostponedObjects(database ?? null))
+  forgetPostponedObject: LocalStore['forgetPostponedObject'] = url =>
+    this.writeGroup([{ operation: 'forgetPostponedObject', args: [url] }])
 }
 
 /** The shell gives a marker's filters as a text in the text. */
@@ -153,6 +186,10 @@ const withFilters = (marker: ShellMarker): Marker => ({ ...marker, filters: read
 function withHydratedLast(profile: PatientProfile | undefined): PatientProfile | undefined {
   if (!profile?.patient.person.attributes) return profile
   const { person } = profile.patient
-  const reordered = ({ hydratedObject, ...others }: PersonAttribute) => (hydratedObject === undefined ? others : { ...others, hydratedObject })
-  return { ...profile, patient: { ...profile.patient, person: { ...person, attributes: person.attributes?.map(reordered) } } }
+  const reordered = ({ hydratedObject, ...others }: PersonAttribute) =>
+    hydratedObject === undefined ? others : { ...others, hydratedObject }
+  return {
+    ...profile,
+    patient: { ...profile.patient, person: { ...person, attributes: person.attributes?.map(reordered) } },
+  }
 }

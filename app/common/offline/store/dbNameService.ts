@@ -35,8 +35,11 @@ export class DbNameService {
 
   private async applyRule(rule: string, username: string, locationName: string | undefined): Promise<string> {
     await this.services.scripts.ready()
-    const name = this.services.scripts.load(rule, { namespaces: [HOLDER] }).call(`${HOLDER}.get`, [username, locationName])
-    if (typeof name !== 'string') throw new Error(`The rule in ${RULE}.js gave no name for ${username} at ${locationName}`)
+    const name = this.services.scripts
+      .load(rule, { namespaces: [HOLDER] })
+      .call(`${HOLDER}.get`, [username, locationName])
+    if (typeof name !== 'string')
+      throw new Error(`The rule in ${RULE}.js gave no name for ${username} at ${locationName}`)
     return `${name}_db`
   }
 

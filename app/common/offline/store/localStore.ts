@@ -50,7 +50,9 @@ export interface AddressQuery {
   readonly limit?: number
 }
 
-/** An object that the event log told of while the device had an unsent change of it: fetched once that change is sent. */
+/**
+ * An object that the event log told of while the device had an unsent change of it: fetched once that change is sent.
+ */
 export interface PostponedObject {
   readonly url: string
   readonly category: string
@@ -70,12 +72,15 @@ type WriteOperation =
   | 'forgetPostponedObject'
 
 /** One of the store's writes, to be carried out together with others. */
-export type GroupedWrite = { [K in WriteOperation]: { readonly operation: K; readonly args: Parameters<LocalStore[K]> } }[WriteOperation]
+export type GroupedWrite = {
+  [K in WriteOperation]: { readonly operation: K; readonly args: Parameters<LocalStore[K]> }
+}[WriteOperation]
 
 /**
- * Everything that is kept on the device. `offlineDbService` answers it in the browser app and `androidDbService` on the tablet.
- * Operations without a database use the current patient database; concepts, forms, configuration and reference data are always
- * in the shared "metaData" database. Records are plain copies on the way in and out.
+ * Everything that is kept on the device. `offlineDbService` answers it in the browser app and `androidDbService` on the
+ * tablet.
+ * Operations without a database use the current patient database; concepts, forms, configuration and reference data are
+ * always in the shared "metaData" database. Records are plain copies on the way in and out.
  */
 export interface LocalStore {
   initSchema(name: string): Promise<Database>
@@ -84,7 +89,9 @@ export interface LocalStore {
   /** The patient database that this page reads and writes. */
   getCurrentDbName(): string | null | undefined
 
-  /** Replaces what was stored of the patient. Fails with the code 201 when another patient has the primary identifier. */
+  /**
+   * Replaces what was stored of the patient. Fails with the code 201 when another patient has the primary identifier.
+   */
   createPatient(profile: PatientProfile, database?: Database): Promise<{ readonly data: PatientProfile | undefined }>
   getPatientByUuid(uuid: string, database?: Database): Promise<PatientProfile | undefined>
   getPatientByUuidForPost(uuid: string, database?: Database): Promise<PatientProfile | undefined>
@@ -92,11 +99,17 @@ export interface LocalStore {
   getAttributeTypes(): Promise<readonly AttributeTypeRow[]>
 
   /** Stores the encounter, and afterwards its visit if the server answers: nobody waits for that. */
-  createEncounter(encounter: EncounterTransaction, database?: Database): Promise<{ readonly data: EncounterTransaction }>
+  createEncounter(
+    encounter: EncounterTransaction,
+    database?: Database,
+  ): Promise<{ readonly data: EncounterTransaction }>
   insertEncounterData(encounter: EncounterTransaction, database?: Database): Promise<unknown>
   getEncountersByPatientUuid(patientUuid: string): Promise<readonly StoredEncounter[]>
   getEncounterByEncounterUuid(uuid: string, database?: Database): Promise<StoredEncounter | undefined>
-  getActiveEncounter(query: { readonly patientUuid: string; readonly providerUuids: readonly string[] }): Promise<StoredEncounter | undefined>
+  getActiveEncounter(query: {
+    readonly patientUuid: string
+    readonly providerUuids: readonly string[]
+  }): Promise<StoredEncounter | undefined>
   getPrescribedAndActiveDrugOrders(query: VisitsQuery): Promise<readonly StoredEncounter[]>
 
   insertVisitData(visit: VisitRecord, database?: Database): Promise<unknown>
@@ -111,9 +124,14 @@ export interface LocalStore {
 
   insertLabOrderResults(patientUuid: string, results: unknown, database?: Database): Promise<unknown>
   /** Takes the record in the browser app and the bare identifier on the tablet. */
-  getLabOrderResultsForPatient(query: { readonly patientUuid: string } | string): Promise<{ readonly results: unknown } | undefined>
+  getLabOrderResultsForPatient(
+    query: { readonly patientUuid: string } | string,
+  ): Promise<{ readonly results: unknown } | undefined>
 
-  insertConceptAndUpdateHierarchy(data: { readonly results: readonly ConceptRecord[] }, parents?: readonly ConceptParent[]): Promise<unknown>
+  insertConceptAndUpdateHierarchy(
+    data: { readonly results: readonly ConceptRecord[] },
+    parents?: readonly ConceptParent[],
+  ): Promise<unknown>
   getConcept(uuid: string): Promise<StoredConcept | undefined>
   getConceptByName(name: string): Promise<StoredConcept | undefined>
   getAllParentsInHierarchy(name: string): Promise<readonly string[]>
@@ -135,7 +153,13 @@ export interface LocalStore {
   /** Writes the whole marker: what is to stay must be given again. */
   insertMarker(name: string, lastReadEventUuid: string | null, filters: readonly string[] | null): Promise<Marker>
 
-  insertLog(uuid: string, failedRequestUrl: string, responseStatus: number | null, stackTrace: unknown, requestPayload?: unknown): Promise<unknown>
+  insertLog(
+    uuid: string,
+    failedRequestUrl: string,
+    responseStatus: number | null,
+    stackTrace: unknown,
+    requestPayload?: unknown,
+  ): Promise<unknown>
   getAllLogs(): Promise<readonly ErrorLogRow[]>
   /** Answers {} or nothing for an unknown identifier. */
   getErrorLogByUuid(uuid: string, database?: Database): Promise<Partial<ErrorLogRow> | undefined>
@@ -152,4 +176,6 @@ export interface LocalStore {
 }
 
 /** Operations of the store as its core carries them out: at once. */
-export type AtOnce = { readonly [K in keyof LocalStore]?: (...args: Parameters<LocalStore[K]>) => Awaited<ReturnType<LocalStore[K]>> }
+export type AtOnce = {
+  readonly [K in keyof LocalStore]?: (...args: Parameters<LocalStore[K]>) => Awaited<ReturnType<LocalStore[K]>>
+}

@@ -8,12 +8,18 @@ export interface DeviceEntries {
 type SyncStatus = Readonly<Record<string, Readonly<Record<string, string | undefined>>>>
 
 /** Tells of each login location whether the first synchronisation for it has been completed on this device. */
-export function withSyncStatus<T>(row: ReferenceRow<T> | undefined, entries: DeviceEntries): ReferenceRow<T> | undefined {
+export function withSyncStatus<T>(
+  row: ReferenceRow<T> | undefined,
+  entries: DeviceEntries,
+): ReferenceRow<T> | undefined {
   const data = row?.data as { readonly results?: readonly LoginLocation[] } | undefined
   if (row?.key !== 'LoginLocations' || !data?.results) return row
   const ofDatabases = Object.values(entries.getItem<SyncStatus>('initialSyncStatus') ?? {})
   const isSynced = (uuid: string) => ofDatabases.map(locations => locations[uuid]).find(Boolean) === 'complete'
-  return { ...row, data: { ...data, results: data.results.map(location => ({ ...location, isSynced: isSynced(location.uuid) })) } as T }
+  return {
+    ...row,
+    data: { ...data, results: data.results.map(location => ({ ...location, isSynced: isSynced(location.uuid) })) } as T,
+  }
 }
 
 export function storedLocation(uuid: string, location: LoginLocation | undefined): LoginLocation {

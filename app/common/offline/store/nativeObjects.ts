@@ -4,7 +4,8 @@ type Answer = string | null | undefined
 type Key = string | null
 
 /**
- * What the tablet's shell gives to the page. Calls are synchronous. Records go in as JSON texts, and failures are thrown.
+ * What the tablet's shell gives to the page. Calls are synchronous. Records go in as JSON texts, and failures are
+ * thrown.
  * The argument names tell which ones are JSON; all others are plain texts and numbers.
  */
 export interface AndroidOfflineService {
@@ -37,7 +38,14 @@ export interface AndroidOfflineService {
   insertMarker(name: string, eventUuid: string | null, filtersJson: string): Answer
   insertAddressHierarchy(entryJson: string): Answer
   searchAddress(queryJson: string): Answer
-  insertLog(uuid: string, url: string, status: number | null, stackTraceJson: string, payloadJson: string, providerJson: string): unknown
+  insertLog(
+    uuid: string,
+    url: string,
+    status: number | null,
+    stackTraceJson: string,
+    payloadJson: string,
+    providerJson: string,
+  ): unknown
   getAllLogs(): Answer
   getErrorLogByUuid(uuid: string, key: Key): Answer
   deleteByUuid(uuid: string): unknown

@@ -12,8 +12,8 @@ interface Services extends StoreChoice {
 }
 
 /**
- * Opens the databases before a screen that reads them: the shared one and, after a login, the patient database of this user and
- * location. Decided anew each time, from the last login and not from the location that is shown.
+ * Opens the databases before a screen that reads them: the shared one and, after a login, the patient database of this
+ * user and location. Decided anew each time, from the last login and not from the location that is shown.
  */
 export const offlineDbInitialization = (services: Services) => async (): Promise<Database | undefined> => {
   const { constants, dbNameService, offlineService } = services

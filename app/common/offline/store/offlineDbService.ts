@@ -14,7 +14,9 @@ interface Services extends VisitSource {
   readonly storeWorker: Pick<StoreWorker, 'call'>
 }
 
-type Remote<K extends keyof StoreOperations> = (...args: Parameters<StoreOperations[K]>) => Promise<ReturnType<StoreOperations[K]>>
+type Remote<K extends keyof StoreOperations> = (
+  ...args: Parameters<StoreOperations[K]>
+) => Promise<ReturnType<StoreOperations[K]>>
 
 /** The store of the browser app: every operation runs in the store's worker. */
 export class OfflineDbService implements LocalStore {
@@ -46,7 +48,8 @@ export class OfflineDbService implements LocalStore {
   deletePatientData = this.remote('deletePatientData')
   getAttributeTypes = this.remote('getAttributeTypes')
 
-  createEncounter = (encounter: EncounterTransaction, database?: Database) => createEncounter(this, this.services, encounter, database)
+  createEncounter = (encounter: EncounterTransaction, database?: Database) =>
+    createEncounter(this, this.services, encounter, database)
   insertEncounterData = this.remote('insertEncounterData')
   replaceEncounter = this.remote('replaceEncounter')
   getEncountersByPatientUuid = this.remote('getEncountersByPatientUuid')
@@ -64,7 +67,9 @@ export class OfflineDbService implements LocalStore {
   deleteObsByEncounterUuid = this.remote('deleteObsByEncounterUuid')
   insertLabOrderResults = this.remote('insertLabOrderResults')
   getLabOrderResultsForPatient: LocalStore['getLabOrderResultsForPatient'] = async query =>
-    (await this.remote('getLabOrderResultsForPatient')(query)) ?? { results: { results: [], tabularResult: { dates: [], orders: [], values: [] } } }
+    (await this.remote('getLabOrderResultsForPatient')(query)) ?? {
+      results: { results: [], tabularResult: { dates: [], orders: [], values: [] } },
+    }
 
   insertConceptAndUpdateHierarchy = this.remote('insertConceptAndUpdateHierarchy')
   getConcept = this.remote('getConcept')

@@ -3,7 +3,10 @@ import { diagnosticLog } from '../../util/diagnosticLog'
 import type { Database } from './localStore'
 import type { StoreWorker } from './storeWorker'
 
-/** The patient search of the browser app. It runs one search at a time, and tells who comes meanwhile by an empty record. */
+/**
+ * The patient search of the browser app. It runs one search at a time, and tells who comes meanwhile by an empty
+ * record.
+ */
 export class OfflineSearchDbService {
   private database: Database | undefined
   private searching = false

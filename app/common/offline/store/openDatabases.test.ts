@@ -14,9 +14,19 @@ let page: PageServices & PlatformServices & StoreServices
 
 beforeEach(async () => {
   const entries = new Map<string, string>()
-  const storage = { getItem: (key: string) => entries.get(key) ?? null, setItem: (key: string, text: string) => void entries.set(key, text) }
-  const fakes = { $zanvikCookieStore: { get: () => 'chrome-app' }, constants: buildConstants(storage), messagingService: { showMessage }, storage }
-  const values = Object.fromEntries(Object.entries({ ...fakes, storeWorker: await memoryStoreWorker() }).map(([name, value]) => [name, asValue(value)]))
+  const storage = {
+    getItem: (key: string) => entries.get(key) ?? null,
+    setItem: (key: string, text: string) => void entries.set(key, text),
+  }
+  const fakes = {
+    $zanvikCookieStore: { get: () => 'chrome-app' },
+    constants: buildConstants(storage),
+    messagingService: { showMessage },
+    storage,
+  }
+  const values = Object.fromEntries(
+    Object.entries({ ...fakes, storeWorker: await memoryStoreWorker() }).map(([name, value]) => [name, asValue(value)]),
+  )
   page = createPage<typeof page>(pageServices, platformServices, storeServices, values).services
 })
 
@@ -24,7 +34,8 @@ function logIn(username: string, display: string): void {
   page.offlineService.setItem('userData', { results: [{ username }] })
   page.offlineService.setItem('LoginInformation', { username, currentLocation: { uuid: display, display } })
 }
-const storeRule = (text: string) => page.offlineDbService.insertConfig('dbNameCondition', { 'dbNameCondition.js': text }, null)
+const storeRule = (text: string) =>
+  page.offlineDbService.insertConfig('dbNameCondition', { 'dbNameCondition.js': text }, null)
 const names = () => [page.offlineDbService.getDbNames(), page.offlineDbService.getCurrentDbName()]
 
 it('opens only the shared database before the first login', async () => {
@@ -57,7 +68,10 @@ describe('with several login locations', () => {
   it('runs the rule again only when it has changed, or the login', async () => {
     const ready = vi.spyOn(page.scripts, 'ready')
     await storeRule('Zanvik.Common.Offline.dbNameCondition.get = user => user')
-    const given = [await page.dbNameService.getDbName('nurse', 'OPD'), await page.dbNameService.getDbName('nurse', 'OPD')]
+    const given = [
+      await page.dbNameService.getDbName('nurse', 'OPD'),
+      await page.dbNameService.getDbName('nurse', 'OPD'),
+    ]
     expect(ready).toHaveBeenCalledOnce()
     given.push(await page.dbNameService.getDbName('doctor', 'OPD'))
     await storeRule('Zanvik.Common.Offline.dbNameCondition.get = (user, location) => location')

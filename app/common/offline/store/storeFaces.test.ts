@@ -12,7 +12,10 @@ import { type StoreUnderTest, storeCases } from './testCases'
 
 /** What a page holds around the store. Another window has logged in since, and the server answers as a test says. */
 function aPage() {
-  const entries: Record<string, unknown> = { initialSyncStatus: { Zanvik: { synced: 'complete' } }, currentDbName: 'Elsewhere_db' }
+  const entries: Record<string, unknown> = {
+    initialSyncStatus: { Zanvik: { synced: 'complete' } },
+    currentDbName: 'Elsewhere_db',
+  }
   return {
     offlineService: { getItem: <T>(key: string) => (entries[key] ?? null) as T | null },
     constants: { visitUrl: '/visit' },
@@ -83,7 +86,10 @@ describe('the browser app', () => {
     store.init(await store.reinitSchema('Zanvik'))
     await store.createPatient({ patient: people.meena })
     const answers = await Promise.all([store.search({ q: 'mee' }), store.search({ q: 'meen' })])
-    expect(answers.map(({ data }) => data.pageOfResults)).toEqual([[expect.objectContaining({ uuid: people.meena.uuid })], [{}]])
+    expect(answers.map(({ data }) => data.pageOfResults)).toEqual([
+      [expect.objectContaining({ uuid: people.meena.uuid })],
+      [{}],
+    ])
   })
 
   it('answers empty lab results for a patient who has none', async () => {
@@ -128,7 +134,9 @@ describe('the tablet', () => {
 
   it("gives a coded attribute's concept as its last field", async () => {
     const store = await opened(onTablet())
-    const patient = aPatient({ attributes: [{ hydratedObject: 'secondary', ...anAttribute('education', 'Secondary') }] })
+    const patient = aPatient({
+      attributes: [{ hydratedObject: 'secondary', ...anAttribute('education', 'Secondary') }],
+    })
     await store.createPatient({ patient })
     const [attribute = {}] = (await store.getPatientByUuid(patient.uuid))?.patient.person.attributes ?? []
     expect(Object.entries(attribute).at(-1)).toEqual(['hydratedObject', 'secondary'])
@@ -138,7 +146,9 @@ describe('the tablet', () => {
     const store = await opened(onTablet())
     await store.createPatient({ patient: people.meena })
     store.databases.named('Zanvik').run('PRAGMA max_page_count = 1')
-    await expect(store.createPatient({ patient: people.meena, image: 'x'.repeat(100_000) })).rejects.toMatchObject({ code: 'full' })
+    await expect(store.createPatient({ patient: people.meena, image: 'x'.repeat(100_000) })).rejects.toMatchObject({
+      code: 'full',
+    })
     expect(await store.getPatientByUuid(people.meena.uuid)).toEqual({ patient: people.meena })
     expect((await store.search({ q: 'meena' })).data.pageOfResults).toHaveLength(1)
   })

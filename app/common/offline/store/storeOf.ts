@@ -7,4 +7,5 @@ export interface StoreChoice {
   readonly androidDbService: LocalStore
 }
 
-export const storeOf = (services: StoreChoice): LocalStore => (services.offlineService.isAndroidApp() ? services.androidDbService : services.offlineDbService)
+export const storeOf = (services: StoreChoice): LocalStore =>
+  services.offlineService.isAndroidApp() ? services.androidDbService : services.offlineDbService

@@ -14,7 +14,9 @@ export interface StoreCall {
   readonly current: Database | undefined
 }
 
-export type StoreAnswer = { readonly id: number; readonly answer: unknown } | { readonly id: number; readonly failure: Pick<StoreFailure, 'code' | 'message'> }
+export type StoreAnswer =
+  | { readonly id: number; readonly answer: unknown }
+  | { readonly id: number; readonly failure: Pick<StoreFailure, 'code' | 'message'> }
 
 interface Waiting {
   readonly call: StoreCall
@@ -25,8 +27,9 @@ interface Waiting {
 /**
  * The page's end of the line to the worker that has the files of the store. The worker starts with the first call.
  *
- * A browser freezes windows in the background together with their workers, and a frozen worker can hand the files to nobody. So it
- * is ended before that, and what it had not answered is asked again when the window wakes. Any write of the store may be repeated.
+ * A browser freezes windows in the background together with their workers, and a frozen worker can hand the files to
+ * nobody. So it is ended before that, and what it had not answered is asked again when the window wakes. Any write of
+ * the store may be repeated.
  */
 export class StoreWorker {
   private worker: Worker | undefined

@@ -1,5 +1,14 @@
 import type { PatientSearchAnswer, PatientSearchParameters } from '../../records/patientSearch'
-import { aConcept, anAttribute, anEncounter, anObservation, aPatient, attributeTypes, aVisit, identifierTypes } from '../../records/testRecords'
+import {
+  aConcept,
+  anAttribute,
+  anEncounter,
+  anObservation,
+  aPatient,
+  attributeTypes,
+  aVisit,
+  identifierTypes,
+} from '../../records/testRecords'
 import { generateUuid } from '../../util/uuid'
 import type { Database, GroupedWrite, LocalStore } from './localStore'
 
@@ -16,7 +25,9 @@ interface Matchers {
 type Expect = (value: unknown) => Matchers & { readonly rejects: { toMatchObject(expected: object): Promise<void> } }
 
 /** What both faces of the store must do, each case on a new patient database that is the current one. */
-export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect: Expect, database: Database) => Promise<void>>> = {
+export const storeCases: Readonly<
+  Record<string, (store: StoreUnderTest, expect: Expect, database: Database) => Promise<void>>
+> = {
   'keeps a patient with all that came with it': async (store, expect) => {
     const patient = aPatient({ phone: '98765' })
     const profile = { patient, image: 'aGVsbG8=', relationships: [] }
@@ -34,9 +45,16 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     const identifiers = plain.identifiers?.map(identifier => ({ ...identifier, selectedIdentifierSource: source }))
     await store.createPatient({ patient: { ...plain, identifiers } })
     const { uuid, identifier } = plain.identifiers?.[0] ?? {}
-    const inPushShape = { uuid, identifier, identifierType: identifierTypes.patientId.uuid, identifierSourceUuid: source.uuid }
+    const inPushShape = {
+      uuid,
+      identifier,
+      identifierType: identifierTypes.patientId.uuid,
+      identifierSourceUuid: source.uuid,
+    }
     const profile = await store.getPatientByUuidForPost(plain.uuid)
-    expect(profile?.patient.identifiers).toEqual([{ ...inPushShape, identifierPrefix: 'ZAN', preferred: true, voided: false }])
+    expect(profile?.patient.identifiers).toEqual([
+      { ...inPushShape, identifierPrefix: 'ZAN', preferred: true, voided: false },
+    ])
   },
 
   'refuses an identifier that another patient has, and keeps what was there': async (store, expect) => {
@@ -44,22 +62,36 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     for (const patient of [first, edited, first]) await store.createPatient({ patient })
     const taken = aPatient({ uuid: edited.uuid, identifier: 'ZAN1', givenName: 'After' })
     const message = 'Patient failed to validate with reason: Identifier ZAN1 is already in use by another patient'
-    await expect(store.createPatient({ patient: taken })).rejects.toMatchObject({ code: 201, message, isOfflineApp: true })
+    await expect(store.createPatient({ patient: taken })).rejects.toMatchObject({
+      code: 201,
+      message,
+      isOfflineApp: true,
+    })
     expect(await store.getPatientByUuid(edited.uuid)).toEqual({ patient: edited })
     expect((await store.search({ q: 'before zan2' })).data.pageOfResults.length).toEqual(1)
   },
 
   'lets go of a voided patient and of voided or changed values': async (store, expect) => {
     await store.insertReferenceData('PersonAttributeType', { results: Object.values(attributeTypes) }, null)
-    const attributes = [anAttribute('phone', '111'), anAttribute('fatherName', null), { ...anAttribute('phone', '333'), attributeType: { uuid: 'unknown' } }]
+    const attributes = [
+      anAttribute('phone', '111'),
+      anAttribute('fatherName', null),
+      { ...anAttribute('phone', '333'), attributeType: { uuid: 'unknown' } },
+    ]
     const patient = aPatient({ identifier: 'ZAN1', nationalId: '44-1', attributes })
     const byPhone = async (customAttribute: string) =>
-      (await store.search({ customAttribute, patientAttributes: ['phoneNumber'] })).data.pageOfResults.map(({ uuid }) => uuid)
+      (await store.search({ customAttribute, patientAttributes: ['phoneNumber'] })).data.pageOfResults.map(
+        ({ uuid }) => uuid,
+      )
     await store.createPatient({ patient })
     expect(await byPhone('111')).toEqual([patient.uuid])
     const [primary, other] = patient.identifiers ?? []
     const voided = attributes.map(attribute => ({ ...attribute, voided: true }))
-    const changed = { ...patient, identifiers: [{ ...primary }, { ...other, voided: true }], person: { ...patient.person, attributes: voided } }
+    const changed = {
+      ...patient,
+      identifiers: [{ ...primary }, { ...other, voided: true }],
+      person: { ...patient.person, attributes: voided },
+    }
     await store.createPatient({ patient: changed })
     expect(await byPhone('111')).toEqual([])
     expect((await store.search({ identifier: '44-1' })).data.pageOfResults).toEqual([])
@@ -73,7 +105,10 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
 
   'carries attributes over when their types change places': async (store, expect) => {
     const { phone, fatherName, education } = attributeTypes
-    const patient = aPatient({ phone: '98765', attributes: [anAttribute('education', { display: 'Secondary', uuid: 'x' })] })
+    const patient = aPatient({
+      phone: '98765',
+      attributes: [anAttribute('education', { display: 'Secondary', uuid: 'x' })],
+    })
     const shown = async () => JSON.parse((await store.search({ q: '' })).data.pageOfResults[0]?.customAttribute ?? '')
     await store.insertReferenceData('PersonAttributeType', { results: [phone, fatherName, education] }, null)
     await store.createPatient({ patient })
@@ -84,7 +119,11 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     expect(await shown()).toEqual({ education: 'Secondary' })
     await store.insertReferenceData('PersonAttributeType', { results: [fatherName, education, phone] }, null)
     expect(await shown()).toEqual({ phoneNumber: '98765', education: 'Secondary' })
-    expect((await store.getAttributeTypes()).map(({ attributeTypeId, attributeName }) => [attributeTypeId, attributeName]).sort()).toEqual([
+    expect(
+      (await store.getAttributeTypes())
+        .map(({ attributeTypeId, attributeName }) => [attributeTypeId, attributeName])
+        .sort(),
+    ).toEqual([
       [0, 'fatherName'],
       [1, 'education'],
       [2, 'phoneNumber'],
@@ -99,9 +138,14 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     expect(await store.createEncounter(encounter)).toEqual({ data: encounter })
     expect(await store.getEncounterByEncounterUuid(encounter.encounterUuid)).toEqual({ encounter })
     expect(await store.getEncountersByPatientUuid(patientUuid)).toEqual([{ encounter }])
-    const later = anEncounter({ ...encounter, observations: [{ ...pulse, voided: true }, anObservation('Height', 170)] })
+    const later = anEncounter({
+      ...encounter,
+      observations: [{ ...pulse, voided: true }, anObservation('Height', 170)],
+    })
     await store.insertEncounterData(later)
-    expect((await store.getObservationsForVisit(visitUuid)).map(({ observation }) => observation.concept.name)).toEqual(['Height'])
+    expect((await store.getObservationsForVisit(visitUuid)).map(({ observation }) => observation.concept.name)).toEqual(
+      ['Height'],
+    )
     await store.deleteObsByEncounterUuid(encounter.encounterUuid)
     expect(await store.getObservationsForVisit(visitUuid)).toEqual([])
     const halfGood = [weight, { ...pulse, uuid: undefined }]
@@ -116,10 +160,25 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     const [patientUuid, visitUuid, provider] = [generateUuid(), generateUuid(), { uuid: generateUuid() }]
     const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
     const common = { patientUuid, providers: [provider] }
-    const active = anEncounter({ ...common, encounterDateTime: minutesAgo(20), visitUuid, observations: [anObservation('Pulse', 70)] })
+    const active = anEncounter({
+      ...common,
+      encounterDateTime: minutesAgo(20),
+      visitUuid,
+      observations: [anObservation('Pulse', 70)],
+    })
     const others = [
-      anEncounter({ ...common, encounterDateTime: minutesAgo(90), visitUuid, observations: [anObservation('Weight', 61)] }),
-      anEncounter({ ...common, encounterDateTime: minutesAgo(1), encounterType: 'Follow-up consultation', observations: [anObservation('Pulse', 80)] }),
+      anEncounter({
+        ...common,
+        encounterDateTime: minutesAgo(90),
+        visitUuid,
+        observations: [anObservation('Weight', 61)],
+      }),
+      anEncounter({
+        ...common,
+        encounterDateTime: minutesAgo(1),
+        encounterType: 'Follow-up consultation',
+        observations: [anObservation('Pulse', 80)],
+      }),
       anEncounter({ ...common, encounterDateTime: minutesAgo(1), providers: [{ uuid: generateUuid() }] }),
     ]
     for (const encounter of [...others, active]) await store.insertEncounterData(encounter)
@@ -128,7 +187,10 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     const query = { patientUuid, providerUuids: [provider.uuid, generateUuid()] }
     expect(await store.getActiveEncounter(query)).toEqual({ encounter: active })
     expect(await store.getActiveEncounter({ ...query, providerUuids: [generateUuid()] })).toEqual(undefined)
-    expect(await store.getPrescribedAndActiveDrugOrders({ patientUuid, visitUuids: [visitUuid] })).toEqual([{ encounter: active }, { encounter: others[0] }])
+    expect(await store.getPrescribedAndActiveDrugOrders({ patientUuid, visitUuids: [visitUuid] })).toEqual([
+      { encounter: active },
+      { encounter: others[0] },
+    ])
     const pulses = await store.getObservationsFor({ patientUuid, conceptNames: ['Pulse'], visitUuids: [] })
     expect(pulses.map(({ observation }) => observation.value)).toEqual([80])
   },
@@ -140,11 +202,16 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     for (const visit of [last, first]) await store.insertVisitData(visit)
     expect(await store.getVisitByUuid(first.uuid)).toEqual({ visitJson: first })
     expect((await store.getVisitsByPatientUuid(patient.uuid)).length).toEqual(2)
-    expect(await store.getVisitsByPatientUuid(patient.uuid, 1)).toEqual([{ uuid: last.uuid, startDatetime: '2026-12-01T05:00:00.000Z' }])
+    expect(await store.getVisitsByPatientUuid(patient.uuid, 1)).toEqual([
+      { uuid: last.uuid, startDatetime: '2026-12-01T05:00:00.000Z' },
+    ])
     const details = await store.getVisitDetailsByPatientUuid(patient.uuid)
     expect(details.map(visit => (typeof visit === 'string' ? JSON.parse(visit) : visit))).toEqual([last, first])
     const results = { results: [{ testName: 'Haemoglobin' }], tabularResult: { dates: [], orders: [], values: [] } }
-    expect(await store.insertLabOrderResults(patient.uuid, results)).toEqual({ patientUuid: patient.uuid, labOrderResults: results })
+    expect(await store.insertLabOrderResults(patient.uuid, results)).toEqual({
+      patientUuid: patient.uuid,
+      labOrderResults: results,
+    })
     expect(await store.getLabOrderResultsForPatient(patient.uuid)).toEqual({ results })
   },
 
@@ -158,9 +225,17 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     const renewed = { ...pulse, units: '/min' }
     await store.insertConceptAndUpdateHierarchy({ results: [renewed] })
     expect((await store.getConcept(vitals.uuid))?.data.results[0]?.setMembers).toEqual([renewed])
-    expect((await store.getConceptByName(all.name.name))?.data.results[0]?.setMembers?.[0]?.setMembers).toEqual([renewed])
-    expect((await store.getConcept(pulse.uuid))?.parents).toEqual({ parentConcepts: [{ conceptName: vitals.name.name, uuid: vitals.uuid }] })
-    expect(await store.getAllParentsInHierarchy(pulse.name.name)).toEqual([pulse.name.name, vitals.name.name, all.name.name])
+    expect((await store.getConceptByName(all.name.name))?.data.results[0]?.setMembers?.[0]?.setMembers).toEqual([
+      renewed,
+    ])
+    expect((await store.getConcept(pulse.uuid))?.parents).toEqual({
+      parentConcepts: [{ conceptName: vitals.name.name, uuid: vitals.uuid }],
+    })
+    expect(await store.getAllParentsInHierarchy(pulse.name.name)).toEqual([
+      pulse.name.name,
+      vitals.name.name,
+      all.name.name,
+    ])
     expect(await store.getAllParentsInHierarchy(name('Nothing'))).toEqual([])
   },
 
@@ -171,7 +246,9 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     for (const concept of [all, ...sets]) await store.insertConceptAndUpdateHierarchy({ results: [concept] })
     const renewed = { ...pulse, units: '/min' }
     await store.insertConceptAndUpdateHierarchy({ results: [renewed] })
-    const copies = (await store.getConcept(all.uuid))?.data.results[0]?.setMembers?.map(member => member.setMembers?.[0] ?? member)
+    const copies = (await store.getConcept(all.uuid))?.data.results[0]?.setMembers?.map(
+      member => member.setMembers?.[0] ?? member,
+    )
     expect(copies).toEqual([renewed, renewed, renewed])
   },
 
@@ -181,7 +258,12 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     const odd: readonly GroupedWrite[] = [
       { operation: 'createPatient', args: [{ patient: without(patient, 'person') }] },
       { operation: 'createPatient', args: [{ patient: { ...patient, person: without(patient.person, 'auditInfo') } }] },
-      { operation: 'createPatient', args: [{ patient: { ...patient, identifiers: patient.identifiers?.map(one => without(one, 'identifierType')) } }] },
+      {
+        operation: 'createPatient',
+        args: [
+          { patient: { ...patient, identifiers: patient.identifiers?.map(one => without(one, 'identifierType')) } },
+        ],
+      },
       { operation: 'insertEncounterData', args: [anEncounter({ encounterDateTime: 'yesterday' })] },
       { operation: 'insertVisitData', args: [without(aVisit(), 'patient')] },
       { operation: 'insertConceptAndUpdateHierarchy', args: [{ results: [without(aConcept('Pulse'), 'name')] }] },
@@ -205,7 +287,11 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     await store.insertReferenceData('LoginLocations', { results: locations }, null)
     store.init(await store.initSchema(generateUuid()))
     expect(await store.getFormByUuid(form.uuid)).toEqual(form)
-    expect((await store.getAllForms()).find(({ uuid }) => uuid === form.uuid)).toEqual({ uuid: form.uuid, name: 'First visit', version: '2' })
+    expect((await store.getAllForms()).find(({ uuid }) => uuid === form.uuid)).toEqual({
+      uuid: form.uuid,
+      name: 'First visit',
+      version: '2',
+    })
     expect(await store.getConfig('home')).toEqual(bundle)
     expect(await store.getConfig('nothing')).toEqual(undefined)
     expect(await store.getReferenceData('LocaleList')).toEqual({ key: 'LocaleList', data: 'en, fr', etag: null })
@@ -220,7 +306,13 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
   },
 
   'finds places by what was typed, with the places above them': async (store, expect) => {
-    const level = (levelId: number, addressField: string) => ({ levelId, addressField, name: addressField, uuid: addressField, required: false })
+    const level = (levelId: number, addressField: string) => ({
+      levelId,
+      addressField,
+      name: addressField,
+      uuid: addressField,
+      required: false,
+    })
     const entry = (id: number, name: string, parentId: number | null, addressHierarchyLevel: object) => ({
       addressHierarchyEntryId: id,
       name,
@@ -230,7 +322,12 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
       userGeneratedId: null,
     })
     const [district, village] = [level(1, 'COUNTY_DISTRICT'), level(2, 'CITY_VILLAGE')]
-    const places = [entry(1, 'North', null, district), entry(2, 'South', null, district), entry(3, 'Rampur (Old)', 1, village), entry(4, 'Émpur', 2, village)]
+    const places = [
+      entry(1, 'North', null, district),
+      entry(2, 'South', null, district),
+      entry(3, 'Rampur (Old)', 1, village),
+      entry(4, 'Émpur', 2, village),
+    ]
     for (const place of places) await store.insertAddressHierarchy(place)
     const search = async (searchString: string, parentUuid?: string, limit = 20, addressField = 'cityVillage') =>
       (await store.searchAddress({ addressField, searchString, parentUuid, limit })).data
@@ -240,13 +337,19 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
     expect(await names('éMP')).toEqual(['Émpur'])
     expect(await names('pur', 'place 2')).toEqual(['Émpur'])
     expect((await names('pur', undefined, 1)).length).toEqual(1)
-    for (const nothing of [names('r.m'), names('['), names('pur', 'nowhere'), names('pur', undefined, 20, 'country')]) expect(await nothing).toEqual([])
+    for (const nothing of [names('r.m'), names('['), names('pur', 'nowhere'), names('pur', undefined, 20, 'country')])
+      expect(await nothing).toEqual([])
   },
 
   'keeps markers of patient data in each patient database, those of metadata once': async (store, expect) => {
     const { lastReadTime } = await store.insertMarker('patient', null, ['202020'])
     await store.insertMarker('forms', 'event 1', null)
-    expect(await store.getMarker('patient')).toEqual({ markerName: 'patient', lastReadEventUuid: null, filters: ['202020'], lastReadTime })
+    expect(await store.getMarker('patient')).toEqual({
+      markerName: 'patient',
+      lastReadEventUuid: null,
+      filters: ['202020'],
+      lastReadTime,
+    })
     expect(Math.abs(Date.now() - Date.parse(String(lastReadTime))) < 60_000).toEqual(true)
     store.init(await store.initSchema(generateUuid()))
     expect(await store.getMarker('patient')).toEqual(undefined)
@@ -282,7 +385,9 @@ export const storeCases: Readonly<Record<string, (store: StoreUnderTest, expect:
       { operation: 'postponeObject', args: [object] },
       { operation: 'insertMarker', args: ['patient', 'event 1', null] },
     ]
-    await expect(store.writeGroup([...group, { operation: 'createPatient', args: [{ patient: taken }] }], database)).rejects.toMatchObject({ code: 201 })
+    await expect(
+      store.writeGroup([...group, { operation: 'createPatient', args: [{ patient: taken }] }], database),
+    ).rejects.toMatchObject({ code: 201 })
     expect(await store.getPatientByUuid(patient.uuid, database)).toEqual(undefined)
     expect(await store.getPostponedObjects(database)).toEqual([])
     await store.writeGroup(group, database)

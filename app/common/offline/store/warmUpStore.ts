@@ -6,7 +6,10 @@ interface Services extends Pick<StoreChoice, 'offlineDbService'> {
   readonly constants: Pick<Constants, 'vellicoMetaDataDb'>
 }
 
-/** Lets the browser app's store start in its worker while the page is still getting ready. Whoever opens it later hears of a failure. */
+/**
+ * Lets the browser app's store start in its worker while the page is still getting ready. Whoever opens it later hears
+ * of a failure.
+ */
 export function warmUpStore({ constants, offlineDbService }: Services): void {
   if (platform !== 'browser') return
   void Promise.allSettled([offlineDbService.initSchema(constants.vellicoMetaDataDb), askToKeepRecords()])

@@ -43,13 +43,17 @@ const shown = () => page.messagingService.messages.error.map(({ value }) => valu
 
 describe('configuration', () => {
   it('is stored by module with its tag, and asked for with that tag the next time', async () => {
-    answers = path => (path.endsWith('home.json') ? { body: '{"offline-config.json":{"schedulerInterval":60000}}' } : undefined)
+    answers = path =>
+      path.endsWith('home.json') ? { body: '{"offline-config.json":{"schedulerInterval":60000}}' } : undefined
     await page.offlineConfigInitialization()
     expect([asked(), tags()]).toEqual([
       ['home.json', 'registration.json', 'clinical.json'],
       [null, null, null],
     ])
-    expect([await device.store.getConfig('clinical'), device.storage.getItem('schedulerInterval')]).toMatchObject([{ value: {}, etag: '"1"' }, '60000'])
+    expect([await device.store.getConfig('clinical'), device.storage.getItem('schedulerInterval')]).toMatchObject([
+      { value: {}, etag: '"1"' },
+      '60000',
+    ])
 
     requests = []
     answers = () => ({ status: 304 })
@@ -62,7 +66,10 @@ describe('configuration', () => {
     answers = path => (path.endsWith('registration.json') ? { status: 404 } : undefined)
     await page.offlineConfigInitialization()
     expect(requests).toHaveLength(3)
-    expect([await device.store.getAllLogs(), device.storage.getItem('schedulerInterval')]).toMatchObject([[{ responseStatus: 404 }], '900000'])
+    expect([await device.store.getAllLogs(), device.storage.getItem('schedulerInterval')]).toMatchObject([
+      [{ responseStatus: 404 }],
+      '900000',
+    ])
   })
 
   it('ends well, without the remaining modules, at a success that brings nothing', async () => {
@@ -80,7 +87,12 @@ describe('configuration', () => {
 
 describe('reference data', () => {
   it('is what the login needs before a login, and afterwards everything', async () => {
-    answers = path => (path.includes('locale.allowed.list') ? { body: 'en, fr' } : path.includes('encounterType.default') ? { body: '42' } : { body: '[]' })
+    answers = path =>
+      path.includes('locale.allowed.list')
+        ? { body: 'en, fr' }
+        : path.includes('encounterType.default')
+          ? { body: '42' }
+          : { body: '[]' }
     await page.offlineReferenceDataInitialization(false)
     expect((await device.store.getReferenceData('LocaleList'))?.data).toBe('en, fr')
     expect(requests).toHaveLength(2)
@@ -93,19 +105,29 @@ describe('reference data', () => {
     requests = []
     answers = (_, request) => ({ status: request.headers.has('If-None-Match') ? 304 : 200, body: '{"results":[]}' })
     await page.offlineReferenceDataInitialization(true)
-    expect(requests.filter(request => !request.headers.has('If-None-Match')).map(({ url }) => url)).toEqual([expect.stringContaining('personattributetype')])
+    expect(requests.filter(request => !request.headers.has('If-None-Match')).map(({ url }) => url)).toEqual([
+      expect.stringContaining('personattributetype'),
+    ])
   })
 
   it.each([
     { status: 404, reason: { status: 404 }, texts: [], logged: 1 },
-    { status: 500, reason: { data: expect.stringContaining('OpenMRS is down') }, texts: [expect.stringContaining('OpenMRS is down')], logged: 1 },
+    {
+      status: 500,
+      reason: { data: expect.stringContaining('OpenMRS is down') },
+      texts: [expect.stringContaining('OpenMRS is down')],
+      logged: 1,
+    },
     { status: -1, reason: { status: -1 }, texts: [expect.stringContaining('connectivity is bad')], logged: 0 },
-  ])('ends at the first failure, which is shown and reported once: $status', async ({ status, reason, texts, logged }) => {
-    answers = path => (path.includes('mrs.genders') ? { status } : { body: '[]' })
-    await expect(page.offlineReferenceDataInitialization(true)).rejects.toMatchObject(reason)
-    expect([requests.length, restarts, (await device.store.getAllLogs()).length]).toEqual([3, 1, logged])
-    expect(shown()).toEqual(texts)
-  })
+  ])(
+    'ends at the first failure, which is shown and reported once: $status',
+    async ({ status, reason, texts, logged }) => {
+      answers = path => (path.includes('mrs.genders') ? { status } : { body: '[]' })
+      await expect(page.offlineReferenceDataInitialization(true)).rejects.toMatchObject(reason)
+      expect([requests.length, restarts, (await device.store.getAllLogs()).length]).toEqual([3, 1, logged])
+      expect(shown()).toEqual(texts)
+    },
+  )
 })
 
 describe('what a login location is told of', () => {
@@ -115,7 +137,13 @@ describe('what a login location is told of', () => {
     return name ? { uuid: names.join(' < '), name, parent: place(...above) } : null
   }
   const places = [place('Rampur', 'East', 'Upper', 'Zanvaria'), place('Rampur', 'West', 'Upper', 'Zanvaria')]
-  const village = { uuid: 'clinic', cityVillage: 'Rampur', countyDistrict: 'West', stateProvince: 'Upper', country: 'Zanvaria' }
+  const village = {
+    uuid: 'clinic',
+    cityVillage: 'Rampur',
+    countyDistrict: 'West',
+    stateProvince: 'Upper',
+    country: 'Zanvaria',
+  }
 
   beforeEach(() => {
     answers = path => {
@@ -172,7 +200,10 @@ describe('the event log', () => {
       return path.endsWith('dbNameCondition.json') ? { status: 404 } : undefined
     }
     await page.offlineSyncService.sync(false)
-    expect([page.offlineService.getItem('eventLogCategories'), page.offlineService.getItem('allowMultipleLoginLocation')]).toEqual([['forms'], true])
+    expect([
+      page.offlineService.getItem('eventLogCategories'),
+      page.offlineService.getItem('allowMultipleLoginLocation'),
+    ]).toEqual([['forms'], true])
     expect(shown()).toContain('dbNameCondition.json is not present in config')
   })
 
@@ -191,18 +222,26 @@ describe('the event log', () => {
       if (path.includes('/markers/')) return { body: '{"patient":["w3"]}' }
       if (path.endsWith('/category')) return { body: '["patient"]' }
       login ??= device.openPage().offlineLocationInitialization()
-      return requests.length < 60 ? events({ uuid: `e${requests.length}`, category: 'news', object: '/news' }) : events()
+      return requests.length < 60
+        ? events({ uuid: `e${requests.length}`, category: 'news', object: '/news' })
+        : events()
     }
     await synchronise(page, () => page.offlineSyncService.sync(false).then(() => 'succeeded'))
     await login
-    expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: 'e59', filters: ['w 1', 'w&2', 'w3'] })
+    expect(await device.store.getMarker('patient')).toMatchObject({
+      lastReadEventUuid: 'e59',
+      filters: ['w 1', 'w&2', 'w3'],
+    })
   })
 
   it('passes over events of unknown kinds, and encodes what it is asked by', async () => {
     await prepared(['forms'])
     answers = path => (path.includes('uuid=') ? events() : events({ uuid: 'e1', category: 'news', object: '/news' }))
     await page.offlineSyncService.sync(false)
-    expect(requests.map(({ url }) => new URL(url).search)).toEqual(['?filterBy=w%201&filterBy=w%262', '?filterBy=w%201&filterBy=w%262&uuid=e1'])
+    expect(requests.map(({ url }) => new URL(url).search)).toEqual([
+      '?filterBy=w%201&filterBy=w%262',
+      '?filterBy=w%201&filterBy=w%262&uuid=e1',
+    ])
     expect((await device.store.getMarker('forms'))?.lastReadEventUuid).toBe('e1')
   })
 
@@ -219,7 +258,9 @@ describe('the event log', () => {
   it('does not lose its place to an event without an identifier', async () => {
     await prepared(['forms'])
     answers = () => events({ uuid: 'e1', category: 'news', object: '/news' }, { category: 'news', object: '/news' })
-    await expect(page.offlineSyncService.sync(false)).rejects.toThrow('Can not override last read event for category - forms')
+    await expect(page.offlineSyncService.sync(false)).rejects.toThrow(
+      'Can not override last read event for category - forms',
+    )
     expect((await device.store.getMarker('forms'))?.lastReadEventUuid).toBe('e1')
   })
 })

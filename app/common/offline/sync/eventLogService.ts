@@ -33,7 +33,10 @@ interface Services {
 export class EventLogService {
   constructor(private readonly services: Services) {}
 
-  async getEventsFor(category: string, marker: Pick<Marker, 'filters' | 'lastReadEventUuid'>): Promise<{ readonly data?: EventPage | null }> {
+  async getEventsFor(
+    category: string,
+    marker: Pick<Marker, 'filters' | 'lastReadEventUuid'>,
+  ): Promise<{ readonly data?: EventPage | null }> {
     const feed = Object.hasOwn(feeds, category) ? feeds[category as keyof typeof feeds] : undefined
     if (!feed) return {}
     const params = { filterBy: marker.filters, uuid: marker.lastReadEventUuid }
@@ -46,11 +49,23 @@ export class EventLogService {
     return this.services.http.get<T>(url, { withCredentials, patience: PATIENCE })
   }
 
-  getAddressForLoginLocation(params: { searchString: string; addressField: string; limit: number }): Promise<HttpAnswer<readonly AddressMatch[]>> {
-    return this.get('openmrsUrl', '/module/addresshierarchy/ajax/getPossibleAddressHierarchyEntriesWithParents.form', params)
+  getAddressForLoginLocation(params: {
+    searchString: string
+    addressField: string
+    limit: number
+  }): Promise<HttpAnswer<readonly AddressMatch[]>> {
+    return this.get(
+      'openmrsUrl',
+      '/module/addresshierarchy/ajax/getPossibleAddressHierarchyEntriesWithParents.form',
+      params,
+    )
   }
 
-  getFilterForCategoryAndLoginLocation(providerUuid: string, addressUuid: string | null | undefined, loginLocationUuid: string) {
+  getFilterForCategoryAndLoginLocation(
+    providerUuid: string,
+    addressUuid: string | null | undefined,
+    loginLocationUuid: string,
+  ) {
     const place = [providerUuid, addressUuid ?? 'null', loginLocationUuid].map(encodeURIComponent).join('/')
     return this.get<Readonly<Record<string, readonly string[]>>>('eventlogFilterUrl', `/markers/${place}`)
   }
@@ -60,6 +75,10 @@ export class EventLogService {
   }
 
   private get<T>(base: 'openmrsUrl' | 'eventlogFilterUrl', path: string, params?: Record<string, string | number>) {
-    return this.services.http.get<T>(this.services.constants[base] + path, { params, withCredentials: true, patience: PATIENCE })
+    return this.services.http.get<T>(this.services.constants[base] + path, {
+      params,
+      withCredentials: true,
+      patience: PATIENCE,
+    })
   }
 }

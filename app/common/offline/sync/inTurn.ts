@@ -1,4 +1,5 @@
 import { whileLocked } from '../../util/locks'
 
 /** The synchronisations of a device take turns, on whichever page and in whichever window they begin. */
-export const inTurn = <T>(work: () => Promise<T>): Promise<T> => whileLocked('Zanvik synchronisation', 'exclusive', work)
+export const inTurn = <T>(work: () => Promise<T>): Promise<T> =>
+  whileLocked('Zanvik synchronisation', 'exclusive', work)

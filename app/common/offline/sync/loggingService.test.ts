@@ -27,7 +27,9 @@ describe.each(platforms)('the error log on %s', platform => {
     await loggingService.logSyncError('/encounter', 500, { error: 'Down' }, { encounterUuid: 'e1' })
     await loggingService.logSyncError('/encounter', 500, { error: 'Down' }, { encounterUuid: 'e1' })
     const rows = await device.store.getAllLogs()
-    const [first, second] = [exception.errorUrl, '/encounter'].map(url => rows.find(row => row.failedRequestUrl === url))
+    const [first, second] = [exception.errorUrl, '/encounter'].map(url =>
+      rows.find(row => row.failedRequestUrl === url),
+    )
     expect([rows.length, first, second]).toMatchObject([
       2,
       { responseStatus: null, stackTrace: JSON.stringify(exception) },

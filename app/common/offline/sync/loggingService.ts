@@ -29,7 +29,12 @@ export class LoggingService {
     return this.write(details.errorUrl, null, JSON.stringify(details))
   }
 
-  logSyncError(failedRequest: string, responseStatus: number | null, answer: unknown, requestPayload?: unknown): Promise<void> {
+  logSyncError(
+    failedRequest: string,
+    responseStatus: number | null,
+    answer: unknown,
+    requestPayload?: unknown,
+  ): Promise<void> {
     return this.write(failedRequest, responseStatus, answer, requestPayload)
   }
 

@@ -18,12 +18,17 @@ const LIMIT = 5000
 
 /** The server's identifier of the place in which a login location lies; nothing when it can't be told. */
 export async function loginLocationAddress(services: Services, location: Location): Promise<string | undefined> {
-  const levels = (await storeOf(services).getReferenceData<readonly AddressLevel[]>('AddressHierarchyLevels'))?.data ?? []
+  const levels =
+    (await storeOf(services).getReferenceData<readonly AddressLevel[]>('AddressHierarchyLevels'))?.data ?? []
   const level = levels.findLastIndex(({ addressField }) => (location[addressField] ?? null) !== null)
   const addressField = levels[level]?.addressField
   const searchString = addressField && location[addressField]
   if (!addressField || !searchString) return undefined
-  const { data } = await services.eventLogService.getAddressForLoginLocation({ searchString: String(searchString), addressField, limit: LIMIT })
+  const { data } = await services.eventLogService.getAddressForLoginLocation({
+    searchString: String(searchString),
+    addressField,
+    limit: LIMIT,
+  })
   const namesAbove = levels.slice(0, level).map(above => location[above.addressField])
   return data.find(place => liesIn(place, namesAbove))?.uuid
 }

@@ -24,7 +24,10 @@ interface Services extends DownloadServices {
   readonly pageEvents: PageEvents
 }
 
-/** Downloads the configuration files of every screen module, as far as they have changed. Fails only without a connection. */
+/**
+ * Downloads the configuration files of every screen module, as far as they have changed. Fails only without a
+ * connection.
+ */
 export const offlineConfigInitialization = (services: Services) => async (): Promise<void> => {
   const severalLocations = services.offlineService.getItem('allowMultipleLoginLocation')
   for (const module of severalLocations ? [...SCREEN_MODULES, DATABASE_RULE] : SCREEN_MODULES) {
@@ -40,7 +43,11 @@ export const offlineConfigInitialization = (services: Services) => async (): Pro
 export async function downloadConfiguration(services: DownloadServices, module: string): Promise<number> {
   const store = storeOf(services)
   const stored = await store.getConfig(module)
-  const answer = await askForChanged<ConfigRow['value']>(services.http, `${services.constants.baseUrl}${module}/${module}.json`, stored?.etag)
+  const answer = await askForChanged<ConfigRow['value']>(
+    services.http,
+    `${services.constants.baseUrl}${module}/${module}.json`,
+    stored?.etag,
+  )
   if (answer.status !== 200) return answer.status
   await store.insertConfig(module, answer.data, answer.header('ETag'))
   if (module === 'home') services.offlineService.setItem('schedulerInterval', intervalOf(answer.data))
@@ -54,7 +61,8 @@ function intervalOf(files: ConfigRow['value']): number {
 
 /** What is stored of a module stays when the server has nothing newer to give. */
 async function passOver(services: Services, module: string, failure: unknown): Promise<void> {
-  if (!(failure instanceof HttpFailure)) return diagnosticLog(`The configuration of ${module} could not be stored`, failure)
+  if (!(failure instanceof HttpFailure))
+    return diagnosticLog(`The configuration of ${module} could not be stored`, failure)
   if (failure.status === NO_ANSWER) {
     services.pageEvents.emit('schedulerStage', null, true)
     throw failure

@@ -13,7 +13,9 @@ interface Services extends StoreChoice {
   readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isAndroidApp'>
 }
 
-/** Asks which events of the server's log concern the login location, and keeps that with the marker of each category. */
+/**
+ * Asks which events of the server's log concern the login location, and keeps that with the marker of each category.
+ */
 export const offlineLocationInitialization = (services: Services) => async (): Promise<void> => {
   const { constants, eventLogService, offlineService } = services
   const location = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation
@@ -21,9 +23,15 @@ export const offlineLocationInitialization = (services: Services) => async (): P
   if (!location || !provider) throw new Error('Nobody who can record anything is logged in')
   const address = await loginLocationAddress(services, location)
   const categories = await eventLogService.getEventCategoriesToBeSynced()
-  const { data: filters } = await eventLogService.getFilterForCategoryAndLoginLocation(provider.uuid, address, location.uuid)
+  const { data: filters } = await eventLogService.getFilterForCategoryAndLoginLocation(
+    provider.uuid,
+    address,
+    location.uuid,
+  )
   // A download in another window would write its markers back without the new filters.
-  await inTurn(() => allEnded(Object.entries(filters).map(([category, values]) => addFilters(services, category, values))))
+  await inTurn(() =>
+    allEnded(Object.entries(filters).map(([category, values]) => addFilters(services, category, values))),
+  )
   // Last, because a device that has them counts as prepared.
   offlineService.setItem('eventLogCategories', categories.data)
 }
@@ -32,5 +40,7 @@ async function addFilters(services: Services, category: string, filters: readonl
   const store = storeOf(services)
   const marker = await store.getMarker(category)
   if (category === 'encounter') services.offlineService.setItem('initSyncFilter', filters)
-  await store.insertMarker(category, marker?.lastReadEventUuid ?? null, [...new Set([...(marker?.filters ?? []), ...filters])])
+  await store.insertMarker(category, marker?.lastReadEventUuid ?? null, [
+    ...new Set([...(marker?.filters ?? []), ...filters]),
+  ])
 }

@@ -13,7 +13,10 @@ const TEXTS = new Set(['LocaleList', 'DefaultEncounterType', 'NonCodedDrugConcep
 const ALWAYS_ASKED = 'PersonAttributeType'
 
 interface Services extends StoreChoice {
-  readonly constants: Pick<Constants, 'hostURL' | 'offlineErrorMessages' | 'authenticatedReferenceDataMap' | 'unAuthenticatedReferenceDataMap'>
+  readonly constants: Pick<
+    Constants,
+    'hostURL' | 'offlineErrorMessages' | 'authenticatedReferenceDataMap' | 'unAuthenticatedReferenceDataMap'
+  >
   readonly http: Pick<Http, 'get'>
   readonly loggingService: Pick<LoggingService, 'logSyncError'>
   readonly messagingService: Pick<MessagingService, 'showMessage'>
@@ -39,7 +42,10 @@ async function downloadItem(services: Services, path: string, key: string): Prom
   const store = storeOf(services)
   const stored = key === ALWAYS_ASKED ? undefined : await store.getReferenceData(key)
   const options = TEXTS.has(key) ? { asText: true, headers: { Accept: 'text/plain' } } : {}
-  const answer = await askForChanged(services.http, services.constants.hostURL + path, stored?.etag, { ...options, withCredentials: true })
+  const answer = await askForChanged(services.http, services.constants.hostURL + path, stored?.etag, {
+    ...options,
+    withCredentials: true,
+  })
   if (answer.status === 200) await store.insertReferenceData(key, answer.data, answer.header('ETag'))
   return answer.status
 }

@@ -13,14 +13,21 @@ interface Entries {
   setItem(key: string, value: unknown): void
 }
 
-/** How the last synchronisation went, on whichever page it ran; null before the first, and when it was that of another patient database. */
+/**
+ * How the last synchronisation went, on whichever page it ran; null before the first, and when it was that of another
+ * patient database.
+ */
 export function readSyncOutcome(offlineService: Pick<Entries, 'getItem'>): SyncOutcome | null {
-  return offlineService.getItem(DATABASE) === offlineService.getItem('currentDbName') ? offlineService.getItem<SyncOutcome>(OUTCOME) : null
+  return offlineService.getItem(DATABASE) === offlineService.getItem('currentDbName')
+    ? offlineService.getItem<SyncOutcome>(OUTCOME)
+    : null
 }
 
-export const resultOf = (failure: unknown): SyncResult => ((failure as { readonly status?: number } | null)?.status === NO_ANSWER ? 'offline' : 'failed')
+export const resultOf = (failure: unknown): SyncResult =>
+  (failure as { readonly status?: number } | null)?.status === NO_ANSWER ? 'offline' : 'failed'
 
-export const worstOf = (...results: readonly SyncResult[]): SyncResult => FROM_BEST_TO_WORST.findLast(result => results.includes(result)) ?? 'succeeded'
+export const worstOf = (...results: readonly SyncResult[]): SyncResult =>
+  FROM_BEST_TO_WORST.findLast(result => results.includes(result)) ?? 'succeeded'
 
 interface Services {
   readonly clock: Clock
@@ -29,9 +36,13 @@ interface Services {
 }
 
 /** Carries out one synchronisation when its turn has come, and keeps and tells how it went. A failure is passed on. */
-export const synchronise = (services: Services, run: () => Promise<SyncResult>): Promise<void> => inTurn(() => recordOutcome(services, run))
+export const synchronise = (services: Services, run: () => Promise<SyncResult>): Promise<void> =>
+  inTurn(() => recordOutcome(services, run))
 
-async function recordOutcome({ clock, offlineService, pageEvents }: Services, run: () => Promise<SyncResult>): Promise<void> {
+async function recordOutcome(
+  { clock, offlineService, pageEvents }: Services,
+  run: () => Promise<SyncResult>,
+): Promise<void> {
   const startedAt = clock.now().toISOString()
   offlineService.setItem(OUTCOME, { startedAt } satisfies SyncOutcome)
   offlineService.setItem(DATABASE, offlineService.getItem('currentDbName'))

@@ -21,9 +21,13 @@ export type DevicePage = PageServices & PlatformServices & StoreServices & SyncS
 export const platforms = ['chrome-app', 'android'] as const
 export const DATABASE = 'Zanvik'
 
-const asValues = (services: object): Registrations => Object.fromEntries(Object.entries(services).map(([name, service]) => [name, asValue(service)]))
+const asValues = (services: object): Registrations =>
+  Object.fromEntries(Object.entries(services).map(([name, service]) => [name, asValue(service)]))
 
-/** A device for tests, without a screen. Its store, its queue and its entries outlive its pages; only the server is somebody else's. */
+/**
+ * A device for tests, without a screen. Its store, its queue and its entries outlive its pages; only the server is
+ * somebody else's.
+ */
 export class TestDevice {
   time = new Date('2026-12-26T10:00:00Z')
   private readonly entries = new Map<string, string>()
@@ -41,7 +45,10 @@ export class TestDevice {
     Dexie.dependencies = { indexedDB: new IDBFactory(), IDBKeyRange }
     // Not before the store has started, which would take this for a browser.
     Object.assign(globalThis, { window: { location: { href: 'http://clinic.test/home/' } } })
-    const device = new TestDevice({ ...asValues(own), http: asFunction((page: DevicePage) => new Http(page, adapter)).singleton() })
+    const device = new TestDevice({
+      ...asValues(own),
+      http: asFunction((page: DevicePage) => new Http(page, adapter)).singleton(),
+    })
     device.storage.setItem('dbNames', JSON.stringify([DATABASE]))
     device.storage.setItem('currentDbName', JSON.stringify(DATABASE))
     await device.store.initSchema(DATABASE)
@@ -75,13 +82,22 @@ export class TestDevice {
   /** The server knows the device's requests as this person's from now on. */
   async openSession(username: string, password: string): Promise<void> {
     const { constants, http } = this.openPage()
-    await http.get(`${constants.RESTWS_V1}/session`, { headers: { Authorization: `Basic ${btoa(`${username}:${password}`)}` } })
+    await http.get(`${constants.RESTWS_V1}/session`, {
+      headers: { Authorization: `Basic ${btoa(`${username}:${password}`)}` },
+    })
   }
 
   openPage(): DevicePage {
     const log: LocalStore['insertLog'] = (...row) => this.store.insertLog(...row)
     const kept = { clock: { now: () => this.time }, storage: this.storage, offlineLoggingService: { log } }
-    const { services } = createPage<DevicePage>(pageServices, platformServices, storeServices, syncServices, this.registrations, asValues(kept))
+    const { services } = createPage<DevicePage>(
+      pageServices,
+      platformServices,
+      storeServices,
+      syncServices,
+      this.registrations,
+      asValues(kept),
+    )
     storeOf(services).init(DATABASE)
     return services
   }

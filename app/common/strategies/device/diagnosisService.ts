@@ -8,7 +8,11 @@ import type { OfflineEncounterServiceStrategy } from './offlineEncounterServiceS
 const dateText = ({ diagnosisDateTime }: DiagnosisRecord) => String(diagnosisDateTime ?? '')
 
 export class DiagnosisService implements DiagnosisDomainService {
-  constructor(private readonly services: { readonly offlineEncounterServiceStrategy: Pick<OfflineEncounterServiceStrategy, 'getEncountersByPatientUuid'> }) {}
+  constructor(
+    private readonly services: {
+      readonly offlineEncounterServiceStrategy: Pick<OfflineEncounterServiceStrategy, 'getEncountersByPatientUuid'>
+    },
+  ) {}
 
   /** The standing diagnoses of all stored encounters, the latest first. */
   async getDiagnoses(patientUuid: string): Promise<Envelope<DiagnosisRecord[]>> {
@@ -18,7 +22,10 @@ export class DiagnosisService implements DiagnosisDomainService {
     return { data: standing.reverse().sort((a, b) => compareValues(dateText(b), dateText(a))) }
   }
 
-  async populateDiagnosisInformation<T extends object>(_patientUuid: string, consultation: T): Promise<T & ConsultationDiagnoses> {
+  async populateDiagnosisInformation<T extends object>(
+    _patientUuid: string,
+    consultation: T,
+  ): Promise<T & ConsultationDiagnoses> {
     return Object.assign(consultation, { savedDiagnosesFromCurrentEncounter: [], pastDiagnoses: [] })
   }
 

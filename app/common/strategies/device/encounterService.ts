@@ -22,7 +22,10 @@ interface Services extends ProviderSources, StoreChoice {
 const VISIT_TYPE = 'Field'
 
 /** Back-dated entries must not go into today's encounter. */
-function isOfDayAskedFor({ encounterDateTime }: EncounterTransaction, { encounterDateTimeFrom: from, encounterDateTimeTo: to }: EncounterQuery): boolean {
+function isOfDayAskedFor(
+  { encounterDateTime }: EncounterTransaction,
+  { encounterDateTimeFrom: from, encounterDateTimeTo: to }: EncounterQuery,
+): boolean {
   const day = DateUtil.getDate(encounterDateTime)
   return !(from && to) || (DateUtil.getDate(from) <= day && day <= DateUtil.getDate(to))
 }
@@ -40,7 +43,8 @@ export class EncounterService implements EncounterDomainService {
 
   async getEncounterType(programUuid?: string | null, loginLocationUuid?: string | null) {
     const { offlineEncounterServiceStrategy: local } = this.services
-    const ofLocation = !programUuid && loginLocationUuid ? await local.getEncounterTypeBasedOnLoginLocation() : undefined
+    const ofLocation =
+      !programUuid && loginLocationUuid ? await local.getEncounterTypeBasedOnLoginLocation() : undefined
     return ofLocation?.data[0] ?? local.getDefaultEncounterType()
   }
 
@@ -50,7 +54,9 @@ export class EncounterService implements EncounterDomainService {
     const dbName = storeOf(this.services).getCurrentDbName()
     if (!dbName) throw new Error('No patient database is open')
     const saved = await this.complete(encounter)
-    return eventQueue.saveAndQueue({ type: 'encounter', encounterUuid: saved.encounterUuid, dbName }, () => local.create(saved))
+    return eventQueue.saveAndQueue({ type: 'encounter', encounterUuid: saved.encounterUuid, dbName }, () =>
+      local.create(saved),
+    )
   }
 
   private async complete(encounter: EncounterDraft): Promise<EncounterTransaction> {

@@ -6,13 +6,26 @@ import { aDevice, type Device, NOW, platforms } from './testDevice'
 const patientUuid = people.meena.uuid
 const nurse = { uuid: 'nurse', name: 'Nurse Tamang' }
 /** What a screen hands in: nothing but what was entered. */
-const draft = (changes: object = {}): EncounterDraft => ({ patientUuid, zanvikDiagnoses: [], orders: [], drugOrders: [], extensions: {}, ...changes })
-const entered = (name: string, value: unknown, changes = {}) => ({ ...anObservation(name, value), uuid: undefined, groupMembers: undefined, ...changes })
+const draft = (changes: object = {}): EncounterDraft => ({
+  patientUuid,
+  zanvikDiagnoses: [],
+  orders: [],
+  drugOrders: [],
+  extensions: {},
+  ...changes,
+})
+const entered = (name: string, value: unknown, changes = {}) => ({
+  ...anObservation(name, value),
+  uuid: undefined,
+  groupMembers: undefined,
+  ...changes,
+})
 
 describe.each(platforms)('encounters on %s', platform => {
   let services: Device['services']
   let store: Device['store']
-  const storedAs = async (uuid: unknown) => (await store.getEncounterByEncounterUuid(String(uuid)))?.encounter as EncounterTransaction
+  const storedAs = async (uuid: unknown) =>
+    (await store.getEncounterByEncounterUuid(String(uuid)))?.encounter as EncounterTransaction
 
   beforeEach(async () => {
     ;({ services, store } = await aDevice(platform))
@@ -22,15 +35,31 @@ describe.each(platforms)('encounters on %s', platform => {
   })
 
   it('are completed in place, stored and queued', async () => {
-    const pulse = entered('Pulse', 72, { isObservation: true, concept: { uuid: 'c1', name: 'Pulse', datatype: 'Numeric', answers: [] } })
-    const encounter = draft({ encounterTypeUuid: 't1', observations: [entered('Vitals', null, { groupMembers: [pulse] })] })
+    const pulse = entered('Pulse', 72, {
+      isObservation: true,
+      concept: { uuid: 'c1', name: 'Pulse', datatype: 'Numeric', answers: [] },
+    })
+    const encounter = draft({
+      encounterTypeUuid: 't1',
+      observations: [entered('Vitals', null, { groupMembers: [pulse] })],
+    })
     const { data } = await services.encounterService.create(encounter)
     const stored = await storedAs(encounter.encounterUuid)
     expect(data).toEqual(stored)
-    expect(stored).toMatchObject({ visitUuid: null, visitType: 'Field', encounterTypeUuid: null, encounterType: 'Consultation', providers: [nurse] })
+    expect(stored).toMatchObject({
+      visitUuid: null,
+      visitType: 'Field',
+      encounterTypeUuid: null,
+      encounterType: 'Consultation',
+      providers: [nurse],
+    })
     expect(stored.encounterDateTime).toBe(NOW.toISOString())
     const [vitals] = stored.observations ?? []
-    expect(vitals).toMatchObject({ encounterUuid: stored.encounterUuid, observationDateTime: NOW.toISOString(), providers: [nurse] })
+    expect(vitals).toMatchObject({
+      encounterUuid: stored.encounterUuid,
+      observationDateTime: NOW.toISOString(),
+      providers: [nurse],
+    })
     const [member] = vitals?.groupMembers ?? []
     expect(member?.uuid).toHaveLength(36)
     expect(member).not.toHaveProperty('encounterUuid')
@@ -41,21 +70,39 @@ describe.each(platforms)('encounters on %s', platform => {
 
   it('keep what earlier saves recorded, and their own time', async () => {
     const first = await services.encounterService.create(
-      draft({ encounterDateTime: '2026-12-26T03:00:00.000Z', drugOrders: [{ drug: { uuid: 'quinine' } }], observations: [entered('Pulse', 72)] }),
+      draft({
+        encounterDateTime: '2026-12-26T03:00:00.000Z',
+        drugOrders: [{ drug: { uuid: 'quinine' } }],
+        observations: [entered('Pulse', 72)],
+      }),
     )
-    const { zanvikDiagnoses: _, ...visit } = draft({ encounterUuid: first.data.encounterUuid, observations: [entered('Height', 160)] })
+    const { zanvikDiagnoses: _, ...visit } = draft({
+      encounterUuid: first.data.encounterUuid,
+      observations: [entered('Height', 160)],
+    })
     services.$zanvikCookieStore.put('app:clinical:grantProviderAccessData', nurse)
     await services.encounterService.create(visit)
     const stored = await storedAs(first.data.encounterUuid)
     expect(stored.observations?.map(({ concept }) => concept.name)).toEqual(['Pulse', 'Height'])
-    expect(stored).toMatchObject({ drugOrders: [{ drug: { uuid: 'quinine' } }], encounterDateTime: '2026-12-26T03:00:00.000Z', providers: [nurse] })
+    expect(stored).toMatchObject({
+      drugOrders: [{ drug: { uuid: 'quinine' } }],
+      encounterDateTime: '2026-12-26T03:00:00.000Z',
+      providers: [nurse],
+    })
     expect(await services.eventQueue.getCount()).toBe(1)
   })
 
   it('lose nothing when two windows save at the same moment', async () => {
     const { encounterUuid } = (await services.encounterService.create(draft())).data
-    await Promise.all(['quinine', 'iron'].map(uuid => services.encounterService.create(draft({ encounterUuid, drugOrders: [{ drug: { uuid } }] }))))
-    expect((await storedAs(encounterUuid)).drugOrders?.map(({ drug }) => drug?.uuid).sort()).toEqual(['iron', 'quinine'])
+    await Promise.all(
+      ['quinine', 'iron'].map(uuid =>
+        services.encounterService.create(draft({ encounterUuid, drugOrders: [{ drug: { uuid } }] })),
+      ),
+    )
+    expect((await storedAs(encounterUuid)).drugOrders?.map(({ drug }) => drug?.uuid).sort()).toEqual([
+      'iron',
+      'quinine',
+    ])
   })
 
   it('belong to the provider that the user acts for', async () => {
@@ -65,12 +112,17 @@ describe.each(platforms)('encounters on %s', platform => {
 
   it('date the observations of a back-dated entry back', async () => {
     const encounterDateTime = new Date(2026, 11, 20)
-    const { data } = await services.encounterService.create(draft({ encounterDateTime, observations: [entered('Pulse', 72)] }))
+    const { data } = await services.encounterService.create(
+      draft({ encounterDateTime, observations: [entered('Pulse', 72)] }),
+    )
     expect(data.observations?.[0]?.observationDateTime).toBe(encounterDateTime.toISOString())
   })
 
   it('take what a screen still shows of an earlier encounter as new observations', async () => {
-    const [height, cleared] = [anObservation('Height', 160, { encounterUuid: 'ended' }), anObservation('Weight', 50, { encounterUuid: 'ended', voided: true })]
+    const [height, cleared] = [
+      anObservation('Height', 160, { encounterUuid: 'ended' }),
+      anObservation('Weight', 50, { encounterUuid: 'ended', voided: true }),
+    ]
     const { data } = await services.encounterService.create(draft({ observations: [height, cleared] }))
     expect(data.observations).toEqual([expect.objectContaining({ value: 160, encounterUuid: data.encounterUuid })])
     expect(data.observations?.[0]?.uuid).not.toBe(height.uuid)
@@ -107,9 +159,19 @@ describe.each(platforms)('encounters on %s', platform => {
   })
 
   it('give the standing diagnoses of the patient, the latest first', async () => {
-    const diagnosis = (name: string, diagnosisDateTime: string, revised?: boolean) => ({ codedAnswer: { name }, diagnosisDateTime, revised })
+    const diagnosis = (name: string, diagnosisDateTime: string, revised?: boolean) => ({
+      codedAnswer: { name },
+      diagnosisDateTime,
+      revised,
+    })
     await store.insertEncounterData(
-      anEncounter({ zanvikDiagnoses: [diagnosis('A', '2017-01-02', false), diagnosis('B', '2017-05-01', true), diagnosis('D', '2018-01-01')] }),
+      anEncounter({
+        zanvikDiagnoses: [
+          diagnosis('A', '2017-01-02', false),
+          diagnosis('B', '2017-05-01', true),
+          diagnosis('D', '2018-01-01'),
+        ],
+      }),
     )
     await store.insertEncounterData(anEncounter({ zanvikDiagnoses: [diagnosis('C', '2017-03-04', false)] }))
     const { data } = await services.diagnosisService.getDiagnoses(patientUuid)
@@ -123,28 +185,54 @@ describe.each(platforms)('encounters on %s', platform => {
     const order = (uuid: string | undefined, name: string, changes = {}) => ({ uuid, drug: { uuid: name }, ...changes })
     const names = ({ data }: Awaited<ReturnType<typeof services.treatmentService.getPrescribedAndActiveDrugOrders>>) =>
       data.visitDrugOrders?.map(({ drug }) => (drug as { uuid: string }).uuid)
-    const visits = ['2026-11-01', '2026-12-01'].map((day, at) => aVisit({ uuid: `visit-${at}`, startDatetime: `${day}T09:00:00.000+0000` }))
+    const visits = ['2026-11-01', '2026-12-01'].map((day, at) =>
+      aVisit({ uuid: `visit-${at}`, startDatetime: `${day}T09:00:00.000+0000` }),
+    )
 
     it('are those of the visits asked for; what was not sent yet counts to the latest', async () => {
       await store.insertEncounterData(anEncounter({ drugOrders: [order(undefined, 'unsent')] }))
-      expect(names(await services.treatmentService.getPrescribedAndActiveDrugOrders(patientUuid, 1))).toEqual(['unsent'])
+      expect(names(await services.treatmentService.getPrescribedAndActiveDrugOrders(patientUuid, 1))).toEqual([
+        'unsent',
+      ])
       for (const visit of visits) await store.insertVisitData(visit)
-      await store.insertEncounterData(anEncounter({ visitUuid: 'visit-0', encounterDateTime: '2026-11-01T10:00:00Z', drugOrders: [order('o1', 'old')] }))
-      const revision = [order('o2', 'revised'), order('o3', 'revision', { previousOrderUuid: 'o2' }), order('o4', 'mistake', { voided: true })]
-      await store.insertEncounterData(anEncounter({ visitUuid: 'visit-1', encounterDateTime: '2026-12-01T10:00:00Z', drugOrders: revision }))
-      const ask = (count: number, uuids?: string[]) => services.treatmentService.getPrescribedAndActiveDrugOrders(patientUuid, count, false, uuids)
+      await store.insertEncounterData(
+        anEncounter({
+          visitUuid: 'visit-0',
+          encounterDateTime: '2026-11-01T10:00:00Z',
+          drugOrders: [order('o1', 'old')],
+        }),
+      )
+      const revision = [
+        order('o2', 'revised'),
+        order('o3', 'revision', { previousOrderUuid: 'o2' }),
+        order('o4', 'mistake', { voided: true }),
+      ]
+      await store.insertEncounterData(
+        anEncounter({ visitUuid: 'visit-1', encounterDateTime: '2026-12-01T10:00:00Z', drugOrders: revision }),
+      )
+      const ask = (count: number, uuids?: string[]) =>
+        services.treatmentService.getPrescribedAndActiveDrugOrders(patientUuid, count, false, uuids)
       expect(names(await ask(1))).toEqual(['unsent', 'revision'])
       expect(names(await ask(2))).toEqual(['unsent', 'revision', 'old'])
       expect(names(await ask(1, ['visit-0']))).toEqual(['old'])
       const { data } = await ask(1, ['visit-1'])
-      expect(data.visitDrugOrders?.[1]).toMatchObject({ creatorName: 'Nurse Tamang', visit: { startDateTime: expect.anything() } })
+      expect(data.visitDrugOrders?.[1]).toMatchObject({
+        creatorName: 'Nurse Tamang',
+        visit: { startDateTime: expect.anything() },
+      })
     })
 
     it('show a drug that was stopped as stopped, and one just sent whose visit has not arrived', async () => {
       for (const visit of visits) await store.insertVisitData(visit)
       const drugOrders = [order('o1', 'iron'), order('o2', 'iron', { action: 'DISCONTINUE', previousOrderUuid: 'o1' })]
       await store.insertEncounterData(anEncounter({ visitUuid: 'not here yet', drugOrders }))
-      await store.insertEncounterData(anEncounter({ visitUuid: 'long ago', encounterDateTime: '2020-01-01T10:00:00Z', drugOrders: [order('o3', 'old')] }))
+      await store.insertEncounterData(
+        anEncounter({
+          visitUuid: 'long ago',
+          encounterDateTime: '2020-01-01T10:00:00Z',
+          drugOrders: [order('o3', 'old')],
+        }),
+      )
       const { data } = await services.treatmentService.getPrescribedAndActiveDrugOrders(patientUuid, 1)
       expect(data.visitDrugOrders).toMatchObject([{ drug: { uuid: 'iron' }, action: 'DISCONTINUE' }])
     })

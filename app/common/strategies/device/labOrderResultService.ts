@@ -19,7 +19,10 @@ export class LabOrderResultService implements LabResultDomainService {
   async getAllForPatient(query: LabResultQuery): Promise<LabResults> {
     const { patientUuid } = query
     if (!patientUuid) throw PATIENT_IS_MANDATORY
-    const { data } = await this.services.offlineLabOrderResultsService.getLabOrderResultsForPatient({ ...query, patientUuid })
+    const { data } = await this.services.offlineLabOrderResultsService.getLabOrderResultsForPatient({
+      ...query,
+      patientUuid,
+    })
     await this.inOrder.catalogueAskedFor
     return this.inOrder.of(data, query)
   }

@@ -20,16 +20,24 @@ export class OfflineObservationsServiceStrategy {
 
   constructor(private readonly services: StoreChoice) {}
 
-  async fetch(patientUuid: string, numberOfVisits: number | null | undefined, query: ObservationQuery): Promise<Answer> {
+  async fetch(
+    patientUuid: string,
+    numberOfVisits: number | null | undefined,
+    query: ObservationQuery,
+  ): Promise<Answer> {
     const store = storeOf(this.services)
     const visits = query.visitUuid ? [] : await store.getVisitsByPatientUuid(patientUuid, numberOfVisits)
     const visitUuids = query.visitUuid ? [query.visitUuid] : visits.map(({ uuid }) => uuid)
-    return this.folded(await store.getObservationsFor({ ...query, patientUuid, conceptNames: query.conceptNames ?? [], visitUuids }))
+    return this.folded(
+      await store.getObservationsFor({ ...query, patientUuid, conceptNames: query.conceptNames ?? [], visitUuids }),
+    )
   }
 
   async fetchObsForVisit({ visitUuid }: { readonly visitUuid: string }): Promise<Answer> {
     const rows = await storeOf(this.services).getObservationsForVisit(visitUuid)
-    return this.services.offlineService.isAndroidApp() ? this.folded(rows) : { data: rows.map(({ observation }) => observation) }
+    return this.services.offlineService.isAndroidApp()
+      ? this.folded(rows)
+      : { data: rows.map(({ observation }) => observation) }
   }
 
   private folded(rows: readonly StoredObservation[]): Answer {

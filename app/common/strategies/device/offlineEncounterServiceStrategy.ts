@@ -20,7 +20,9 @@ export class OfflineEncounterServiceStrategy {
 
   async getEncounterTypeBasedOnLoginLocation(): Promise<Envelope<readonly NamedRecord[]>> {
     type Mapping = { readonly mappings?: readonly NamedRecord[] }
-    const stored = await storeOf(this.services).getReferenceData<Results<Mapping>>('LoginLocationToEncounterTypeMapping')
+    const stored = await storeOf(this.services).getReferenceData<Results<Mapping>>(
+      'LoginLocationToEncounterTypeMapping',
+    )
     return { data: stored?.data?.results?.[0]?.mappings ?? [] }
   }
 

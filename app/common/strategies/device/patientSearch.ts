@@ -7,7 +7,10 @@ export interface PatientSearchChoice {
   readonly AndroidOfflineService: { search(parameters: string): string }
 }
 
-export async function searchPatients(services: PatientSearchChoice, parameters: PatientSearchParameters): Promise<PatientSearchAnswer> {
+export async function searchPatients(
+  services: PatientSearchChoice,
+  parameters: PatientSearchParameters,
+): Promise<PatientSearchAnswer> {
   if (!services.offlineService.isAndroidApp()) return services.offlineSearchDbService.search(parameters)
   return JSON.parse(services.AndroidOfflineService.search(JSON.stringify(parameters)))
 }

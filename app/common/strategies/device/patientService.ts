@@ -26,11 +26,21 @@ export class PatientService implements PatientDomainService {
   }
 
   search(query?: string, offset?: number, identifier?: string) {
-    return searchPatients(this.services, { q: query, identifier, startIndex: offset || 0, addressFieldName: ADDRESS_FIELD })
+    return searchPatients(this.services, {
+      q: query,
+      identifier,
+      startIndex: offset || 0,
+      addressFieldName: ADDRESS_FIELD,
+    })
   }
 
   getRecentPatients(duration?: number | null) {
-    return searchPatients(this.services, { q: '', startIndex: 0, addressFieldName: ADDRESS_FIELD, duration: duration || RECENT_DAYS })
+    return searchPatients(this.services, {
+      q: '',
+      startIndex: 0,
+      addressFieldName: ADDRESS_FIELD,
+      duration: duration || RECENT_DAYS,
+    })
   }
 
   async getPatientContext(

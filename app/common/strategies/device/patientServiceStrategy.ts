@@ -1,5 +1,8 @@
 import type { AttributeType } from '../../domain/registration/attributeFormatter'
-import { CreatePatientRequestMapper, type PatientProfileRequest } from '../../domain/registration/createPatientRequestMapper'
+import {
+  CreatePatientRequestMapper,
+  type PatientProfileRequest,
+} from '../../domain/registration/createPatientRequestMapper'
 import { identifierOfType } from '../../domain/registration/identifier'
 import type { PatientForm } from '../../domain/registration/patient'
 import { completeProfile, storedIdentifiers } from '../../domain/registration/storedProfile'
@@ -47,7 +50,11 @@ export class PatientServiceStrategy {
   }
 
   /** `stored` is the patient as it was read for the form. The store replaces a patient in one step, or not at all. */
-  async update(patient: PatientForm, stored: PatientRecord, attributeTypes: readonly AttributeType[]): Promise<Envelope<PatientProfile | undefined>> {
+  async update(
+    patient: PatientForm,
+    stored: PatientRecord,
+    attributeTypes: readonly AttributeType[],
+  ): Promise<Envelope<PatientProfile | undefined>> {
     const request = this.requestOf(patient, attributeTypes)
     const current = await this.services.offlinePatientServiceStrategy.get(stored.uuid)
     const identifiers = storedIdentifiers(patient, current?.patient.identifiers).map(each => ({
@@ -57,7 +64,11 @@ export class PatientServiceStrategy {
     const [name, ...names] = request.patient.person.names ?? []
     const person = { ...request.patient.person, names: [{ ...name, uuid: stored.person.names?.[0]?.uuid }, ...names] }
     const image = request.image ?? (await this.unsentPhoto(current))
-    const { data } = await this.save({ ...request, ...(image && { image }), patient: { ...request.patient, person, identifiers } })
+    const { data } = await this.save({
+      ...request,
+      ...(image && { image }),
+      patient: { ...request.patient, person, identifiers },
+    })
     return { data: data && { ...data, patient: withTypedAttributes(withPreferred(data.patient), attributeTypes) } }
   }
 
@@ -67,7 +78,9 @@ export class PatientServiceStrategy {
 
   /** A form knows a saved photo by its address only, and the server doesn't have this one yet. */
   private async unsentPhoto(profile: PatientProfile | undefined): Promise<string | undefined> {
-    return profile?.image && (await this.services.eventQueue.isUnsent(this.dbName, profile.patient.uuid)) ? profile.image : undefined
+    return profile?.image && (await this.services.eventQueue.isUnsent(this.dbName, profile.patient.uuid))
+      ? profile.image
+      : undefined
   }
 
   private get dbName(): string {
@@ -78,7 +91,11 @@ export class PatientServiceStrategy {
 
   private save(request: PatientProfileRequest): Promise<Envelope<PatientProfile | undefined>> {
     const { clock, constants, eventQueue, offlinePatientServiceStrategy: local, session, uuids } = this.services
-    const profile = completeProfile(request, { now: clock.now(), newUuid: () => uuids.generateUuid(), creator: session.currentProvider })
+    const profile = completeProfile(request, {
+      now: clock.now(),
+      newUuid: () => uuids.generateUuid(),
+      creator: session.currentProvider,
+    })
     const patientUuid = profile.patient.uuid
     const url = `${constants.RESTWS_V1}/zanvikcore/patientprofile/${request.patient.uuid ?? ''}`
     return eventQueue.saveAndQueue({ url, patientUuid, dbName: this.dbName }, () => local.create(profile))

@@ -7,15 +7,23 @@ export class DateTimeFormatter {
   constructor(private readonly services: Pick<StoreChoice, 'offlineService'>) {}
 
   getDateWithoutTime = (date?: DateValue): string | null =>
-    DateUtil.getDateTimeInSpecifiedFormat(date, this.services.offlineService.isAndroidApp() ? 'MM-DD-YYYY' : 'YYYY-MM-DD')
+    DateUtil.getDateTimeInSpecifiedFormat(
+      date,
+      this.services.offlineService.isAndroidApp() ? 'MM-DD-YYYY' : 'YYYY-MM-DD',
+    )
 }
 
 /** Writes a row of the error log. */
 export class OfflineLoggingService {
   constructor(private readonly services: StoreChoice) {}
 
-  log = (uuid: string, failedRequest: string, responseStatus: number | null, stackTrace: unknown, requestPayload?: unknown) =>
-    storeOf(this.services).insertLog(uuid, failedRequest, responseStatus, stackTrace, requestPayload)
+  log = (
+    uuid: string,
+    failedRequest: string,
+    responseStatus: number | null,
+    stackTrace: unknown,
+    requestPayload?: unknown,
+  ) => storeOf(this.services).insertLog(uuid, failedRequest, responseStatus, stackTrace, requestPayload)
 }
 
 interface VersionSources extends Pick<StoreChoice, 'offlineService'> {

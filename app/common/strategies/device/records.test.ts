@@ -1,5 +1,13 @@
 import { beforeEach, describe, expect, it } from 'vitest'
-import { aConcept, anEncounter, anObservation, aPatient, attributeTypes, aVisit, people } from '../../records/testRecords'
+import {
+  aConcept,
+  anEncounter,
+  anObservation,
+  aPatient,
+  attributeTypes,
+  aVisit,
+  people,
+} from '../../records/testRecords'
 import { aDevice, type Device, platforms } from './testDevice'
 
 const patientUuid = people.meena.uuid
@@ -15,7 +23,8 @@ describe.each(platforms)('records on %s', platform => {
   describe('observations', () => {
     const [pulse, voided] = [anObservation('Pulse', 72), anObservation('Pulse', 300, { voided: true })]
     const vitals = anObservation('Vitals', null, { groupMembers: [voided, pulse, anObservation('Height', 160)] })
-    const values = (answer: { readonly data: readonly { readonly value?: unknown }[] }) => answer.data.map(({ value }) => value)
+    const values = (answer: { readonly data: readonly { readonly value?: unknown }[] }) =>
+      answer.data.map(({ value }) => value)
 
     beforeEach(async () => {
       const [set, member] = [aConcept('Vitals'), aConcept('Pulse')]
@@ -28,7 +37,8 @@ describe.each(platforms)('records on %s', platform => {
     })
 
     it('are found inside the groups that hold them, of the latest visits', async () => {
-      const fetch = (names: string[], count?: number, visit?: string) => services.observationsService.fetch(patientUuid, names, 'latest', count, visit)
+      const fetch = (names: string[], count?: number, visit?: string) =>
+        services.observationsService.fetch(patientUuid, names, 'latest', count, visit)
       expect(values(await fetch(['Pulse'], 1))).toEqual([72])
       expect(values(await fetch(['Note', 'Pulse'], 2)).sort()).toEqual([60, 72, 'Cough'])
       expect(values(await fetch(['Pulse'], undefined, 'old'))).toEqual([60])
@@ -39,8 +49,13 @@ describe.each(platforms)('records on %s', platform => {
 
     it('come all for a visit, with their details folded on the tablet only', async () => {
       const concept = { uuid: 'c1', name: 'Temperature Data', conceptClass: 'Concept Details' }
-      const details = anObservation('Temperature Data', null, { concept, groupMembers: [anObservation('Temperature', 38)] })
-      await store.insertEncounterData(anEncounter({ visitUuid: 'third', observations: [anObservation('Signs', null, { groupMembers: [details] })] }))
+      const details = anObservation('Temperature Data', null, {
+        concept,
+        groupMembers: [anObservation('Temperature', 38)],
+      })
+      await store.insertEncounterData(
+        anEncounter({ visitUuid: 'third', observations: [anObservation('Signs', null, { groupMembers: [details] })] }),
+      )
       const { data } = await services.observationsService.fetch(patientUuid, null, null, undefined, 'third')
       expect(data[0]?.groupMembers?.[0]?.value).toBe(isTablet ? 38 : null)
     })
@@ -52,15 +67,24 @@ describe.each(platforms)('records on %s', platform => {
     expect((await services.conceptSetService.getConcept(query)).data.results[0]?.name.name).toBe('Vitals')
     expect(query).toEqual({ name: 'Vitals', locale: 'en' })
     expect(await services.conceptSetService.getConcept({ name: 'Unknown' })).toEqual({ data: { results: [] } })
-    expect(await services.conceptSetService.getComputedValue({ drugOrders: [1] })).toEqual({ data: { drugOrders: [1] } })
+    expect(await services.conceptSetService.getComputedValue({ drugOrders: [1] })).toEqual({
+      data: { drugOrders: [1] },
+    })
   })
 
   it('answers all stored visits, whatever else is asked for', async () => {
-    const visit = aVisit({ uuid: 'v1', startDatetime: '2026-11-01T09:00:00.000+0000', stopDatetime: '2026-11-02T09:00:00.000+0000' })
+    const visit = aVisit({
+      uuid: 'v1',
+      startDatetime: '2026-11-01T09:00:00.000+0000',
+      stopDatetime: '2026-11-02T09:00:00.000+0000',
+    })
     for (const each of [visit, aVisit({ uuid: 'v2' })]) await store.insertVisitData(each)
     const { data } = await services.visitService.search({ patient: patientUuid, includeInactive: false })
     expect(data.results.map(({ uuid }) => uuid)).toEqual(['v2', 'v1'])
-    expect((await services.visitService.getVisitSummary('v1')).data).toEqual({ ...visit, visitType: isTablet ? 'OPD' : visit.visitType })
+    expect((await services.visitService.getVisitSummary('v1')).data).toEqual({
+      ...visit,
+      visitType: isTablet ? 'OPD' : visit.visitType,
+    })
     await expect(services.visitService.getVisitSummary('v3')).rejects.toThrow('v3')
   })
 
@@ -88,12 +112,20 @@ describe.each(platforms)('records on %s', platform => {
       },
     })
     const { labAccessions, tabular } = await services.labOrderResultService.getAllForPatient({ patientUuid })
-    expect(labAccessions.map(lines => lines.map(({ orderName }) => orderName))).toEqual([['P', 'T1', 'T2', 'S'], ['X'], ['S']])
+    expect(labAccessions.map(lines => lines.map(({ orderName }) => orderName))).toEqual([
+      ['P', 'T1', 'T2', 'S'],
+      ['X'],
+      ['S'],
+    ])
     expect([labAccessions[2]?.[0]?.hasRange, labAccessions[1]?.[0]?.hasRange]).toEqual([false, true])
     expect(tabular.getTestOrderLabels().map(({ testName }) => testName)).toEqual(['T1', 'S'])
-    expect((await services.labOrderResultService.getAllForPatient({ patientUuid, initialAccessionCount: 1 })).labAccessions).toHaveLength(1)
+    expect(
+      (await services.labOrderResultService.getAllForPatient({ patientUuid, initialAccessionCount: 1 })).labAccessions,
+    ).toHaveLength(1)
     expect((await services.labOrderResultService.getAllForPatient({ patientUuid: 'other' })).labAccessions).toEqual([])
-    await expect(services.labOrderResultService.getAllForPatient({ visitUuids: ['v1'] })).rejects.toBe('patient uuid is mandatory')
+    await expect(services.labOrderResultService.getAllForPatient({ visitUuids: ['v1'] })).rejects.toBe(
+      'patient uuid is mandatory',
+    )
   })
 
   it('knows the types of orders once they are loaded', async () => {
@@ -112,15 +144,21 @@ describe.each(platforms)('records on %s', platform => {
     expect((await services.patientService.search('asha')).data.pageOfResults).toMatchObject([
       { uuid: patient.uuid, addressFieldValue: { cityVillage: 'Rampur' } },
     ])
-    const recent = async (days: number | null) => (await services.patientService.getRecentPatients?.(days))?.data.pageOfResults.map(({ uuid }) => uuid)
+    const recent = async (days: number | null) =>
+      (await services.patientService.getRecentPatients?.(days))?.data.pageOfResults.map(({ uuid }) => uuid)
     expect([await recent(1), await recent(null)]).toEqual([[], [patient.uuid]])
     const { data } = await services.patientService.getPatient(patient.uuid)
-    expect(data.person).toMatchObject({ preferredName: { givenName: 'Asha' }, preferredAddress: { cityVillage: 'Rampur' } })
+    expect(data.person).toMatchObject({
+      preferredName: { givenName: 'Asha' },
+      preferredAddress: { cityVillage: 'Rampur' },
+    })
     await expect(services.patientService.getPatient('nobody')).rejects.toThrow('nobody')
-    const context = (await services.patientService.getPatientContext(patient.uuid, ['phoneNumber'], ['National ID'])).data
-    expect([context.personAttributes?.phoneNumber?.value, context.additionalPatientIdentifiers?.['National ID']]).toEqual(
-      isTablet ? [undefined, undefined] : ['98', '44'],
-    )
+    const context = (await services.patientService.getPatientContext(patient.uuid, ['phoneNumber'], ['National ID']))
+      .data
+    expect([
+      context.personAttributes?.phoneNumber?.value,
+      context.additionalPatientIdentifiers?.['National ID'],
+    ]).toEqual(isTablet ? [undefined, undefined] : ['98', '44'])
   })
 
   describe('locations', () => {
@@ -131,7 +169,8 @@ describe.each(platforms)('records on %s', platform => {
       services.offlineService.setItem('networkError', 'The server cannot be reached')
       await expect(services.locationService.getAllByTag('Login Location')).rejects.toBe('The server cannot be reached')
       await store.insertReferenceData('LoginLocations', { results: [clinic, hospital] }, null)
-      const offered = async () => (await services.locationService.getAllByTag('Login Location')).data.results.map(({ uuid }) => uuid)
+      const offered = async () =>
+        (await services.locationService.getAllByTag('Login Location')).data.results.map(({ uuid }) => uuid)
       expect(await offered()).toEqual(['Clinic', 'Hospital'])
       services.offlineService.setItem('LoginInformation', { currentLocation: clinic })
       expect(await offered()).toEqual(['Clinic'])
@@ -154,7 +193,10 @@ describe.each(platforms)('records on %s', platform => {
     const load = async (url: string) => (await services.loadConfigService.loadConfig(url, 'clinical')).data
     expect(await load('https://h/clinical/dashboard.json')).toEqual({})
     await store.insertConfig('clinical', { 'dashboard.json': { a: 1 } }, null)
-    expect([await load('https://h/clinical/dashboard.json'), await load('https://h/clinical/app.json')]).toEqual([{ a: 1 }, undefined])
+    expect([await load('https://h/clinical/dashboard.json'), await load('https://h/clinical/app.json')]).toEqual([
+      { a: 1 },
+      undefined,
+    ])
   })
 
   it('reads each configuration once, and answers all that were asked for', async () => {
@@ -165,12 +207,26 @@ describe.each(platforms)('records on %s', platform => {
     ])
     await store.insertReferenceData('Genders', {}, null)
     expect(await services.configurationService.getConfigurations(['patientConfig'])).toBe(first)
-    expect(first).toEqual({ genderMap: { F: 'Female' }, radiologyObservationConfig: undefined, patientConfig: undefined })
+    expect(first).toEqual({
+      genderMap: { F: 'Female' },
+      radiologyObservationConfig: undefined,
+      patientConfig: undefined,
+    })
   })
 
   it('answers what only the server knows in the empty forms that the screens read', async () => {
-    const { encounterService: encounters, observationsService: observations, diagnosisService: diagnoses, treatmentService: treatment } = services
-    const { conceptSetService, diseaseTemplateService: diseases, patientService: patients, visitService: visits } = services
+    const {
+      encounterService: encounters,
+      observationsService: observations,
+      diagnosisService: diagnoses,
+      treatmentService: treatment,
+    } = services
+    const {
+      conceptSetService,
+      diseaseTemplateService: diseases,
+      patientService: patients,
+      visitService: visits,
+    } = services
     const answers = [
       {
         empty: { data: { results: [] } },
@@ -191,7 +247,13 @@ describe.each(platforms)('records on %s', platform => {
       },
       {
         empty: { data: { results: {} } },
-        of: [visits.getVisit('v'), visits.endVisit('v'), visits.updateVisit('v', {}), visits.createVisit({}), visits.getVisitType()],
+        of: [
+          visits.getVisit('v'),
+          visits.endVisit('v'),
+          visits.updateVisit('v', {}),
+          visits.createVisit({}),
+          visits.getVisitType(),
+        ],
       },
       {
         empty: { data: {} },
@@ -207,7 +269,14 @@ describe.each(platforms)('records on %s', platform => {
         ],
       },
       { empty: { data: [] }, of: [patients.findPatients({})] },
-      { empty: [], of: [treatment.getActiveDrugOrders('p'), treatment.getPrescribedDrugOrders('p'), treatment.getAllDrugOrdersFor('p')] },
+      {
+        empty: [],
+        of: [
+          treatment.getActiveDrugOrders('p'),
+          treatment.getPrescribedDrugOrders('p'),
+          treatment.getAllDrugOrdersFor('p'),
+        ],
+      },
     ]
     for (const { empty, of } of answers) expect(await Promise.all<unknown>(of)).toEqual(of.map(() => empty))
     expect(await services.eventQueue.getCount()).toBe(0)
@@ -228,9 +297,9 @@ describe.each(platforms)('records on %s', platform => {
 
   it('writes dates as the platform expects them', () => {
     const { DateTimeFormatter } = services
-    expect([DateTimeFormatter.getDateWithoutTime(new Date(2026, 2, 5)), DateTimeFormatter.getDateWithoutTime()]).toEqual([
-      isTablet ? '03-05-2026' : '2026-03-05',
-      null,
-    ])
+    expect([
+      DateTimeFormatter.getDateWithoutTime(new Date(2026, 2, 5)),
+      DateTimeFormatter.getDateWithoutTime(),
+    ]).toEqual([isTablet ? '03-05-2026' : '2026-03-05', null])
   })
 })

@@ -18,7 +18,10 @@ describe.each(platforms)('from a village without a network, on %s', { timeout: 3
     await services.sessionService.loadProviders()
     server.journal.clear()
     const takeBack = server.faults.add({ request: '*', cut: true })
-    const identifiers = new Identifiers({ patientConfiguration, preferences: { hasOldIdentifier: false, identifierPrefix: 'VIL' } })
+    const identifiers = new Identifiers({
+      patientConfiguration,
+      preferences: { hasOldIdentifier: false, identifierPrefix: 'VIL' },
+    })
     const newPatient = () => new Patient({ age: services.age, identifiers }).create()
     /** The network is there for a while. */
     const push = async () => {
@@ -30,8 +33,17 @@ describe.each(platforms)('from a village without a network, on %s', { timeout: 3
 
   it('a patient registered and then corrected arrives in one request, complete, and comes back as the server has it', async () => {
     const { services, store, server, newPatient, push } = await aClinic()
-    const entered = { gender: 'F', birthdate: new Date(1992, 3, 17), address: { cityVillage: 'Rampur' }, phoneNumber: '98', householdSize: 4 }
-    const form = Object.assign(newPatient(), entered, { givenName: 'Mena', image: `data:image/jpeg;base64,${btoa('photo')}` })
+    const entered = {
+      gender: 'F',
+      birthdate: new Date(1992, 3, 17),
+      address: { cityVillage: 'Rampur' },
+      phoneNumber: '98',
+      householdSize: 4,
+    }
+    const form = Object.assign(newPatient(), entered, {
+      givenName: 'Mena',
+      image: `data:image/jpeg;base64,${btoa('photo')}`,
+    })
     const { data } = await services.patientServiceStrategy.create(form)
     const uuid = String(data?.patient.uuid)
     const { patient } = await services.patientServiceStrategy.get(uuid)
@@ -39,18 +51,26 @@ describe.each(platforms)('from a village without a network, on %s', { timeout: 3
     await services.patientServiceStrategy.update(correction, patient, attributeTypes)
     await push()
 
-    expect(server.journal.sentTo('patientprofile').map(({ path }) => path)).toEqual(['/openmrs/ws/rest/v1/zanvikcore/patientprofile/'])
+    expect(server.journal.sentTo('patientprofile').map(({ path }) => path)).toEqual([
+      '/openmrs/ws/rest/v1/zanvikcore/patientprofile/',
+    ])
     const known = server.hospital.patients.find(uuid)
     expect(known).toMatchObject({
       identifiers: [{ identifier: expect.stringMatching(/^VIL\d+/) }],
-      person: { preferredName: { givenName: 'Meena' }, preferredAddress: { cityVillage: 'Rampur' }, birthdate: expect.stringContaining('1992-04-17') },
+      person: {
+        preferredName: { givenName: 'Meena' },
+        preferredAddress: { cityVillage: 'Rampur' },
+        birthdate: expect.stringContaining('1992-04-17'),
+      },
     })
     expect(known?.person.attributes?.map(({ value }) => String(value))).toEqual(['98', '4'])
     expect(String(server.hospital.patients.pictures.get(uuid))).toBe('photo')
 
     await services.offlineLocationInitialization()
     await services.offlineSyncInitialization(false)
-    expect((await store.getPatientByUuid(uuid))?.patient.identifiers?.[0]?.identifier).toBe(known?.identifiers?.[0]?.identifier)
+    expect((await store.getPatientByUuid(uuid))?.patient.identifiers?.[0]?.identifier).toBe(
+      known?.identifiers?.[0]?.identifier,
+    )
   })
 
   describe('the saves of one encounter', () => {
@@ -58,7 +78,8 @@ describe.each(platforms)('from a village without a network, on %s', { timeout: 3
     const entered = (name: string, value: unknown) => ({ concept: concept(name), value, isObservation: true })
     /** The notes are the one thing that a consultation hands in without the name of its concept. */
     const note = (name: string, value: string, uuid?: string) => ({ concept: { uuid: conceptUuid(name) }, value, uuid })
-    const prescribed = (drugNonCoded: string) => DrugOrder.createFromUIObject({ drugNonCoded, duration: 5, durationUnit: 'Day(s)', scheduledDate: NOW })
+    const prescribed = (drugNonCoded: string) =>
+      DrugOrder.createFromUIObject({ drugNonCoded, duration: 5, durationUnit: 'Day(s)', scheduledDate: NOW })
     const diagnosed = (name: string, certainty = 'PRESUMED') => ({
       codedAnswer: { uuid: conceptUuid(name) },
       order: 'PRIMARY',
@@ -67,7 +88,11 @@ describe.each(platforms)('from a village without a network, on %s', { timeout: 3
       diagnosisDateTime: null,
       comments: '',
     })
-    const admitted = (text: string) => ({ code: 'ADMIT', conceptName: 'Admit Patient', additionalObs: [note('Disposition Note', text)] })
+    const admitted = (text: string) => ({
+      code: 'ADMIT',
+      conceptName: 'Admit Patient',
+      additionalObs: [note('Disposition Note', text)],
+    })
 
     /** What a clinician would read off the record. */
     const summary = (record: EncounterTransaction | undefined) => ({
@@ -82,20 +107,47 @@ describe.each(platforms)('from a village without a network, on %s', { timeout: 3
       const clinic = await aClinic()
       const { services, store, server } = clinic
       const patientUuid = server.hospital.population.uuidAt(0)
-      const open = async () => (await services.encounterService.find({ patientUuid, providerUuids: [String(services.session.currentProvider?.uuid)] })).data
+      const open = async () =>
+        (
+          await services.encounterService.find({
+            patientUuid,
+            providerUuids: [String(services.session.currentProvider?.uuid)],
+          })
+        ).data
 
-      /** A consultation hands in what was entered since `shown` was read, all observations that it shows, and the unsent tests without their urgency. */
+      /**
+       * A consultation hands in what was entered since `shown` was read, all observations that it shows, and the unsent
+       * tests without their urgency.
+       */
       async function consult(shown: Awaited<ReturnType<typeof open>>, changes: Partial<EncounterDraft>) {
         const { encounterUuid, visitUuid, providers, encounterDateTime, disposition, observations, orders = [] } = shown
-        const unsent = orders.filter(({ uuid }) => !uuid).map(({ concept, commentToFulfiller }) => ({ concept, commentToFulfiller }))
-        const carried = { encounterUuid, visitUuid, providers, encounterDateTime, disposition, observations, orders: unsent }
+        const unsent = orders
+          .filter(({ uuid }) => !uuid)
+          .map(({ concept, commentToFulfiller }) => ({ concept, commentToFulfiller }))
+        const carried = {
+          encounterUuid,
+          visitUuid,
+          providers,
+          encounterDateTime,
+          disposition,
+          observations,
+          orders: unsent,
+        }
         const empty = { zanvikDiagnoses: [], drugOrders: [], extensions: { mdrtbSpecimen: [] }, context: {} }
         return (await services.encounterService.create({ patientUuid, ...carried, ...empty, ...changes })).data
       }
 
       async function register(...observations: ObservationRecord[]) {
         const { encounterUuid, encounterDateTime } = await open()
-        await services.encounterService.create({ patientUuid, encounterUuid, encounterDateTime, orders: [], drugOrders: [], extensions: {}, observations })
+        await services.encounterService.create({
+          patientUuid,
+          encounterUuid,
+          encounterDateTime,
+          orders: [],
+          drugOrders: [],
+          extensions: {},
+          observations,
+        })
       }
 
       const first = await consult(await open(), {
@@ -144,10 +196,15 @@ describe.each(platforms)('from a village without a network, on %s', { timeout: 3
         disposition: ['Ward 8'],
       }
       expect(await onDevice()).toEqual(expected)
-      expect((await services.diagnosisService.getDiagnoses(patientUuid)).data).toMatchObject([{ certainty: 'CONFIRMED' }])
+      expect((await services.diagnosisService.getDiagnoses(patientUuid)).data).toMatchObject([
+        { certainty: 'CONFIRMED' },
+      ])
 
       await push()
-      expect(server.journal.sentTo('zanvikencounter').at(-1)?.body).toMatchObject({ orders: [], drugOrders: [{ drugNonCoded: 'Honey' }] })
+      expect(server.journal.sentTo('zanvikencounter').at(-1)?.body).toMatchObject({
+        orders: [],
+        drugOrders: [{ drugNonCoded: 'Honey' }],
+      })
       expect(atServer()).toEqual(expected)
     })
   })

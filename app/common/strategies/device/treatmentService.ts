@@ -12,8 +12,14 @@ interface Visit {
 
 const time = (value: DateValue) => Number(DateUtil.parse(value))
 
-/** An encounter that was not sent yet has no visit, and that of one just sent may not have arrived: both count to the latest. */
-function visitOf<V extends Visit>({ visitUuid, encounterDateTime }: EncounterTransaction, newestFirst: readonly V[]): V | undefined {
+/**
+ * An encounter that was not sent yet has no visit, and that of one just sent may not have arrived: both count to the
+ * latest.
+ */
+function visitOf<V extends Visit>(
+  { visitUuid, encounterDateTime }: EncounterTransaction,
+  newestFirst: readonly V[],
+): V | undefined {
   const [latest] = newestFirst
   const own = newestFirst.find(({ uuid }) => uuid === visitUuid)
   return own ?? (!visitUuid || time(encounterDateTime) >= time(latest?.startDatetime) ? latest : undefined)
@@ -42,10 +48,17 @@ export class TreatmentService implements TreatmentDomainService {
     visitUuids?: readonly string[] | null,
   ) {
     const store = storeOf(this.services)
-    const [visits, stored] = await Promise.all([store.getVisitsByPatientUuid(patientUuid), store.getEncountersByPatientUuid(patientUuid)])
+    const [visits, stored] = await Promise.all([
+      store.getVisitsByPatientUuid(patientUuid),
+      store.getEncountersByPatientUuid(patientUuid),
+    ])
     const given = visitUuids?.filter(Boolean) ?? []
-    const wanted = given.length ? visits.filter(({ uuid }) => given.includes(uuid)) : visits.slice(0, numberOfVisits || undefined)
-    const encounters = stored.map(({ encounter }) => encounter).sort((a, b) => time(b.encounterDateTime) - time(a.encounterDateTime))
+    const wanted = given.length
+      ? visits.filter(({ uuid }) => given.includes(uuid))
+      : visits.slice(0, numberOfVisits || undefined)
+    const encounters = stored
+      .map(({ encounter }) => encounter)
+      .sort((a, b) => time(b.encounterDateTime) - time(a.encounterDateTime))
     const orders = encounters.flatMap(encounter => {
       // A patient who was registered on the device has prescriptions before having a visit.
       if (!visits.length) return ordersOf(encounter, encounter.encounterDateTime)

@@ -21,7 +21,9 @@ export class VisitService implements VisitDomainService {
   /** All stored visits of the patient, the newest first, whatever else is asked for. */
   async search({ patient }: { readonly patient: string }) {
     const visits = (await storeOf(this.services).getVisitDetailsByPatientUuid(patient)) ?? []
-    return { data: { results: visits.map((visit): VisitRecord => (typeof visit === 'string' ? JSON.parse(visit) : visit)) } }
+    return {
+      data: { results: visits.map((visit): VisitRecord => (typeof visit === 'string' ? JSON.parse(visit) : visit)) },
+    }
   }
 
   getVisit = emptyResultsRecord

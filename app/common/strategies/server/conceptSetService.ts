@@ -21,7 +21,9 @@ export class ConceptSetService implements ConceptDomainService {
   getConcept(query: ConceptQuery, cache = false) {
     query.locale ??= this.services.$zanvikTranslate.use()
     const source = cache ? this.remembered : this.services.http
-    return source.get<Results<ConceptRecord>>(this.services.constants.conceptSearchByFullNameUrl, { params: query as Readonly<Record<string, QueryValue>> })
+    return source.get<Results<ConceptRecord>>(this.services.constants.conceptSearchByFullNameUrl, {
+      params: query as Readonly<Record<string, QueryValue>>,
+    })
   }
 
   getComputedValue<T extends object>(data: T) {

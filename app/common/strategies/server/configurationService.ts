@@ -10,14 +10,26 @@ const cred = { withCredentials: true }
 
 /** The request for each configuration, by its name. */
 function requests(constants: Constants): Readonly<Record<string, Request | undefined>> {
-  const concept = (name: string, v: string): Request => ({ url: constants.conceptSearchByFullNameUrl, params: { v, name }, ...cred })
-  const property = (name: string): Request => ({ url: constants.globalPropertyUrl, params: { property: name }, ...cred })
+  const concept = (name: string, v: string): Request => ({
+    url: constants.conceptSearchByFullNameUrl,
+    params: { v, name },
+    ...cred,
+  })
+  const property = (name: string): Request => ({
+    url: constants.globalPropertyUrl,
+    params: { property: name },
+    ...cred,
+  })
   const answers = 'custom:(uuid,name,answers)'
   const nameOnly = 'custom:(uuid,name)'
   const types = 'custom:(uuid,name,sortWeight,description,format,concept)'
   const members = 'custom:(uuid,name:(uuid,name),setMembers:(uuid,name:(uuid,name)))'
   return {
-    encounterConfig: { url: constants.encounterConfigurationUrl, params: { callerContext: 'REGISTRATION_CONCEPTS' }, ...cred },
+    encounterConfig: {
+      url: constants.encounterConfigurationUrl,
+      params: { callerContext: 'REGISTRATION_CONCEPTS' },
+      ...cred,
+    },
     patientConfig: { url: constants.patientConfigurationUrl, ...cred },
     patientAttributesConfig: { url: constants.personAttributeTypeUrl, params: { v: types }, ...cred },
     dosageFrequencyConfig: concept(constants.dosageFrequencyConceptName, answers),
@@ -28,13 +40,23 @@ function requests(constants: Constants): Readonly<Record<string, Request | undef
     labOrderNotesConfig: concept(constants.labOrderNotesConcept, nameOnly),
     defaultEncounterType: { ...property('zanvik.encounterType.default'), asText: true },
     radiologyImpressionConfig: concept(constants.impressionConcept, nameOnly),
-    addressLevels: { url: `${constants.openmrsUrl}/module/addresshierarchy/ajax/getOrderedAddressHierarchyLevels.form`, ...cred },
+    addressLevels: {
+      url: `${constants.openmrsUrl}/module/addresshierarchy/ajax/getOrderedAddressHierarchyLevels.form`,
+      ...cred,
+    },
     allTestsAndPanelsConcept: concept(constants.allTestsAndPanelsConceptName, members),
     identifierTypesConfig: { url: constants.idgenConfigurationURL, ...cred },
     genderMap: property('mrs.genders'),
     relationshipTypeMap: property('zanvik.relationshipTypeMap'),
-    relationshipTypeConfig: { url: constants.relationshipTypesUrl, params: { v: 'custom:(aIsToB,bIsToA,uuid)' }, ...cred },
-    loginLocationToVisitTypeMapping: { url: constants.entityMappingUrl, params: { mappingType: 'loginlocation_visittype', s: 'byEntityAndMappingType' } },
+    relationshipTypeConfig: {
+      url: constants.relationshipTypesUrl,
+      params: { v: 'custom:(aIsToB,bIsToA,uuid)' },
+      ...cred,
+    },
+    loginLocationToVisitTypeMapping: {
+      url: constants.entityMappingUrl,
+      params: { mappingType: 'loginlocation_visittype', s: 'byEntityAndMappingType' },
+    },
   }
 }
 

@@ -27,13 +27,19 @@ export class DiagnosisService implements DiagnosisDomainService {
 
   getDiagnosisConceptSet() {
     const { constants, http } = this.services
-    const params = { v: 'custom:(uuid,name,setMembers)', code: constants.diagnosisConceptSet, source: constants.emrapiConceptMappingSource }
+    const params = {
+      v: 'custom:(uuid,name,setMembers)',
+      code: constants.diagnosisConceptSet,
+      source: constants.emrapiConceptMappingSource,
+    }
     return http.get<Results<ConceptRecord>>(constants.conceptUrl, { params, withCredentials: true })
   }
 
   async getPastAndCurrentDiagnoses(patientUuid: string, encounterUuid?: string | null): Promise<ConsultationDiagnoses> {
     const { data } = await this.getDiagnoses(patientUuid)
-    const mapper = new DiagnosisMapper(this.services.appService.getAppDescriptor()?.getConfigValue<string>('diagnosisStatus') || RULED_OUT)
+    const mapper = new DiagnosisMapper(
+      this.services.appService.getAppDescriptor()?.getConfigValue<string>('diagnosisStatus') || RULED_OUT,
+    )
     const all = mapper.mapDiagnoses(data)
     return {
       pastDiagnoses: mapper.mapPastDiagnosis(all, encounterUuid),
@@ -41,7 +47,10 @@ export class DiagnosisService implements DiagnosisDomainService {
     }
   }
 
-  async populateDiagnosisInformation<T extends { readonly encounterUuid?: string | null }>(patientUuid: string, consultation: T) {
+  async populateDiagnosisInformation<T extends { readonly encounterUuid?: string | null }>(
+    patientUuid: string,
+    consultation: T,
+  ) {
     return Object.assign(consultation, await this.getPastAndCurrentDiagnoses(patientUuid, consultation.encounterUuid))
   }
 }

@@ -11,15 +11,26 @@ interface Services extends ServerServices {
 export class DiseaseTemplateService implements DiseaseTemplateDomainService {
   constructor(private readonly services: Services) {}
 
-  async getLatestDiseaseTemplates(patientUuid: string, diseaseTemplates: readonly object[], startDate?: DateValue, endDate?: DateValue) {
+  async getLatestDiseaseTemplates(
+    patientUuid: string,
+    diseaseTemplates: readonly object[],
+    startDate?: DateValue,
+    endDate?: DateValue,
+  ) {
     const url = this.services.constants.diseaseTemplateUrl
-    const { data } = await this.post<readonly ServerDiseaseTemplate[]>(url, patientUuid, diseaseTemplates, { startDate, endDate })
+    const { data } = await this.post<readonly ServerDiseaseTemplate[]>(url, patientUuid, diseaseTemplates, {
+      startDate,
+      endDate,
+    })
     return data.map(template => this.mapper.map(template))
   }
 
   async getAllDiseaseTemplateObs(patientUuid: string, diseaseName: string, startDate?: DateValue, endDate?: DateValue) {
     const url = this.services.constants.AllDiseaseTemplateUrl
-    const { data } = await this.post<ServerDiseaseTemplate>(url, patientUuid, [{ templateName: diseaseName }], { startDate, endDate })
+    const { data } = await this.post<ServerDiseaseTemplate>(url, patientUuid, [{ templateName: diseaseName }], {
+      startDate,
+      endDate,
+    })
     return this.mapper.map(data)
   }
 
@@ -27,7 +38,12 @@ export class DiseaseTemplateService implements DiseaseTemplateDomainService {
     return new DiseaseTemplateMapper(this.services.clinicalAppConfigService.getAllConceptsConfig())
   }
 
-  private post<T>(url: string, patientUuid: string, diseaseTemplateConfigList: readonly object[], dates: Readonly<Record<string, DateValue>>) {
+  private post<T>(
+    url: string,
+    patientUuid: string,
+    diseaseTemplateConfigList: readonly object[],
+    dates: Readonly<Record<string, DateValue>>,
+  ) {
     const { constants, http } = this.services
     const written = Object.entries(dates).map(([name, date]) => [
       name,

@@ -14,24 +14,34 @@ interface Services extends ServerServices, ProviderSources {
   readonly offlineService: { isOfflineApp(): boolean }
 }
 
-const OF_TYPE = 'custom:(uuid,provider,visit:(uuid,startDatetime,stopDatetime),obs:(uuid,concept:(uuid,name),groupMembers:(id,uuid,obsDatetime,value)))'
+const OF_TYPE =
+  'custom:(uuid,provider,visit:(uuid,startDatetime,stopDatetime),obs:(uuid,concept:(uuid,name),groupMembers:(id,uuid,obsDatetime,value)))'
 
 export class EncounterService implements EncounterDomainService {
   constructor(private readonly services: Services) {}
 
   buildEncounter(encounter: EncounterDraft): EncounterDraft {
     encounter.observations = reduceConcepts(encounter.observations ?? [])
-    if (!encounter.providers?.length) encounter.providers = encounterProviders(this.services).map(({ uuid }) => ({ uuid }))
+    if (!encounter.providers?.length)
+      encounter.providers = encounterProviders(this.services).map(({ uuid }) => ({ uuid }))
     return encounter
   }
 
-  async getEncounterType(programUuid?: string | null, loginLocationUuid?: string | null): Promise<NamedRecord | undefined> {
+  async getEncounterType(
+    programUuid?: string | null,
+    loginLocationUuid?: string | null,
+  ): Promise<NamedRecord | undefined> {
     const { configurations, constants, http } = this.services
     const entityUuid = programUuid || loginLocationUuid
     const mappingType = programUuid ? 'program_encountertype' : 'location_encountertype'
-    const mapped = entityUuid && (await typeMapping(this.services, { entityUuid, mappingType }, true)).data.results[0]?.mappings?.[0]
+    const mapped =
+      entityUuid && (await typeMapping(this.services, { entityUuid, mappingType }, true)).data.results[0]?.mappings?.[0]
     if (mapped) return mapped
-    return (await http.get<NamedRecord>(`${constants.encounterTypeUrl}/${encodeURIComponent(configurations.defaultEncounterType() ?? '')}`)).data
+    return (
+      await http.get<NamedRecord>(
+        `${constants.encounterTypeUrl}/${encodeURIComponent(configurations.defaultEncounterType() ?? '')}`,
+      )
+    ).data
   }
 
   create(encounter: EncounterDraft) {

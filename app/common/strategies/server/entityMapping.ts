@@ -8,4 +8,5 @@ export const typeMapping = (
   { constants, http }: ServerServices,
   query: { readonly entityUuid?: string; readonly mappingType: string },
   withCredentials = false,
-) => http.get<Mappings>(constants.entityMappingUrl, { params: { ...query, s: 'byEntityAndMappingType' }, withCredentials })
+) =>
+  http.get<Mappings>(constants.entityMappingUrl, { params: { ...query, s: 'byEntityAndMappingType' }, withCredentials })

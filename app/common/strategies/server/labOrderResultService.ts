@@ -6,7 +6,9 @@ import type { ServerServices } from './serverServices'
 export class LabOrderResultService implements LabResultDomainService {
   private readonly inOrder: LabResultsInOrder
 
-  constructor(private readonly services: ServerServices & { readonly configurationService: ConfigurationDomainService }) {
+  constructor(
+    private readonly services: ServerServices & { readonly configurationService: ConfigurationDomainService },
+  ) {
     this.inOrder = new LabResultsInOrder(services.configurationService)
   }
 
@@ -16,7 +18,10 @@ export class LabOrderResultService implements LabResultDomainService {
     const isForVisits = Boolean(visitUuids?.length)
     if (!isForVisits && !patientUuid) throw PATIENT_IS_MANDATORY
     const params = isForVisits ? { visitUuids } : { patientUuid, numberOfVisits: numberOfVisits || undefined }
-    const { data } = await http.get<RawLabResults>(constants.zanvikLabOrderResultsUrl, { params, withCredentials: true })
+    const { data } = await http.get<RawLabResults>(constants.zanvikLabOrderResultsUrl, {
+      params,
+      withCredentials: true,
+    })
     return this.inOrder.of(data, query)
   }
 }

@@ -19,7 +19,9 @@ export class LocationService implements LocationDomainService {
   }
 
   async getByUuid(uuid: string): Promise<LoginLocation> {
-    return (await this.remembered.get<LoginLocation>(`${this.services.constants.locationUrl}/${encodeURIComponent(uuid)}`)).data
+    return (
+      await this.remembered.get<LoginLocation>(`${this.services.constants.locationUrl}/${encodeURIComponent(uuid)}`)
+    ).data
   }
 
   getLoggedInLocation = async () => this.getByUuid(loginLocationUuid(this.services))
@@ -27,6 +29,9 @@ export class LocationService implements LocationDomainService {
   getVisitLocation(locationUuid: string) {
     const { constants, http } = this.services
     const headers = { Accept: 'application/json' }
-    return http.get<{ readonly uuid: string }>(`${constants.zanvikVisitLocationUrl}/${encodeURIComponent(locationUuid)}`, { headers })
+    return http.get<{ readonly uuid: string }>(
+      `${constants.zanvikVisitLocationUrl}/${encodeURIComponent(locationUuid)}`,
+      { headers },
+    )
   }
 }

@@ -17,14 +17,21 @@ export class ObservationsService implements ObservationDomainService {
     patientProgramUuid?: string | null,
   ) {
     const range = visitUuid ? { visitUuid, scope } : { patientUuid, numberOfVisits, scope, patientProgramUuid }
-    return this.get<readonly ObservationRecord[]>({ concept: concept ?? [], obsIgnoreList: obsIgnoreList ?? [], filterObsWithOrders, ...range })
+    return this.get<readonly ObservationRecord[]>({
+      concept: concept ?? [],
+      obsIgnoreList: obsIgnoreList ?? [],
+      filterObsWithOrders,
+      ...range,
+    })
   }
 
   getByUuid = (observationUuid: string) => this.get<ObservationRecord>({ observationUuid })
-  fetchForEncounter = (encounterUuid: string, concept: readonly string[]) => this.get<readonly ObservationRecord[]>({ encounterUuid, concept })
+  fetchForEncounter = (encounterUuid: string, concept: readonly string[]) =>
+    this.get<readonly ObservationRecord[]>({ encounterUuid, concept })
   fetchForPatientProgram = (patientProgramUuid: string, concept: readonly string[], scope?: string) =>
     this.get<readonly ObservationRecord[]>({ patientProgramUuid, concept, scope })
-  getObsRelationship = (targetObsUuid: string) => this.get<object>({ targetObsUuid }, this.services.constants.obsRelationshipUrl)
+  getObsRelationship = (targetObsUuid: string) =>
+    this.get<object>({ targetObsUuid }, this.services.constants.obsRelationshipUrl)
 
   getObsInFlowSheet(
     patientUuid: string,
@@ -42,8 +49,14 @@ export class ObservationsService implements ObservationDomainService {
   ) {
     const groups = { patientUuid, conceptSet, groupByConcept, orderByConcept, conceptNames: conceptNames ?? [] }
     const counts = { numberOfVisits, initialCount, latestCount }
-    const dates = { startDate: DateUtil.parseLongDateToServerFormat(startDate), endDate: DateUtil.parseLongDateToServerFormat(endDate) }
-    return this.get<object>({ ...groups, ...counts, name, ...dates, enrollment }, `${this.services.constants.observationsUrl}/flowSheet`)
+    const dates = {
+      startDate: DateUtil.parseLongDateToServerFormat(startDate),
+      endDate: DateUtil.parseLongDateToServerFormat(endDate),
+    }
+    return this.get<object>(
+      { ...groups, ...counts, name, ...dates, enrollment },
+      `${this.services.constants.observationsUrl}/flowSheet`,
+    )
   }
 
   private get<T>(params: Params, url = this.services.constants.observationsUrl) {

@@ -11,7 +11,9 @@ export class OrderTypeService implements OrderTypeDomainService {
   /** Asks the server that the page came from. */
   async loadAll() {
     const params = { v: 'custom:(uuid,display,conceptClasses:(uuid,display,name))' }
-    this.orderTypes = (await this.services.http.get<Results<NamedRecord>>('/openmrs/ws/rest/v1/ordertype', { params })).data.results
+    this.orderTypes = (
+      await this.services.http.get<Results<NamedRecord>>('/openmrs/ws/rest/v1/ordertype', { params })
+    ).data.results
     return this.orderTypes
   }
 

@@ -13,11 +13,17 @@ export class PatientService implements PatientDomainService {
   constructor(private readonly services: Services) {}
 
   getPatient(uuid: string) {
-    return this.get<PatientRecord>(`${this.services.constants.openmrsUrl}/ws/rest/v1/patient/${encodeURIComponent(uuid)}`, { v: 'full' })
+    return this.get<PatientRecord>(
+      `${this.services.constants.openmrsUrl}/ws/rest/v1/patient/${encodeURIComponent(uuid)}`,
+      { v: 'full' },
+    )
   }
 
   getRelationships(patientUuid: string) {
-    return this.get<Results<object>>(`${this.services.constants.openmrsUrl}/ws/rest/v1/relationship`, { person: patientUuid, v: 'full' })
+    return this.get<Results<object>>(`${this.services.constants.openmrsUrl}/ws/rest/v1/relationship`, {
+      person: patientUuid,
+      v: 'full',
+    })
   }
 
   findPatients(parameters: object) {
@@ -31,8 +37,16 @@ export class PatientService implements PatientDomainService {
   }
 
   /** Asks the server that the page came from. */
-  getPatientContext(patientUuid: string, personAttributes: readonly string[] = [], patientIdentifiers: readonly string[] = []) {
-    return this.get<PatientContextRecord>('/openmrs/ws/rest/v1/zanvikcore/patientcontext', { patientUuid, personAttributes, patientIdentifiers })
+  getPatientContext(
+    patientUuid: string,
+    personAttributes: readonly string[] = [],
+    patientIdentifiers: readonly string[] = [],
+  ) {
+    return this.get<PatientContextRecord>('/openmrs/ws/rest/v1/zanvikcore/patientcontext', {
+      patientUuid,
+      personAttributes,
+      patientIdentifiers,
+    })
   }
 
   private get<T>(url: string, params: Params) {

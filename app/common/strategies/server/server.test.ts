@@ -54,8 +54,14 @@ describe('after a consultation, the online client', () => {
   /** The address and the query of the latest request; a parameter that stands once as its text. */
   function lastRequest() {
     const request = device.server.journal.requests.at(-1)
-    const query = Object.entries(request?.query ?? {}).map(([name, values]) => [name, values.length > 1 ? values : values[0]])
-    return [`${request?.method} ${request?.path.replace(/^\/openmrs\/ws\/rest(\/v1)?(\/zanvikcore)?/, '')}`, Object.fromEntries(query)]
+    const query = Object.entries(request?.query ?? {}).map(([name, values]) => [
+      name,
+      values.length > 1 ? values : values[0],
+    ])
+    return [
+      `${request?.method} ${request?.path.replace(/^\/openmrs\/ws\/rest(\/v1)?(\/zanvikcore)?/, '')}`,
+      Object.fromEntries(query),
+    ]
   }
 
   async function expectOf(call: Promise<unknown>, answer: unknown, address: string, query: object = {}) {
@@ -67,7 +73,11 @@ describe('after a consultation, the online client', () => {
   const anyText = expect.any(String)
 
   it('has sent the provider by identifier, and of each concept what the server reads', () => {
-    const pulse = { concept: { uuid: conceptUuid('Pulse'), name: 'Pulse', dataType: 'Numeric' }, value: 72, groupMembers: [] }
+    const pulse = {
+      concept: { uuid: conceptUuid('Pulse'), name: 'Pulse', dataType: 'Numeric' },
+      value: 72,
+      groupMembers: [],
+    }
     const [sent] = device.server.journal.sentTo('zanvikencounter')
     expect(sent?.body).toHaveProperty('providers', [{ uuid: 'on-duty' }])
     expect(sent?.body).toHaveProperty('observations.0.groupMembers', [pulse])
@@ -77,11 +87,25 @@ describe('after a consultation, the online client', () => {
     const { configurations, encounterService: encounters } = services
     const day = String(saved.encounterDateTime).slice(0, 10)
     const encounterType = String(saved.encounterTypeUuid)
-    await expectOf(encounters.find({ patientUuid, providerUuids: ['on-duty'] }), { data: { encounterUuid } }, 'POST /zanvikencounter/find')
-    await expectOf(encounters.findByEncounterUuid(encounterUuid), { data: saved }, `GET /zanvikencounter/${encounterUuid}`, { includeAll: 'true' })
+    await expectOf(
+      encounters.find({ patientUuid, providerUuids: ['on-duty'] }),
+      { data: { encounterUuid } },
+      'POST /zanvikencounter/find',
+    )
+    await expectOf(
+      encounters.findByEncounterUuid(encounterUuid),
+      { data: saved },
+      `GET /zanvikencounter/${encounterUuid}`,
+      { includeAll: 'true' },
+    )
     await expectOf(encounters.search(visitUuid), { data: among({ encounterUuid }) }, 'POST /zanvikencounter/find')
     const ofDay = { visitUuid, encounterDate: day, includeAll: 'false' }
-    await expectOf(encounters.search(visitUuid, day), { data: among({ encounterUuid }) }, 'GET /emrapi/encounter', ofDay)
+    await expectOf(
+      encounters.search(visitUuid, day),
+      { data: among({ encounterUuid }) },
+      'GET /emrapi/encounter',
+      ofDay,
+    )
     const ofType = { patient: patientUuid, encounterType, v: anyText }
     await expectOf(
       encounters.getEncountersForEncounterType(patientUuid, encounterType),
@@ -90,11 +114,27 @@ describe('after a consultation, the online client', () => {
       ofType,
     )
     await configurations.load(['encounterConfig'])
-    const papers = { patient: patientUuid, encounterType: configurations.encounterConfig().encounterTypes?.['Patient Document'], v: 'custom:(uuid,obs:(uuid))' }
+    const papers = {
+      patient: patientUuid,
+      encounterType: configurations.encounterConfig().encounterTypes?.['Patient Document'],
+      v: 'custom:(uuid,obs:(uuid))',
+    }
     await expectOf(encounters.getDigitized(patientUuid), { data: { results: [] } }, 'GET /encounter', papers)
-    await expectOf(encounters.discharge({ patientUuid, encounterType: 'DISCHARGE' }), { data: { encounterType: 'DISCHARGE' } }, 'POST /discharge')
-    await expectOf(encounters.delete(encounterUuid, 'wrong patient'), { status: 204 }, `DELETE /zanvikencounter/${encounterUuid}`, { reason: 'wrong patient' })
-    await expect(encounters.findByEncounterUuid('../patient')).rejects.toMatchObject({ status: 404, url: expect.stringContaining('/..%2Fpatient') })
+    await expectOf(
+      encounters.discharge({ patientUuid, encounterType: 'DISCHARGE' }),
+      { data: { encounterType: 'DISCHARGE' } },
+      'POST /discharge',
+    )
+    await expectOf(
+      encounters.delete(encounterUuid, 'wrong patient'),
+      { status: 204 },
+      `DELETE /zanvikencounter/${encounterUuid}`,
+      { reason: 'wrong patient' },
+    )
+    await expect(encounters.findByEncounterUuid('../patient')).rejects.toMatchObject({
+      status: 404,
+      url: expect.stringContaining('/..%2Fpatient'),
+    })
   })
 
   it('knows the type of an encounter by location, and else the default', async () => {
@@ -102,23 +142,45 @@ describe('after a consultation, the online client', () => {
     await configurations.load(['defaultEncounterType'])
     const ofLocation = { entityUuid: OPD, mappingType: 'location_encountertype', s: 'byEntityAndMappingType' }
     await expectOf(encounters.getEncounterType(null, OPD), { name: 'Consultation' }, 'GET /entitymapping', ofLocation)
-    await expectOf(encounters.getEncounterType('program', OPD), { name: 'Consultation' }, 'GET /encountertype/Consultation')
-    expect(device.server.journal.requests.at(-2)?.query).toMatchObject({ entityUuid: ['program'], mappingType: ['program_encountertype'] })
+    await expectOf(
+      encounters.getEncounterType('program', OPD),
+      { name: 'Consultation' },
+      'GET /encountertype/Consultation',
+    )
+    expect(device.server.journal.requests.at(-2)?.query).toMatchObject({
+      entityUuid: ['program'],
+      mappingType: ['program_encountertype'],
+    })
   })
 
   it('reads, changes, ends and opens visits', async () => {
     const { visitService: visits } = services
     const ended = { data: { stopDatetime: anyText } }
-    await expectOf(visits.getVisit(visitUuid), { data: { uuid: visitUuid } }, `GET /visit/${visitUuid}`, { v: expect.stringContaining('custom:(uuid,visitId') })
-    await expectOf(visits.getVisitSummary(visitUuid), { data: { admissionDetails: null } }, 'GET /visit/summary', { visitUuid })
+    await expectOf(visits.getVisit(visitUuid), { data: { uuid: visitUuid } }, `GET /visit/${visitUuid}`, {
+      v: expect.stringContaining('custom:(uuid,visitId'),
+    })
+    await expectOf(visits.getVisitSummary(visitUuid), { data: { admissionDetails: null } }, 'GET /visit/summary', {
+      visitUuid,
+    })
     const open = { patient: patientUuid, includeInactive: false }
-    await expectOf(visits.search(open), { data: { results: [{ uuid: visitUuid }] } }, 'GET /visit', { ...open, includeInactive: 'false' })
-    await expectOf(visits.updateVisit(visitUuid, { indication: 'Fever' }), { data: { indication: 'Fever' } }, `POST /visit/${visitUuid}`)
+    await expectOf(visits.search(open), { data: { results: [{ uuid: visitUuid }] } }, 'GET /visit', {
+      ...open,
+      includeInactive: 'false',
+    })
+    await expectOf(
+      visits.updateVisit(visitUuid, { indication: 'Fever' }),
+      { data: { indication: 'Fever' } },
+      `POST /visit/${visitUuid}`,
+    )
     await expectOf(visits.endVisit(visitUuid), ended, 'POST /visit/endVisit', { visitUuid })
     await expectOf(visits.getVisitType(), { data: { results: among({ name: 'OPD' }) } }, 'GET /visittype')
-    const next = (await visits.createVisit({ patient: patientUuid, visitType: 'OPD', location: OPD })).data as { readonly uuid: string }
+    const next = (await visits.createVisit({ patient: patientUuid, visitType: 'OPD', location: OPD })).data as {
+      readonly uuid: string
+    }
     const ending = Promise.resolve(visits.endVisitAndCreateEncounter?.(next.uuid, { patientUuid }))
-    await expectOf(ending, { data: { visitUuid: next.uuid } }, 'POST /visit/endVisitAndCreateEncounter', { visitUuid: next.uuid })
+    await expectOf(ending, { data: { visitUuid: next.uuid } }, 'POST /visit/endVisitAndCreateEncounter', {
+      visitUuid: next.uuid,
+    })
   })
 
   it('reads observations by patient, visit, encounter and identifier, and as a flow sheet', async () => {
@@ -127,22 +189,66 @@ describe('after a consultation, the online client', () => {
     const ofPatient = { concept: 'Pulse', patientUuid, numberOfVisits: '1', scope: 'latest' }
     await expectOf(observations.fetch(patientUuid, ['Pulse'], 'latest', 1), pulse, 'GET /observations', ofPatient)
     const ofVisit = { concept: ['Pulse', 'Height'], obsIgnoreList: 'Note', filterObsWithOrders: 'false', visitUuid }
-    await expectOf(observations.fetch(patientUuid, ['Pulse', 'Height'], null, 2, visitUuid, ['Note'], false), pulse, 'GET /observations', ofVisit)
-    await expectOf(observations.fetchForEncounter(encounterUuid, ['Pulse']), pulse, 'GET /observations', { encounterUuid, concept: 'Pulse' })
-    await expectOf(observations.fetchForPatientProgram('p', ['Pulse']), { data: [] }, 'GET /observations', { patientProgramUuid: 'p', concept: 'Pulse' })
+    await expectOf(
+      observations.fetch(patientUuid, ['Pulse', 'Height'], null, 2, visitUuid, ['Note'], false),
+      pulse,
+      'GET /observations',
+      ofVisit,
+    )
+    await expectOf(observations.fetchForEncounter(encounterUuid, ['Pulse']), pulse, 'GET /observations', {
+      encounterUuid,
+      concept: 'Pulse',
+    })
+    await expectOf(observations.fetchForPatientProgram('p', ['Pulse']), { data: [] }, 'GET /observations', {
+      patientProgramUuid: 'p',
+      concept: 'Pulse',
+    })
     const observationUuid = String(saved.observations?.[0]?.uuid)
-    await expectOf(observations.getByUuid(observationUuid), { data: { groupMembers: pulse.data } }, 'GET /observations', { observationUuid })
-    await expectOf(observations.getObsRelationship(observationUuid), { data: [] }, 'GET /obsrelationships', { targetObsUuid: observationUuid })
-    const sheet = observations.getObsInFlowSheet(patientUuid, 'Second Vitals', null, null, ['Pulse'], 1, null, null, null, new Date(2026, 0, 5))
-    const asked = { patientUuid, conceptSet: 'Second Vitals', conceptNames: 'Pulse', numberOfVisits: '1', startDate: '2026-01-05T00:00:00.000' }
+    await expectOf(
+      observations.getByUuid(observationUuid),
+      { data: { groupMembers: pulse.data } },
+      'GET /observations',
+      { observationUuid },
+    )
+    await expectOf(observations.getObsRelationship(observationUuid), { data: [] }, 'GET /obsrelationships', {
+      targetObsUuid: observationUuid,
+    })
+    const sheet = observations.getObsInFlowSheet(
+      patientUuid,
+      'Second Vitals',
+      null,
+      null,
+      ['Pulse'],
+      1,
+      null,
+      null,
+      null,
+      new Date(2026, 0, 5),
+    )
+    const asked = {
+      patientUuid,
+      conceptSet: 'Second Vitals',
+      conceptNames: 'Pulse',
+      numberOfVisits: '1',
+      startDate: '2026-01-05T00:00:00.000',
+    }
     await expectOf(sheet, { data: { headers: [{ name: 'Pulse' }] } }, 'GET /observations/flowSheet', asked)
   })
 
   it('reads concepts in the language in force, and lets the server compute', async () => {
     const { conceptSetService: concepts } = services
     const byName = { s: 'byFullySpecifiedName', name: 'Vitals', locale: 'en' }
-    await expectOf(concepts.getConcept({ name: 'Vitals' }), { data: { results: [{ display: 'Vitals' }] } }, 'GET /concept', byName)
-    await expectOf(concepts.getComputedValue({ drugOrders: [1] }), { data: { drugOrders: [1] } }, 'POST /zanvikencountermodifier')
+    await expectOf(
+      concepts.getConcept({ name: 'Vitals' }),
+      { data: { results: [{ display: 'Vitals' }] } },
+      'GET /concept',
+      byName,
+    )
+    await expectOf(
+      concepts.getComputedValue({ drugOrders: [1] }),
+      { data: { drugOrders: [1] } },
+      'POST /zanvikencountermodifier',
+    )
     const ofProgram = { entityUuid: 'p', mappingType: 'program_obstemplate', s: 'byEntityAndMappingType' }
     await expectOf(concepts.getObsTemplatesForProgram('p'), { data: { results: [] } }, 'GET /entitymapping', ofProgram)
   })
@@ -150,15 +256,44 @@ describe('after a consultation, the online client', () => {
   it('tells diagnoses of this encounter from past ones, finds and deletes them', async () => {
     const { diagnosisService: diagnoses } = services
     const obsUuid = String(saved.zanvikDiagnoses?.[0]?.existingObs)
-    const current = { savedDiagnosesFromCurrentEncounter: [{ existingObs: obsUuid, diagnosisStatus: 'RULED OUT', inCurrentEncounter: true }] }
-    await expectOf(diagnoses.populateDiagnosisInformation(patientUuid, { encounterUuid }), current, 'GET /diagnosis/search', { patientUuid })
-    const past = { pastDiagnoses: among({ existingObs: null, previousObs: obsUuid }), savedDiagnosesFromCurrentEncounter: [] }
-    await expectOf(diagnoses.getPastAndCurrentDiagnoses(patientUuid, null), past, 'GET /diagnosis/search', { patientUuid })
-    await expectOf(diagnoses.getAllFor('anae'), { data: among({ conceptName: 'Anaemia' }) }, 'GET /emrapi/concept', { term: 'anae', limit: '20' })
-    const ofCode = { v: 'custom:(uuid,name,setMembers)', code: 'Diagnosis Concept Set', source: 'org.openmrs.module.emrapi' }
-    await expectOf(diagnoses.getDiagnosisConceptSet(), { data: { results: [{ uuid: conceptUuid('Diagnosis Concept Set') }] } }, 'GET /concept', ofCode)
+    const current = {
+      savedDiagnosesFromCurrentEncounter: [
+        { existingObs: obsUuid, diagnosisStatus: 'RULED OUT', inCurrentEncounter: true },
+      ],
+    }
+    await expectOf(
+      diagnoses.populateDiagnosisInformation(patientUuid, { encounterUuid }),
+      current,
+      'GET /diagnosis/search',
+      { patientUuid },
+    )
+    const past = {
+      pastDiagnoses: among({ existingObs: null, previousObs: obsUuid }),
+      savedDiagnosesFromCurrentEncounter: [],
+    }
+    await expectOf(diagnoses.getPastAndCurrentDiagnoses(patientUuid, null), past, 'GET /diagnosis/search', {
+      patientUuid,
+    })
+    await expectOf(diagnoses.getAllFor('anae'), { data: among({ conceptName: 'Anaemia' }) }, 'GET /emrapi/concept', {
+      term: 'anae',
+      limit: '20',
+    })
+    const ofCode = {
+      v: 'custom:(uuid,name,setMembers)',
+      code: 'Diagnosis Concept Set',
+      source: 'org.openmrs.module.emrapi',
+    }
+    await expectOf(
+      diagnoses.getDiagnosisConceptSet(),
+      { data: { results: [{ uuid: conceptUuid('Diagnosis Concept Set') }] } },
+      'GET /concept',
+      ofCode,
+    )
     await expectOf(diagnoses.deleteDiagnosis(obsUuid), { status: 200 }, 'GET /diagnosis/delete', { obsUuid })
-    await expectOf(diagnoses.getDiagnoses(patientUuid, visitUuid), { data: [] }, 'GET /diagnosis/search', { patientUuid, visitUuid })
+    await expectOf(diagnoses.getDiagnoses(patientUuid, visitUuid), { data: [] }, 'GET /diagnosis/search', {
+      patientUuid,
+      visitUuid,
+    })
   })
 
   it('reads prescriptions and what prescribing needs, and voids one', async () => {
@@ -169,13 +304,25 @@ describe('after a consultation, the online client', () => {
     const asked = { patientUuid, getOtherActive: 'false', visitUuids: visitUuid, startDate: '1970-01-01T00:00:00.000Z' }
     await expectOf(ofVisit, { data: { visitDrugOrders: [order] } }, 'GET /drugOrders/prescribedAndActive', asked)
     // Dates count only where the settings of programs say so.
-    await expectOf(treatment.getActiveDrugOrders(patientUuid, new Date(), new Date()), among(tea), 'GET /drugOrders/active', { patientUuid })
+    await expectOf(
+      treatment.getActiveDrugOrders(patientUuid, new Date(), new Date()),
+      among(tea),
+      'GET /drugOrders/active',
+      { patientUuid },
+    )
     const latest = { patientUuid, numberOfVisits: '1', includeActiveVisit: 'true' }
     await expectOf(treatment.getPrescribedDrugOrders(patientUuid, true, 1), [order], 'GET /drugOrders', latest)
     const inactive = treatment.getAllDrugOrdersFor(patientUuid, null, null, false)
-    await expectOf(inactive, expect.not.arrayContaining([expect.objectContaining(tea)]), 'GET /drugOrders/drugOrderDetails', { patientUuid, isActive: 'false' })
+    await expectOf(
+      inactive,
+      expect.not.arrayContaining([expect.objectContaining(tea)]),
+      'GET /drugOrders/drugOrderDetails',
+      { patientUuid, isActive: 'false' },
+    )
     await expectOf(treatment.getConfig(), { data: { routes: among({ name: 'Oral' }) } }, 'GET /config/drugOrders')
-    await expectOf(treatment.getNonCodedDrugConcept(), conceptUuid('Other Medicine'), 'GET /sql/globalproperty', { property: 'drugOrder.drugOther' })
+    await expectOf(treatment.getNonCodedDrugConcept(), conceptUuid('Other Medicine'), 'GET /sql/globalproperty', {
+      property: 'drugOrder.drugOther',
+    })
     await expectOf(orderTypes.loadAll(), among({ display: 'Lab Order' }), 'GET /ordertype', { v: anyText })
     expect(orderTypes.getOrderTypeUuid('Lab Order')).toEqual(anyText)
     await treatment.voidDrugOrder({ uuid: saved.drugOrders?.[0]?.uuid })
@@ -185,25 +332,48 @@ describe('after a consultation, the online client', () => {
   it('reads the forms of a disease: the latest of each, or all within given dates', async () => {
     const { diseaseTemplateService: diseases, encounterService } = services
     const templateName = 'All Observation Templates'
-    await encounterService.create({ patientUuid, encounterDateTime: '2001-03-05T10:00:00.000Z', observations: [vitals(60)] })
-    const form = (pulse: number) => ({ name: 'Second Vitals', encounters: [{ observations: [{ groupMembers: [{ value: pulse }] }] }] })
-    expect(await diseases.getLatestDiseaseTemplates(patientUuid, [{ templateName }])).toMatchObject([{ name: templateName, obsTemplates: [form(72)] }])
-    expect(await diseases.getAllDiseaseTemplateObs(patientUuid, templateName, null, new Date(2002, 0, 5))).toMatchObject({ obsTemplates: [form(60)] })
-    expect(device.server.journal.records.at(-1)?.body).toMatchObject({ startDate: null, endDate: expect.stringMatching(/^2002-01-05T00:00:00[+-]\d{4}$/) })
+    await encounterService.create({
+      patientUuid,
+      encounterDateTime: '2001-03-05T10:00:00.000Z',
+      observations: [vitals(60)],
+    })
+    const form = (pulse: number) => ({
+      name: 'Second Vitals',
+      encounters: [{ observations: [{ groupMembers: [{ value: pulse }] }] }],
+    })
+    expect(await diseases.getLatestDiseaseTemplates(patientUuid, [{ templateName }])).toMatchObject([
+      { name: templateName, obsTemplates: [form(72)] },
+    ])
+    expect(
+      await diseases.getAllDiseaseTemplateObs(patientUuid, templateName, null, new Date(2002, 0, 5)),
+    ).toMatchObject({ obsTemplates: [form(60)] })
+    expect(device.server.journal.records.at(-1)?.body).toMatchObject({
+      startDate: null,
+      endDate: expect.stringMatching(/^2002-01-05T00:00:00[+-]\d{4}$/),
+    })
   })
 
   it('reads lab results of a patient or of visits, and of nobody none', async () => {
     const { labOrderResultService: lab } = services
     const results = { labAccessions: expect.any(Array), tabular: { tabularResult: { orders: expect.any(Array) } } }
-    await expectOf(lab.getAllForPatient({ patientUuid, numberOfVisits: 0, visitUuids: [] }), results, 'GET /labOrderResults', { patientUuid })
-    await expectOf(lab.getAllForPatient({ patientUuid, visitUuids: [visitUuid] }), results, 'GET /labOrderResults', { visitUuids: visitUuid })
+    await expectOf(
+      lab.getAllForPatient({ patientUuid, numberOfVisits: 0, visitUuids: [] }),
+      results,
+      'GET /labOrderResults',
+      { patientUuid },
+    )
+    await expectOf(lab.getAllForPatient({ patientUuid, visitUuids: [visitUuid] }), results, 'GET /labOrderResults', {
+      visitUuids: visitUuid,
+    })
     await expect(lab.getAllForPatient({})).rejects.toBe('patient uuid is mandatory')
   })
 
   it('reads patients, their beds, dispositions and providers', async () => {
     const { bedService, dispositionService: dispositions, patientService: patients, providerService } = services
     const found = among({ uuid: patientUuid })
-    await expectOf(patients.getPatient(patientUuid), { data: { uuid: patientUuid } }, `GET /patient/${patientUuid}`, { v: 'full' })
+    await expectOf(patients.getPatient(patientUuid), { data: { uuid: patientUuid } }, `GET /patient/${patientUuid}`, {
+      v: 'full',
+    })
     await expectOf(patients.search('asha'), { data: { pageOfResults: found } }, 'GET /search/patient', {
       q: 'asha',
       startIndex: '0',
@@ -211,7 +381,10 @@ describe('after a consultation, the online client', () => {
     })
     const active = { q: 'emrapi.sqlSearch.activePatients' }
     await expectOf(patients.findPatients(active), { data: found }, 'GET /sql', active)
-    await expectOf(patients.getRelationships(patientUuid), { data: { results: [] } }, 'GET /relationship', { person: patientUuid, v: 'full' })
+    await expectOf(patients.getRelationships(patientUuid), { data: { results: [] } }, 'GET /relationship', {
+      person: patientUuid,
+      v: 'full',
+    })
     const context = { data: { additionalPatientIdentifiers: { 'National ID': '44-9' } } }
     await expectOf(patients.getPatientContext(patientUuid, [], ['National ID']), context, 'GET /patientcontext', {
       patientUuid,
@@ -225,14 +398,25 @@ describe('after a consultation, the online client', () => {
     })
     const admitted = { data: [{ code: 'ADMIT' }] }
     await expectOf(dispositions.getDispositionByVisit(visitUuid), admitted, 'GET /disposition/visit', { visitUuid })
-    await expectOf(dispositions.getDispositionByPatient(patientUuid, 1), admitted, 'GET /disposition/patient', { patientUuid, numberOfVisits: '1' })
-    await expectOf(providerService.search('a'), { data: { results: among({ uuid: anyText }) } }, 'GET /provider', { q: 'a', v: 'full' })
+    await expectOf(dispositions.getDispositionByPatient(patientUuid, 1), admitted, 'GET /disposition/patient', {
+      patientUuid,
+      numberOfVisits: '1',
+    })
+    await expectOf(providerService.search('a'), { data: { results: among({ uuid: anyText }) } }, 'GET /provider', {
+      q: 'a',
+      v: 'full',
+    })
   })
 
   it('reads locations', async () => {
     const { $zanvikCookieStore, locationService: locations } = services
     const byTag = { s: 'byTags', tags: 'Login Location', v: 'default', operator: 'ALL' }
-    await expectOf(locations.getAllByTag('Login Location'), { data: { results: among({ uuid: OPD }) } }, 'GET /location', byTag)
+    await expectOf(
+      locations.getAllByTag('Login Location'),
+      { data: { results: among({ uuid: OPD }) } },
+      'GET /location',
+      byTag,
+    )
     $zanvikCookieStore.put('zanvik.user.location', { uuid: OPD })
     await expectOf(locations.getLoggedInLocation(), { name: 'OPD' }, `GET /location/${OPD}`)
     await expectOf(locations.getVisitLocation(OPD), { data: { uuid: anyText } }, `GET /visitLocation/${OPD}`)
@@ -241,7 +425,11 @@ describe('after a consultation, the online client', () => {
 
 it('names the ward of a patient who has a bed', async () => {
   const physicalLocation = { name: 'Room 2', parentLocation: { uuid: 'w7', display: 'Ward 7' } }
-  device.server.faults.add({ request: 'GET */beds', status: 200, body: { results: [{ bedId: 4, bedNumber: '2A', physicalLocation }] } })
+  device.server.faults.add({
+    request: 'GET */beds',
+    status: 200,
+    body: { results: [{ bedId: 4, bedNumber: '2A', physicalLocation }] },
+  })
   const bed = { wardName: 'Ward 7', wardUuid: 'w7', physicalLocationName: 'Room 2', bedNumber: '2A', bedId: 4 }
   expect(await services.bedService.getAssignedBedForPatient(patientUuid)).toEqual(bed)
 })
@@ -257,12 +445,17 @@ it('shows lab results without waiting for a catalogue that does not come', async
 it('has an answer for every configuration that the device stores', async () => {
   const names = Object.keys(referenceKeys).filter(name => name !== 'loginLocationToEncounterTypeMapping')
   const found = await services.configurationService.getConfigurations([...names, 'radiologyObservationConfig'])
-  expect(Object.entries(found).filter(([, data]) => !data || (data as { results?: unknown[] }).results?.length === 0)).toEqual([])
+  expect(
+    Object.entries(found).filter(([, data]) => !data || (data as { results?: unknown[] }).results?.length === 0),
+  ).toEqual([])
 })
 
 it('asks for a configuration, a location or a concept once', async () => {
   const all = ['genderMap', 'defaultEncounterType', 'allTestsAndPanelsConcept', 'loginLocationToEncounterTypeMapping']
-  const [found] = await Promise.all([services.configurationService.getConfigurations(all), services.configurationService.getConfigurations(['genderMap'])])
+  const [found] = await Promise.all([
+    services.configurationService.getConfigurations(all),
+    services.configurationService.getConfigurations(['genderMap']),
+  ])
   expect(found).toMatchObject({
     genderMap: { F: expect.any(String) },
     defaultEncounterType: 'Consultation',
@@ -277,7 +470,9 @@ it('asks for a configuration, a location or a concept once', async () => {
 
 it('tells of a configuration that could not be had, and keeps the others', async () => {
   device.server.faults.add({ request: 'GET *config/patient', status: 500 })
-  await expect(services.configurationService.getConfigurations(['genderMap', 'patientConfig'])).rejects.toMatchObject({ status: 500 })
+  await expect(services.configurationService.getConfigurations(['genderMap', 'patientConfig'])).rejects.toMatchObject({
+    status: 500,
+  })
   expect(await services.configurationService.getConfigurations(['genderMap'])).toHaveProperty('genderMap')
 })
 
@@ -286,8 +481,15 @@ it('uploads documents with their format', async () => {
     await services.visitDocumentService.saveFile(String(file), patientUuid, undefined, name, type)
     return device.server.journal.sentTo('uploadDocument').at(-1)?.body
   }
-  expect(await upload('data:image/png;base64,iVBOR')).toMatchObject({ content: ',iVBOR', format: 'png', fileType: 'file' })
-  expect(await upload('data:video/x;base64,AA', 'clip.final.mp4', 'video')).toMatchObject({ format: 'mp4', fileType: 'video' })
+  expect(await upload('data:image/png;base64,iVBOR')).toMatchObject({
+    content: ',iVBOR',
+    format: 'png',
+    fileType: 'file',
+  })
+  expect(await upload('data:video/x;base64,AA', 'clip.final.mp4', 'video')).toMatchObject({
+    format: 'mp4',
+    fileType: 'video',
+  })
 })
 
 it('keeps the day of back-dated entry for the pages to come, until today is chosen', () => {

@@ -22,9 +22,21 @@ export class TreatmentService implements TreatmentDomainService {
     getEffectiveOrdersOnly?: boolean | '' | null,
   ) {
     const dates = { startDate: asQuery(startDate), endDate: asQuery(endDate) }
-    const params = { patientUuid, numberOfVisits, getOtherActive, visitUuids: visitUuids ?? [], ...dates, getEffectiveOrdersOnly }
+    const params = {
+      patientUuid,
+      numberOfVisits,
+      getOtherActive,
+      visitUuids: visitUuids ?? [],
+      ...dates,
+      getEffectiveOrdersOnly,
+    }
     const answer = await this.get<Readonly<Record<string, Orders>>>('/prescribedAndActive', params)
-    return { ...answer, data: Object.fromEntries(Object.entries(answer.data).map(([name, orders]) => [name, orders.map(DrugOrder.create)])) }
+    return {
+      ...answer,
+      data: Object.fromEntries(
+        Object.entries(answer.data).map(([name, orders]) => [name, orders.map(DrugOrder.create)]),
+      ),
+    }
   }
 
   getConfig() {
@@ -34,15 +46,28 @@ export class TreatmentService implements TreatmentDomainService {
 
   async getNonCodedDrugConcept() {
     const { constants, http } = this.services
-    const options = { params: { property: 'drugOrder.drugOther' }, headers: { Accept: 'text/plain' }, withCredentials: true, asText: true }
+    const options = {
+      params: { property: 'drugOrder.drugOther' },
+      headers: { Accept: 'text/plain' },
+      withCredentials: true,
+      asText: true,
+    }
     return (await http.get<string>(constants.globalPropertyUrl, options)).data
   }
 
   async getActiveDrugOrders(patientUuid: string, fromDate?: DateValue, toDate?: DateValue) {
-    return (await this.get<Orders>('/active', { patientUuid, ...this.programDates(fromDate, toDate) })).data.map(DrugOrder.create)
+    return (await this.get<Orders>('/active', { patientUuid, ...this.programDates(fromDate, toDate) })).data.map(
+      DrugOrder.create,
+    )
   }
 
-  async getPrescribedDrugOrders(patientUuid: string, includeActiveVisit?: boolean, numberOfVisits?: number, fromDate?: DateValue, toDate?: DateValue) {
+  async getPrescribedDrugOrders(
+    patientUuid: string,
+    includeActiveVisit?: boolean,
+    numberOfVisits?: number,
+    fromDate?: DateValue,
+    toDate?: DateValue,
+  ) {
     const params = { patientUuid, numberOfVisits, includeActiveVisit, ...this.programDates(fromDate, toDate) }
     return (await this.get<Orders>('', params)).data.map(DrugOrder.create)
   }
@@ -55,7 +80,14 @@ export class TreatmentService implements TreatmentDomainService {
     patientProgramUuid?: string | null,
   ) {
     const sets = { includeConceptSet: includeConceptSet || null, excludeConceptSet: excludeConceptSet || null }
-    return (await this.get<Orders>('/drugOrderDetails', { patientUuid, ...sets, isActive, patientProgramUuid: patientProgramUuid || null })).data
+    return (
+      await this.get<Orders>('/drugOrderDetails', {
+        patientUuid,
+        ...sets,
+        isActive,
+        patientProgramUuid: patientProgramUuid || null,
+      })
+    ).data
   }
 
   async voidDrugOrder({ uuid }: { readonly uuid?: string | null }) {
@@ -65,7 +97,9 @@ export class TreatmentService implements TreatmentDomainService {
 
   /** A program may show only what lies within its own dates. */
   private programDates(startDate: DateValue, endDate: DateValue): Params {
-    const program = this.services.appService.getAppDescriptor()?.getConfigValue<{ readonly showDetailsWithinDateRange?: boolean }>('program')
+    const program = this.services.appService
+      .getAppDescriptor()
+      ?.getConfigValue<{ readonly showDetailsWithinDateRange?: boolean }>('program')
     return program?.showDetailsWithinDateRange ? { startDate: asQuery(startDate), endDate: asQuery(endDate) } : {}
   }
 

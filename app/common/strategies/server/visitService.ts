@@ -22,7 +22,10 @@ export class VisitService implements VisitDomainService {
 
   endVisitAndCreateEncounter(visitUuid: string, encounterTransaction: EncounterDraft) {
     const { constants, http } = this.services
-    return http.post(constants.endVisitAndCreateEncounterUrl, encounterTransaction, { params: { visitUuid }, withCredentials })
+    return http.post(constants.endVisitAndCreateEncounterUrl, encounterTransaction, {
+      params: { visitUuid },
+      withCredentials,
+    })
   }
 
   updateVisit(visitUuid: string, attributes: object) {

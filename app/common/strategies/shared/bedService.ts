@@ -10,7 +10,10 @@ interface Services {
 interface ServerBed {
   readonly bedId: number
   readonly bedNumber: string
-  readonly physicalLocation: { readonly name?: string; readonly parentLocation?: { readonly uuid: string; readonly display?: string } | null }
+  readonly physicalLocation: {
+    readonly name?: string
+    readonly parentLocation?: { readonly uuid: string; readonly display?: string } | null
+  }
 }
 
 export class BedService {
@@ -20,10 +23,19 @@ export class BedService {
   async getAssignedBedForPatient(patientUuid: string, visitUuid?: string | null) {
     const ofVisit = visitUuid ? { visitUuid, s: 'bedDetailsFromVisit' } : {}
     const params = { patientUuid, v: 'full', ...ofVisit }
-    const { data } = await this.services.http.get<Results<ServerBed>>(this.services.constants.bedFromVisit, { params, withCredentials: true })
+    const { data } = await this.services.http.get<Results<ServerBed>>(this.services.constants.bedFromVisit, {
+      params,
+      withCredentials: true,
+    })
     const [bed] = data.results
     if (!bed) return undefined
     const { name, parentLocation } = bed.physicalLocation
-    return { wardName: parentLocation?.display, wardUuid: parentLocation?.uuid, physicalLocationName: name, bedNumber: bed.bedNumber, bedId: bed.bedId }
+    return {
+      wardName: parentLocation?.display,
+      wardUuid: parentLocation?.uuid,
+      physicalLocationName: name,
+      bedNumber: bed.bedNumber,
+      bedId: bed.bedId,
+    }
   }
 }

@@ -9,7 +9,11 @@ interface Services {
 }
 
 interface DispositionConcept extends NamedRecord {
-  readonly answers?: readonly { readonly uuid: string; readonly name: { readonly name: string }; readonly mappings?: readonly { readonly display: string }[] }[]
+  readonly answers?: readonly {
+    readonly uuid: string
+    readonly name: { readonly name: string }
+    readonly mappings?: readonly { readonly display: string }[]
+  }[]
 }
 
 /** What happens to a patient next, and what was decided before. Known to the server only. */
@@ -20,20 +24,31 @@ export class DispositionService {
     this.concepts = new RememberedAnswers(services)
   }
 
-  getDispositionActions = () => this.concept(this.services.constants.dispositionConcept, 'custom:(uuid,name,answers:(uuid,name,mappings))')
-  getDispositionNoteConcept = () => this.concept(this.services.constants.dispositionNoteConcept, 'custom:(uuid,name:(name))')
+  getDispositionActions = () =>
+    this.concept(this.services.constants.dispositionConcept, 'custom:(uuid,name,answers:(uuid,name,mappings))')
+  getDispositionNoteConcept = () =>
+    this.concept(this.services.constants.dispositionNoteConcept, 'custom:(uuid,name:(name))')
 
   private concept(name: string, v: string) {
-    return this.concepts.get<Results<DispositionConcept>>(this.services.constants.conceptSearchByFullNameUrl, { params: { name, v }, withCredentials: true })
+    return this.concepts.get<Results<DispositionConcept>>(this.services.constants.conceptSearchByFullNameUrl, {
+      params: { name, v },
+      withCredentials: true,
+    })
   }
 
   getDispositionByVisit(visitUuid: string) {
     const { constants, http } = this.services
-    return http.get<readonly object[]>(constants.zanvikDispositionByVisitUrl, { params: { visitUuid }, withCredentials: true })
+    return http.get<readonly object[]>(constants.zanvikDispositionByVisitUrl, {
+      params: { visitUuid },
+      withCredentials: true,
+    })
   }
 
   getDispositionByPatient(patientUuid: string, numberOfVisits?: number) {
     const { constants, http } = this.services
-    return http.get<readonly object[]>(constants.zanvikDispositionByPatientUrl, { params: { patientUuid, numberOfVisits }, withCredentials: true })
+    return http.get<readonly object[]>(constants.zanvikDispositionByPatientUrl, {
+      params: { patientUuid, numberOfVisits },
+      withCredentials: true,
+    })
   }
 }

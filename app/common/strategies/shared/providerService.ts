@@ -13,6 +13,9 @@ export class ProviderService {
 
   search(text: string) {
     const { constants, http } = this.services
-    return http.get<Results<ProviderRecord>>(constants.providerUrl, { params: { q: text, v: 'full' }, withCredentials: true })
+    return http.get<Results<ProviderRecord>>(constants.providerUrl, {
+      params: { q: text, v: 'full' },
+      withCredentials: true,
+    })
   }
 }

@@ -119,12 +119,18 @@ export interface FormError {
 
 export type MessageType = 'success' | 'error'
 
-/** A fresh one is made each time that sections and groups have to follow it again; the same one leaves them as the person put them. */
+/**
+ * A fresh one is made each time that sections and groups have to follow it again; the same one leaves them as the
+ * person put them.
+ */
 export interface Collapse {
   readonly collapsed: boolean
 }
 
-/** What the layout hands to the component of a control instance. Nothing in it changes while the instance and what it holds stay the same. */
+/**
+ * What the layout hands to the component of a control instance. Nothing in it changes while the instance and what it
+ * holds stay the same.
+ */
 export interface ControlProps {
   readonly metadata: ControlDefinition
   /** The instance: its `formFieldPath`, `value` and `hidden`, and the `children` of a container. */
@@ -147,11 +153,16 @@ export interface ValueControlProps {
   readonly enabled: boolean
   readonly hasErrors: boolean
   readonly hasWarnings: boolean
-  /** Called for what the person did, never on being shown. Findings, interpretation and scripts follow by themselves. */
+  /**
+   * Called for what the person did, never on being shown. Findings, interpretation and scripts follow by themselves.
+   */
   readonly onChange: (value: unknown) => void
 }
 
-/** What a control can ask of the form that it stands in: `useForm()`. Lasts until the host gives the form new properties. */
+/**
+ * What a control can ask of the form that it stands in: `useForm()`. Lasts until the host gives the form new
+ * properties.
+ */
 export interface FormAccess {
   /** Stores the given fields and keeps the others. With `value` among them it counts as a new value: scripts run. */
   onValueChanged(formFieldPath: string, change: ValueRecord): void
@@ -162,7 +173,10 @@ export interface FormAccess {
   translate(text: TranslatedText): string
   /** Reads a list; `url` is a path on the server or a whole address. */
   getResults<T>(url: string): Promise<readonly T[]>
-  /** Stores a file that was read as a data URL and answers its path among the stored documents. Fails when the server does not take it. */
+  /**
+   * Stores a file that was read as a data URL and answers its path among the stored documents. Fails when the server
+   * does not take it.
+   */
   uploadFile(file: string, fileType: string): Promise<string>
   /** Where the server shows a stored document. */
   documentUrl(value: string): string
@@ -179,7 +193,10 @@ export interface FormServices {
   }
   /** Runs the scripts that forms carry, shut off from the page. Ready before the first form is made. */
   readonly scripts: {
-    load(text: string, options: { readonly prelude: string }): { call(path: string, values: readonly unknown[], bridge: ScriptBridge): unknown }
+    load(
+      text: string,
+      options: { readonly prelude: string },
+    ): { call(path: string, values: readonly unknown[], bridge: ScriptBridge): unknown }
   }
   /** The server's address; empty for the page's own origin. */
   readonly constants: { readonly hostURL: string }

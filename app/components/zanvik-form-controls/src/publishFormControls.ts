@@ -7,7 +7,10 @@ import { componentStore, valueMapperStore } from './registry'
 
 type FormArguments = Parameters<typeof renderWithControls> extends [FormServices, ...infer Given] ? Given : never
 
-/** Offers forms to what is not drawn by our own screens, under fixed names of the page. The scripts service has to be ready. */
+/**
+ * Offers forms to what is not drawn by our own screens, under fixed names of the page. The scripts service has to be
+ * ready.
+ */
 export function publishFormControls(services: FormServices): void {
   Object.assign(globalThis, {
     renderWithControls: (...given: FormArguments) => renderWithControls(services, ...given),

@@ -1,7 +1,10 @@
 import type { ComponentType, ReactNode } from 'react'
 import type { ControlDefinition } from './contracts'
 
-/** Every kind of control by control type, concept datatype, complex handler or display type, whatever the case of the letters. */
+/**
+ * Every kind of control by control type, concept datatype, complex handler or display type, whatever the case of the
+ * letters.
+ */
 export class ComponentStore {
   private readonly componentList = new Map<string, unknown>()
   /** What a form builder needs to know of each kind. */

@@ -12,16 +12,26 @@ const control = (type: string, id: number, { flags, ...given }: Given = {}): Con
 })
 
 export const anObs = (id: number, datatype = 'Text', given: Given = {}): ControlDefinition =>
-  control('obsControl', id, { ...given, concept: { name: `Concept ${id}`, uuid: `concept-${id}`, datatype, ...given.concept } })
+  control('obsControl', id, {
+    ...given,
+    concept: { name: `Concept ${id}`, uuid: `concept-${id}`, datatype, ...given.concept },
+  })
 
 export const aGroup = (id: number, controls: ControlDefinition[], flags = {}): ControlDefinition =>
-  control('obsGroupControl', id, { flags, controls, concept: { name: `Group ${id}`, uuid: `concept-${id}`, datatype: 'N/A' } })
+  control('obsGroupControl', id, {
+    flags,
+    controls,
+    concept: { name: `Group ${id}`, uuid: `concept-${id}`, datatype: 'N/A' },
+  })
 
-export const aSection = (id: number, controls: ControlDefinition[], flags = {}): ControlDefinition => control('section', id, { flags, controls })
+export const aSection = (id: number, controls: ControlDefinition[], flags = {}): ControlDefinition =>
+  control('section', id, { flags, controls })
 
-export const aTable = (id: number, controls: ControlDefinition[]): ControlDefinition => control('table', id, { controls, columnHeaders: [] })
+export const aTable = (id: number, controls: ControlDefinition[]): ControlDefinition =>
+  control('table', id, { controls, columnHeaders: [] })
 
-export const aPicture = (id: number, flags = {}): ControlDefinition => anObs(id, 'Complex', { flags, concept: { conceptHandler: 'ImageUrlHandler' } })
+export const aPicture = (id: number, flags = {}): ControlDefinition =>
+  anObs(id, 'Complex', { flags, concept: { conceptHandler: 'ImageUrlHandler' } })
 
 export const aForm = (controls: ControlDefinition[], onFormInit?: string): FormDefinition => ({
   name: 'Visit (Adult) 1.5+',
@@ -30,7 +40,11 @@ export const aForm = (controls: ControlDefinition[], onFormInit?: string): FormD
   events: { onFormInit },
 })
 
-export const anAnswer = (name: string): Answer => ({ uuid: `answer-${name}`, name: { display: name }, displayString: name })
+export const anAnswer = (name: string): Answer => ({
+  uuid: `answer-${name}`,
+  name: { display: name },
+  displayString: name,
+})
 
 /** A saved observation of that form; `at` is its path below the form. */
 export const saved = (at: string, value: unknown, given: FormObservation = {}): FormObservation => ({

@@ -12,8 +12,24 @@ const diagnosesByGroup = {
     'Dengue Fever',
     'Viral Fever',
   ],
-  'Breathing and Circulation': ['Pneumonia', 'Acute Bronchitis', 'Chronic Bronchitis', 'Asthma', 'Hypertension', 'Heart Failure', 'Rheumatic Heart Disease'],
-  'Digestion and Metabolism': ['Gastritis', 'Peptic Ulcer', 'Diabetes Mellitus', 'Hypothyroidism', 'Anaemia', 'Severe Malnutrition', 'Jaundice'],
+  'Breathing and Circulation': [
+    'Pneumonia',
+    'Acute Bronchitis',
+    'Chronic Bronchitis',
+    'Asthma',
+    'Hypertension',
+    'Heart Failure',
+    'Rheumatic Heart Disease',
+  ],
+  'Digestion and Metabolism': [
+    'Gastritis',
+    'Peptic Ulcer',
+    'Diabetes Mellitus',
+    'Hypothyroidism',
+    'Anaemia',
+    'Severe Malnutrition',
+    'Jaundice',
+  ],
   'Bones, Skin and Injuries': [
     'Fracture of Forearm',
     'Osteoarthritis',
@@ -24,7 +40,14 @@ const diagnosesByGroup = {
     'Eczema',
     'Fungal Infection of Skin',
   ],
-  'Women and Children': ['Normal Pregnancy', 'High Risk Pregnancy', 'Pelvic Inflammatory Disease', 'Ear Infection', 'Tonsillitis', 'Measles'],
+  'Women and Children': [
+    'Normal Pregnancy',
+    'High Risk Pregnancy',
+    'Pelvic Inflammatory Disease',
+    'Ear Infection',
+    'Tonsillitis',
+    'Measles',
+  ],
 } as const
 
 export const diagnosisNames: readonly string[] = Object.values(diagnosesByGroup).flat()
@@ -43,7 +66,10 @@ export const consultation = {
 
   'Consultation Note': text({ conceptClass: 'Misc' }),
   'Lab Order Notes': text(),
-  Disposition: coded(['Admit Patient', 'Discharge Patient', 'Transfer Patient', 'Refer to Other Hospital', 'Home Care'], { conceptClass: 'Question' }),
+  Disposition: coded(
+    ['Admit Patient', 'Discharge Patient', 'Transfer Patient', 'Refer to Other Hospital', 'Home Care'],
+    { conceptClass: 'Question' },
+  ),
   'Admit Patient': answer('Misc', { code: 'ADMIT' }),
   'Discharge Patient': answer('Misc', { code: 'DISCHARGE' }),
   'Transfer Patient': answer('Misc', { code: 'TRANSFER' }),

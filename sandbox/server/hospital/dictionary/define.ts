@@ -26,6 +26,7 @@ export const yesNo = (more?: More) => question('Boolean', more)
 export const answer = (conceptClass = 'Misc', more?: More) => question('N/A', { conceptClass, ...more })
 export const coded = (answers: readonly string[], more?: More) => question('Coded', { answers, ...more })
 export const complex = (handler: string, more?: More) => question('Complex', { handler, ...more })
-export const set = (members: readonly string[], conceptClass = 'ConvSet', more?: More) => question('N/A', { conceptClass, members, ...more })
+export const set = (members: readonly string[], conceptClass = 'ConvSet', more?: More) =>
+  question('N/A', { conceptClass, members, ...more })
 export const numeric = (units: string, normal?: Definition['normal'], absolute?: Definition['absolute'], more?: More) =>
   question('Numeric', { units, normal, absolute, ...more })

@@ -36,8 +36,12 @@ function build(name: string, definition: Definition): ConceptRecord {
     set: Boolean(definition.members),
     version: null,
     retired: false,
-    descriptions: description ? [{ uuid: uuidOf('description', name), display: description, description, locale: 'en' }] : [],
-    mappings: code ? [{ display: `org.openmrs.module.emrapi: ${code}`, code, source: 'org.openmrs.module.emrapi' }] : [],
+    descriptions: description
+      ? [{ uuid: uuidOf('description', name), display: description, description, locale: 'en' }]
+      : [],
+    mappings: code
+      ? [{ display: `org.openmrs.module.emrapi: ${code}`, code, source: 'org.openmrs.module.emrapi' }]
+      : [],
     answers: (definition.answers ?? []).map(conceptNamed),
     setMembers: (definition.members ?? []).map(conceptNamed),
     attributes: [],

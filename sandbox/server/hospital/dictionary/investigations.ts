@@ -29,7 +29,10 @@ const panels = {
 
 const radiology = ['X-Ray Chest', 'X-Ray Forearm', 'X-Ray Knee', 'X-Ray Spine']
 const ultrasound = ['Ultrasound Abdomen', 'Ultrasound Pregnancy']
-const sets = (entries: Readonly<Record<string, readonly string[]>>, conceptClass?: string): Record<string, Definition> =>
+const sets = (
+  entries: Readonly<Record<string, readonly string[]>>,
+  conceptClass?: string,
+): Record<string, Definition> =>
   Object.fromEntries(Object.entries(entries).map(([name, members]) => [name, set(members, conceptClass)]))
 
 /** Tests that can be ordered, by sample, department and panel, and the other investigations. */
@@ -59,7 +62,16 @@ export const investigations = {
   ...sets(
     {
       Haematology: ['Haemoglobin', 'White Cell Count', 'Platelet Count', 'Malaria Rapid Test'],
-      Biochemistry: ['Blood Sugar Fasting', 'Blood Sugar after Meal', 'Creatinine', 'Urea', 'Bilirubin', 'Urine Albumin', 'Urine Sugar', 'Pregnancy Test'],
+      Biochemistry: [
+        'Blood Sugar Fasting',
+        'Blood Sugar after Meal',
+        'Creatinine',
+        'Urea',
+        'Bilirubin',
+        'Urine Albumin',
+        'Urine Sugar',
+        'Pregnancy Test',
+      ],
       Microbiology: ['Widal Test', 'Stool for Ova and Cysts', 'Sputum for AFB'],
     },
     'Department',

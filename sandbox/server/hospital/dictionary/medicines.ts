@@ -35,7 +35,11 @@ export interface Medicine {
 }
 
 export const medicines: readonly Medicine[] = Object.entries(formulary).flatMap(([concept, products]) =>
-  products.map(product => ({ concept, name: `${concept} ${product}`, form: product.slice(product.lastIndexOf(' ') + 1) })),
+  products.map(product => ({
+    concept,
+    name: `${concept} ${product}`,
+    form: product.slice(product.lastIndexOf(' ') + 1),
+  })),
 )
 
 const named = (names: readonly string[], conceptClass = 'Misc'): Record<string, Definition> =>
@@ -69,6 +73,12 @@ export const medicineConcepts = {
   'Other Medicine': answer('Drug'),
   'Dosage Frequency': coded(frequencies.map(({ name }) => name)),
   'Dosage Instructions': coded(instructions),
-  'Stopped Order Reason': coded(['Side effects', 'Allergic reaction', 'Not available', 'Patient refused', 'Course completed']),
+  'Stopped Order Reason': coded([
+    'Side effects',
+    'Allergic reaction',
+    'Not available',
+    'Patient refused',
+    'Course completed',
+  ]),
   Dispensed: yesNo({ description: 'Handed out by the pharmacy' }),
 } as const satisfies Definitions

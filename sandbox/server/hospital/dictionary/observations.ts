@@ -2,11 +2,27 @@ import { coded, complex, type Definitions, date, dateTime, numeric, set, text, y
 
 /** What is asked and measured in this hospital, by the sheet on which it stands. */
 export const observations = {
-  'All Observation Templates': set(['Vitals', 'History and Examination', 'Antenatal Visit', 'Nutrition', 'Second Vitals']),
+  'All Observation Templates': set([
+    'Vitals',
+    'History and Examination',
+    'Antenatal Visit',
+    'Nutrition',
+    'Second Vitals',
+  ]),
 
-  Vitals: set(['Pulse Data', 'Temperature Data', 'Blood Pressure', 'Respiratory Rate', 'Oxygen Saturation', 'Pain Score']),
+  Vitals: set([
+    'Pulse Data',
+    'Temperature Data',
+    'Blood Pressure',
+    'Respiratory Rate',
+    'Oxygen Saturation',
+    'Pain Score',
+  ]),
   'Pulse Data': set(['Pulse', 'Pulse Abnormal'], 'Concept Details', { short: 'Pulse' }),
-  Pulse: numeric('/min', [60, 100], [0, 230], { wholeNumbers: true, description: 'Counted over a full minute, at rest' }),
+  Pulse: numeric('/min', [60, 100], [0, 230], {
+    wholeNumbers: true,
+    description: 'Counted over a full minute, at rest',
+  }),
   'Pulse Abnormal': yesNo({ conceptClass: 'Abnormal' }),
   'Temperature Data': set(['Temperature', 'Temperature Abnormal'], 'Concept Details', { short: 'Temperature' }),
   Temperature: numeric('°C', [36, 37.5], [25, 43]),
@@ -27,11 +43,33 @@ export const observations = {
   'BMI Status': text(),
   'Upper Arm Circumference': numeric('cm', [12.5, null], [5, 60]),
 
-  'History and Examination': set(['Chief Complaint Data', 'History Notes', 'Tobacco Use', 'Allergies Known', 'Examination Notes', 'Consultation Picture']),
-  'Chief Complaint Data': set(['Chief Complaint', 'Chief Complaint Duration'], 'Concept Details', { short: 'Chief Complaint' }),
-  'Chief Complaint': coded(['Fever', 'Cough', 'Loose Motion', 'Abdominal Pain', 'Headache', 'Breathlessness', 'Joint Pain', 'Wound', 'Weakness'], {
-    conceptClass: 'Finding',
+  'History and Examination': set([
+    'Chief Complaint Data',
+    'History Notes',
+    'Tobacco Use',
+    'Allergies Known',
+    'Examination Notes',
+    'Consultation Picture',
+  ]),
+  'Chief Complaint Data': set(['Chief Complaint', 'Chief Complaint Duration'], 'Concept Details', {
+    short: 'Chief Complaint',
   }),
+  'Chief Complaint': coded(
+    [
+      'Fever',
+      'Cough',
+      'Loose Motion',
+      'Abdominal Pain',
+      'Headache',
+      'Breathlessness',
+      'Joint Pain',
+      'Wound',
+      'Weakness',
+    ],
+    {
+      conceptClass: 'Finding',
+    },
+  ),
   'Chief Complaint Duration': numeric('min', [null, null], [0, null], { conceptClass: 'Duration', short: 'For' }),
   'History Notes': text(),
   'Complaint Since': date(),
@@ -66,7 +104,10 @@ export const observations = {
   'Weeks of Pregnancy': numeric('weeks', [null, null], [0, 45], { wholeNumbers: true }),
   'Fundal Height': numeric('cm', [null, null], [5, 50]),
   'Foetal Heart Rate': numeric('/min', [110, 160], [40, 240], { wholeNumbers: true }),
-  'Danger Signs': coded(['Bleeding', 'Swollen Face or Hands', 'Severe Headache', 'Blurred Vision', 'Baby Moves Less', 'Fits'], { conceptClass: 'Finding' }),
+  'Danger Signs': coded(
+    ['Bleeding', 'Swollen Face or Hands', 'Severe Headache', 'Blurred Vision', 'Baby Moves Less', 'Fits'],
+    { conceptClass: 'Finding' },
+  ),
   'Iron Tablets Given': yesNo(),
   'Iron Tablets': numeric('tablets', [null, null], [1, 200], { wholeNumbers: true }),
   'Way to Hospital': coded(['On foot', 'Carried', 'Jeep', 'Ambulance']),

@@ -15,7 +15,8 @@ const METADATA_CATEGORIES = ['offline-concepts', 'forms']
 export function metaDataOperations({ metaData: db, patients, now }: Scope) {
   const ofCategory = (name: string) => (METADATA_CATEGORIES.includes(name) ? db() : patients())
   const operations = {
-    insertConceptAndUpdateHierarchy: (data, parents?) => conceptDbService.insertConceptAndUpdateHierarchy(db(), data, parents ?? []),
+    insertConceptAndUpdateHierarchy: (data, parents?) =>
+      conceptDbService.insertConceptAndUpdateHierarchy(db(), data, parents ?? []),
     getConcept: uuid => conceptDbService.getConcept(db(), uuid),
     getConceptByName: name => conceptDbService.getConceptByName(db(), name),
     getAllParentsInHierarchy: name => conceptDbService.getAllParentsInHierarchy(db(), name),
@@ -27,11 +28,17 @@ export function metaDataOperations({ metaData: db, patients, now }: Scope) {
     getConfig: module => offlineConfigDbService.getConfig(db(), module),
     insertConfig: (key, value, etag) => offlineConfigDbService.insertConfig(db(), { key, value, etag }),
     getReferenceData: key => referenceDataDbService.getReferenceData(db(), key),
-    insertReferenceData: (key, data, etag) => referenceDataDbService.insertReferenceData(db(), patients, { key, data, etag }),
+    insertReferenceData: (key, data, etag) =>
+      referenceDataDbService.insertReferenceData(db(), patients, { key, data, etag }),
 
     getMarker: name => offlineMarkerDbService.getMarker(ofCategory(name), name),
     insertMarker: (markerName, lastReadEventUuid, filters) =>
-      offlineMarkerDbService.insertMarker(ofCategory(markerName), { markerName, lastReadEventUuid, filters, lastReadTime: now().toISOString() }),
+      offlineMarkerDbService.insertMarker(ofCategory(markerName), {
+        markerName,
+        lastReadEventUuid,
+        filters,
+        lastReadTime: now().toISOString(),
+      }),
   } satisfies AtOnce
   return {
     ...operations,

@@ -13,11 +13,16 @@ export interface Scope {
 }
 
 /**
- * What the store does on every platform, at once, with records that are JSON copies. `current` is the patient database of the
- * operations that name none: it comes with the call, so that nothing here is forgotten when the store is started anew.
+ * What the store does on every platform, at once, with records that are JSON copies. `current` is the patient database
+ * of the operations that name none: it comes with the call, so that nothing here is forgotten when the store is started
+ * anew.
  */
 export function storeOperations(databases: Databases, current: Database | undefined, now = () => new Date()) {
-  const scope: Scope = { metaData: () => databases.metaData, patients: database => databases.ofPatients(database ?? current), now }
+  const scope: Scope = {
+    metaData: () => databases.metaData,
+    patients: database => databases.ofPatients(database ?? current),
+    now,
+  }
   return {
     ...patientOperations(scope),
     ...metaDataOperations(scope),
@@ -25,21 +30,31 @@ export function storeOperations(databases: Databases, current: Database | undefi
       databases.named(name)
       return name
     },
-    writeGroup: (writes: readonly GroupedWrite[], database?: Database | null): void => writeGroup(databases, database ?? current, now, writes),
+    writeGroup: (writes: readonly GroupedWrite[], database?: Database | null): void =>
+      writeGroup(databases, database ?? current, now, writes),
   }
 }
 
 export type StoreOperations = ReturnType<typeof storeOperations>
 
 /** Carries out an operation that is known by its name only, as it is at the far end of a line. */
-export const carryOut = (operations: StoreOperations, operation: keyof StoreOperations, args: readonly unknown[]): unknown =>
-  Reflect.apply(operations[operation], undefined, args)
+export const carryOut = (
+  operations: StoreOperations,
+  operation: keyof StoreOperations,
+  args: readonly unknown[],
+): unknown => Reflect.apply(operations[operation], undefined, args)
 
 /**
- * An object and its marker lie in one database, and are stored together or not at all. Only the note that a concept or a form
- * is postponed lies in another than its marker: it is stored first, so that no marker passes an object that nothing tells of.
+ * An object and its marker lie in one database, and are stored together or not at all. Only the note that a concept or
+ * a form is postponed lies in another than its marker: it is stored first, so that no marker passes an object that
+ * nothing tells of.
  */
-function writeGroup(databases: Databases, database: Database | undefined, now: () => Date, writes: readonly GroupedWrite[]): void {
+function writeGroup(
+  databases: Databases,
+  database: Database | undefined,
+  now: () => Date,
+  writes: readonly GroupedWrite[],
+): void {
   const operations = storeOperations(databases, database, now)
   const write = () => {
     for (const { operation, args } of writes) carryOut(operations, operation, args)

@@ -30,7 +30,8 @@ export const patientOperations = (scope: Scope) => ({
 })
 
 /** A replacement that is repeated, because its answer was lost, finds its own record stored and succeeds again. */
-const mayReplace = (stored: unknown, read: unknown, next: unknown) => sameRecord(stored, read) || sameRecord(stored, next)
+const mayReplace = (stored: unknown, read: unknown, next: unknown) =>
+  sameRecord(stored, read) || sameRecord(stored, next)
 
 const ofPatients = ({ patients: db }: Scope) =>
   ({
@@ -59,12 +60,17 @@ const ofEncounters = ({ patients: db, metaData, now }: Scope) =>
       return encounter
     },
     replaceEncounter: (read, next, database?) => {
-      const isReplaced = mayReplace(encounterDbService.getEncounterByEncounterUuid(db(database), read.encounterUuid)?.encounter, read, next)
+      const isReplaced = mayReplace(
+        encounterDbService.getEncounterByEncounterUuid(db(database), read.encounterUuid)?.encounter,
+        read,
+        next,
+      )
       if (isReplaced) encounterDbService.insertEncounterData(db(database), next)
       return isReplaced
     },
     getEncountersByPatientUuid: patientUuid => encounterDbService.getEncountersByPatientUuid(db(), patientUuid),
-    getEncounterByEncounterUuid: (uuid, database?) => encounterDbService.getEncounterByEncounterUuid(db(database), uuid),
+    getEncounterByEncounterUuid: (uuid, database?) =>
+      encounterDbService.getEncounterByEncounterUuid(db(database), uuid),
     getPrescribedAndActiveDrugOrders: query => encounterDbService.getEncountersByVisits(db(), query),
     getActiveEncounter: ({ patientUuid, providerUuids: [providerUuid] }) => {
       const minutes = Number(getReferenceData(metaData(), 'encounterSessionDuration')?.data)
@@ -73,7 +79,8 @@ const ofEncounters = ({ patients: db, metaData, now }: Scope) =>
     },
     getObservationsFor: query => observationDbService.getObservationsFor(db(), query),
     getObservationsForVisit: visitUuid => observationDbService.getObservationsForVisit(db(), visitUuid),
-    deleteObsByEncounterUuid: (encounterUuid, database?) => observationDbService.deleteByEncounterUuid(db(database), encounterUuid),
+    deleteObsByEncounterUuid: (encounterUuid, database?) =>
+      observationDbService.deleteByEncounterUuid(db(database), encounterUuid),
   }) satisfies AtOnce
 
 const ofVisitsAndResults = ({ patients: db }: Scope) =>
@@ -82,13 +89,19 @@ const ofVisitsAndResults = ({ patients: db }: Scope) =>
     getVisitByUuid: uuid => visitDbService.getVisitByUuid(db(), uuid),
     getVisitsByPatientUuid: (patientUuid, count?) => visitDbService.getVisitsByPatientUuid(db(), patientUuid, count),
     getVisitDetailsByPatientUuid: patientUuid => visitDbService.getVisitDetailsByPatientUuid(db(), patientUuid),
-    insertLabOrderResults: (patientUuid, results, database?) => labOrderResultsDbService.insertLabOrderResults(db(database), patientUuid, results),
-    getLabOrderResultsForPatient: query => labOrderResultsDbService.getLabOrderResultsForPatient(db(), typeof query === 'string' ? query : query.patientUuid),
+    insertLabOrderResults: (patientUuid, results, database?) =>
+      labOrderResultsDbService.insertLabOrderResults(db(database), patientUuid, results),
+    getLabOrderResultsForPatient: query =>
+      labOrderResultsDbService.getLabOrderResultsForPatient(
+        db(),
+        typeof query === 'string' ? query : query.patientUuid,
+      ),
   }) satisfies AtOnce
 
 const ofAddresses = ({ patients: db }: Scope) =>
   ({
-    insertAddressHierarchy: (entry, database?) => offlineAddressHierarchyDbService.insertAddressHierarchy(db(database), entry),
+    insertAddressHierarchy: (entry, database?) =>
+      offlineAddressHierarchyDbService.insertAddressHierarchy(db(database), entry),
     searchAddress: query => ({ data: offlineAddressHierarchyDbService.search(db(), query) }),
   }) satisfies AtOnce
 
@@ -96,7 +109,14 @@ const ofSynchronisation = ({ patients: db, now }: Scope) =>
   ({
     insertLog: (uuid, failedRequestUrl, responseStatus, stackTrace, payload) => {
       const ofPayload = { requestPayload: payload ?? '', provider: providerOf(payload) ?? '' }
-      errorLogDbService.insertLog(db(), { uuid, failedRequestUrl, logDateTime: now(), responseStatus, stackTrace, ...ofPayload })
+      errorLogDbService.insertLog(db(), {
+        uuid,
+        failedRequestUrl,
+        logDateTime: now(),
+        responseStatus,
+        stackTrace,
+        ...ofPayload,
+      })
     },
     getAllLogs: () => errorLogDbService.getLog(db()),
     getErrorLogByUuid: (uuid, database?) => errorLogDbService.getErrorLogByUuid(db(database), uuid),

@@ -9,7 +9,9 @@ it("keeps a patient's own tables in step with the record, which the search does 
   const store = storeOperations(databases, 'Zanvik')
   const values = (statement: string) => databases.named('Zanvik').rows(statement).map(Object.values)
   const rows = () => [
-    ...values('SELECT attributeName, attributeValue FROM patient_attribute JOIN patient_attribute_type USING (attributeTypeId)'),
+    ...values(
+      'SELECT attributeName, attributeValue FROM patient_attribute JOIN patient_attribute_type USING (attributeTypeId)',
+    ),
     ...values('SELECT identifier FROM patient_identifier ORDER BY identifier'),
     ...values('SELECT cityVillage FROM patient_address'),
   ]
@@ -20,7 +22,9 @@ it("keeps a patient's own tables in step with the record, which the search does 
   store.insertReferenceData('PersonAttributeType', { results: [fatherName, phone] }, null)
   expect(rows()).toEqual([['phoneNumber', '111'], ['44-1'], ['ZAN1'], ['Rampur']])
 
-  store.createPatient({ patient: aPatient({ uuid, identifier: 'ZAN2', village: 'Bara', attributes: [anAttribute('fatherName', 'Hari')] }) })
+  store.createPatient({
+    patient: aPatient({ uuid, identifier: 'ZAN2', village: 'Bara', attributes: [anAttribute('fatherName', 'Hari')] }),
+  })
   expect(rows()).toEqual([['fatherName', 'Hari'], ['ZAN2'], ['Bara']])
 
   store.deletePatientData(uuid)

@@ -8,7 +8,10 @@ import { deleteAttributes, insertAttributes } from './tables/patientAttributeDbS
 import { deletePatient, insertPatientData, markVoided } from './tables/patientDbService'
 import { deleteIdentifiers, insertPatientIdentifiers, refuseTakenIdentifier } from './tables/patientIdentifierDbService'
 
-/** Stores a patient with everything that it is found by, in place of what was stored. A voided one is marked and no longer found. */
+/**
+ * Stores a patient with everything that it is found by, in place of what was stored. A voided one is marked and no
+ * longer found.
+ */
 export function createPatient(sql: Sql, profile: PatientProfile): void {
   const { uuid, voided, identifiers } = profile.patient
   sql.transaction(() => {
@@ -41,6 +44,7 @@ export function writePatient(sql: Sql, profile: PatientProfile): void {
 
 export function deletePatientData(sql: Sql, uuid: string): void {
   sql.transaction(() => {
-    for (const remove of [deleteAttributes, deleteAddress, deleteIdentifiers, deletePatient, removeFromIndex]) remove(sql, uuid)
+    for (const remove of [deleteAttributes, deleteAddress, deleteIdentifiers, deletePatient, removeFromIndex])
+      remove(sql, uuid)
   })
 }

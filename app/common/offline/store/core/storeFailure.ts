@@ -1,7 +1,10 @@
 /** Another patient has the primary identifier already. */
 export const IDENTIFIER_TAKEN = 201
 
-/** Why the store did not do as it was asked. Nothing of the call was stored. Code tests `code`; `message` is for the log. */
+/**
+ * Why the store did not do as it was asked. Nothing of the call was stored. Code tests `code`; `message` is for the
+ * log.
+ */
 export class StoreFailure extends Error {
   override readonly name = 'StoreFailure'
   readonly isOfflineApp = true

@@ -9,7 +9,10 @@ import { removeUnfinishedFiles, spareTrialFile } from './whenFull'
 
 /** The database itself and its journal. */
 const FILES_OF_A_DATABASE = 2
-/** How long the files of a window that has just closed can stay taken, and how often they are tried meanwhile, in milliseconds. */
+/**
+ * How long the files of a window that has just closed can stay taken, and how often they are tried meanwhile, in
+ * milliseconds.
+ */
 const PATIENCE = 5000
 const AGAIN_AFTER = 10
 
@@ -22,10 +25,16 @@ const POOL = {
   forceReinitIfPreviouslyFailed: true,
 }
 
-/** How SQLite tells that a file took fewer bytes than it was given. Some browsers answer so, instead of failing, when they are full. */
+/**
+ * How SQLite tells that a file took fewer bytes than it was given. Some browsers answer so, instead of failing, when
+ * they are full.
+ */
 const SHORT_WRITE = 'Unknown write() failure.'
 
-/** A write ends when it is on the disk. The journal, by which one that was cut off is taken back, stays from one write to the next. */
+/**
+ * A write ends when it is on the disk. The journal, by which one that was cut off is taken back, stays from one write
+ * to the next.
+ */
 export const DURABLE = 'PRAGMA locking_mode = exclusive; PRAGMA journal_mode = truncate; PRAGMA synchronous = full'
 
 /** The pool takes paths of some 500 bytes, which the name of a place in a script other than Latin can outgrow. */
@@ -92,7 +101,11 @@ export class BrowserFiles {
   /** Files can't be made while a database opens: they must be there before. A database that exists needs no room. */
   async makeRoomFor(name: string): Promise<void> {
     const { pool } = this.taken
-    const databases = new Set([fileOf(METADATA), fileOf(name), ...pool.getFileNames().filter(file => file.endsWith('.db'))])
+    const databases = new Set([
+      fileOf(METADATA),
+      fileOf(name),
+      ...pool.getFileNames().filter(file => file.endsWith('.db')),
+    ])
     await pool.reserveMinimumCapacity(databases.size * FILES_OF_A_DATABASE)
   }
 

@@ -8,16 +8,21 @@ interface Holding {
 }
 
 const NAME = 'zanvik-store'
-/** With several busy windows each keeps the files at least this long, in milliseconds, because handing them over takes about half of it. */
+/**
+ * With several busy windows each keeps the files at least this long, in milliseconds, because handing them over takes
+ * about half of it.
+ */
 const LEAST_TURN = 100
-/** A window asks again and again: the files may be with one that cannot hand them over yet, or go to a third one first. */
+/**
+ * A window asks again and again: the files may be with one that cannot hand them over yet, or go to a third one first.
+ */
 const ASK_EVERY = 25
 /** After this long a person is told, instead of being left to wait for a window that hangs. */
 const PATIENCE = 60_000
 
 /**
- * Lets one window at a time have the files. It keeps them until another window asks, and then hands them over between two pieces
- * of work. A window that closes or dies lets go by itself.
+ * Lets one window at a time have the files. It keeps them until another window asks, and then hands them over between
+ * two pieces of work. A window that closes or dies lets go by itself.
  */
 export class Turns {
   private readonly asking = new BroadcastChannel(NAME)
@@ -55,7 +60,13 @@ export class Turns {
     return new Promise<() => void>((granted, failed) => {
       navigator.locks
         .request(NAME, { signal }, () => new Promise<void>(granted))
-        .catch(failure => failed(signal.aborted ? new StoreFailure('failed', 'Another window of the app keeps the store. Close it and try again.') : failure))
+        .catch(failure =>
+          failed(
+            signal.aborted
+              ? new StoreFailure('failed', 'Another window of the app keeps the store. Close it and try again.')
+              : failure,
+          ),
+        )
       ask()
     }).finally(() => clearInterval(timer))
   }

@@ -24,7 +24,12 @@ export class AppUpdateService {
       const answer = await askForChanged<AppUpdateInfo>(http, constants.offlineMetadataUrl, this.stored?.etag)
       if (answer.status === 200) {
         const { latestAndroidAppUrl, latestChromeAppUrl, compatibleVersions } = answer.data
-        offlineService.setItem(STORED, { latestAndroidAppUrl, latestChromeAppUrl, compatibleVersions, etag: answer.header('ETag') })
+        offlineService.setItem(STORED, {
+          latestAndroidAppUrl,
+          latestChromeAppUrl,
+          compatibleVersions,
+          etag: answer.header('ETag'),
+        })
       }
     } catch (failure) {
       const status = failureStatus(failure)
@@ -34,7 +39,12 @@ export class AppUpdateService {
       }
       if (status !== 304) throw failure
     }
-    return this.stored && { ...this.stored, forcedUpdateRequired: this.isUpdateAvailable() && !this.versions.includes(this.installed) }
+    return (
+      this.stored && {
+        ...this.stored,
+        forcedUpdateRequired: this.isUpdateAvailable() && !this.versions.includes(this.installed),
+      }
+    )
   }
 
   isUpdateAvailable(): boolean {

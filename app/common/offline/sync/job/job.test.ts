@@ -14,7 +14,9 @@ let stages: string[]
 beforeEach(async () => {
   answers = () => undefined
   const fetch: NearServer['app']['fetch'] = (request, { incoming }) => {
-    const { status, body = null } = answers(new URL(request.url).pathname) ?? { status: request.method === 'POST' ? 200 : 304 }
+    const { status, body = null } = answers(new URL(request.url).pathname) ?? {
+      status: request.method === 'POST' ? 200 : 304,
+    }
     if (status < 0) incoming.socket.destroy()
     return new Response(body, { status: status < 0 ? 200 : status })
   }
@@ -75,7 +77,11 @@ it('does not count a run as a success that was paused on its way', async () => {
   page.schedulerService.sync()
   page.pageEvents.on('schedulerStage', stage => stage === 'STAGE 1' && page.schedulerService.jobs[0]?.pause())
   expect(await afterTime(900_000)).toMatchObject({ result: 'failed' })
-  expect([stages, running(), page.offlineService.getItem('lastSyncTime')]).toEqual([['STAGE 0', 'STAGE 1', 'null'], 0, null])
+  expect([stages, running(), page.offlineService.getItem('lastSyncTime')]).toEqual([
+    ['STAGE 0', 'STAGE 1', 'null'],
+    0,
+    null,
+  ])
 })
 
 it('keeps one periodic job when listeners start it anew during the broadcast', async () => {
@@ -123,7 +129,9 @@ it('runs nothing in the online client', () => {
 describe('an update', () => {
   const versions = (compatibleVersions: number[]) => {
     answers = path =>
-      path === '/offlineMetadata.json' ? { status: 200, body: JSON.stringify({ latestChromeAppUrl: 'https://a.test', compatibleVersions }) } : undefined
+      path === '/offlineMetadata.json'
+        ? { status: 200, body: JSON.stringify({ latestChromeAppUrl: 'https://a.test', compatibleVersions }) }
+        : undefined
   }
 
   it.each([
@@ -133,12 +141,18 @@ describe('an update', () => {
     [[], false, false],
   ])('to one of %j: available %s, compulsory %s', async (compatible, isAvailable, isForced) => {
     versions(compatible)
-    expect(await page.appUpdateService.getUpdateInfo()).toMatchObject({ forcedUpdateRequired: isForced, latestChromeAppUrl: 'https://a.test' })
+    expect(await page.appUpdateService.getUpdateInfo()).toMatchObject({
+      forcedUpdateRequired: isForced,
+      latestChromeAppUrl: 'https://a.test',
+    })
     expect(page.appUpdateService.isUpdateAvailable()).toBe(isAvailable)
     answers = () => ({ status: 304 })
     expect(await page.appUpdateService.getUpdateInfo()).toMatchObject({ forcedUpdateRequired: isForced })
     answers = () => ({ status: 404 })
-    expect([await page.appUpdateService.getUpdateInfo(), page.appUpdateService.isUpdateAvailable()]).toEqual([{}, false])
+    expect([await page.appUpdateService.getUpdateInfo(), page.appUpdateService.isUpdateAvailable()]).toEqual([
+      {},
+      false,
+    ])
   })
 
   it('that is compulsory is offered and ends the run', async () => {
@@ -162,5 +176,9 @@ it('takes a paused run up at the stage where it stopped', async () => {
     },
   })
   worker.addStage({ execute: async () => log.push('third') })
-  expect([await worker.execute(), await worker.execute(), log]).toEqual([false, true, ['first', 'second', 'second', 'third']])
+  expect([await worker.execute(), await worker.execute(), log]).toEqual([
+    false,
+    true,
+    ['first', 'second', 'second', 'third'],
+  ])
 })

@@ -3,7 +3,9 @@ export interface Stage {
   pause?(): void
 }
 
-/** Runs its stages in order. A run that was paused, or whose stage failed, is taken up at that stage by the next one. */
+/**
+ * Runs its stages in order. A run that was paused, or whose stage failed, is taken up at that stage by the next one.
+ */
 export class MultiStageWorker {
   readonly stages: Stage[] = []
   paused = false

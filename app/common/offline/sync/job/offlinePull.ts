@@ -13,7 +13,10 @@ interface Services {
   readonly pageEvents: PageEvents
 }
 
-/** Brings configuration, reference data and records up to date. The first download of a device stands alone; later ones are part of a job. */
+/**
+ * Brings configuration, reference data and records up to date. The first download of a device stands alone; later ones
+ * are part of a job.
+ */
 export const offlinePull =
   (services: Services) =>
   async (isInitial = false): Promise<void> => {
@@ -26,5 +29,6 @@ export const offlinePull =
     await (isInitial ? synchronise(services, pull) : pull())
   }
 
-export const offlineSyncInitialization = (services: { readonly offlineSyncService: Pick<OfflineSyncService, 'sync'> }) => (isInitial: boolean) =>
-  services.offlineSyncService.sync(isInitial)
+export const offlineSyncInitialization =
+  (services: { readonly offlineSyncService: Pick<OfflineSyncService, 'sync'> }) => (isInitial: boolean) =>
+    services.offlineSyncService.sync(isInitial)

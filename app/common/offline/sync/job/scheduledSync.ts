@@ -60,14 +60,24 @@ export const scheduledSync = (services: Services) => (configuration?: SyncConfig
   }
   // A run that takes longer than the interval is not overtaken by the next.
   const execute = shareCall(() => synchronise(services, run))
-  const { delay, repeat } = configuration ?? { delay: services.offlineService.getItem<number>('schedulerInterval') || DEFAULT_INTERVAL, repeat: 0 }
-  const job = services.scheduledJob.create({ worker: { execute, pause: () => worker.pause() }, interval: delay, count: repeat })
+  const { delay, repeat } = configuration ?? {
+    delay: services.offlineService.getItem<number>('schedulerInterval') || DEFAULT_INTERVAL,
+    repeat: 0,
+  }
+  const job = services.scheduledJob.create({
+    worker: { execute, pause: () => worker.pause() },
+    interval: delay,
+    count: repeat,
+  })
   job.start()
   return job
 }
 
 /** Without a connection, or with an app that the server no longer understands, the other stages have to wait. */
-async function checkForUpdate({ appUpdateService, pageEvents }: Services, worker: MultiStageWorker): Promise<SyncResult> {
+async function checkForUpdate(
+  { appUpdateService, pageEvents }: Services,
+  worker: MultiStageWorker,
+): Promise<SyncResult> {
   const stop = () => {
     worker.pause()
     pageEvents.emit('schedulerStage', null, true)

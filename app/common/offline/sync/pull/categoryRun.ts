@@ -13,7 +13,10 @@ export async function markerOf({ services }: Pull, category: string): Promise<Ma
   return marker
 }
 
-/** Reads and stores everything that the event log tells of a category since the last time. The marker keeps its own filters. */
+/**
+ * Reads and stores everything that the event log tells of a category since the last time. The marker keeps its own
+ * filters.
+ */
 export async function runCategory(pull: Pull, category: string, filters: readonly string[] | null): Promise<void> {
   const marker = await markerOf(pull, category)
   const markRead: Along = ({ eventUuid }) => [grouped('insertMarker', category, eventUuid, marker.filters)]

@@ -29,7 +29,10 @@ export class EventFeed {
 
   private pass(event: LogEvent): LogEvent {
     const { markerName } = this.marker
-    if (!event.uuid && this.last) throw new Error(`Event identifier is null or undefined. Can not override last read event for category - ${markerName}`)
+    if (!event.uuid && this.last)
+      throw new Error(
+        `Event identifier is null or undefined. Can not override last read event for category - ${markerName}`,
+      )
     this.last = event.uuid ?? null
     return event
   }
@@ -46,7 +49,8 @@ export class EventFeed {
   private async ask(): Promise<EventPage | null | undefined> {
     const { markerName, filters } = this.marker
     try {
-      return (await this.services.eventLogService.getEventsFor(markerName, { filters, lastReadEventUuid: this.last })).data
+      return (await this.services.eventLogService.getEventsFor(markerName, { filters, lastReadEventUuid: this.last }))
+        .data
     } catch (failure) {
       this.pageFailure = failure
       throw failure

@@ -14,7 +14,9 @@ interface ObjectKind<T> {
   writes(object: T, pull: Pull, uuid: string): readonly GroupedWrite[] | Promise<readonly GroupedWrite[]>
 }
 
-export const patientWrites = (patient: PatientRecord, { types }: Pull) => [grouped('createPatient', { patient: preparePatient(patient, types) })]
+export const patientWrites = (patient: PatientRecord, { types }: Pull) => [
+  grouped('createPatient', { patient: preparePatient(patient, types) }),
+]
 
 const patient: ObjectKind<PatientRecord> = { recordUuid: ({ uuid }) => uuid, writes: patientWrites }
 
@@ -26,9 +28,15 @@ const encounter: ObjectKind<EncounterTransaction> = {
   },
 }
 
-const labResults: ObjectKind<unknown> = { writes: (results, _, patientUuid) => [grouped('insertLabOrderResults', patientUuid, results)] }
-const concept: ObjectKind<ConceptRecord> = { writes: object => [grouped('insertConceptAndUpdateHierarchy', { results: [object] })] }
-const address: ObjectKind<Readonly<Record<string, unknown>>> = { writes: entry => [grouped('insertAddressHierarchy', entry)] }
+const labResults: ObjectKind<unknown> = {
+  writes: (results, _, patientUuid) => [grouped('insertLabOrderResults', patientUuid, results)],
+}
+const concept: ObjectKind<ConceptRecord> = {
+  writes: object => [grouped('insertConceptAndUpdateHierarchy', { results: [object] })],
+}
+const address: ObjectKind<Readonly<Record<string, unknown>>> = {
+  writes: entry => [grouped('insertAddressHierarchy', entry)],
+}
 const form: ObjectKind<FormRecord> = { writes: object => [grouped('insertForm', object)] }
 
 const kinds = new Map<string, ObjectKind<unknown>>([

@@ -20,11 +20,16 @@ export class InitSyncInfo {
   }
 
   get totalEvents(): number {
-    return Object.values(this.categories).reduce((sum, { pendingEventsCount }) => sum + pendingEventsCount, this.savedEvents)
+    return Object.values(this.categories).reduce(
+      (sum, { pendingEventsCount }) => sum + pendingEventsCount,
+      this.savedEvents,
+    )
   }
 
   begin(categories: readonly string[]): void {
-    this.categories = Object.fromEntries(categories.map(category => [category, { pendingEventsCount: 0, savedEventsCount: 0 }]))
+    this.categories = Object.fromEntries(
+      categories.map(category => [category, { pendingEventsCount: 0, savedEventsCount: 0 }]),
+    )
     this.showSyncInfo = true
   }
 
@@ -39,7 +44,10 @@ export class InitSyncInfo {
 
   private add(category: string, more: CategoryProgress): void {
     const { pendingEventsCount = 0, savedEventsCount = 0 } = this.categories[category] ?? {}
-    const progress = { pendingEventsCount: pendingEventsCount + more.pendingEventsCount, savedEventsCount: savedEventsCount + more.savedEventsCount }
+    const progress = {
+      pendingEventsCount: pendingEventsCount + more.pendingEventsCount,
+      savedEventsCount: savedEventsCount + more.savedEventsCount,
+    }
     this.categories = { ...this.categories, [category]: progress }
   }
 }

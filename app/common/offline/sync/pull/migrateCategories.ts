@@ -10,18 +10,26 @@ const FORMER_CATEGORY = 'transactionalData'
 export async function migrateCategories(services: PullServices): Promise<void> {
   const { eventLogService, offlineService } = services
   if (!offlineService.getItem<readonly string[]>('eventLogCategories')?.includes(FORMER_CATEGORY)) return
-  const [categories] = await Promise.all([eventLogService.getEventCategoriesToBeSynced(), readLocationSetting(services)])
+  const [categories] = await Promise.all([
+    eventLogService.getEventCategoriesToBeSynced(),
+    readLocationSetting(services),
+  ])
   offlineService.setItem('eventLogCategories', categories.data)
 }
 
 async function readLocationSetting(services: PullServices): Promise<void> {
   const { constants, eventLogService, offlineService } = services
-  const { data } = await eventLogService.getDataForUrl<boolean>(`${constants.globalPropertyUrl}?property=allowMultipleLoginLocation`)
+  const { data } = await eventLogService.getDataForUrl<boolean>(
+    `${constants.globalPropertyUrl}?property=allowMultipleLoginLocation`,
+  )
   offlineService.setItem('allowMultipleLoginLocation', data)
   if (data) await downloadConfiguration(services, DATABASE_RULE).catch(failure => reportMissingRule(services, failure))
 }
 
-async function reportMissingRule({ constants, loggingService, messagingService }: PullServices, failure: unknown): Promise<void> {
+async function reportMissingRule(
+  { constants, loggingService, messagingService }: PullServices,
+  failure: unknown,
+): Promise<void> {
   if (failureStatus(failure) === 304) return
   messagingService.showMessage('error', constants.offlineErrorMessages.dbNameConditionNotPresent)
   await logErrorAnswer(loggingService, failure)

@@ -28,7 +28,8 @@ export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObjec
   if (!kind) return { ...told, path: event.object, writes: [] }
   const uuid = event.object.match(constants.uuidRegex)?.[0] ?? ''
   // An encounter that was shared from elsewhere is read at the own server, like any other.
-  const path = event.category === 'SHREncounter' ? `${constants.offlineZanvikEncounterUrl}${uuid}?includeAll=true` : event.object
+  const path =
+    event.category === 'SHREncounter' ? `${constants.offlineZanvikEncounterUrl}${uuid}?includeAll=true` : event.object
   // The path comes from outside and must not be able to name another server.
   if (!/^\/[^/\\\s]/.test(path)) throw new Error(`An event names no path of the server: ${path}`)
   const { data } = await eventLogService.getDataForUrl(constants.hostURL + path)

@@ -18,21 +18,33 @@ const postponed = (object: ReadObject): ReadObject => ({
  * Stores objects of the server, all or none. Those of which the device has an unsent change are postponed.
  * No window can save between the look at the queue and the writing.
  */
-export function storeObjects({ services, database }: Pull, objects: readonly ReadObject[], along?: Along): Promise<void> {
+export function storeObjects(
+  { services, database }: Pull,
+  objects: readonly ReadObject[],
+  along?: Along,
+): Promise<void> {
   const { eventQueue } = services
   const write = (group: readonly ReadObject[]) => {
     const last = group.at(-1)
-    return storeOf(services).writeGroup([...group.flatMap(({ writes }) => writes), ...(last && along ? along(last) : [])], database)
+    return storeOf(services).writeGroup(
+      [...group.flatMap(({ writes }) => writes), ...(last && along ? along(last) : [])],
+      database,
+    )
   }
   const changeable = objects.flatMap(({ recordUuid }) => recordUuid ?? [])
   if (!changeable.length) return write(objects)
   return eventQueue.betweenSaves(async () => {
     const unsent = await eventQueue.unsentAmong(database, changeable)
-    await write(objects.map(object => (object.recordUuid && unsent.has(object.recordUuid) ? postponed(object) : object)))
+    await write(
+      objects.map(object => (object.recordUuid && unsent.has(object.recordUuid) ? postponed(object) : object)),
+    )
   })
 }
 
-/** The record breaks a rule of the store, such as an identifier that another patient has. The tablet's shell throws plain errors with the same codes. */
+/**
+ * The record breaks a rule of the store, such as an identifier that another patient has. The tablet's shell throws
+ * plain errors with the same codes.
+ */
 export const isRefusal = (failure: unknown): failure is Error =>
   failure instanceof Error && 'code' in failure && (failure.code === 'refused' || failure.code === IDENTIFIER_TAKEN)
 

@@ -7,13 +7,15 @@ import { readPostponed } from './postponed'
 import type { IdentifierTypeRecord } from './preparePatient'
 import type { Pull, PullServices } from './pullServices'
 
-/** Brings the records of the server to the device: for a new one from prepared files, later by what the event log tells. */
+/**
+ * Brings the records of the server to the device: for a new one from prepared files, later by what the event log tells.
+ */
 export class OfflineSyncService {
   constructor(private readonly services: PullServices) {}
 
   /**
-   * No push runs meanwhile. A change that was sent between the reading of a record and its storing would no longer count as unsent,
-   * and the server's older copy would replace it.
+   * No push runs meanwhile. A change that was sent between the reading of a record and its storing would no longer
+   * count as unsent, and the server's older copy would replace it.
    */
   sync(isInitial: boolean): Promise<void> {
     return this.services.eventQueue.pushAlone(() => this.run(isInitial))
@@ -45,7 +47,10 @@ export class OfflineSyncService {
 
   private runCategory(pull: Pull, category: string, isInitial: boolean): Promise<void> {
     if (isInitial && category === 'patient') return loadPatientFiles(pull)
-    const filters = isInitial && category === 'encounter' ? this.services.offlineService.getItem<readonly string[]>('initSyncFilter') : null
+    const filters =
+      isInitial && category === 'encounter'
+        ? this.services.offlineService.getItem<readonly string[]>('initSyncFilter')
+        : null
     return runCategory(pull, category, filters)
   }
 }

@@ -44,7 +44,9 @@ async function loadFilter(pull: Pull, filter: string): Promise<string | null> {
   const { constants, eventLogService, offlineService } = pull.services
   const loaded = () => offlineService.getItem<LoadedFiles>(LOADED) ?? {}
   const read = async (name: string): Promise<PatientFile> => {
-    const { data } = await eventLogService.getDataForUrl<Omit<PatientFile, 'name'>>(constants.preprocessedPatientUrl + encodeURIComponent(name))
+    const { data } = await eventLogService.getDataForUrl<Omit<PatientFile, 'name'>>(
+      constants.preprocessedPatientUrl + encodeURIComponent(name),
+    )
     return { ...data, name }
   }
   let end: string | null = null
@@ -55,7 +57,9 @@ async function loadFilter(pull: Pull, filter: string): Promise<string | null> {
       end = lastReadEventUuid
     }
   }
-  const { data: names } = await eventLogService.getDataForUrl<readonly string[]>(constants.preprocessedPatientFilesUrl + encodeURIComponent(filter))
+  const { data: names } = await eventLogService.getDataForUrl<readonly string[]>(
+    constants.preprocessedPatientFilesUrl + encodeURIComponent(filter),
+  )
   const done = new Set(loaded()[pull.database])
   const missing = names.filter(name => !done.has(name))
   // Only a file itself tells where it ends.
@@ -63,7 +67,10 @@ async function loadFilter(pull: Pull, filter: string): Promise<string | null> {
   return end
 }
 
-/** The files of different filters can end at different events. Nothing is missed from the one with the most events after it. */
+/**
+ * The files of different filters can end at different events. Nothing is missed from the one with the most events after
+ * it.
+ */
 async function earliest({ services }: Pull, { filters }: Marker, ends: readonly string[]): Promise<string | undefined> {
   if (ends.length < 2) return ends[0]
   const pages = ends.map(async uuid => {

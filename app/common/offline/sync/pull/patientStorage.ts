@@ -4,9 +4,14 @@ import type { ReadObject } from './objectReader'
 import { storeWhatCanBe } from './objectStorage'
 import type { Pull } from './pullServices'
 
-/** Patients written in one go. Each group rewrites much of the indexes, so small ones are slow; a search waits for one to end. */
+/**
+ * Patients written in one go. Each group rewrites much of the indexes, so small ones are slow; a search waits for one
+ * to end.
+ */
 const GROUP = 500
-/** A tablet stores on the thread that draws, so it rests after the first patient of a file and every tenth from there. */
+/**
+ * A tablet stores on the thread that draws, so it rests after the first patient of a file and every tenth from there.
+ */
 const TABLET_GROUP = 10
 const TABLET_REST = 100
 

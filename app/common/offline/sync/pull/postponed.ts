@@ -8,7 +8,8 @@ import type { Pull } from './pullServices'
 
 /**
  * Reads what was left out, because the device had an unsent change of it or because the store refused it.
- * Answers the paths of those that cannot be had or stored now either. The error log tells why, and they are tried again next time.
+ * Answers the paths of those that cannot be had or stored now either. The error log tells why, and they are tried again
+ * next time.
  */
 export async function readPostponed(pull: Pull): Promise<readonly string[]> {
   const missing: string[] = []
@@ -36,7 +37,10 @@ async function readAgain(pull: Pull, { url, category }: PostponedObject): Promis
   await storeObjects(pull, [{ ...object, writes: [...object.writes, grouped('forgetPostponedObject', url)] }])
 }
 
-/** What concerns this object alone is logged. Anything else, such as a lost connection or an ended session, would meet the others too. */
+/**
+ * What concerns this object alone is logged. Anything else, such as a lost connection or an ended session, would meet
+ * the others too.
+ */
 function logOrThrow({ services }: Pull, { url }: PostponedObject, failure: unknown): Promise<void> {
   const { constants, loggingService } = services
   if (isRefusal(failure)) return loggingService.logSyncError(constants.hostURL + url, null, failure.message)

@@ -14,7 +14,11 @@ const types: KnownTypes = {
 const answer = { uuid: 'general', display: 'General' }
 
 it.each<[string, PersonAttribute, Partial<PersonAttribute>]>([
-  ['a coded one as its text', { attributeType: { uuid: 'caste' }, value: answer }, { value: 'General', hydratedObject: 'general' }],
+  [
+    'a coded one as its text',
+    { attributeType: { uuid: 'caste' }, value: answer },
+    { value: 'General', hydratedObject: 'general' },
+  ],
   ['a voided one as it is', { attributeType: { uuid: 'caste' }, value: answer, voided: true }, {}],
   ['one of a retired type as it is', { attributeType: { uuid: 'caste', retired: true }, value: answer }, {}],
   ['one of another format as it is', { attributeType: { uuid: 'home' }, value: answer }, {}],
@@ -31,9 +35,21 @@ const national = { identifier: 'N7', identifierType: { uuid: 'national', name: '
 it.each<[string, PatientIdentifier[], string | undefined, Record<string, string> | undefined]>([
   ['a primary one alone', [hospital], 'ZAN1', undefined],
   ['a primary one behind another', [national, hospital], 'ZAN1', { National: 'N7' }],
-  ['one of an unknown type', [hospital, { identifier: 'X', identifierType: { uuid: 'new', display: 'New' } }], 'ZAN1', { New: 'X' }],
-  ['one of a retired type', [{ ...hospital, identifierType: { ...hospital.identifierType, retired: true } }], undefined, { Hospital: 'ZAN1' }],
+  [
+    'one of an unknown type',
+    [hospital, { identifier: 'X', identifierType: { uuid: 'new', display: 'New' } }],
+    'ZAN1',
+    { New: 'X' },
+  ],
+  [
+    'one of a retired type',
+    [{ ...hospital, identifierType: { ...hospital.identifierType, retired: true } }],
+    undefined,
+    { Hospital: 'ZAN1' },
+  ],
 ])('tells each identifier what the patient is found by, with %s', (_, identifiers, primary, extra) => {
   const prepared = preparePatient({ ...aPatient(), identifiers }, types).identifiers
-  expect(prepared?.map(one => [one.primaryIdentifier, one.extraIdentifiers])).toEqual(identifiers.map(() => [primary, extra]))
+  expect(prepared?.map(one => [one.primaryIdentifier, one.extraIdentifiers])).toEqual(
+    identifiers.map(() => [primary, extra]),
+  )
 })

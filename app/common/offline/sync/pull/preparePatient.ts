@@ -14,12 +14,18 @@ export interface KnownTypes {
 
 const CODED = 'org.openmrs.Concept'
 
-/** A patient of the server as it is stored: coded answers as their text, and each identifier with what the search on the device needs. */
+/**
+ * A patient of the server as it is stored: coded answers as their text, and each identifier with what the search on the
+ * device needs.
+ */
 export function preparePatient(patient: PatientRecord, types: KnownTypes): PatientRecord {
   const { attributes } = patient.person
   return {
     ...patient,
-    person: { ...patient.person, ...(attributes && { attributes: attributes.map(attribute => withAnswerAsText(attribute, types)) }) },
+    person: {
+      ...patient.person,
+      ...(attributes && { attributes: attributes.map(attribute => withAnswerAsText(attribute, types)) }),
+    },
     identifiers: prepareIdentifiers(patient.identifiers ?? [], types),
   }
 }
@@ -32,15 +38,23 @@ function withAnswerAsText(attribute: PersonAttribute, types: KnownTypes): Person
   return { ...attribute, value: answer.display, hydratedObject: answer.uuid }
 }
 
-function prepareIdentifiers(identifiers: readonly PatientIdentifier[], types: KnownTypes): readonly PatientIdentifier[] {
+function prepareIdentifiers(
+  identifiers: readonly PatientIdentifier[],
+  types: KnownTypes,
+): readonly PatientIdentifier[] {
   const typed = identifiers.map(identifier => {
-    const type: NamedRecord = typeof identifier.identifierType === 'string' ? { uuid: identifier.identifierType } : (identifier.identifierType ?? { uuid: '' })
+    const type: NamedRecord =
+      typeof identifier.identifierType === 'string'
+        ? { uuid: identifier.identifierType }
+        : (identifier.identifierType ?? { uuid: '' })
     const primary = !type.retired && types.identifiers.some(known => known.uuid === type.uuid && known.primary)
     return { ...identifier, identifierType: { ...type, primary } }
   })
   const primary = typed.find(({ identifierType }) => identifierType.primary)
   const others = typed.filter(({ identifierType }) => !identifierType.primary)
-  const extraIdentifiers = Object.fromEntries(others.map(({ identifierType: { display, name }, identifier }) => [display ?? name, identifier]))
+  const extraIdentifiers = Object.fromEntries(
+    others.map(({ identifierType: { display, name }, identifier }) => [display ?? name, identifier]),
+  )
   const search = { primaryIdentifier: primary?.identifier, ...(others.length > 0 && { extraIdentifiers }) }
   return typed.map(identifier => ({ ...identifier, ...search }))
 }

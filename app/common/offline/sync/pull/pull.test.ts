@@ -37,12 +37,15 @@ async function fill() {
 
 afterEach(() => vi.restoreAllMocks())
 
-const patientAt = (number: number) => server.hospital.patients.find(server.hospital.population.uuidAt(number)) as PatientRecord
+const patientAt = (number: number) =>
+  server.hospital.patients.find(server.hospital.population.uuidAt(number)) as PatientRecord
 const encounterOf = (number: number) => server.hospital.encounters.of(patientAt(number).uuid)[0] as EncounterTransaction
 const stored = async (number: number) => (await device.store.getPatientByUuid(patientAt(number).uuid))?.patient
 const storedName = async (number: number) => (await stored(number))?.person.names?.[0]?.givenName
-const storedEncounter = async (number: number) => (await device.store.getEncounterByEncounterUuid(encounterOf(number).encounterUuid))?.encounter
-const storedPatients = async () => (await Promise.all(Array.from({ length: PATIENTS }, (_, number) => stored(number)))).filter(Boolean).length
+const storedEncounter = async (number: number) =>
+  (await device.store.getEncounterByEncounterUuid(encounterOf(number).encounterUuid))?.encounter
+const storedPatients = async () =>
+  (await Promise.all(Array.from({ length: PATIENTS }, (_, number) => stored(number)))).filter(Boolean).length
 const asked = (pathEnd: string) => server.journal.requests.filter(({ path }) => path.endsWith(pathEnd))
 const askedFiles = () => asked('vellico/patient').flatMap(({ query }) => query.filename ?? [])
 const loadedFiles = () => page.offlineService.getItem<Record<string, string[]>>('synced')?.[DATABASE] ?? []
@@ -55,8 +58,14 @@ const renameAtServer = (number: number, name: string) => server.hospital.changeP
 
 function renameOnDevice(window: DevicePage, number: number, name: string) {
   const { uuid } = patientAt(number)
-  const event = { url: `${window.constants.RESTWS_V1}/zanvikcore/patientprofile/${uuid}`, patientUuid: uuid, dbName: DATABASE }
-  return window.eventQueue.saveAndQueue(event, async () => device.store.createPatient({ patient: named((await stored(number)) as PatientRecord, name) }))
+  const event = {
+    url: `${window.constants.RESTWS_V1}/zanvikcore/patientprofile/${uuid}`,
+    patientUuid: uuid,
+    dbName: DATABASE,
+  }
+  return window.eventQueue.saveAndQueue(event, async () =>
+    device.store.createPatient({ patient: named((await stored(number)) as PatientRecord, name) }),
+  )
 }
 
 describe.each(platforms)('the first download on %s', platform => {
@@ -64,19 +73,31 @@ describe.each(platforms)('the first download on %s', platform => {
 
   it('fills the device from patient files and the event log, and counts what it has stored', async () => {
     await page.offlinePull(true)
-    expect([await storedPatients(), server.journal.requests.filter(({ path }) => path.includes('/v1/patient/'))]).toEqual([PATIENTS, []])
+    expect([
+      await storedPatients(),
+      server.journal.requests.filter(({ path }) => path.includes('/v1/patient/')),
+    ]).toEqual([PATIENTS, []])
     const { store } = device
     expect(await storedEncounter(0)).toEqual(encounterOf(0))
     expect(await store.getVisitByUuid(encounterOf(0).visitUuid ?? '')).toBeDefined()
-    expect(await store.getLabOrderResultsForPatient(patientAt(0).uuid)).toMatchObject({ results: { results: expect.arrayContaining([expect.anything()]) } })
+    expect(await store.getLabOrderResultsForPatient(patientAt(0).uuid)).toMatchObject({
+      results: { results: expect.arrayContaining([expect.anything()]) },
+    })
     expect(await store.getConceptByName('Vitals')).toBeDefined()
     expect((await store.getAllForms()).map(({ name }) => name)).toContain('Vitals')
     const village = server.hospital.population.villageAt(0)
-    const { data: places } = await store.searchAddress({ addressField: 'cityVillage', searchString: village.name, limit: 1 })
+    const { data: places } = await store.searchAddress({
+      addressField: 'cityVillage',
+      searchString: village.name,
+      limit: 1,
+    })
     expect(places).toMatchObject([{ uuid: village.uuid, parent: { parent: { name: expect.any(String) } } }])
 
     const { savedEvents, totalEvents, categories } = page.initSyncInfo
-    expect([savedEvents, categories.patient]).toEqual([totalEvents, { savedEventsCount: PATIENTS, pendingEventsCount: 0 }])
+    expect([savedEvents, categories.patient]).toEqual([
+      totalEvents,
+      { savedEventsCount: PATIENTS, pendingEventsCount: 0 },
+    ])
     expect(page.offlineService.getItem('syncOutcome')).toMatchObject({ result: 'succeeded' })
   })
 
@@ -86,7 +107,10 @@ describe.each(platforms)('the first download on %s', platform => {
     await expect(page.offlinePull(true)).rejects.toMatchObject({ status: -1 })
     const loaded = loadedFiles()
     expect([loaded.length, (await device.store.getMarker('patient'))?.lastReadEventUuid]).toEqual([3, null])
-    expect([page.offlineService.getItem('syncOutcome'), page.offlineService.getItem('lastSyncTime')]).toMatchObject([{ result: 'offline' }, null])
+    expect([page.offlineService.getItem('syncOutcome'), page.offlineService.getItem('lastSyncTime')]).toMatchObject([
+      { result: 'offline' },
+      null,
+    ])
 
     server.faults.clear()
     server.journal.clear()
@@ -115,31 +139,50 @@ describe('the first download', () => {
     const { hospital, faults } = server
     // The files of one filter were prepared when the hospital had a single patient.
     faults.add({ request: 'GET *vellico/patientfiles', times: 1, status: 200, body: ['old.json'] })
-    faults.add({ request: FILE, times: 1, status: 200, body: { patients: [], lastReadEventUuid: hospital.log.uuidAt('patient', 0) } })
+    faults.add({
+      request: FILE,
+      times: 1,
+      status: 200,
+      body: { patients: [], lastReadEventUuid: hospital.log.uuidAt('patient', 0) },
+    })
     await page.offlinePull(true)
     expect(await storedPatients()).toBeLessThan(PATIENTS - 1)
-    expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: hospital.log.uuidAt('patient', 0) })
+    expect(await device.store.getMarker('patient')).toMatchObject({
+      lastReadEventUuid: hospital.log.uuidAt('patient', 0),
+    })
   })
 
-  it.each([1, undefined])('takes from the event log the patients for whom no file is prepared (filters: %s)', async times => {
-    server.faults.add({ request: 'GET *vellico/patientfiles', times, status: 200, body: [] })
-    await page.offlinePull(true)
-    expect([await storedPatients(), page.initSyncInfo.categories.patient]).toEqual([PATIENTS, { savedEventsCount: PATIENTS, pendingEventsCount: 0 }])
-    expect((await device.store.getMarker('patient'))?.lastReadEventUuid).toEqual(expect.any(String))
-  })
+  it.each([1, undefined])(
+    'takes from the event log the patients for whom no file is prepared (filters: %s)',
+    async times => {
+      server.faults.add({ request: 'GET *vellico/patientfiles', times, status: 200, body: [] })
+      await page.offlinePull(true)
+      expect([await storedPatients(), page.initSyncInfo.categories.patient]).toEqual([
+        PATIENTS,
+        { savedEventsCount: PATIENTS, pendingEventsCount: 0 },
+      ])
+      expect((await device.store.getMarker('patient'))?.lastReadEventUuid).toEqual(expect.any(String))
+    },
+  )
 
   it('asks for the encounters of this login location alone, and leaves the marker its own filters', async () => {
     const own = page.offlineService.getItem<string[]>('initSyncFilter') ?? []
     await device.store.insertMarker('encounter', null, ['earlier', ...own])
     await page.offlinePull(true)
     expect(new Set(asked('events/encounter').flatMap(({ query }) => query.filterBy))).toEqual(new Set(own))
-    expect(await device.store.getMarker('encounter')).toMatchObject({ lastReadEventUuid: expect.any(String), filters: ['earlier', ...own] })
+    expect(await device.store.getMarker('encounter')).toMatchObject({
+      lastReadEventUuid: expect.any(String),
+      filters: ['earlier', ...own],
+    })
   })
 
   it('ends well in spite of a patient whom the store refuses, and logs it', async () => {
     server.hospital.patients.write({ ...patientAt(2), identifiers: patientAt(1).identifiers })
     await page.offlinePull(true)
-    expect([await storedPatients(), await device.store.getAllLogs()]).toMatchObject([PATIENTS - 1, [{ stackTrace: expect.stringContaining('already in use') }]])
+    expect([await storedPatients(), await device.store.getAllLogs()]).toMatchObject([
+      PATIENTS - 1,
+      [{ stackTrace: expect.stringContaining('already in use') }],
+    ])
   })
 })
 
@@ -153,9 +196,16 @@ describe.each(platforms)('later downloads on %s', platform => {
     renameAtServer(3, 'Sunita')
     const shared = { ...encounterOf(0), locationName: 'District hospital' }
     server.hospital.encounters.write(shared)
-    server.hospital.log.append('encounter', { category: 'SHREncounter', object: `https://elsewhere.test/encounters/${shared.encounterUuid}` })
+    server.hospital.log.append('encounter', {
+      category: 'SHREncounter',
+      object: `https://elsewhere.test/encounters/${shared.encounterUuid}`,
+    })
     await page.offlinePull()
-    expect([await storedName(3), await storedEncounter(0), page.initSyncInfo.savedEvents]).toEqual(['Sunita', shared, 2])
+    expect([await storedName(3), await storedEncounter(0), page.initSyncInfo.savedEvents]).toEqual([
+      'Sunita',
+      shared,
+      2,
+    ])
   })
 
   it('stop a category at an object that cannot be read, let the others go on, and begin there again', async () => {
@@ -169,7 +219,10 @@ describe.each(platforms)('later downloads on %s', platform => {
     expect(stages.mock.calls).toEqual([[null, true]])
     expect([await storedName(1), await storedEncounter(0)]).toMatchObject(['Name 1', { locationName: 'Changed' }])
     expect(await storedName(3)).not.toBe('Name 3')
-    expect([await device.store.getAllLogs(), await page.eventQueue.getCount()]).toMatchObject([[{ responseStatus: 500 }], 1])
+    expect([await device.store.getAllLogs(), await page.eventQueue.getCount()]).toMatchObject([
+      [{ responseStatus: 500 }],
+      1,
+    ])
 
     server.faults.clear()
     await page.offlinePull()
@@ -181,14 +234,20 @@ describe.each(platforms)('later downloads on %s', platform => {
     server.hospital.changePatient({ ...twin, identifiers: patientAt(1).identifiers })
     renameAtServer(3, 'Behind')
     await expect(page.offlinePull()).rejects.toThrow(twin.uuid)
-    expect([await storedName(3), await device.store.getAllLogs()]).toMatchObject(['Behind', [{ stackTrace: expect.stringContaining('already in use') }]])
+    expect([await storedName(3), await device.store.getAllLogs()]).toMatchObject([
+      'Behind',
+      [{ stackTrace: expect.stringContaining('already in use') }],
+    ])
     await expect(page.offlinePull()).rejects.toThrow(twin.uuid)
 
     // The identifier was given to the wrong one, and the server hears of that only now.
     const identifiers = twin.identifiers?.map(one => ({ ...one, identifier: `NEW-${one.identifier}` }))
     server.hospital.changePatient({ ...patientAt(1), identifiers })
     await page.offlinePull()
-    expect([(await stored(2))?.identifiers?.[0]?.identifier, await device.store.getPostponedObjects()]).toEqual([patientAt(2).identifiers?.[0]?.identifier, []])
+    expect([(await stored(2))?.identifiers?.[0]?.identifier, await device.store.getPostponedObjects()]).toEqual([
+      patientAt(2).identifiers?.[0]?.identifier,
+      [],
+    ])
   })
 })
 
@@ -198,7 +257,10 @@ describe.each(platforms)('a change that is not sent yet, on %s,', platform => {
     await fill()
   })
 
-  /** Store, queue and server live in this process: after so many turns of the event loop, whatever nothing holds back is done. */
+  /**
+   * Store, queue and server live in this process: after so many turns of the event loop, whatever nothing holds back is
+   * done.
+   */
   const letRun = async () => {
     for (let turn = 0; turn < 300; turn++) await new Promise(setImmediate)
   }
@@ -223,7 +285,10 @@ describe.each(platforms)('a change that is not sent yet, on %s,', platform => {
     expect(await onDevice()).toEqual(['Edited here', 'Edited there', 'Edited there'])
     if (waiting) await eventQueue.removeFromQueue(waiting)
     await page.offlinePull()
-    expect([await onDevice(), await device.store.getPostponedObjects()]).toEqual([['Edited there', 'Edited there', 'Edited there'], []])
+    expect([await onDevice(), await device.store.getPostponedObjects()]).toEqual([
+      ['Edited there', 'Edited there', 'Edited there'],
+      [],
+    ])
   })
 
   it('is followed by the copy of the server later, even if another record that waited cannot be had', async () => {
@@ -232,7 +297,8 @@ describe.each(platforms)('a change that is not sent yet, on %s,', platform => {
       renameAtServer(number, 'Edited there')
     }
     await page.offlinePull()
-    for (const _ of [5, 6]) await page.eventQueue.consumeFromEventQueue().then(item => item && page.eventQueue.removeFromQueue(item))
+    for (const _ of [5, 6])
+      await page.eventQueue.consumeFromEventQueue().then(item => item && page.eventQueue.removeFromQueue(item))
     server.faults.add({ request: 'GET */v1/patient/*', times: 1, status: 500 })
     await expect(page.offlinePull()).rejects.toThrow('Still missing')
     expect([[await storedName(5), await storedName(6)].sort(), await device.store.getAllLogs()]).toMatchObject([
@@ -274,7 +340,11 @@ describe.each(platforms)('a change that is not sent yet, on %s,', platform => {
     server.faults.add({ request: 'GET *events/patient', times: 1 })
     server.faults.add({ request: 'GET *events/patient', status: 200, body: { events: [] } })
     await page.offlinePull()
-    expect([await sending, await storedName(5), patientAt(5).person.names?.[0]?.givenName]).toEqual(['succeeded', 'Edited here', 'Edited here'])
+    expect([await sending, await storedName(5), patientAt(5).person.names?.[0]?.givenName]).toEqual([
+      'succeeded',
+      'Edited here',
+      'Edited here',
+    ])
   })
 })
 

@@ -12,7 +12,9 @@ import { withoutRepeats } from './repeatedPost'
 
 /** Sends the encounters of one run. */
 export class EncounterSender {
-  /** The visit of one encounter is fetched while the next is posted: on a slow connection that halves the time of a run. */
+  /**
+   * The visit of one encounter is fetched while the next is posted: on a slow connection that halves the time of a run.
+   */
   visitStored: Promise<void> = Promise.resolve()
 
   constructor(private readonly services: PushServices) {}

@@ -24,7 +24,9 @@ export class LocalEncounter {
     })
   }
 
-  /** Of a record that the store refuses it must still take the server's identifiers, or the orders would be sent again. */
+  /**
+   * Of a record that the store refuses it must still take the server's identifiers, or the orders would be sent again.
+   */
   private async replace(current: EncounterTransaction, next: EncounterTransaction): Promise<void> {
     const store = storeOf(this.services)
     try {

@@ -7,16 +7,31 @@ import type { PushServices } from './pushServices'
 
 type Order = TestOrderRecord | DrugOrderRecord
 
-/** The encounter as the server has it; nothing when it has none. In doubt it fails, because "none" sends everything again. */
-export async function readAtServer({ constants, http }: PushServices, uuid: string): Promise<EncounterTransaction | undefined> {
+/**
+ * The encounter as the server has it; nothing when it has none. In doubt it fails, because "none" sends everything
+ * again.
+ */
+export async function readAtServer(
+  { constants, http }: PushServices,
+  uuid: string,
+): Promise<EncounterTransaction | undefined> {
   const read = <T>(resource: string, params: Record<string, string>, expected: readonly number[]) =>
-    http.get<T>(`${resource}/${encodeURIComponent(uuid)}`, { params, expected, withCredentials: true, fresh: true, patience: PATIENCE })
+    http.get<T>(`${resource}/${encodeURIComponent(uuid)}`, {
+      params,
+      expected,
+      withCredentials: true,
+      fresh: true,
+      patience: PATIENCE,
+    })
   const isUnknown = (failure: unknown) => failureStatus(failure) === 404
   try {
     return (await read<EncounterTransaction>(constants.zanvikEncounterUrl, { includeAll: 'true' }, [404, 500])).data
   } catch (failure) {
     // A server may also fail over an encounter that it doesn't know. The plain record tells.
-    const isMissing = failureStatus(failure) === 500 ? await read(constants.encounterUrl, { v: 'ref' }, [404]).then(() => false, isUnknown) : isUnknown(failure)
+    const isMissing =
+      failureStatus(failure) === 500
+        ? await read(constants.encounterUrl, { v: 'ref' }, [404]).then(() => false, isUnknown)
+        : isUnknown(failure)
     if (isMissing) return undefined
     throw failure
   }
@@ -29,9 +44,16 @@ function prescriptionOf({ drug, drugNonCoded, dosingInstructions, duration }: Dr
 }
 
 /** Which of the orders that were posted the server has, under an identifier that the device has never seen. */
-function arrived<T extends Order>(subjectOf: (order: T) => string, posted: readonly T[] = [], current: readonly T[] = [], atServer: readonly T[] = []): T[] {
+function arrived<T extends Order>(
+  subjectOf: (order: T) => string,
+  posted: readonly T[] = [],
+  current: readonly T[] = [],
+  atServer: readonly T[] = [],
+): T[] {
   const meaningOf = (order: T) =>
-    order.action === 'REVISE' || order.action === 'DISCONTINUE' ? `${order.action} ${order.previousOrderUuid}` : subjectOf(order)
+    order.action === 'REVISE' || order.action === 'DISCONTINUE'
+      ? `${order.action} ${order.previousOrderUuid}`
+      : subjectOf(order)
   // On the device the revision or withdrawal of a test has taken the place of the order that it names.
   const known = new Set(current.flatMap(({ uuid, previousOrderUuid }) => [uuid, previousOrderUuid]))
   const unknown = atServer.filter(({ uuid }) => !known.has(uuid)).map(meaningOf)
@@ -43,10 +65,15 @@ function arrived<T extends Order>(subjectOf: (order: T) => string, posted: reado
 }
 
 /**
- * Takes in what an earlier post left at the server, when its answer never came. All that the server doesn't have stays to be sent,
- * as does everything that can be sent twice without harm: observations, and diagnoses as edits of those that it has.
+ * Takes in what an earlier post left at the server, when its answer never came. All that the server doesn't have stays
+ * to be sent, as does everything that can be sent twice without harm: observations, and diagnoses as edits of those
+ * that it has.
  */
-export function mergeLostAnswer(current: EncounterTransaction, posted: SentOrders, atServer: EncounterTransaction): EncounterTransaction {
+export function mergeLostAnswer(
+  current: EncounterTransaction,
+  posted: SentOrders,
+  atServer: EncounterTransaction,
+): EncounterTransaction {
   const { encounterUuid, patientUuid } = current
   const leftToServer = Object.fromEntries(Object.entries(current).filter(([, value]) => value === null))
   const orders = arrived(testOf, posted.orders, current.orders, atServer.orders)

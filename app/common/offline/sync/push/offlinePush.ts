@@ -3,5 +3,9 @@ import { shareCall } from '../../../util/shareCall'
 import { PushRun } from './pushRun'
 import type { PushServices } from './pushServices'
 
-/** Sends everything that waits, and answers whether the server has it all now: an error log that it won't take doesn't count. Never fails. */
-export const offlinePush = (services: PushServices) => shareCall((): Promise<SyncResult> => new PushRun(services).start())
+/**
+ * Sends everything that waits, and answers whether the server has it all now: an error log that it won't take doesn't
+ * count. Never fails.
+ */
+export const offlinePush = (services: PushServices) =>
+  shareCall((): Promise<SyncResult> => new PushRun(services).start())

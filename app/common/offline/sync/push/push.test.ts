@@ -42,7 +42,11 @@ const ENCOUNTERS = 'POST *zanvikencounter'
 const PROFILES = 'POST *patientprofile/*'
 const known = () => server.hospital.population.uuidAt(0)
 const test = (name: string): TestOrderRecord => ({ concept: { uuid: conceptUuid(name), name } })
-const drug = (number: number, duration = 5) => ({ drug: { uuid: drugs[number]?.uuid ?? '' }, duration, durationUnits: 'Day(s)' })
+const drug = (number: number, duration = 5) => ({
+  drug: { uuid: drugs[number]?.uuid ?? '' },
+  duration,
+  durationUnits: 'Day(s)',
+})
 const diagnosis = (freeTextAnswer: string, certainty = 'PRESUMED') => ({
   freeTextAnswer,
   order: 'PRIMARY',
@@ -55,7 +59,9 @@ const diagnosis = (freeTextAnswer: string, certainty = 'PRESUMED') => ({
 async function consult(changes: Partial<EncounterTransaction>, encounterUuid = 'first') {
   await page.eventQueue.saveAndQueue({ type: 'encounter', encounterUuid, dbName: DATABASE }, async () => {
     const before = (await device.store.getEncounterByEncounterUuid(encounterUuid))?.encounter
-    await device.store.insertEncounterData(mergeSavedEncounter(before, anEncounter({ encounterUuid, patientUuid: known(), ...changes })))
+    await device.store.insertEncounterData(
+      mergeSavedEncounter(before, anEncounter({ encounterUuid, patientUuid: known(), ...changes })),
+    )
   })
 }
 
@@ -67,7 +73,9 @@ async function register(patient: PatientRecord, isNew = true) {
 
 const atServer = (uuid = 'first') => server.hospital.encounters.find(uuid)
 const standing = (encounter: EncounterTransaction | undefined) => ({
-  tests: encounter?.orders?.filter(({ dateStopped, action }) => !dateStopped && action !== 'DISCONTINUE').map(({ concept }) => concept.name),
+  tests: encounter?.orders
+    ?.filter(({ dateStopped, action }) => !dateStopped && action !== 'DISCONTINUE')
+    .map(({ concept }) => concept.name),
   drugs: encounter?.drugOrders?.map(order => drugs.findIndex(({ uuid }) => uuid === order.drug?.uuid)),
   observations: encounter?.observations?.map(({ value }) => value),
 })
@@ -75,9 +83,14 @@ const sent = (path: string) => server.journal.sentTo(path)
 const waiting = async () => [await page.eventQueue.getCount(), await page.eventQueue.getErrorCount()]
 
 const diagnosesAtServer = () =>
-  atServer()?.zanvikDiagnoses?.flatMap(({ voided, freeTextAnswer, certainty }) => (voided ? [] : `${freeTextAnswer} ${certainty}`))
+  atServer()?.zanvikDiagnoses?.flatMap(({ voided, freeTextAnswer, certainty }) =>
+    voided ? [] : `${freeTextAnswer} ${certainty}`,
+  )
 const cutOnce = (request: string) => server.faults.add({ request, times: 1, cut: true, afterStoring: true })
-const alreadyThere = { status: 400, body: { error: { message: 'Refused', detail: 'org.hibernate.NonUniqueObjectException: …' } } }
+const alreadyThere = {
+  status: 400,
+  body: { error: { message: 'Refused', detail: 'org.hibernate.NonUniqueObjectException: …' } },
+}
 
 /** Something is saved after the server has stored the next post, and before the device hears of it. */
 function saveDuringPost(save: () => Promise<unknown>) {
@@ -94,17 +107,29 @@ describe.each(platforms)('the push on %s', platform => {
   it('sends new patients, encounters and error logs in order, and takes in what the server made of them', async () => {
     const patient = aPatient({ givenName: 'Bimala' })
     await register({ ...patient, person: { ...patient.person, preferredName: patient.person.names?.[0] } })
-    await consult({ patientUuid: patient.uuid, drugOrders: [drug(0)], orders: [test('Haemoglobin')], observations: [anObservation('Note', 'Cough')] })
+    await consult({
+      patientUuid: patient.uuid,
+      drugOrders: [drug(0)],
+      orders: [test('Haemoglobin')],
+      observations: [anObservation('Note', 'Cough')],
+    })
     await page.loggingService.logSyncError('/somewhere', 500, 'Broken')
     server.faults.add({ request: 'GET */visit/*', delay: 100 })
     expect(await page.offlinePush()).toBe('succeeded')
-    expect(server.journal.records.map(({ path }) => path.split('/').at(-2))).toEqual(['patientprofile', 'zanvikcore', 'log'])
+    expect(server.journal.records.map(({ path }) => path.split('/').at(-2))).toEqual([
+      'patientprofile',
+      'zanvikcore',
+      'log',
+    ])
     expect(sent('patientprofile')[0]?.body).toMatchObject({
       relationships: [],
       patient: { person: expect.not.objectContaining({ preferredName: expect.anything() }) },
     })
     const stored = (await device.store.getEncounterByEncounterUuid('first'))?.encounter
-    expect(stored).toMatchObject({ visitUuid: atServer()?.visitUuid, drugOrders: [{ uuid: atServer()?.drugOrders?.[0]?.uuid }] })
+    expect(stored).toMatchObject({
+      visitUuid: atServer()?.visitUuid,
+      drugOrders: [{ uuid: atServer()?.drugOrders?.[0]?.uuid }],
+    })
     expect(await device.store.getVisitByUuid(stored?.visitUuid ?? '')).toBeDefined()
     expect([await waiting(), await device.store.getAllLogs()]).toEqual([[0, 0], []])
   })
@@ -112,7 +137,10 @@ describe.each(platforms)('the push on %s', platform => {
   describe('after a post whose answer never came', () => {
     it('orders nothing twice, and sends what was recorded, changed or withdrawn since', async () => {
       await consult({ drugOrders: [drug(0)], observations: [anObservation('Note', 'Cough')] })
-      await consult({ orders: [test('Haemoglobin'), test('Urea')], zanvikDiagnoses: [diagnosis('Tired'), diagnosis('Thin')] })
+      await consult({
+        orders: [test('Haemoglobin'), test('Urea')],
+        zanvikDiagnoses: [diagnosis('Tired'), diagnosis('Thin')],
+      })
       cutOnce(ENCOUNTERS)
       expect(await page.offlinePush()).toBe('offline')
       await consult({
@@ -123,22 +151,28 @@ describe.each(platforms)('the push on %s', platform => {
       })
       expect(await device.openPage().offlinePush()).toBe('succeeded')
       expect(standing(atServer())).toEqual({ tests: ['Haemoglobin'], drugs: [0, 1], observations: ['Cough'] })
-      expect([diagnosesAtServer(), atServer()?.disposition]).toMatchObject([['Tired CONFIRMED', 'Thin PRESUMED'], { code: 'ADMIT' }])
+      expect([diagnosesAtServer(), atServer()?.disposition]).toMatchObject([
+        ['Tired CONFIRMED', 'Thin PRESUMED'],
+        { code: 'ADMIT' },
+      ])
     })
 
     it.each([
       { arrives: false, read: 404, runs: ['succeeded'] },
       { arrives: false, read: 500, runs: ['succeeded'] },
       { arrives: true, read: 500, runs: ['failed', 'succeeded'] },
-    ])('takes a read answered with $read for "not there" only if that is so (arrived: $arrives)', async ({ arrives, read, runs }) => {
-      await consult({ drugOrders: [drug(0)] })
-      server.faults.add({ request: ENCOUNTERS, times: 1, cut: true, afterStoring: arrives })
-      await page.offlinePush()
-      const { messages } = page.messagingService
-      server.faults.add({ request: 'GET *zanvikencounter/*', times: 1, status: read })
-      for (const result of runs) expect(await page.offlinePush()).toBe(result)
-      expect([standing(atServer()).drugs, sent('zanvikencounter').length, messages.error.length]).toEqual([[0], 2, 0])
-    })
+    ])(
+      'takes a read answered with $read for "not there" only if that is so (arrived: $arrives)',
+      async ({ arrives, read, runs }) => {
+        await consult({ drugOrders: [drug(0)] })
+        server.faults.add({ request: ENCOUNTERS, times: 1, cut: true, afterStoring: arrives })
+        await page.offlinePush()
+        const { messages } = page.messagingService
+        server.faults.add({ request: 'GET *zanvikencounter/*', times: 1, status: read })
+        for (const result of runs) expect(await page.offlinePush()).toBe(result)
+        expect([standing(atServer()).drugs, sent('zanvikencounter').length, messages.error.length]).toEqual([[0], 2, 0])
+      },
+    )
 
     it('takes no older order of the same thing for the one that was posted', async () => {
       await consult({ orders: [test('Urea')] })
@@ -151,7 +185,10 @@ describe.each(platforms)('the push on %s', platform => {
       server.faults.add({ request: ENCOUNTERS, times: 1, cut: true })
       await page.offlinePush()
       expect(await page.offlinePush()).toBe('succeeded')
-      expect([standing(atServer()).tests, atServer()?.drugOrders?.map(({ duration }) => duration)]).toEqual([['Urea'], [5, 30]])
+      expect([standing(atServer()).tests, atServer()?.drugOrders?.map(({ duration }) => duration)]).toEqual([
+        ['Urea'],
+        [5, 30],
+      ])
     })
 
     it('stores a diagnosis once that was taken back and entered again before that post', async () => {
@@ -191,7 +228,10 @@ describe.each(platforms)('the push on %s', platform => {
       }
       const { messages } = page.messagingService
       expect(await page.offlinePush()).toBe('succeeded')
-      expect([server.hospital.patients.find(patient.uuid)?.person.names?.[0]?.givenName, messages.error.length]).toEqual(['Bimla', 0])
+      expect([
+        server.hospital.patients.find(patient.uuid)?.person.names?.[0]?.givenName,
+        messages.error.length,
+      ]).toEqual(['Bimla', 0])
       expect(sent('log').map(({ body }) => body)).not.toContainEqual(expect.objectContaining({ responseStatus: 400 }))
     })
   })
@@ -207,7 +247,11 @@ describe.each(platforms)('the push on %s', platform => {
 
   it('leaves everything once at the server when the browser sends a post twice', async () => {
     const patient = aPatient()
-    const saves = [() => register(patient), () => consult({ zanvikDiagnoses: [diagnosis('Tired')] }), () => consult({ drugOrders: [drug(0)] })]
+    const saves = [
+      () => register(patient),
+      () => consult({ zanvikDiagnoses: [diagnosis('Tired')] }),
+      () => consult({ drugOrders: [drug(0)] }),
+    ]
     for (const save of saves) {
       await save()
       nextPost = pass => pass().then(pass)
@@ -273,7 +317,12 @@ describe.each(platforms)('the push on %s', platform => {
       server.faults.add({ request: 'POST /log/', times: 1, status: 500 })
       await page.offlinePush()
       expect(await device.store.getAllLogs()).toMatchObject([
-        { failedRequestUrl: page.constants.zanvikEncounterUrl, responseStatus: 409, stackTrace: 'Conflict', requestPayload: { encounterUuid: 'first' } },
+        {
+          failedRequestUrl: page.constants.zanvikEncounterUrl,
+          responseStatus: 409,
+          stackTrace: 'Conflict',
+          requestPayload: { encounterUuid: 'first' },
+        },
       ])
       await consult({}, 'second')
       server.faults.add({ request: 'POST /log/', times: 1, cut: true })
@@ -303,7 +352,9 @@ describe.each(platforms)('the push on %s', platform => {
     expect(await page.offlinePush()).toBe('succeeded')
     expect(await store.getEncounterByEncounterUuid('first')).toBeFalsy()
     store.init(DATABASE)
-    expect((await store.getEncounterByEncounterUuid('first'))?.encounter.drugOrders).toMatchObject([{ uuid: expect.any(String) }])
+    expect((await store.getEncounterByEncounterUuid('first'))?.encounter.drugOrders).toMatchObject([
+      { uuid: expect.any(String) },
+    ])
     expect([sent('log').length, await store.getAllLogs()]).toEqual([1, []])
   })
 

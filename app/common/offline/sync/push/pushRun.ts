@@ -64,7 +64,9 @@ export class PushRun {
   private send(item: QueueItem, database: Database | undefined): Promise<boolean> {
     const event = item.data
     if (event.type === 'encounter') return this.encounters.send(item, event, database)
-    return event.type === 'Error' ? sendErrorLog(this.services, event, database) : sendPatient(this.services, item, event, database)
+    return event.type === 'Error'
+      ? sendErrorLog(this.services, event, database)
+      : sendPatient(this.services, item, event, database)
   }
 
   /** The event's own database; nothing, which stands for the current one, when this device has none of that name. */
@@ -89,7 +91,10 @@ export class PushRun {
     return this.isStopped || item.tube === 'error_queue' ? this.release(item) : eventQueue.moveToErrorQueue(item)
   }
 
-  /** Such an answer can concern all events or this one alone. The second time it is taken to be this one, so that it holds up no others. */
+  /**
+   * Such an answer can concern all events or this one alone. The second time it is taken to be this one, so that it
+   * holds up no others.
+   */
   private async putBackRefused(item: QueueItem): Promise<void> {
     const refusals = (item.refusals ?? 0) + 1
     this.isStopped = refusals < 2 && !isErrorLog(item)

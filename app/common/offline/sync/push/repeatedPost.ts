@@ -2,17 +2,26 @@ import { answerOf } from '../../../domain/encounterLists'
 import type { DiagnosisRecord, EncounterTransaction } from '../../../records/encounter'
 import type { SentOrders } from '../../queue/pushEvent'
 
-const meaningOf = (diagnosis: DiagnosisRecord) => JSON.stringify([answerOf(diagnosis), diagnosis.order, diagnosis.certainty, diagnosis.comments || ''])
+const meaningOf = (diagnosis: DiagnosisRecord) =>
+  JSON.stringify([answerOf(diagnosis), diagnosis.order, diagnosis.certainty, diagnosis.comments || ''])
 
 /**
- * A browser whose connection breaks before the answer sends the post again by itself, and tells the page nothing. The server refuses
- * a second copy with orders in it, but stores its diagnoses twice. These are voided here, as an edit that is still to be sent.
+ * A browser whose connection breaks before the answer sends the post again by itself, and tells the page nothing. The
+ * server refuses a second copy with orders in it, but stores its diagnoses twice. These are voided here, as an edit
+ * that is still to be sent.
  * An encounter without such repeats is answered as it is.
  */
 export function withoutRepeats(atServer: EncounterTransaction, sent: SentOrders): EncounterTransaction {
   const diagnoses = atServer.zanvikDiagnoses ?? []
   const made = (sent.zanvikDiagnoses ?? []).filter(({ existingObs, voided }) => !existingObs && !voided).map(meaningOf)
-  const repeats = made.flatMap(meaning => diagnoses.filter(each => !each.voided && meaningOf(each) === meaning).slice(1))
+  const repeats = made.flatMap(meaning =>
+    diagnoses.filter(each => !each.voided && meaningOf(each) === meaning).slice(1),
+  )
   if (repeats.length === 0) return atServer
-  return { ...atServer, zanvikDiagnoses: diagnoses.map(each => (repeats.includes(each) ? { ...each, voided: true, diagnosisDateTime: null } : each)) }
+  return {
+    ...atServer,
+    zanvikDiagnoses: diagnoses.map(each =>
+      repeats.includes(each) ? { ...each, voided: true, diagnosisDateTime: null } : each,
+    ),
+  }
 }

@@ -4,7 +4,11 @@ import { storeOf } from '../../store/storeOf'
 import { PATIENCE } from '../download'
 import type { PushServices } from './pushServices'
 
-export async function sendErrorLog(services: PushServices, { uuid }: ErrorLogEvent, database: Database | undefined): Promise<boolean> {
+export async function sendErrorLog(
+  services: PushServices,
+  { uuid }: ErrorLogEvent,
+  database: Database | undefined,
+): Promise<boolean> {
   const store = storeOf(services)
   const row = await store.getErrorLogByUuid(uuid, database)
   if (!row?.uuid) return false

@@ -7,7 +7,12 @@ import { AS_RECORD, type PushServices } from './pushServices'
 
 const isNewPatient = ({ url, patientUuid }: PatientEvent) => !url.includes(patientUuid)
 
-export async function sendPatient(services: PushServices, item: QueueItem, event: PatientEvent, database: Database | undefined): Promise<boolean> {
+export async function sendPatient(
+  services: PushServices,
+  item: QueueItem,
+  event: PatientEvent,
+  database: Database | undefined,
+): Promise<boolean> {
   const profile = await storeOf(services).getPatientByUuidForPost(event.patientUuid, database)
   if (!profile) return false
   await services.eventQueue.remember(item, { posted: {} })
@@ -16,9 +21,12 @@ export async function sendPatient(services: PushServices, item: QueueItem, event
   } catch (failure) {
     if (!item.posted || !isNewPatient(event) || !saysAlreadyThere(failure)) throw failure
     services.messagingService.hideMessages('error')
-    // The earlier post did arrive, but without what has been edited since. If the server doesn't know the patient, it meant something else.
+    // The earlier post did arrive, but without what has been edited since. If the server doesn't know the patient, it
+    // meant something else.
     const edit = { ...event, url: event.url + event.patientUuid }
-    await post(services, edit, profile).catch(refusal => Promise.reject(failureStatus(refusal) === 404 ? failure : refusal))
+    await post(services, edit, profile).catch(refusal =>
+      Promise.reject(failureStatus(refusal) === 404 ? failure : refusal),
+    )
   }
   return true
 }

@@ -47,7 +47,9 @@ describe('a form', () => {
       saved('9-12/10-0', 'a'),
       saved('9-12/10-3', 'b'),
       saved('9-12/11-0', undefined, { groupMembers: [saved('9-12/11-0/12-0', 'deep')] }),
-      saved('13-0', undefined, { groupMembers: [saved('14-0', 'old path'), saved('15-0', undefined, { groupMembers: [saved('16-0', 'older')] })] }),
+      saved('13-0', undefined, {
+        groupMembers: [saved('14-0', 'old path'), saved('15-0', undefined, { groupMembers: [saved('16-0', 'older')] })],
+      }),
       saved('17-0', '100/1-x.png'),
       saved('19-0', undefined, { groupMembers: [saved('19-0/20-0/21-0', 'in a section')] }),
     ]
@@ -80,8 +82,17 @@ describe('a form', () => {
   })
 
   it('voids what was removed, forgets what was never saved, and gives no number twice', () => {
-    const form = aForm([anObs(1, 'Text', { flags: { addMore: true } }), aSection(2, [anObs(3), aPicture(4)], { addMore: true })])
-    const observations = [saved('1-0', 'a'), saved('1-1', 'b'), saved('2-0/3-0', 'c'), saved('2-1/3-0', 'd'), saved('2-1/4-0', 'x.png')]
+    const form = aForm([
+      anObs(1, 'Text', { flags: { addMore: true } }),
+      aSection(2, [anObs(3), aPicture(4)], { addMore: true }),
+    ])
+    const observations = [
+      saved('1-0', 'a'),
+      saved('1-1', 'b'),
+      saved('2-0/3-0', 'c'),
+      saved('2-1/3-0', 'd'),
+      saved('2-1/4-0', 'x.png'),
+    ]
     const container = open(form, observations)
     const { onControlAdd, onControlRemove, onValueChanged } = container.getState().form
     onControlAdd(path('1-1'))
@@ -107,7 +118,9 @@ describe('a form', () => {
   })
 
   it('offers a control again of which nothing but removed instances came back', () => {
-    const container = open(aForm([anObs(1, 'Text', { flags: { addMore: true } })]), [saved('1-1', undefined, { voided: true, inactive: true })])
+    const container = open(aForm([anObs(1, 'Text', { flags: { addMore: true } })]), [
+      saved('1-1', undefined, { voided: true, inactive: true }),
+    ])
     container.getState().form.onValueChanged(path('1-0'), { value: 'new' })
     expect(told(container.getValue())).toEqual([
       ['1-0', 'new', 'new'],
@@ -116,7 +129,10 @@ describe('a form', () => {
   })
 
   it('voids a removed group with its saved members, and the saved choices of a removed list only', () => {
-    const form = aForm([aGroup(1, [anObs(2), anObs(3)], { addMore: true }), anObs(4, 'Coded', { flags: { multiSelect: true, addMore: true } })])
+    const form = aForm([
+      aGroup(1, [anObs(2), anObs(3)], { addMore: true }),
+      anObs(4, 'Coded', { flags: { multiSelect: true, addMore: true } }),
+    ])
     const aSavedGroup = (at: string) => saved(at, undefined, { groupMembers: [saved(`${at}/2-0`, 'x')] })
     const container = open(form, [aSavedGroup('1-0'), aSavedGroup('1-1'), saved('4-0', YES), saved('4-1', YES)])
     const { onControlRemove, onValueChanged } = container.getState().form
@@ -132,7 +148,12 @@ describe('a form', () => {
       ['4-1', undefined, 'saved voided removed'],
     ])
     vi.spyOn(console, 'warn').mockReturnValue()
-    expect(open({ ...form, events: { onFormInit: 'form => form.get("Concept 3", 1).setValue("revived")' } }, closed.observations).getValue()).toEqual(closed)
+    expect(
+      open(
+        { ...form, events: { onFormInit: 'form => form.get("Concept 3", 1).setValue("revived")' } },
+        closed.observations,
+      ).getValue(),
+    ).toEqual(closed)
   })
 
   it('shares nothing with what it hands back, and keeps a stored interpretation', () => {
@@ -143,7 +164,11 @@ describe('a form', () => {
 
   it('copies a section with one empty instance of each control, numbered as the last, with its flags', () => {
     const form = aForm([
-      aSection(1, [anObs(2, 'Text', { flags: { addMore: true } }), anObs(3, 'Text', { events: { onValueChange: HIDE_2 } })], { addMore: true }),
+      aSection(
+        1,
+        [anObs(2, 'Text', { flags: { addMore: true } }), anObs(3, 'Text', { events: { onValueChange: HIDE_2 } })],
+        { addMore: true },
+      ),
     ])
     const container = open(form, [saved('1-0/2-0', 'a'), saved('1-0/2-1', 'b'), saved('1-0/3-0', 'c')])
     container.getState().form.onControlAdd(path('1-0'))
@@ -156,7 +181,11 @@ describe('a form', () => {
 
   it('keeps one observation for each choice, and voids those given up', () => {
     const form = aForm([anObs(1, 'Coded', { flags: { multiSelect: true } }), aGroup(2, [anObs(3)])])
-    const container = open(form, [saved('1-0', YES), saved('1-0', NO, { uuid: 'no' }), saved('2-0', undefined, { groupMembers: [saved('3-0', 'x')] })])
+    const container = open(form, [
+      saved('1-0', YES),
+      saved('1-0', NO, { uuid: 'no' }),
+      saved('2-0', undefined, { groupMembers: [saved('3-0', 'x')] }),
+    ])
     const { onValueChanged } = container.getState().form
     onValueChanged(path('1-0'), { value: [NO, anAnswer('Maybe')] })
     onValueChanged(path('3-0'), { value: '  ' })
@@ -207,7 +236,9 @@ describe('what stops a save', () => {
     ['a form with a live observation', {}, [saved('2-0', 'x')], [missing]],
     ['a form with nothing but voided ones', {}, [saved('2-0', undefined)], undefined],
   ])('%s', (_, settings, observations, errors) => {
-    expect(open(aForm([anObs(1, 'Text', mandatory), anObs(2)]), observations, settings).getValue().errors).toEqual(errors)
+    expect(open(aForm([anObs(1, 'Text', mandatory), anObs(2)]), observations, settings).getValue().errors).toEqual(
+      errors,
+    )
   })
 
   it('a note or a mark of abnormality leaves the findings as they are', () => {

@@ -57,15 +57,23 @@ export interface FormState {
   readonly notification?: Notice
 }
 
-const patientRecord = ({ patient }: FormSettings) => (typeof patient === 'string' ? { uuid: patient } : (patient ?? undefined))
+const patientRecord = ({ patient }: FormSettings) =>
+  typeof patient === 'string' ? { uuid: patient } : (patient ?? undefined)
 
-const collapseTo = (collapsed: boolean | undefined): Collapse | undefined => (collapsed === undefined ? undefined : { collapsed })
+const collapseTo = (collapsed: boolean | undefined): Collapse | undefined =>
+  collapsed === undefined ? undefined : { collapsed }
 
-/** One form and what was filled in. It needs no view: it is complete once it is made, and still answers after its view has gone. */
+/**
+ * One form and what was filled in. It needs no view: it is complete once it is made, and still answers after its view
+ * has gone.
+ */
 export class Container {
   private state: FormState
   private runner: ScriptRunner
-  /** What the host asked of the sections is asked again whenever the form is drawn, until the person gives the form something. */
+  /**
+   * What the host asked of the sections is asked again whenever the form is drawn, until the person gives the form
+   * something.
+   */
   private collapse: boolean | undefined
   private noticeTimer: ReturnType<typeof setTimeout> | undefined
   private readonly listeners = new Set<() => void>()
@@ -144,7 +152,11 @@ export class Container {
     const grown = add(this.state.data, formFieldPath)
     const [added] = latestOfEach(getBrothers(grown, formFieldPath))
     if (!added) return
-    this.change(grown, reportingRecords([added, ...liveRecords(added)], this.properties.validateForm), this.addedNotice(formFieldPath))
+    this.change(
+      grown,
+      reportingRecords([added, ...liveRecords(added)], this.properties.validateForm),
+      this.addedNotice(formFieldPath),
+    )
   }
 
   private readonly onControlRemove = (formFieldPath: string): void => {
@@ -158,18 +170,30 @@ export class Container {
 
   private addedNotice(formFieldPath: string) {
     const control = find(this.state.data, formFieldPath)?.control
-    return this.notice(`A new ${control?.concept?.name ?? control?.label?.value} ${control?.type} has been added`, 'success')
+    return this.notice(
+      `A new ${control?.concept?.name ?? control?.label?.value} ${control?.type} has been added`,
+      'success',
+    )
   }
 
   private notice(message: string, type: MessageType): Pick<FormState, 'notification'> {
     clearTimeout(this.noticeTimer)
-    this.noticeTimer = setTimeout(() => this.change(this.state.data, [], { notification: undefined }), Constants.toastTimeout)
+    this.noticeTimer = setTimeout(
+      () => this.change(this.state.data, [], { notification: undefined }),
+      Constants.toastTimeout,
+    )
     return { notification: { message, type } }
   }
 
   /** Every change of the form ends here, applied to the newest tree. */
   private change(data: ControlRecord, reporting: readonly ControlRecord[] = [], more: Partial<FormState> = {}): void {
-    this.state = { ...this.state, data: this.react(data, reporting), marked: true, collapse: collapseTo(this.collapse) ?? this.state.collapse, ...more }
+    this.state = {
+      ...this.state,
+      data: this.react(data, reporting),
+      marked: true,
+      collapse: collapseTo(this.collapse) ?? this.state.collapse,
+      ...more,
+    }
     for (const listener of this.listeners) listener()
   }
 

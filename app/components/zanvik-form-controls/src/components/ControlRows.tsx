@@ -35,8 +35,11 @@ export function ControlRows({ controls = [], records = [], ...level }: ControlRo
 
 /** The least number of lines that instances take on the screen. */
 function countLines(records: Iterable<ControlRecord>, collapse: Collapse | undefined): number {
-  const inside = ({ children }: ControlRecord) => (children && !collapse?.collapsed ? countLines(children, collapse) : 0)
-  return [...records].filter(({ active, hidden }) => active && !hidden).reduce((lines, record) => lines + 1 + inside(record), 0)
+  const inside = ({ children }: ControlRecord) =>
+    children && !collapse?.collapsed ? countLines(children, collapse) : 0
+  return [...records]
+    .filter(({ active, hidden }) => active && !hidden)
+    .reduce((lines, record) => lines + 1 + inside(record), 0)
 }
 
 interface RowProps extends Level {
@@ -62,7 +65,9 @@ function Row({ controls, recordsById, isInTable, enabled, collapse }: RowProps) 
   return (
     <div className="form-builder-row">
       {hasFreeSide && !standsLeft && <div className="form-builder-column form-builder-column-empty-left" />}
-      {columns.flatMap(column => column.filter(({ type }) => componentStore.getRegisteredComponent(type)).flatMap(cellsOf))}
+      {columns.flatMap(column =>
+        column.filter(({ type }) => componentStore.getRegisteredComponent(type)).flatMap(cellsOf),
+      )}
       {hasFreeSide && standsLeft && <div className="form-builder-column form-builder-column-empty-right" />}
     </div>
   )
@@ -80,7 +85,12 @@ const Cell = memo(function Cell({ index, ...props }: CellProps) {
   const types = getFindings(record).map(({ type }) => type)
   return (
     <div
-      className={classNames('form-builder-column', `form-builder-column-${location.column}-index${index}`, record.hidden && 'hidden', sameLine && 'same-line')}
+      className={classNames(
+        'form-builder-column',
+        `form-builder-column-${location.column}-index${index}`,
+        record.hidden && 'hidden',
+        sameLine && 'same-line',
+      )}
     >
       <Control {...props} hasErrors={isMarked && types.includes('error')} hasWarnings={types.includes('warning')} />
     </div>

@@ -38,7 +38,12 @@ function Field(props: ControlProps) {
 const Box = (props: ControlProps) => (
   <fieldset>
     <AddMore {...props} />
-    <ControlRows controls={props.metadata.controls} records={props.record.children} enabled={props.enabled} isInTable={props.metadata.type === 'table'} />
+    <ControlRows
+      controls={props.metadata.controls}
+      records={props.record.children}
+      enabled={props.enabled}
+      isInTable={props.metadata.type === 'table'}
+    />
   </fieldset>
 )
 
@@ -77,7 +82,14 @@ describe('a form on the screen', () => {
 
   it('fills the free side of a table row, whose cells offer no further instances', () => {
     const more = { addMore: true }
-    show([aTable(1, [anObs(2, 'Text', at(0, 0, more)), anObs(3, 'Text', at(1, 1)), anObs(4, 'Text', at(2, 0)), anObs(5, 'Text', at(2, 1))])])
+    show([
+      aTable(1, [
+        anObs(2, 'Text', at(0, 0, more)),
+        anObs(3, 'Text', at(1, 1)),
+        anObs(4, 'Text', at(2, 0)),
+        anObs(5, 'Text', at(2, 1)),
+      ]),
+    ])
     expect(screen.queryByRole('button')).toBeNull()
     const sides = [...document.querySelectorAll('fieldset .form-builder-row')].map(row =>
       [...row.children].map(cell => cell.className.match(/empty-\w+/)?.[0] ?? 'field'),
@@ -90,12 +102,17 @@ describe('a form on the screen', () => {
   })
 
   it('adds after the last instance and removes all but the first, unless they are disabled', () => {
-    const controls = [anObs(1, 'Text', { flags: { addMore: true } }), aSection(2, [anObs(3, 'Text', { flags: { addMore: true } })])]
+    const controls = [
+      anObs(1, 'Text', { flags: { addMore: true } }),
+      aSection(2, [anObs(3, 'Text', { flags: { addMore: true } })]),
+    ]
     show(controls, [], 'form => form.get("Control 2").setEnabled(false)')
     fireEvent.click(screen.getAllByRole('button', { name: 'Add' })[0] as HTMLElement)
     expect(screen.getByRole('status').textContent).toBe('A new Concept 1 obsControl has been added')
     expect(places()).toEqual(['1-0', '1-1', '3-0'])
-    const buttons = screen.getAllByRole('button').map(button => [button.getAttribute('aria-label'), (button as HTMLButtonElement).disabled])
+    const buttons = screen
+      .getAllByRole('button')
+      .map(button => [button.getAttribute('aria-label'), (button as HTMLButtonElement).disabled])
     expect(buttons).toEqual([
       ['Add', false],
       ['Remove', false],
@@ -108,7 +125,8 @@ describe('a form on the screen', () => {
 
   it('draws only the control that changed, and marks what is missing from the first change on', () => {
     show([anObs(1), anObs(2, 'Text', { flags: { mandatory: true } }), aSection(3, [anObs(4), anObs(5)])])
-    const invalid = () => screen.getAllByRole('textbox').filter(field => field.getAttribute('aria-invalid') === 'true').length
+    const invalid = () =>
+      screen.getAllByRole('textbox').filter(field => field.getAttribute('aria-invalid') === 'true').length
     expect(invalid()).toBe(0)
     drawn.mockClear()
     fireEvent.change(screen.getByLabelText('4-0'), { target: { value: 'a' } })

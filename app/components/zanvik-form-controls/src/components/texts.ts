@@ -38,4 +38,5 @@ export const texts = {
 } satisfies Record<string, TranslatedText>
 
 /** Puts values into a text in place of their names in braces. */
-export const fill = (text: string, values: Readonly<Record<string, unknown>>): string => text.replace(/\{(\w+)\}/g, (_, name: string) => String(values[name]))
+export const fill = (text: string, values: Readonly<Record<string, unknown>>): string =>
+  text.replace(/\{(\w+)\}/g, (_, name: string) => String(values[name]))

@@ -24,7 +24,10 @@ interface Fields {
   dataSource: Obs | ObsList | undefined
 }
 
-/** One instance of a control, or the root of a form. A change makes a new record; branches without one stay the same objects. */
+/**
+ * One instance of a control, or the root of a form. A change makes a new record; branches without one stay the same
+ * objects.
+ */
 export class ControlRecord extends Record<Fields>({
   control: undefined,
   formFieldPath: '',

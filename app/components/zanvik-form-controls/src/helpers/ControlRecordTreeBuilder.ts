@@ -12,9 +12,18 @@ interface Layer extends Place {
   readonly repeats: boolean
 }
 
-/** The tree of a form as it is opened: one record for each saved instance of a control, and one for a control without any. */
+/**
+ * The tree of a form as it is opened: one record for each saved instance of a control, and one for a control without
+ * any.
+ */
 export function build(form: FormDefinition, observations: readonly FormObservation[]): ControlRecord {
-  const layer = { form, observations: observations.map(parseObs), parentFormFieldPath: '', isRemoved: false, repeats: true }
+  const layer = {
+    form,
+    observations: observations.map(parseObs),
+    parentFormFieldPath: '',
+    isRemoved: false,
+    repeats: true,
+  }
   return new ControlRecord({ children: getRecords(form.controls, layer) })
 }
 

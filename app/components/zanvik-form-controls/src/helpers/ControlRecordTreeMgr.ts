@@ -22,7 +22,8 @@ export const find = (tree: ControlRecord, formFieldPath: string): ControlRecord 
   liveRecords(tree).find(record => record.formFieldPath === formFieldPath)
 
 /** The instances of one control at one place. */
-export const getBrothers = (tree: ControlRecord, formFieldPath: string): ControlRecord[] => liveRecords(tree).filter(isBrotherOf(formFieldPath))
+export const getBrothers = (tree: ControlRecord, formFieldPath: string): ControlRecord[] =>
+  liveRecords(tree).filter(isBrotherOf(formFieldPath))
 
 function isBrotherOf(formFieldPath: string): (record: ControlRecord) => boolean {
   const place = brotherPrefix(formFieldPath)
@@ -53,9 +54,11 @@ export const updateBrothers = (tree: ControlRecord, formFieldPath: string, chang
  * Takes an instance away. It stays in the tree, unseen, so that its number is not given again
  * and what was saved of it is voided.
  */
-export const remove = (tree: ControlRecord, formFieldPath: string): ControlRecord => update(tree, formFieldPath, removed)
+export const remove = (tree: ControlRecord, formFieldPath: string): ControlRecord =>
+  update(tree, formFieldPath, removed)
 
-const voided = (record: ControlRecord): ControlRecord => record.merge({ voided: true, children: record.children?.map(voided) })
+const voided = (record: ControlRecord): ControlRecord =>
+  record.merge({ voided: true, children: record.children?.map(voided) })
 
 /** Sections have no observation that could tell of their removal, so each control inside is removed. */
 function removed(record: ControlRecord): ControlRecord {
@@ -66,9 +69,12 @@ function removed(record: ControlRecord): ControlRecord {
 /** Adds an empty instance beside the one at a path, numbered after all that were ever there. */
 export function add(tree: ControlRecord, formFieldPath: string): ControlRecord {
   const [template] = latestOfEach(getBrothers(tree, formFieldPath))
-  const parent = template && [tree, ...liveRecords(tree)].find(({ children }) => children?.some(child => child === template))
+  const parent =
+    template && [tree, ...liveRecords(tree)].find(({ children }) => children?.some(child => child === template))
   if (!template || !parent?.children) return tree
-  const numbers = parent.children.filter(isBrotherOf(formFieldPath)).map(instance => instanceNumber(instance.formFieldPath))
+  const numbers = parent.children
+    .filter(isBrotherOf(formFieldPath))
+    .map(instance => instanceNumber(instance.formFieldPath))
   const added = copy(template, `${brotherPrefix(formFieldPath)}-${Math.max(...numbers) + 1}`)
   return replace(tree, parent, parent.set('children', parent.children.push(added)))
 }

@@ -7,7 +7,9 @@ import { isSameValue, withValue } from './values'
 /** Null for a lookup that found nothing. */
 type Handle = number | null
 
-/** One run of a form's script. Lookups see the form as it was when the run started; writes make the tree that it leaves. */
+/**
+ * One run of a form's script. Lookups see the form as it was when the run started; writes make the tree that it leaves.
+ */
 export class FormContext {
   private readonly records: readonly ControlRecord[]
   private readonly found: ControlRecord[] = []
@@ -22,7 +24,8 @@ export class FormContext {
   /** What the script can call. A handle is the position of the record that a lookup found. */
   readonly bridge = {
     get: (name: string, index: number) => this.point(this.records.filter(record => nameOf(record) === name)[index]),
-    getById: (id: unknown) => this.point(this.records.find(({ control }) => Number.parseInt(control?.id ?? '', 10) === id)),
+    getById: (id: unknown) =>
+      this.point(this.records.find(({ control }) => Number.parseInt(control?.id ?? '', 10) === id)),
     getPatient: () => this.patient,
     getValue: (handle: Handle) => this.read(handle, readValue),
     getEnabled: (handle: Handle) => this.read(handle, ({ enabled }) => enabled),
@@ -31,8 +34,10 @@ export class FormContext {
       const note = this.read(handle, record => record.value.comment)
       this.write(handle, record => withNote(writeValue(record, value), note))
     },
-    setEnabled: (handle: Handle, enabled: boolean) => this.write(handle, record => withFlags(record, enabled, record.hidden)),
-    setHidden: (handle: Handle, hidden: boolean) => this.write(handle, record => withFlags(record, record.enabled, hidden)),
+    setEnabled: (handle: Handle, enabled: boolean) =>
+      this.write(handle, record => withFlags(record, enabled, record.hidden)),
+    setHidden: (handle: Handle, hidden: boolean) =>
+      this.write(handle, record => withFlags(record, record.enabled, hidden)),
   }
 
   private point(record: ControlRecord | undefined): Handle | undefined {
@@ -56,7 +61,8 @@ export class FormContext {
   }
 }
 
-const nameOf = ({ control }: ControlRecord): string | undefined => control?.concept?.name || control?.value || control?.label?.value
+const nameOf = ({ control }: ControlRecord): string | undefined =>
+  control?.concept?.name || control?.value || control?.label?.value
 
 function readValue({ control, value }: ControlRecord): unknown {
   const mapper = valueMapperStore.getMapper(control)

@@ -28,7 +28,8 @@ it('sends files and questions to the server that the tablet belongs to, wherever
 
 it('fails when the server answers with anything but what was asked for', async () => {
   await expect(ask({}).uploadFile('data:application/pdf;base64,AAAA', 'pdf')).rejects.toThrow()
-  for (const answer of ['<html>', null, { error: {} }]) await expect(ask(answer).getResults('/wards')).rejects.toThrow('did not answer with a list')
+  for (const answer of ['<html>', null, { error: {} }])
+    await expect(ask(answer).getResults('/wards')).rejects.toThrow('did not answer with a list')
 })
 
 it.each([

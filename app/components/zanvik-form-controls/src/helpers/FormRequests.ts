@@ -3,7 +3,9 @@ import { withoutMark } from './media'
 
 const UPLOAD = '/openmrs/ws/rest/v1/zanvikcore/visitDocument/uploadDocument'
 
-/** Milliseconds without progress after which a request is given up: an upload veils the page for as long as it lasts. */
+/**
+ * Milliseconds without progress after which a request is given up: an upload veils the page for as long as it lasts.
+ */
 const PATIENCE = 30_000
 const READING = { headers: { Accept: 'application/json' }, withCredentials: true, patience: PATIENCE }
 const SENDING = { ...READING, headers: { ...READING.headers, 'Content-Type': 'application/json' } }
@@ -11,7 +13,10 @@ const SENDING = { ...READING, headers: { ...READING.headers, 'Content-Type': 'ap
 type Requests = Pick<FormAccess, 'getResults' | 'uploadFile' | 'documentUrl'>
 
 /** What controls ask of the server. Pages may be local files, so every address names the server itself. */
-export function formRequests({ http, constants }: Pick<FormServices, 'http' | 'constants'>, patientUuid: string | undefined): Requests {
+export function formRequests(
+  { http, constants }: Pick<FormServices, 'http' | 'constants'>,
+  patientUuid: string | undefined,
+): Requests {
   const address = (url: string) => (/^https?:\/\//i.test(url) ? url : `${constants.hostURL}/${url.replace(/^\/+/, '')}`)
   return {
     async getResults<T>(url: string) {
@@ -27,6 +32,7 @@ export function formRequests({ http, constants }: Pick<FormServices, 'http' | 'c
       if (!data?.url) throw new Error('The server did not say where it keeps the file')
       return data.url
     },
-    documentUrl: value => address(`/document_images/${withoutMark(value).split('/').map(encodeURIComponent).join('/')}`),
+    documentUrl: value =>
+      address(`/document_images/${withoutMark(value).split('/').map(encodeURIComponent).join('/')}`),
   }
 }

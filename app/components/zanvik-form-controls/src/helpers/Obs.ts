@@ -25,11 +25,23 @@ export interface Place {
   readonly parentFormFieldPath: string
 }
 
-const FIELDS = ['concept', 'uuid', 'value', 'observationDateTime', 'voided', 'inactive', 'comment', 'formNamespace', 'interpretation'] as const
+const FIELDS = [
+  'concept',
+  'uuid',
+  'value',
+  'observationDateTime',
+  'voided',
+  'inactive',
+  'comment',
+  'formNamespace',
+  'interpretation',
+] as const
 
 /** Everything else that the host knows of an observation stays with the host. */
 export function parseObs(observation: FormObservation): Obs {
-  const known = Object.fromEntries(FIELDS.filter(field => observation[field] !== undefined).map(field => [field, observation[field]]))
+  const known = Object.fromEntries(
+    FIELDS.filter(field => observation[field] !== undefined).map(field => [field, observation[field]]),
+  )
   const members = observation.groupMembers && { groupMembers: observation.groupMembers.map(parseObs) }
   return { ...known, ...members, formFieldPath: observation.formFieldPath ?? '' }
 }
@@ -44,7 +56,10 @@ export const obsFromMetadata = ({ form, parentFormFieldPath }: Place, control: C
 const byPlace = new WeakMap<readonly Obs[], ReadonlyMap<string, readonly Obs[]>>()
 
 /** What was saved of all instances of a control at a place. */
-export function savedObs({ form, observations, parentFormFieldPath }: Place, control: ControlDefinition): readonly Obs[] {
+export function savedObs(
+  { form, observations, parentFormFieldPath }: Place,
+  control: ControlDefinition,
+): readonly Obs[] {
   const places = byPlace.get(observations) ?? groupBy(observations, ({ formFieldPath }) => brotherPrefix(formFieldPath))
   byPlace.set(observations, places)
   return places.get(getKeyPrefixForControl(form, control.id, parentFormFieldPath)) ?? []

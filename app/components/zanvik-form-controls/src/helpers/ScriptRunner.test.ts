@@ -11,8 +11,15 @@ const path = (at: string) => `Visit (Adult) 1.5+.2/${at}`
 
 /** Opens a form with a script of its own and answers what its records hold, by their place. */
 function run(script: string, controls: ControlDefinition[], observations: readonly FormObservation[] = []) {
-  const container = new Container(aHost(scripts), { metadata: aForm(controls, script), observations, patient: { uuid: 'patient-1' } })
-  const values = () => Object.fromEntries(container.getValue().observations.map(({ formFieldPath, value }) => [formFieldPath?.split('.2/')[1], value]))
+  const container = new Container(aHost(scripts), {
+    metadata: aForm(controls, script),
+    observations,
+    patient: { uuid: 'patient-1' },
+  })
+  const values = () =>
+    Object.fromEntries(
+      container.getValue().observations.map(({ formFieldPath, value }) => [formFieldPath?.split('.2/')[1], value]),
+    )
   return { container, values, ...container.getState().form }
 }
 
@@ -45,7 +52,13 @@ describe('scripts of a form', () => {
     ]
     const { values, container } = run('form => form.get("Concept 2", 1).setValue("x")', controls, observations)
     expect(values()).toEqual({ '1-0/2-0': 'x', '1-0/2-1': 'x', '1-0/2-2': undefined, '1-0/2-3': 'x', '1-1/2-0': 'c' })
-    expect(container.getValue().observations.map(({ comment }) => comment)).toEqual(['own note', 'goes along', undefined, 'goes along', undefined])
+    expect(container.getValue().observations.map(({ comment }) => comment)).toEqual([
+      'own note',
+      'goes along',
+      undefined,
+      'goes along',
+      undefined,
+    ])
   })
 
   it('read and write choices by their texts', () => {
@@ -66,7 +79,13 @@ describe('scripts of a form', () => {
       anObs(4, 'Coded', coded),
       anObs(5),
     ]
-    const observations = [saved('1-0', { uuid: a.uuid }), saved('2-0', a), saved('2-0', b, { uuid: 'second' }), saved('3-0', true), saved('4-0', a)]
+    const observations = [
+      saved('1-0', { uuid: a.uuid }),
+      saved('2-0', a),
+      saved('2-0', b, { uuid: 'second' }),
+      saved('3-0', true),
+      saved('4-0', a),
+    ]
     expect(
       run(script, controls, observations)
         .container.getValue()
@@ -90,7 +109,8 @@ describe('scripts of a form', () => {
   })
 
   it('run for what a control holds on opening, and one after the other for what they change', () => {
-    const sum = 'form => form.get("Concept 3").setValue(Number(form.get("Concept 1").getValue()) + Number(form.get("Concept 2").getValue()))'
+    const sum =
+      'form => form.get("Concept 3").setValue(Number(form.get("Concept 1").getValue()) + Number(form.get("Concept 2").getValue()))'
     const controls = [
       anObs(1, 'Numeric', onValueChange(sum)),
       anObs(2, 'Numeric', onValueChange(sum)),
@@ -104,7 +124,8 @@ describe('scripts of a form', () => {
   })
 
   it('that never agree come to an end', () => {
-    const raise = (other: number) => onValueChange(`form => form.getById(${other}).setValue(Number(form.getById(${3 - other}).getValue()) + 1)`)
+    const raise = (other: number) =>
+      onValueChange(`form => form.getById(${other}).setValue(Number(form.getById(${3 - other}).getValue()) + 1)`)
     const { values, onValueChanged } = run('', [anObs(1, 'Numeric', raise(2)), anObs(2, 'Numeric', raise(1))])
     onValueChanged(path('1-0'), { value: '1' })
     expect(values()['1-0']).toBeGreaterThan(1)

@@ -25,7 +25,10 @@ export class ScriptRunner {
     return context.tree
   }
 
-  /** Runs the scripts of controls that got a value, then those of every control whose value changed by that, until none does. */
+  /**
+   * Runs the scripts of controls that got a value, then those of every control whose value changed by that, until none
+   * does.
+   */
   settle(tree: ControlRecord, reporting: readonly ControlRecord[]): ControlRecord {
     const waiting = new Set(reporting.filter(scriptOf).map(record => record.formFieldPath))
     const runs = new Map<string, number>()

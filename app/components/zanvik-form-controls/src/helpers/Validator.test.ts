@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { getValidations, Validator } from './Validator'
 
-const check = (name: string, value: unknown, params = {}) => Validator.getErrors({ validations: [name], value, params }).map(({ type }) => type)[0]
+const check = (name: string, value: unknown, params = {}) =>
+  Validator.getErrors({ validations: [name], value, params }).map(({ type }) => type)[0]
 
 describe('checks of a value', () => {
   beforeEach(() => void vi.useFakeTimers({ now: new Date('2026-12-26T23:30:00') }))
@@ -10,7 +11,11 @@ describe('checks of a value', () => {
   it.each([
     ['mandatory', [0, false, { uuid: 'a' }, ['a']], [undefined, null, '', '   ', []]],
     ['allowDecimal', [4, '4', '5.0', '', undefined], [4.5, '5.5', 'abc']],
-    ['allowFutureDates', ['2026-12-26', '2026-12-25', 'soon', undefined, '2026-12-26T23:59:00'], ['2026-12-27', '2026-12-27T00:10:00']],
+    [
+      'allowFutureDates',
+      ['2026-12-26', '2026-12-25', 'soon', undefined, '2026-12-26T23:59:00'],
+      ['2026-12-27', '2026-12-27T00:10:00'],
+    ],
   ])('%s', (name, sound, wrong) => {
     expect(sound.map(value => check(name, value))).toEqual(sound.map(() => undefined))
     expect(wrong.map(value => check(name, value))).toEqual(wrong.map(() => 'error'))
@@ -32,7 +37,11 @@ describe('checks of a value', () => {
   })
 
   it('are those that the definition switches on', () => {
-    expect(getValidations({ mandatory: true, allowFutureDates: false }, { allowDecimal: false })).toEqual(['mandatory', 'allowDecimal', 'allowFutureDates'])
+    expect(getValidations({ mandatory: true, allowFutureDates: false }, { allowDecimal: false })).toEqual([
+      'mandatory',
+      'allowDecimal',
+      'allowFutureDates',
+    ])
     expect(getValidations({ allowFutureDates: true }, { allowDecimal: null })).toEqual([])
   })
 })

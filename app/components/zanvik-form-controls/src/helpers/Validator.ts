@@ -20,8 +20,10 @@ interface ControlDetails {
 
 const { mandatory, allowDecimal, allowRange, minMaxRange, allowFutureDates } = Constants.validations
 
-const errorIf = (fails: boolean, message: string): FormError | undefined => (fails ? { type: Constants.errorTypes.error, message } : undefined)
-const warningIf = (fails: boolean, message: string): FormError | undefined => (fails ? { type: Constants.errorTypes.warning, message } : undefined)
+const errorIf = (fails: boolean, message: string): FormError | undefined =>
+  fails ? { type: Constants.errorTypes.error, message } : undefined
+const warningIf = (fails: boolean, message: string): FormError | undefined =>
+  fails ? { type: Constants.errorTypes.warning, message } : undefined
 
 /** Blanks are no text: they are not saved either. */
 function nonEmpty(value: unknown): boolean {
@@ -46,17 +48,22 @@ const propertyValidators: Readonly<Record<string, (value: unknown, params: Range
   mandatory: value => errorIf(!nonEmpty(value), mandatory),
   allowDecimal: value => errorIf(nonEmpty(value) && Number(value) % 1 !== 0, allowDecimal),
   allowRange: (value, { minNormal, maxNormal }) => warningIf(rangeValidation(value, minNormal, maxNormal), allowRange),
-  minMaxRange: (value, { minAbsolute, maxAbsolute }) => errorIf(rangeValidation(value, minAbsolute, maxAbsolute), minMaxRange),
+  minMaxRange: (value, { minAbsolute, maxAbsolute }) =>
+    errorIf(rangeValidation(value, minAbsolute, maxAbsolute), minMaxRange),
   allowFutureDates: value => errorIf(isFutureDay(value), allowFutureDates),
 }
 
 export const Validator = {
   /** Runs the named checks; a name without a check is passed over. */
-  getErrors: ({ validations, value, params = {} }: ControlDetails): FormError[] => validations.flatMap(name => propertyValidators[name]?.(value, params) ?? []),
+  getErrors: ({ validations, value, params = {} }: ControlDetails): FormError[] =>
+    validations.flatMap(name => propertyValidators[name]?.(value, params) ?? []),
 }
 
 /** Names of the checks that a control's definition switches on. */
-export function getValidations(properties?: Partial<ControlProperties>, conceptProperties?: Concept['properties']): string[] {
+export function getValidations(
+  properties?: Partial<ControlProperties>,
+  conceptProperties?: Concept['properties'],
+): string[] {
   return [
     ...(properties?.mandatory ? [mandatory] : []),
     ...(conceptProperties?.allowDecimal === false ? [allowDecimal] : []),

@@ -4,7 +4,10 @@ import { instanceNumber } from './formNamespace'
 import { groupBy } from './groupBy'
 
 /** Controls by their row or column, in the order of its number. */
-export function getGroupedControls(controls: readonly ControlDefinition[], property: 'row' | 'column'): ControlDefinition[][] {
+export function getGroupedControls(
+  controls: readonly ControlDefinition[],
+  property: 'row' | 'column',
+): ControlDefinition[][] {
   const groups = groupBy(controls, ({ properties }) => Number(properties.location[property]))
   return [...groups].sort(([a], [b]) => a - b).map(([, group]) => group)
 }
@@ -18,7 +21,9 @@ export interface Instance {
 
 /** The instances of one control in the order of their numbers: the last one adds, all but the first can be removed. */
 export function setupAddRemoveButtonsForAddMore(records: readonly ControlRecord[]): Instance[] {
-  const shown = records.filter(({ active }) => active).sort((a, b) => instanceNumber(a.formFieldPath) - instanceNumber(b.formFieldPath))
+  const shown = records
+    .filter(({ active }) => active)
+    .sort((a, b) => instanceNumber(a.formFieldPath) - instanceNumber(b.formFieldPath))
   return shown.map((record, position) => ({
     record,
     showAddMore: record.showAddMore && position === shown.length - 1,

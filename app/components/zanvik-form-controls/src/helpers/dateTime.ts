@@ -6,13 +6,15 @@ export interface DateTimeParts {
 const twoDigits = (part: number) => String(part).padStart(2, '0')
 
 /** The calendar day where the tablet is. */
-export const dayOf = (date: Date): string => `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
+export const dayOf = (date: Date): string =>
+  `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 
 const timeOf = (date: Date) => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
 
 /** The server and scripts may give a point in time in place of what the fields hold. */
 function momentOf(value: unknown): Date | undefined {
-  const isMoment = value instanceof Date || typeof value === 'number' || (typeof value === 'string' && value.includes('T'))
+  const isMoment =
+    value instanceof Date || typeof value === 'number' || (typeof value === 'string' && value.includes('T'))
   const moment = isMoment ? new Date(value) : undefined
   return moment && !Number.isNaN(moment.getTime()) ? moment : undefined
 }
@@ -27,4 +29,5 @@ export function splitDateTime(value: unknown): DateTimeParts {
 }
 
 /** Keeps a half that stands alone; nothing when both are empty. */
-export const joinDateTime = ({ date, time }: DateTimeParts): string | undefined => (date || time ? `${date} ${time}` : undefined)
+export const joinDateTime = ({ date, time }: DateTimeParts): string | undefined =>
+  date || time ? `${date} ${time}` : undefined

@@ -13,10 +13,16 @@ export const INCORRECT_DATE_TIME = 'Incorrect Date Time'
 
 const validationsOf = ({ properties, concept }: ControlDefinition) => getValidations(properties, concept?.properties)
 
-const check = (control: ControlDefinition, value: unknown): FormError[] => Validator.getErrors({ validations: validationsOf(control), value })
+const check = (control: ControlDefinition, value: unknown): FormError[] =>
+  Validator.getErrors({ validations: validationsOf(control), value })
 
 function checkNumber(control: ControlDefinition, value: unknown): FormError[] {
-  const params = { minNormal: control.lowNormal, maxNormal: control.hiNormal, minAbsolute: control.lowAbsolute, maxAbsolute: control.hiAbsolute }
+  const params = {
+    minNormal: control.lowNormal,
+    maxNormal: control.hiNormal,
+    minAbsolute: control.lowAbsolute,
+    maxAbsolute: control.hiAbsolute,
+  }
   return Validator.getErrors({ validations: [allowRange, minMaxRange, ...validationsOf(control)], value, params })
 }
 
@@ -33,7 +39,9 @@ function checkMedia(control: ControlDefinition, value: unknown, { formFieldPath,
 }
 
 /** By datatype or complex handler. Other kinds have no field to fill in, so they must not stop a save. */
-const checks: Readonly<Record<string, (control: ControlDefinition, value: unknown, record: ControlRecord) => FormError[]>> = {
+const checks: Readonly<
+  Record<string, (control: ControlDefinition, value: unknown, record: ControlRecord) => FormError[]>
+> = {
   text: check,
   numeric: checkNumber,
   date: check,
@@ -71,6 +79,7 @@ export const getErrors = (tree: ControlRecord): FormError[][] =>
 
 /** "ABNORMAL" for a value out of its normal range, on controls that ask for it. */
 export function getInterpretation(record: ControlRecord): ValueRecord['interpretation'] {
-  const isAbnormal = record.control?.properties.abnormal && getFindings(record).some(({ message }) => message === allowRange)
+  const isAbnormal =
+    record.control?.properties.abnormal && getFindings(record).some(({ message }) => message === allowRange)
   return isAbnormal ? 'ABNORMAL' : null
 }

@@ -8,8 +8,11 @@ export interface FormName {
 }
 
 /** Path of all instances of a control at one place, without their numbers. */
-export const getKeyPrefixForControl = ({ name, version }: FormName, controlId: string, parentFormFieldPath = ''): string =>
-  `${parentFormFieldPath || `${name}.${version}`}/${controlId}`
+export const getKeyPrefixForControl = (
+  { name, version }: FormName,
+  controlId: string,
+  parentFormFieldPath = '',
+): string => `${parentFormFieldPath || `${name}.${version}`}/${controlId}`
 
 /** Where a control's first instance at a place stands. */
 export const createFormNamespaceAndPath = (form: FormName, controlId: string, parentFormFieldPath?: string) => ({
@@ -27,9 +30,11 @@ export const isAnyAncestorOrControlHasAddMore = (control: ControlDefinition, par
 /** The part that all instances of one control at one place share. */
 export const brotherPrefix = (formFieldPath: string): string => formFieldPath.slice(0, formFieldPath.lastIndexOf('-'))
 
-export const instanceNumber = (formFieldPath: string): number => Number.parseInt(formFieldPath.slice(formFieldPath.lastIndexOf('-') + 1), 10)
+export const instanceNumber = (formFieldPath: string): number =>
+  Number.parseInt(formFieldPath.slice(formFieldPath.lastIndexOf('-') + 1), 10)
 
 const TWO_SEGMENTS = /\/\d+-\d+\/\d+-\d+$/
 
 /** False only for the first instance of a control that stands in no repeated section or group. */
-export const isCreateByAddMore = (formFieldPath: string): boolean => instanceNumber(formFieldPath) !== 0 || TWO_SEGMENTS.test(formFieldPath)
+export const isCreateByAddMore = (formFieldPath: string): boolean =>
+  instanceNumber(formFieldPath) !== 0 || TWO_SEGMENTS.test(formFieldPath)

@@ -11,7 +11,8 @@ it('shows one form in an element, which stays as it is filled in and answers aft
   document.body.innerHTML = '<div id="vitals"></div>'
   const element = document.getElementById('vitals')
   const form = aForm([anObs(1)])
-  const show = (value: string, nodeId = 'vitals') => renderWithControls(aHost(scripts), form, [saved('1-0', value)], nodeId, false, 'patient-1')
+  const show = (value: string, nodeId = 'vitals') =>
+    renderWithControls(aHost(scripts), form, [saved('1-0', value)], nodeId, false, 'patient-1')
 
   const container = show('as saved')
   expect(element?.querySelector('textarea')?.value).toBe('as saved')
@@ -28,7 +29,9 @@ it('is offered under fixed names of the page, where further controls can be regi
   publishFormControls(aHost(scripts))
   const page = (name: string) => Reflect.get(globalThis, name)
   page('componentStore').registerComponent('RULE', () => 'A control of the host')
-  page('renderWithControls')(aForm([anObs(1, 'Rule')]), [], 'vitals', false, undefined, false, 'en', { labels: { defaultId: 'Translated' } })
+  page('renderWithControls')(aForm([anObs(1, 'Rule')]), [], 'vitals', false, undefined, false, 'en', {
+    labels: { defaultId: 'Translated' },
+  })
   expect(document.body.textContent).toBe('TranslatedA control of the host')
   expect(page('unMountForm')(document.getElementById('vitals'))).toBe(true)
 })

@@ -18,7 +18,10 @@ type RenderArguments = [
   formTranslations?: FormSettings['translations'],
 ]
 
-/** Shows a form in an element of the page. Where one is shown already it stays as it is filled in, and takes the new settings. */
+/**
+ * Shows a form in an element of the page. Where one is shown already it stays as it is filled in, and takes the new
+ * settings.
+ */
 export function renderWithControls(services: FormServices, ...given: RenderArguments): Container {
   const [metadata, observations, nodeId, collapse, patient, validateForm, , translations] = given
   const element = document.getElementById(nodeId)

@@ -8,7 +8,9 @@ export const markDeleted = (value: string): string => value + DELETED
 export const withoutMark = (value: string): string => value.replaceAll(DELETED, '')
 
 export const isComplexMediaConcept = (concept: Concept | undefined): boolean =>
-  concept?.datatype === 'Complex' && (concept.conceptHandler === 'ImageUrlHandler' || concept.conceptHandler === 'VideoUrlHandler')
+  concept?.datatype === 'Complex' &&
+  (concept.conceptHandler === 'ImageUrlHandler' || concept.conceptHandler === 'VideoUrlHandler')
 
 /** What the server is told about a chosen file, from its media type. */
-export const getFileType = (mediaType: string): string => ['pdf', 'image', 'video'].find(type => mediaType.includes(type)) ?? 'not_supported'
+export const getFileType = (mediaType: string): string =>
+  ['pdf', 'image', 'video'].find(type => mediaType.includes(type)) ?? 'not_supported'

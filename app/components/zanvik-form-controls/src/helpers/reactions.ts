@@ -12,10 +12,14 @@ export const reportingRecords = (records: readonly ControlRecord[], validateForm
     return validateForm || value.value !== undefined || (isCreateByAddMore(formFieldPath) && hasErrors(record))
   })
 
-const isRepeatedMedia = ({ control, showAddMore }: ControlRecord): boolean => showAddMore && isComplexMediaConcept(control?.concept)
+const isRepeatedMedia = ({ control, showAddMore }: ControlRecord): boolean =>
+  showAddMore && isComplexMediaConcept(control?.concept)
 
 /** Pictures and films that may be repeated have no add button: an empty one always follows the last. */
-export const withRoomForMedia = (tree: ControlRecord, records: readonly ControlRecord[] = liveRecords(tree)): ControlRecord =>
+export const withRoomForMedia = (
+  tree: ControlRecord,
+  records: readonly ControlRecord[] = liveRecords(tree),
+): ControlRecord =>
   latestOfEach(records.filter(isRepeatedMedia))
     .filter(({ value }) => value.value)
     .reduce((grown, { formFieldPath }) => add(grown, formFieldPath), tree)

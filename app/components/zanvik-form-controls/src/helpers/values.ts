@@ -8,7 +8,8 @@ const identity = (value: unknown): string => {
 }
 
 /** An answer is the same whatever else is told about it, and a number the same as its text. */
-export const isSameValue = (a: unknown, b: unknown): boolean => [a].flat().map(identity).join('\n') === [b].flat().map(identity).join('\n')
+export const isSameValue = (a: unknown, b: unknown): boolean =>
+  [a].flat().map(identity).join('\n') === [b].flat().map(identity).join('\n')
 
 /** The record with another value, and what this says about its being abnormal. */
 export function withValue(record: ControlRecord, value: unknown): ControlRecord {
@@ -20,6 +21,9 @@ export function withValue(record: ControlRecord, value: unknown): ControlRecord 
 export function changedValues(before: ControlRecord, after: ControlRecord): ControlRecord[] {
   if (before === after) return []
   const own = isSameValue(before.value.value, after.value.value) ? [] : [after]
-  const inside = after.children?.toArray().flatMap((child, position) => changedValues(before.children?.get(position) ?? child, child)) ?? []
+  const inside =
+    after.children
+      ?.toArray()
+      .flatMap((child, position) => changedValues(before.children?.get(position) ?? child, child)) ?? []
   return [...own, ...inside]
 }

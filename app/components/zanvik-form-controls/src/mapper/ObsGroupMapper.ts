@@ -4,8 +4,14 @@ import type { Mapper } from './ObservationMapper'
 
 /** Members that were saved before paths followed the group that they belong to. */
 function withNestedPaths(group: Obs): Obs {
-  const nested = (path: string) => (path.startsWith(`${group.formFieldPath}/`) ? path : getUpdatedFormFieldPath(path, group.formFieldPath))
-  return { ...group, groupMembers: group.groupMembers?.map(member => withNestedPaths({ ...member, formFieldPath: nested(member.formFieldPath) })) }
+  const nested = (path: string) =>
+    path.startsWith(`${group.formFieldPath}/`) ? path : getUpdatedFormFieldPath(path, group.formFieldPath)
+  return {
+    ...group,
+    groupMembers: group.groupMembers?.map(member =>
+      withNestedPaths({ ...member, formFieldPath: nested(member.formFieldPath) }),
+    ),
+  }
 }
 
 /** One observation that holds those of its members, and is voided when all of them are. */

@@ -22,7 +22,10 @@ export const ObsListMapper: Mapper<ObsList> = {
 
   getValue({ obsList }) {
     const answered = obsList.filter(answerOf)
-    return { value: answered.length ? answered.map(answerOf) : undefined, comment: answered.find(({ comment }) => comment)?.comment }
+    return {
+      value: answered.length ? answered.map(answerOf) : undefined,
+      comment: answered.find(({ comment }) => comment)?.comment,
+    }
   },
 
   getChildren: () => [],
@@ -36,7 +39,9 @@ export const ObsListMapper: Mapper<ObsList> = {
       const [saved] = position < 0 ? [obs] : dropped.splice(position, 1)
       return { ...saved, formFieldPath, value: answer, comment, voided: false, inactive }
     })
-    const unchosen = dropped.filter(({ uuid }) => uuid).map(saved => ({ ...saved, value: undefined, comment: undefined, voided: true, inactive }))
+    const unchosen = dropped
+      .filter(({ uuid }) => uuid)
+      .map(saved => ({ ...saved, value: undefined, comment: undefined, voided: true, inactive }))
     return [...kept, ...unchosen]
   },
 }

@@ -6,8 +6,12 @@ const COLUMN_TYPES = { INTEGER: 'INTEGER', STRING: 'TEXT', DATE_TIME: 'INTEGER',
 
 export function createTable(sql: Sql, table: TableDefinition): void {
   const { tableName, nullableColumns = [], primaryKeyColumns, uniqueKeyColumns, indexes = [] } = table
-  const columns = Object.entries(table.columns).map(([name, type]) => `"${name}" ${COLUMN_TYPES[type]}${nullableColumns.includes(name) ? '' : ' NOT NULL'}`)
+  const columns = Object.entries(table.columns).map(
+    ([name, type]) => `"${name}" ${COLUMN_TYPES[type]}${nullableColumns.includes(name) ? '' : ' NOT NULL'}`,
+  )
   sql.run(`CREATE TABLE ${tableName} (${columns.join(', ')}, PRIMARY KEY (${columnList(primaryKeyColumns)}))`)
-  if (uniqueKeyColumns) sql.run(`CREATE UNIQUE INDEX uKey${uniqueKeyColumns.join('')} ON ${tableName} (${columnList(uniqueKeyColumns)})`)
-  for (const { indexName, columnNames } of indexes) sql.run(`CREATE INDEX ${indexName} ON ${tableName} (${columnList(columnNames)})`)
+  if (uniqueKeyColumns)
+    sql.run(`CREATE UNIQUE INDEX uKey${uniqueKeyColumns.join('')} ON ${tableName} (${columnList(uniqueKeyColumns)})`)
+  for (const { indexName, columnNames } of indexes)
+    sql.run(`CREATE INDEX ${indexName} ON ${tableName} (${columnList(columnNames)})`)
 }

@@ -25,7 +25,8 @@ export const addressColumns = [
   'address6',
 ] as const
 
-const texts = <Name extends string>(names: readonly Name[]) => Object.fromEntries(names.map(name => [name, 'STRING'])) as Record<Name, 'STRING'>
+const texts = <Name extends string>(names: readonly Name[]) =>
+  Object.fromEntries(names.map(name => [name, 'STRING'])) as Record<Name, 'STRING'>
 
 const EventLogMarker = {
   tableName: 'event_log_marker',
@@ -51,7 +52,14 @@ export const SchemaDefinitions = {
   },
   AddressHierarchyEntry: {
     tableName: 'address_hierarchy_entry',
-    columns: { id: 'INTEGER', name: 'STRING', levelId: 'INTEGER', parentId: 'INTEGER', userGeneratedId: 'STRING', uuid: 'STRING' },
+    columns: {
+      id: 'INTEGER',
+      name: 'STRING',
+      levelId: 'INTEGER',
+      parentId: 'INTEGER',
+      userGeneratedId: 'STRING',
+      uuid: 'STRING',
+    },
     nullableColumns: ['name', 'parentId', 'userGeneratedId'],
     primaryKeyColumns: ['uuid'],
   },

@@ -15,19 +15,47 @@ const sqlite = await initSqlite()
 const newFile = () => new WasmSql(sqlite, new sqlite.oo1.DB(':memory:'))
 const tableNames = (sql: Sql) => sql.rows("SELECT name FROM sqlite_schema WHERE type = 'table'").map(({ name }) => name)
 
-/** A patient database as version 3 left it: a patient whose phone number has changed since, with the old row still there. */
+/**
+ * A patient database as version 3 left it: a patient whose phone number has changed since, with the old row still
+ * there.
+ */
 function databaseOfVersion3(): Sql {
   const sql = newFile()
   for (const table of Object.values(SchemaDefinitions)) createTable(sql, table)
   const { meena } = people
   const [identifier] = meena.identifiers ?? []
-  const row = { uuid: meena.uuid, voided: false, dateCreated: '2026-11-02T08:15:00Z', patientJson: meena, givenName: 'Meena' }
+  const row = {
+    uuid: meena.uuid,
+    voided: false,
+    dateCreated: '2026-11-02T08:15:00Z',
+    patientJson: meena,
+    givenName: 'Meena',
+  }
   upsert(sql, SchemaDefinitions.Patient, row)
-  upsert(sql, SchemaDefinitions.PatientAttributeType, { attributeTypeId: 0, attributeName: 'phoneNumber', uuid: attributeTypes.phone.uuid })
-  upsert(sql, SchemaDefinitions.PatientAttribute, { attributeTypeId: 0, attributeValue: '0000', patientUuid: meena.uuid, uuid: 'old' })
-  const identifierRow = { typeUuid: 'type', identifier: 'ZAN200900', primary: true, patientUuid: meena.uuid, identifierJson: identifier }
+  upsert(sql, SchemaDefinitions.PatientAttributeType, {
+    attributeTypeId: 0,
+    attributeName: 'phoneNumber',
+    uuid: attributeTypes.phone.uuid,
+  })
+  upsert(sql, SchemaDefinitions.PatientAttribute, {
+    attributeTypeId: 0,
+    attributeValue: '0000',
+    patientUuid: meena.uuid,
+    uuid: 'old',
+  })
+  const identifierRow = {
+    typeUuid: 'type',
+    identifier: 'ZAN200900',
+    primary: true,
+    patientUuid: meena.uuid,
+    identifierJson: identifier,
+  }
   upsert(sql, SchemaDefinitions.PatientIdentifier, identifierRow)
-  upsert(sql, SchemaDefinitions.EventLogMarker, { markerName: 'patient', lastReadEventUuid: 'event 7', lastReadTime: '2026-11-02T08:15:00Z' })
+  upsert(sql, SchemaDefinitions.EventLogMarker, {
+    markerName: 'patient',
+    lastReadEventUuid: 'event 7',
+    lastReadTime: '2026-11-02T08:15:00Z',
+  })
   sql.run('PRAGMA user_version = 3')
   return sql
 }
@@ -35,7 +63,8 @@ function databaseOfVersion3(): Sql {
 it('brings a database of the oldest version up to date with everything in it', () => {
   const sql = databaseOfVersion3()
   const store = storeOperations(new Databases(name => (name === 'Zanvik' ? sql : newFile())), 'Zanvik')
-  const find = (customAttribute: string) => store.search({ customAttribute, patientAttributes: ['phoneNumber'] }).data.pageOfResults.length
+  const find = (customAttribute: string) =>
+    store.search({ customAttribute, patientAttributes: ['phoneNumber'] }).data.pageOfResults.length
   expect(store.getPatientByUuid(people.meena.uuid)).toEqual({ patient: people.meena })
   expect(store.search({ q: 'mee 2009' }).data.pageOfResults).toHaveLength(1)
   expect([find('98765'), find('0000')]).toEqual([1, 0])
@@ -48,7 +77,8 @@ it('gives each kind of database its own tables, once', () => {
   const ofPatients = Object.values(SchemaDefinitions).map(({ tableName }) => tableName)
   const ofMetaData = Object.values(MetaDataSchemaDefinitions).map(({ tableName }) => tableName)
   expect(tableNames(databases.named('metaData')).sort()).toEqual([...ofMetaData].sort())
-  for (const name of ['Zanvik', 'Ward 7_db']) expect(tableNames(databases.named(name))).toEqual(expect.arrayContaining(ofPatients))
+  for (const name of ['Zanvik', 'Ward 7_db'])
+    expect(tableNames(databases.named(name))).toEqual(expect.arrayContaining(ofPatients))
   expect(databases.named('Zanvik')).toBe(databases.named('Zanvik'))
 })
 

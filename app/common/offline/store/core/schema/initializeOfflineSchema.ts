@@ -13,7 +13,8 @@ const SCHEMA_VERSION = 4
 export function initializeOfflineSchema(sql: Sql, name: string): void {
   const stored = Number(sql.rows('PRAGMA user_version')[0]?.user_version)
   if (stored >= SCHEMA_VERSION) return
-  const [definitions, migrations] = name === METADATA ? [MetaDataSchemaDefinitions, metaDataMigrations] : [SchemaDefinitions, patientMigrations]
+  const [definitions, migrations] =
+    name === METADATA ? [MetaDataSchemaDefinitions, metaDataMigrations] : [SchemaDefinitions, patientMigrations]
   sql.transaction(() => {
     if (stored < FIRST_VERSION) for (const table of Object.values(definitions)) createTable(sql, table)
     migrate(

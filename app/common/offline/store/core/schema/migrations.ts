@@ -18,7 +18,9 @@ function storeAllPatientsAgain(sql: Sql): void {
   }
 }
 
-export const metaDataMigrations: readonly Migration[] = [{ from: 3, Queries: ['CREATE INDEX conceptName ON concept (name)'] }]
+export const metaDataMigrations: readonly Migration[] = [
+  { from: 3, Queries: ['CREATE INDEX conceptName ON concept (name)'] },
+]
 
 export const patientMigrations: readonly Migration[] = [
   {

@@ -9,7 +9,13 @@ import { type StoreOperations, storeOperations } from '../operations'
 let store: StoreOperations
 
 const others = {
-  emile: aPatient({ givenName: 'Émile', familyName: 'Ram [B]', identifier: 'ZAN1.5', village: 'Bara (North)', dateCreated: '2026-12-06T10:00:00Z' }),
+  emile: aPatient({
+    givenName: 'Émile',
+    familyName: 'Ram [B]',
+    identifier: 'ZAN1.5',
+    village: 'Bara (North)',
+    dateCreated: '2026-12-06T10:00:00Z',
+  }),
   gone: aPatient({ givenName: 'Meenakshi', voided: true }),
   nameless: aPatient({ givenName: '', familyName: '', identifier: 'ZAN7_7', dateCreated: '2020-01-01T00:00:00Z' }),
 }
@@ -23,7 +29,8 @@ beforeAll(async () => {
 
 const everybody = { ...people, ...others }
 const nameOf = (uuid: string | undefined) => Object.entries(everybody).find(([, person]) => person.uuid === uuid)?.[0]
-const found = (parameters: PatientSearchParameters) => store.search(parameters).data.pageOfResults.map(({ uuid }) => nameOf(uuid))
+const found = (parameters: PatientSearchParameters) =>
+  store.search(parameters).data.pageOfResults.map(({ uuid }) => nameOf(uuid))
 
 describe('finds patients, newest first,', () => {
   const phone = { patientAttributes: ['phoneNumber'] }
@@ -47,8 +54,16 @@ describe('finds patients, newest first,', () => {
     ['not by an underscore for another character', { q: '7_7_' }, []],
     ['by a phone number', { customAttribute: '+91 98', ...phone }, ['meena']],
     ['not in attributes of other types', { customAttribute: '98765', patientAttributes: ['fatherName'] }, []],
-    ['by part of an address', { addressFieldName: 'city_village', addressFieldValue: 'RAMP' }, ['meena', 'samir', 'nameless']],
-    ['by parentheses that come with a backslash', { addressFieldName: 'cityVillage', addressFieldValue: 'bara \\(north\\)' }, ['emile']],
+    [
+      'by part of an address',
+      { addressFieldName: 'city_village', addressFieldValue: 'RAMP' },
+      ['meena', 'samir', 'nameless'],
+    ],
+    [
+      'by parentheses that come with a backslash',
+      { addressFieldName: 'cityVillage', addressFieldValue: 'bara \\(north\\)' },
+      ['emile'],
+    ],
     ['not in other parts of the address', { addressFieldName: 'country', addressFieldValue: 'Rampur' }, []],
     ['by no field that the address lacks', { addressFieldName: 'uuid FROM patient --', addressFieldValue: 'a' }, []],
     ['by all conditions at once', { q: 'mee', addressFieldName: 'cityVillage', addressFieldValue: 'bhad' }, ['meera']],
@@ -72,10 +87,15 @@ it('shows of each patient what a list needs', () => {
 
 it('answers fifty patients a page, whether many or few hold the typed text, also of thousands who were imported at one moment', () => {
   const imported = Array.from({ length: 2100 }, (_, number) =>
-    aPatient({ givenName: number % 30 ? 'Tulsi' : 'Tulsika', dateCreated: number % 7 ? '2027-01-01T00:00:00Z' : '2027-01-02T00:00:00Z' }),
+    aPatient({
+      givenName: number % 30 ? 'Tulsi' : 'Tulsika',
+      dateCreated: number % 7 ? '2027-01-01T00:00:00Z' : '2027-01-02T00:00:00Z',
+    }),
   )
   store.writeGroup(imported.map(patient => ({ operation: 'createPatient', args: [{ patient }] })))
-  const newestFirst = [...imported].reverse().sort((a, b) => JSON.stringify(b.person.auditInfo).localeCompare(JSON.stringify(a.person.auditInfo)))
+  const newestFirst = [...imported]
+    .reverse()
+    .sort((a, b) => JSON.stringify(b.person.auditInfo).localeCompare(JSON.stringify(a.person.auditInfo)))
   for (const [q, startIndex] of [
     ['tulsi', 0],
     ['tulsi', 280],
@@ -83,14 +103,19 @@ it('answers fifty patients a page, whether many or few hold the typed text, also
     ['tulsika', 0],
     ['tulsika', 50],
   ] as const) {
-    const holders = newestFirst.filter(({ person }) => person.names?.[0]?.givenName?.toLowerCase().includes(q)).map(({ uuid }) => uuid)
-    expect(store.search({ q, startIndex }).data.pageOfResults.map(({ uuid }) => uuid)).toEqual(holders.slice(startIndex, startIndex + 50))
+    const holders = newestFirst
+      .filter(({ person }) => person.names?.[0]?.givenName?.toLowerCase().includes(q))
+      .map(({ uuid }) => uuid)
+    expect(store.search({ q, startIndex }).data.pageOfResults.map(({ uuid }) => uuid)).toEqual(
+      holders.slice(startIndex, startIndex + 50),
+    )
   }
 }, 30_000)
 
 it('finds a patient by what is stored last, however often that changes within one download', () => {
   const named = (givenName: string, changes = {}) => aPatient({ uuid: 'changing', givenName, ...changes })
-  const storeAll = (...patients: PatientRecord[]) => store.writeGroup(patients.map(patient => ({ operation: 'createPatient', args: [{ patient }] })))
+  const storeAll = (...patients: PatientRecord[]) =>
+    store.writeGroup(patients.map(patient => ({ operation: 'createPatient', args: [{ patient }] })))
   const counts = () => ['xena', 'yuna', 'zora'].map(q => store.search({ q }).data.pageOfResults.length)
   storeAll(named('Xena'), named('Yuna', { dateCreated: '1969-07-20T00:00:00Z' }), named('Zora'))
   expect(counts()).toEqual([0, 0, 1])

@@ -11,22 +11,30 @@ import { TypedText } from './typedText'
 const PAGE = 50
 
 /** Nothing typed is no condition. */
-const condition = (typed: string | undefined, ...columns: readonly Searched[]): Condition[] => (typed ? [{ typed: new TypedText(typed), columns }] : [])
+const condition = (typed: string | undefined, ...columns: readonly Searched[]): Condition[] =>
+  typed ? [{ typed: new TypedText(typed), columns }] : []
 
 /** The patients who meet every condition, newest first, at most fifty. */
 export function searchPatients(sql: Sql, parameters: PatientSearchParameters, now: Date): PatientSearchRow[] {
-  const { q, identifier, identifierPrefix, customAttribute, patientAttributes, addressFieldName, addressFieldValue } = parameters
+  const { q, identifier, identifierPrefix, customAttribute, patientAttributes, addressFieldName, addressFieldValue } =
+    parameters
   const words = (q ?? '').split(' ').flatMap(word => condition(word, 'names', 'identifiers'))
-  const identifiers = identifier ? [...condition(identifier, 'identifiers'), ...condition(identifierPrefix, 'identifiers')] : []
+  const identifiers = identifier
+    ? [...condition(identifier, 'identifiers'), ...condition(identifierPrefix, 'identifiers')]
+    : []
   const attributes = condition(customAttribute, 'attributes')
   const address = condition(addressFieldValue, 'address')
 
   const types = getAttributeTypes(sql)
-  const searchedTypes = types.filter(({ attributeName }) => patientAttributes?.includes(attributeName)).map(({ uuid }) => uuid)
+  const searchedTypes = types
+    .filter(({ attributeName }) => patientAttributes?.includes(attributeName))
+    .map(({ uuid }) => uuid)
   const column = addressColumn(addressFieldName)
   const meetsAll = (patient: ListedPatient) =>
     oneIdentifierMeets(patient, words, identifiers) &&
-    attributes.every(({ typed }) => patient.attributes.some(({ typeUuid, value }) => searchedTypes.includes(typeUuid) && typed.isIn(value))) &&
+    attributes.every(({ typed }) =>
+      patient.attributes.some(({ typeUuid, value }) => searchedTypes.includes(typeUuid) && typed.isIn(value)),
+    ) &&
     address.every(({ typed }) => column && typed.isIn(patient.address[column]))
 
   const skipped = Number(parameters.startIndex ?? 0)
@@ -44,7 +52,11 @@ function seenSince({ duration }: PatientSearchParameters, now: Date): number | u
 }
 
 /** What was typed of identifiers, and the words that are in no name, must all be in one and the same identifier. */
-function oneIdentifierMeets(patient: ListedPatient, words: readonly Condition[], identifiers: readonly Condition[]): boolean {
+function oneIdentifierMeets(
+  patient: ListedPatient,
+  words: readonly Condition[],
+  identifiers: readonly Condition[],
+): boolean {
   const names = [patient.givenName, patient.middleName, patient.familyName]
   const left = [...words.filter(({ typed }) => !names.some(name => typed.isIn(name))), ...identifiers]
   return !left.length || patient.identifiers.some(identifier => left.every(({ typed }) => typed.isIn(identifier)))

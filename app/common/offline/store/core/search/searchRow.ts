@@ -5,7 +5,12 @@ import type { AddressColumn } from '../tables/patientAddressDbService'
 import type { ListedPatient } from './patientIndex'
 
 /** What a list shows of a patient. */
-export function searchRow(patient: ListedPatient, types: readonly AttributeTypeRow[], column: AddressColumn | undefined, now: Date): PatientSearchRow {
+export function searchRow(
+  patient: ListedPatient,
+  types: readonly AttributeTypeRow[],
+  column: AddressColumn | undefined,
+  now: Date,
+): PatientSearchRow {
   const { uuid, givenName = null, middleName = null, familyName = null, gender = null } = patient
   const birthdate = patient.birthdate === null ? null : new Date(patient.birthdate)
   return {
@@ -27,7 +32,9 @@ export function searchRow(patient: ListedPatient, types: readonly AttributeTypeR
 
 /** Attributes of a type that has left the list are not shown. */
 function attributesOf({ attributes }: ListedPatient, types: readonly AttributeTypeRow[]): PatientSearchRow {
-  const named = attributes.flatMap(({ typeUuid, value }) => types.filter(({ uuid }) => uuid === typeUuid).map(type => ({ type, value })))
+  const named = attributes.flatMap(({ typeUuid, value }) =>
+    types.filter(({ uuid }) => uuid === typeUuid).map(type => ({ type, value })),
+  )
   const [first] = named
   return {
     customAttribute: JSON.stringify(Object.fromEntries(named.map(({ type, value }) => [type.attributeName, value]))),

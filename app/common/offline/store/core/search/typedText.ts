@@ -2,8 +2,8 @@
 export const fold = (text: string): string => text.toLowerCase().replace(/[\0\r\n]/g, ' ')
 
 /**
- * What a person typed into a search field, to be found anywhere in a value. It is taken as it stands, save that the first "%"
- * is any one character and that parentheses may come with a backslash before them.
+ * What a person typed into a search field, to be found anywhere in a value. It is taken as it stands, save that the
+ * first "%" is any one character and that parentheses may come with a backslash before them.
  */
 export class TypedText {
   private readonly pieces: readonly string[]

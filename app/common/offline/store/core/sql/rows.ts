@@ -43,7 +43,11 @@ function makeUpsert(table: TableDefinition): Upsert {
 }
 
 /** Inserts the row, or replaces every column of the one with the same primary key. */
-export function upsert<T extends TableDefinition>(sql: Sql, table: T, row: Readonly<Partial<Record<Column<T>, unknown>>>): void {
+export function upsert<T extends TableDefinition>(
+  sql: Sql,
+  table: T,
+  row: Readonly<Partial<Record<Column<T>, unknown>>>,
+): void {
   const { statement, columns } = upserts.get(table) ?? makeUpsert(table)
   const values = columns.map(([name, type]) => {
     const value = row[name as Column<T>]
@@ -53,11 +57,22 @@ export function upsert<T extends TableDefinition>(sql: Sql, table: T, row: Reado
 }
 
 function asRecord(table: TableDefinition, row: SqlRow): unknown {
-  const fields = Object.entries(row).map(([name, value]) => [name, value === null ? null : KEPT[table.columns[name] ?? 'STRING'].read(value)])
+  const fields = Object.entries(row).map(([name, value]) => [
+    name,
+    value === null ? null : KEPT[table.columns[name] ?? 'STRING'].read(value),
+  ])
   return Object.fromEntries(fields)
 }
 
 /** These columns of the rows that the rest of a select finds ("WHERE …"), with their values as they were written. */
-export function select<R>(sql: Sql, table: TableDefinition, columns: readonly (keyof R & string)[], rest = '', values: readonly SqlValue[] = []): R[] {
-  return sql.rows(`SELECT ${columnList(columns)} FROM ${table.tableName} ${rest}`, values).map(row => asRecord(table, row) as R)
+export function select<R>(
+  sql: Sql,
+  table: TableDefinition,
+  columns: readonly (keyof R & string)[],
+  rest = '',
+  values: readonly SqlValue[] = [],
+): R[] {
+  return sql
+    .rows(`SELECT ${columnList(columns)} FROM ${table.tableName} ${rest}`, values)
+    .map(row => asRecord(table, row) as R)
 }

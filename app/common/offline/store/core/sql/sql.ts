@@ -1,7 +1,10 @@
 export type SqlValue = string | number | null
 export type SqlRow = Record<string, SqlValue>
 
-/** What the store asks of its database engine. Everything is synchronous; statements with the same text are prepared once. */
+/**
+ * What the store asks of its database engine. Everything is synchronous; statements with the same text are prepared
+ * once.
+ */
 export interface Sql {
   run(statement: string, values?: readonly SqlValue[]): void
   rows(statement: string, values?: readonly SqlValue[]): SqlRow[]

@@ -42,7 +42,10 @@ export class TextDesk {
       this.pointer = this.sqlite.wasm.realloc(this.pointer, size)
       this.size = size
     }
-    const { written } = encoder.encodeInto(text, this.sqlite.wasm.heap8u().subarray(this.pointer, this.pointer + this.size))
+    const { written } = encoder.encodeInto(
+      text,
+      this.sqlite.wasm.heap8u().subarray(this.pointer, this.pointer + this.size),
+    )
     return { pointer: this.pointer, bytes: written }
   }
 
@@ -53,8 +56,8 @@ export class TextDesk {
 }
 
 /**
- * A prepared statement that talks to the compiled functions directly. The package's own wrapper of each call takes several times
- * as long as SQLite does for the small rows that the store is made of.
+ * A prepared statement that talks to the compiled functions directly. The package's own wrapper of each call takes
+ * several times as long as SQLite does for the small rows that the store is made of.
  */
 export class WasmStatement {
   private readonly functions: Exports
@@ -110,7 +113,9 @@ export class WasmStatement {
     if (type === NULL) return null
     if (type !== TEXT) return functions.sqlite3_column_double(pointer, index)
     const start = functions.sqlite3_column_text(pointer, index)
-    return decoder.decode(this.sqlite.wasm.heap8u().subarray(start, start + functions.sqlite3_column_bytes(pointer, index)))
+    return decoder.decode(
+      this.sqlite.wasm.heap8u().subarray(start, start + functions.sqlite3_column_bytes(pointer, index)),
+    )
   }
 
   reset(): void {

@@ -17,8 +17,15 @@ function parentsOf(sql: Sql, uuid: string): readonly ConceptParent[] {
   return row?.parents.parentConcepts ?? []
 }
 
-/** Stores a concept and its set members, each as a concept of its own, and renews the copies of it in the sets that hold it. */
-export function insertConceptAndUpdateHierarchy(sql: Sql, data: StoredConcept['data'], parents: readonly ConceptParent[]): void {
+/**
+ * Stores a concept and its set members, each as a concept of its own, and renews the copies of it in the sets that hold
+ * it.
+ */
+export function insertConceptAndUpdateHierarchy(
+  sql: Sql,
+  data: StoredConcept['data'],
+  parents: readonly ConceptParent[],
+): void {
   const concept = data.results?.[0]
   if (!concept) throw new StoreFailure('refused', 'There is no concept in what was to be stored')
   sql.transaction(() => {
@@ -31,7 +38,9 @@ export function insertConceptAndUpdateHierarchy(sql: Sql, data: StoredConcept['d
 /** Keeps the parents that were learnt before, in the order they were learnt. */
 function storeConcept(sql: Sql, concept: ConceptRecord, parents: readonly ConceptParent[]): void {
   const known = parentsOf(sql, concept.uuid)
-  const learnt = parents.filter(parent => !known.some(({ conceptName, uuid }) => conceptName === parent.conceptName && uuid === parent.uuid))
+  const learnt = parents.filter(
+    parent => !known.some(({ conceptName, uuid }) => conceptName === parent.conceptName && uuid === parent.uuid),
+  )
   upsert(sql, tables.Concept, {
     data: { results: [concept] },
     uuid: concept.uuid,
@@ -43,7 +52,8 @@ function storeConcept(sql: Sql, concept: ConceptRecord, parents: readonly Concep
 export function updateChildren(sql: Sql, { uuid, name, setMembers }: ConceptRecord): void {
   sql.transaction(() => {
     // A set's copy of itself is less than the set.
-    for (const member of setMembers ?? []) if (member.uuid !== uuid) storeConcept(sql, member, [{ conceptName: name.name, uuid }])
+    for (const member of setMembers ?? [])
+      if (member.uuid !== uuid) storeConcept(sql, member, [{ conceptName: name.name, uuid }])
   })
 }
 
@@ -61,7 +71,10 @@ export function updateParentJson(sql: Sql, concept: ConceptRecord): void {
   })
 }
 
-/** Each once, also where sets hold themselves; and each after those among them that it holds, by however many ways it holds them. */
+/**
+ * Each once, also where sets hold themselves; and each after those among them that it holds, by however many ways it
+ * holds them.
+ */
 function setsAbove(sql: Sql, conceptUuid: string): string[] {
   const seen = new Set([conceptUuid])
   const topDown: string[] = []

@@ -7,7 +7,15 @@ import { deleteByEncounterUuid, insertObservationsData } from './observationDbSe
 
 /** Stores an encounter and, each in a row of its own, the observations that it holds now. */
 export function insertEncounterData(sql: Sql, encounter: EncounterTransaction): void {
-  const { encounterUuid: uuid, patientUuid, encounterDateTime, encounterType, providers, visitUuid, observations } = encounter
+  const {
+    encounterUuid: uuid,
+    patientUuid,
+    encounterDateTime,
+    encounterType,
+    providers,
+    visitUuid,
+    observations,
+  } = encounter
   sql.transaction(() => {
     upsert(sql, tables.Encounter, {
       uuid,
@@ -25,19 +33,28 @@ export function insertEncounterData(sql: Sql, encounter: EncounterTransaction): 
 }
 
 function encounters(sql: Sql, rest: string, values: readonly SqlValue[]): StoredEncounter[] {
-  const rows = select<{ readonly encounterJson: EncounterTransaction }>(sql, tables.Encounter, ['encounterJson'], rest, values)
+  const rows = select<{ readonly encounterJson: EncounterTransaction }>(
+    sql,
+    tables.Encounter,
+    ['encounterJson'],
+    rest,
+    values,
+  )
   return rows.map(({ encounterJson }) => ({ encounter: encounterJson }))
 }
 
-export const getEncountersByPatientUuid = (sql: Sql, patientUuid: string) => encounters(sql, 'WHERE patientUuid = ?', [patientUuid])
+export const getEncountersByPatientUuid = (sql: Sql, patientUuid: string) =>
+  encounters(sql, 'WHERE patientUuid = ?', [patientUuid])
 
-export const getEncounterByEncounterUuid = (sql: Sql, uuid: string): StoredEncounter | undefined => encounters(sql, 'WHERE uuid = ?', [uuid])[0]
+export const getEncounterByEncounterUuid = (sql: Sql, uuid: string): StoredEncounter | undefined =>
+  encounters(sql, 'WHERE uuid = ?', [uuid])[0]
 
 export const getEncountersByVisits = (sql: Sql, { patientUuid, visitUuids }: VisitsQuery) =>
-  encounters(sql, 'WHERE patientUuid = ? AND visitUuid IN (SELECT value FROM json_each(?)) ORDER BY encounterDateTime DESC', [
-    patientUuid,
-    JSON.stringify(visitUuids),
-  ])
+  encounters(
+    sql,
+    'WHERE patientUuid = ? AND visitUuid IN (SELECT value FROM json_each(?)) ORDER BY encounterDateTime DESC',
+    [patientUuid, JSON.stringify(visitUuids)],
+  )
 
 interface ActiveEncounterQuery {
   readonly patientUuid: string
@@ -46,9 +63,15 @@ interface ActiveEncounterQuery {
 }
 
 /** The patient's newest encounter with this provider and of this type, unless it is older than a session lasts. */
-export function findActiveEncounter(sql: Sql, query: ActiveEncounterQuery, sessionMinutes: number, now: Date): StoredEncounter | undefined {
+export function findActiveEncounter(
+  sql: Sql,
+  query: ActiveEncounterQuery,
+  sessionMinutes: number,
+  now: Date,
+): StoredEncounter | undefined {
   const { patientUuid, providerUuid = null, encounterType } = query
   const start = now.getTime() - sessionMinutes * 60_000
-  const newest = 'WHERE patientUuid = ? AND providerUuid = ? AND encounterType = ? AND encounterDateTime >= ? ORDER BY encounterDateTime DESC LIMIT 1'
+  const newest =
+    'WHERE patientUuid = ? AND providerUuid = ? AND encounterType = ? AND encounterDateTime >= ? ORDER BY encounterDateTime DESC LIMIT 1'
   return encounters(sql, newest, [patientUuid, providerUuid, encounterType?.toUpperCase() ?? null, start])[0]
 }

@@ -8,6 +8,12 @@ export function insertLabOrderResults(sql: Sql, patientUuid: string, labOrderRes
 }
 
 export function getLabOrderResultsForPatient(sql: Sql, patientUuid: string): { readonly results: unknown } | undefined {
-  const [row] = select<{ readonly labOrderResultsJson: unknown }>(sql, tables.LabOrderResult, ['labOrderResultsJson'], 'WHERE patientUuid = ?', [patientUuid])
+  const [row] = select<{ readonly labOrderResultsJson: unknown }>(
+    sql,
+    tables.LabOrderResult,
+    ['labOrderResultsJson'],
+    'WHERE patientUuid = ?',
+    [patientUuid],
+  )
   return row && { results: row.labOrderResultsJson }
 }

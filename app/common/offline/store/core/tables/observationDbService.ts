@@ -25,7 +25,13 @@ export function insertObservationsData(sql: Sql, owner: Owner, observations: rea
 }
 
 function observations(sql: Sql, rest: string, values: readonly SqlValue[]): StoredObservation[] {
-  const rows = select<{ readonly observationJson: ObservationRecord }>(sql, tables.Observation, ['observationJson'], rest, values)
+  const rows = select<{ readonly observationJson: ObservationRecord }>(
+    sql,
+    tables.Observation,
+    ['observationJson'],
+    rest,
+    values,
+  )
   return rows.map(({ observationJson }) => ({ observation: observationJson }))
 }
 
@@ -38,6 +44,8 @@ export const getObservationsFor = (sql: Sql, { patientUuid, conceptNames, visitU
     [patientUuid, JSON.stringify(conceptNames), JSON.stringify(visitUuids)],
   )
 
-export const getObservationsForVisit = (sql: Sql, visitUuid: string) => observations(sql, 'WHERE visitUuid = ?', [visitUuid])
+export const getObservationsForVisit = (sql: Sql, visitUuid: string) =>
+  observations(sql, 'WHERE visitUuid = ?', [visitUuid])
 
-export const deleteByEncounterUuid = (sql: Sql, encounterUuid: string): void => sql.run('DELETE FROM observation WHERE encounterUuid = ?', [encounterUuid])
+export const deleteByEncounterUuid = (sql: Sql, encounterUuid: string): void =>
+  sql.run('DELETE FROM observation WHERE encounterUuid = ?', [encounterUuid])

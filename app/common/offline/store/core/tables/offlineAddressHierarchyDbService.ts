@@ -28,18 +28,28 @@ const entries = (sql: Sql, rest: string, values: readonly SqlValue[]) =>
 /** Entries of one level of the hierarchy whose name holds the typed text, each with the entries above it. */
 export function search(sql: Sql, { addressField, searchString, parentUuid, limit }: AddressQuery): AddressMatch[] {
   const constant = Object.entries(AddressFields).find(([, field]) => field === addressField)?.[0] ?? null
-  const [level] = sql.rows('SELECT addressHierarchyLevelId AS id FROM address_hierarchy_level WHERE addressField = ?', [constant])
+  const [level] = sql.rows('SELECT addressHierarchyLevelId AS id FROM address_hierarchy_level WHERE addressField = ?', [
+    constant,
+  ])
   const [parent] = parentUuid ? entries(sql, 'WHERE uuid = ?', [parentUuid]) : []
   if (!level || (parentUuid && !parent)) return []
   const named = [level.id ?? null, new TypedText(searchString).globInAnyCase]
   const found = parent
-    ? entries(sql, 'WHERE levelId = ? AND name GLOB ? AND parentId = ? LIMIT ?', [...named, parent.id, limit ?? NO_LIMIT])
+    ? entries(sql, 'WHERE levelId = ? AND name GLOB ? AND parentId = ? LIMIT ?', [
+        ...named,
+        parent.id,
+        limit ?? NO_LIMIT,
+      ])
     : entries(sql, 'WHERE levelId = ? AND name GLOB ? LIMIT ?', [...named, limit ?? NO_LIMIT])
   return found.map(entry => withParents(sql, entry, []))
 }
 
 /** `below` are the entries that led here: a hierarchy that runs in a circle ends there. */
-function withParents(sql: Sql, { id, name, uuid, userGeneratedId, parentId }: Entry, below: readonly number[]): AddressMatch {
+function withParents(
+  sql: Sql,
+  { id, name, uuid, userGeneratedId, parentId }: Entry,
+  below: readonly number[],
+): AddressMatch {
   const parent = parentId === null ? undefined : getParentAddressById(sql, parentId, [...below, id])
   return { name, uuid, userGeneratedId, ...(parent && { parent }) }
 }

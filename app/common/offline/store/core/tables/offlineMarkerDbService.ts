@@ -10,4 +10,10 @@ export function insertMarker(sql: Sql, marker: Marker): Marker {
 }
 
 export const getMarker = (sql: Sql, name: string): Marker | undefined =>
-  select<Marker>(sql, tables.EventLogMarker, ['markerName', 'lastReadEventUuid', 'filters', 'lastReadTime'], 'WHERE markerName = ?', [name])[0]
+  select<Marker>(
+    sql,
+    tables.EventLogMarker,
+    ['markerName', 'lastReadEventUuid', 'filters', 'lastReadTime'],
+    'WHERE markerName = ?',
+    [name],
+  )[0]

@@ -13,10 +13,15 @@ export function addressColumn(name: string | undefined): AddressColumn | undefin
 }
 
 /** Answers the values that were stored. */
-export function insertAddress(sql: Sql, patientUuid: string, address: PersonAddress): Partial<Record<AddressColumn, string>> {
+export function insertAddress(
+  sql: Sql,
+  patientUuid: string,
+  address: PersonAddress,
+): Partial<Record<AddressColumn, string>> {
   upsert(sql, tables.PatientAddress, { ...address, patientUuid })
   const filled = addressColumns.filter(column => address[column] !== null && address[column] !== undefined)
   return Object.fromEntries(filled.map(column => [column, String(address[column])]))
 }
 
-export const deleteAddress = (sql: Sql, patientUuid: string): void => sql.run('DELETE FROM patient_address WHERE patientUuid = ?', [patientUuid])
+export const deleteAddress = (sql: Sql, patientUuid: string): void =>
+  sql.run('DELETE FROM patient_address WHERE patientUuid = ?', [patientUuid])

@@ -8,9 +8,15 @@ import { IDENTIFIER_TAKEN, StoreFailure } from '../storeFailure'
 export function refuseTakenIdentifier(sql: Sql, patientUuid: string, identifiers: readonly PatientIdentifier[]): void {
   for (const primary of new Set(identifiers.map(({ primaryIdentifier }) => primaryIdentifier))) {
     if (!primary) continue
-    const holders = sql.rows('SELECT 1 FROM patient_identifier WHERE primaryIdentifier = ? AND patientUuid <> ? LIMIT 1', [primary, patientUuid])
+    const holders = sql.rows(
+      'SELECT 1 FROM patient_identifier WHERE primaryIdentifier = ? AND patientUuid <> ? LIMIT 1',
+      [primary, patientUuid],
+    )
     if (holders.length) {
-      throw new StoreFailure(IDENTIFIER_TAKEN, `Patient failed to validate with reason: Identifier ${primary} is already in use by another patient`)
+      throw new StoreFailure(
+        IDENTIFIER_TAKEN,
+        `Patient failed to validate with reason: Identifier ${primary} is already in use by another patient`,
+      )
     }
   }
 }
@@ -26,7 +32,16 @@ export function insertPatientIdentifiers(sql: Sql, patientUuid: string, identifi
 function rowOf(patientUuid: string, identifierJson: PatientIdentifier) {
   const { identifier, identifierType: type, primaryIdentifier, extraIdentifiers } = identifierJson
   const [typeUuid, primary] = typeof type === 'string' ? [type, undefined] : [type?.uuid, type?.primary]
-  return { typeUuid, primary, identifier: identifier || null, primaryIdentifier, extraIdentifiers, patientUuid, identifierJson }
+  return {
+    typeUuid,
+    primary,
+    identifier: identifier || null,
+    primaryIdentifier,
+    extraIdentifiers,
+    patientUuid,
+    identifierJson,
+  }
 }
 
-export const deleteIdentifiers = (sql: Sql, patientUuid: string): void => sql.run('DELETE FROM patient_identifier WHERE patientUuid = ?', [patientUuid])
+export const deleteIdentifiers = (sql: Sql, patientUuid: string): void =>
+  sql.run('DELETE FROM patient_identifier WHERE patientUuid = ?', [patientUuid])

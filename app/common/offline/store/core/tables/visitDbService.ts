@@ -5,7 +5,12 @@ import { NO_LIMIT, select, upsert } from '../sql/rows'
 import type { Sql } from '../sql/sql'
 
 export function insertVisitData(sql: Sql, visit: VisitRecord): VisitRecord {
-  upsert(sql, tables.Visit, { uuid: visit.uuid, patientUuid: visit.patient?.uuid, startDatetime: visit.startDatetime, visitJson: visit })
+  upsert(sql, tables.Visit, {
+    uuid: visit.uuid,
+    patientUuid: visit.patient?.uuid,
+    startDatetime: visit.startDatetime,
+    visitJson: visit,
+  })
   return visit
 }
 
@@ -15,7 +20,10 @@ export const getVisitByUuid = (sql: Sql, uuid: string): StoredVisit | undefined 
 const NEWEST_FIRST = 'WHERE patientUuid = ? ORDER BY startDatetime DESC'
 
 export const getVisitsByPatientUuid = (sql: Sql, patientUuid: string, count: number | null | undefined) =>
-  select<VisitStart>(sql, tables.Visit, ['uuid', 'startDatetime'], `${NEWEST_FIRST} LIMIT ?`, [patientUuid, count ?? NO_LIMIT])
+  select<VisitStart>(sql, tables.Visit, ['uuid', 'startDatetime'], `${NEWEST_FIRST} LIMIT ?`, [
+    patientUuid,
+    count ?? NO_LIMIT,
+  ])
 
 export const getVisitDetailsByPatientUuid = (sql: Sql, patientUuid: string): VisitRecord[] =>
   select<StoredVisit>(sql, tables.Visit, ['visitJson'], NEWEST_FIRST, [patientUuid]).map(({ visitJson }) => visitJson)

@@ -21,7 +21,14 @@ export const AutoComplete = <T,>(props: PresentationProps<T> | ConceptSearchProp
 
 function GivenAnswers<T>(props: PresentationProps<T>) {
   const [searched, setSearched] = useState<string>()
-  return <Search {...props} options={searched ? matching(props.options, searched) : []} searched={searched} onSearch={setSearched} />
+  return (
+    <Search
+      {...props}
+      options={searched ? matching(props.options, searched) : []}
+      searched={searched}
+      onSearch={setSearched}
+    />
+  )
 }
 
 type ConceptSearchProps = Omit<PresentationProps<FoundConcept>, 'options'>
@@ -38,7 +45,16 @@ interface SearchProps<T> extends PresentationProps<T> {
 }
 
 /** Offers nothing until something is searched, and nothing again after each choice. */
-function Search<T>({ options, chosen, multiSelect, enabled, hasErrors, onValueChange, searched, onSearch }: SearchProps<T>) {
+function Search<T>({
+  options,
+  chosen,
+  multiSelect,
+  enabled,
+  hasErrors,
+  onValueChange,
+  searched,
+  onSearch,
+}: SearchProps<T>) {
   const { translate } = useForm()
   const removeLabel = useRemoveLabel()
   const shared = {

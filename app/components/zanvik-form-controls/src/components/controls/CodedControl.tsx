@@ -13,7 +13,9 @@ function displayType({ autoComplete, dropDown }: ControlProperties): string {
 export function CodedControl({ metadata, value, enabled, hasErrors, onChange }: ValueControlProps) {
   const { translate } = useForm()
   const { multiSelect } = metadata.properties
-  const Presentation = componentStore.getRegisteredComponent<PresentationProps<Answer>>(displayType(metadata.properties))
+  const Presentation = componentStore.getRegisteredComponent<PresentationProps<Answer>>(
+    displayType(metadata.properties),
+  )
   if (!Presentation) return null
   const answers = answersOf(metadata)
   const chosen = answersIn(value).map(stored => asOffered(metadata, stored))

@@ -15,11 +15,21 @@ interface CommentProps {
 export function Comment({ alwaysOpen, ...notes }: CommentProps) {
   const { translate } = useForm()
   const [open, setOpen] = useState(false)
-  const classes = ['form-builder-comment-toggle form-builder-comment-button-toggle', open && 'active', notes.comment && 'has-notes']
+  const classes = [
+    'form-builder-comment-toggle form-builder-comment-button-toggle',
+    open && 'active',
+    notes.comment && 'has-notes',
+  ]
   return (
     <div className="form-builder-comment-wrap">
       {!alwaysOpen && (
-        <button type="button" className={classNames(...classes)} aria-label={translate(texts.notes)} aria-expanded={open} onClick={() => setOpen(!open)}>
+        <button
+          type="button"
+          className={classNames(...classes)}
+          aria-label={translate(texts.notes)}
+          aria-expanded={open}
+          onClick={() => setOpen(!open)}
+        >
           <i className="fa fa-file-o">
             <i className="fa fa-plus-circle" />
             <i className="fa fa-minus-circle" />

@@ -13,7 +13,13 @@ export function DateTime({ value, enabled, hasErrors, onChange }: ValueControlPr
   const shown = { className: classNames(hasErrors && 'form-builder-error'), disabled: !enabled }
   return (
     <div {...useFieldGroup()} className="parts">
-      <Input {...shown} type="date" aria-label={translate(texts.date)} value={parts.date} onChange={date => onChange(joinDateTime({ ...parts, date }))} />
+      <Input
+        {...shown}
+        type="date"
+        aria-label={translate(texts.date)}
+        value={parts.date}
+        onChange={date => onChange(joinDateTime({ ...parts, date }))}
+      />
       <Input
         {...shown}
         type="time"

@@ -10,9 +10,22 @@ export function DropDown<T>({ options, chosen, multiSelect, enabled, hasErrors, 
   return (
     <SelectWrapper hasErrors={hasErrors}>
       {multiSelect ? (
-        <TagList options={options} values={chosen} onChange={onValueChange} disabled={!enabled} inputMode="none" removeLabel={removeLabel} />
+        <TagList
+          options={options}
+          values={chosen}
+          onChange={onValueChange}
+          disabled={!enabled}
+          inputMode="none"
+          removeLabel={removeLabel}
+        />
       ) : (
-        <Select options={options} value={chosen[0]?.value} onChange={value => onValueChange(find(value))} disabled={!enabled} empty="" />
+        <Select
+          options={options}
+          value={chosen[0]?.value}
+          onChange={value => onValueChange(find(value))}
+          disabled={!enabled}
+          empty=""
+        />
       )}
     </SelectWrapper>
   )

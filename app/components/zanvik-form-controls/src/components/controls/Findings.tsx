@@ -21,7 +21,11 @@ export function Findings({ metadata, record, hasErrors, id }: ControlProps & { i
   const { translate } = useForm()
   const shownType = hasErrors ? 'error' : 'warning'
   const { lowAbsolute, hiAbsolute } = metadata
-  const words = (message: string) => fill(translate(wordings[message]?.(metadata, record.value.value) ?? { value: message }), { lowAbsolute, hiAbsolute })
+  const words = (message: string) =>
+    fill(translate(wordings[message]?.(metadata, record.value.value) ?? { value: message }), {
+      lowAbsolute,
+      hiAbsolute,
+    })
   return (
     <ul className={`form-builder-findings ${shownType}`} id={id}>
       {getFindings(record)

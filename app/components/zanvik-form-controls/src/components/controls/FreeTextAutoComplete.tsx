@@ -7,7 +7,8 @@ import { type PresentationProps, useRemoveLabel } from './presentation'
 const asOptions = (typed: string) => (typed ? [{ value: typed, label: typed }] : [])
 
 /** Texts of the person's own, with known ones on offer. */
-export const FreeTextAutoComplete = (props: PresentationProps<string>) => (props.multiSelect ? <SeveralTexts {...props} /> : <OneText {...props} />)
+export const FreeTextAutoComplete = (props: PresentationProps<string>) =>
+  props.multiSelect ? <SeveralTexts {...props} /> : <OneText {...props} />
 
 function OneText({ options, chosen, enabled, onValueChange }: PresentationProps<string>) {
   const text = chosen[0]?.label ?? ''
@@ -27,5 +28,14 @@ function SeveralTexts({ options, chosen, enabled, onValueChange }: PresentationP
   const removeLabel = useRemoveLabel()
   const own = options.some(({ label }) => label === text.trim()) ? [] : asOptions(text.trim())
   const offered = [...matching(options, text), ...own]
-  return <TagList options={offered} values={chosen} onChange={onValueChange} onSearch={setText} removeLabel={removeLabel} disabled={!enabled} />
+  return (
+    <TagList
+      options={offered}
+      values={chosen}
+      onChange={onValueChange}
+      onSearch={setText}
+      removeLabel={removeLabel}
+      disabled={!enabled}
+    />
+  )
 }

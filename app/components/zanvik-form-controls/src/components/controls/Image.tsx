@@ -14,7 +14,9 @@ export function Image(props: ValueControlProps) {
       {...props}
       className="image-upload"
       accept="application/pdf, image/*"
-      preview={address => (isPdf ? <Icon name="fa-file-pdf-o" /> : <img src={address} alt={label ? translate(label) : ''} />)}
+      preview={address =>
+        isPdf ? <Icon name="fa-file-pdf-o" /> : <img src={address} alt={label ? translate(label) : ''} />
+      }
       placeholderClass="placeholder"
       placeholder={
         <>

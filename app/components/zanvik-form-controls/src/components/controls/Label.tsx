@@ -24,4 +24,6 @@ export function Caption({ text, units, enabled = true, unseen, id, htmlFor }: Ca
 }
 
 /** A text that stands by itself between the controls. */
-export const Label = ({ metadata: { value = '', translationKey }, enabled }: ControlProps) => <Caption text={{ value, translationKey }} enabled={enabled} />
+export const Label = ({ metadata: { value = '', translationKey }, enabled }: ControlProps) => (
+  <Caption text={{ value, translationKey }} enabled={enabled} />
+)

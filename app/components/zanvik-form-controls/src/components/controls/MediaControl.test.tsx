@@ -7,7 +7,8 @@ import { showForm } from './testForm'
 afterEach(cleanup)
 
 const aFilm = (id: number) => anObs(id, 'Complex', { concept: { conceptHandler: 'VideoUrlHandler' } })
-const choose = (name: string, file: File) => userEvent.upload(screen.getByLabelText(name, { exact: false }), file, { applyAccept: false })
+const choose = (name: string, file: File) =>
+  userEvent.upload(screen.getByLabelText(name, { exact: false }), file, { applyAccept: false })
 const picture = new File(['picture'], 'arm.png', { type: 'image/png' })
 
 describe('a file', () => {
@@ -22,7 +23,12 @@ describe('a file', () => {
     expect([values(), screen.queryByText('Uploading …')]).toEqual([{}, null])
     await choose('Control 1', picture)
     await waitFor(() => expect(values()).toEqual({ '1-0': '100/1.png' }))
-    expect(post.mock.lastCall?.[1]).toEqual({ content: `,${btoa('picture')}`, format: 'png', fileType: 'image', patientUuid: 'patient-1' })
+    expect(post.mock.lastCall?.[1]).toEqual({
+      content: `,${btoa('picture')}`,
+      format: 'png',
+      fileType: 'image',
+      patientUuid: 'patient-1',
+    })
     expect(screen.getByRole<HTMLImageElement>('img').src).toBe('https://clinic.example/document_images/100/1.png')
     expect(screen.getByLabelText<HTMLInputElement>('Control 1', { exact: false }).disabled).toBe(true)
   })
@@ -49,6 +55,10 @@ describe('a file', () => {
     showForm([aPicture(1), aFilm(2)], { http: { post } })
     await choose(control, new File(['content'], name, { type }))
     if (fileType) await waitFor(() => expect(post.mock.lastCall?.[1]).toMatchObject({ fileType }))
-    else expect([(await screen.findByText('File Type not supported')).className, post.mock.calls]).toEqual(['message-text', []])
+    else
+      expect([(await screen.findByText('File Type not supported')).className, post.mock.calls]).toEqual([
+        'message-text',
+        [],
+      ])
   })
 })

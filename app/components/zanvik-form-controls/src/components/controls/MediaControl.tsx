@@ -23,9 +23,22 @@ interface MediaControlProps extends ValueControlProps {
   placeholderClass: string
 }
 
-/** One file, stored on the server as soon as it is chosen. Deleting it keeps it until the form is saved, so that it can be restored. */
+/**
+ * One file, stored on the server as soon as it is chosen. Deleting it keeps it until the form is saved, so that it can
+ * be restored.
+ */
 export function MediaControl(props: MediaControlProps) {
-  const { value, enabled, hasErrors, onChange, className, accept, inputClass, typeOf = ({ type }) => getFileType(type), preview } = props
+  const {
+    value,
+    enabled,
+    hasErrors,
+    onChange,
+    className,
+    accept,
+    inputClass,
+    typeOf = ({ type }) => getFileType(type),
+    preview,
+  } = props
   const { documentUrl, showNotification, translate } = useForm()
   const { loading, upload } = useUpload(onChange)
   const links = useFieldLinks()

@@ -8,7 +8,8 @@ import { getRange } from './range'
 
 export function NumericBox({ metadata, value, enabled, hasErrors, hasWarnings, onChange }: ValueControlProps) {
   const { translate } = useForm()
-  // For such as "-" or "3-4" the input gives no value, yet it stands there. While it is typed it may still become a number.
+  // For such as "-" or "3-4" the input gives no value, yet it stands there. While it is typed it may still become a
+  // number.
   const [wasLeftUnreadable, setLeftUnreadable] = useState(false)
   const text = String(value ?? '')
   const isUnreadable = wasLeftUnreadable && text === ''
@@ -17,7 +18,10 @@ export function NumericBox({ metadata, value, enabled, hasErrors, hasWarnings, o
     <div className="fl">
       <Input
         type="number"
-        className={classNames((hasErrors || isUnreadable) && 'form-builder-error', hasWarnings && 'form-builder-warning')}
+        className={classNames(
+          (hasErrors || isUnreadable) && 'form-builder-error',
+          hasWarnings && 'form-builder-warning',
+        )}
         disabled={!enabled}
         value={text}
         onChange={typed => onChange(typed.trim() || undefined)}

@@ -36,7 +36,9 @@ describe('an observation', () => {
     await userEvent.click(abnormal)
     await userEvent.click(screen.getByRole('button', { name: 'Notes' }))
     await userEvent.type(screen.getByRole('textbox', { name: 'Notes' }), ' after a walk ')
-    expect(container.getValue().observations).toMatchObject([{ value: '70', comment: 'after a walk', interpretation: 'ABNORMAL' }])
+    expect(container.getValue().observations).toMatchObject([
+      { value: '70', comment: 'after a walk', interpretation: 'ABNORMAL' },
+    ])
     expect(screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Notes' }).value).toBe(' after a walk ')
     await userEvent.type(screen.getByRole('spinbutton'), '0')
     expect([abnormal.getAttribute('aria-pressed'), errors()]).toEqual(['true', ['minMaxRange']])
@@ -46,8 +48,12 @@ describe('an observation', () => {
 
   it('offers notes on a picture only once there is one, without a button', () => {
     const flags = { notes: true }
-    showForm([aPicture(1, flags), aPicture(2, flags)], { observations: [saved('2-0', '100/1.png', { comment: 'left arm' })] })
-    expect(screen.getAllByRole('textbox', { name: 'Notes' }).map(field => (field as HTMLTextAreaElement).value)).toEqual(['left arm'])
+    showForm([aPicture(1, flags), aPicture(2, flags)], {
+      observations: [saved('2-0', '100/1.png', { comment: 'left arm' })],
+    })
+    expect(
+      screen.getAllByRole('textbox', { name: 'Notes' }).map(field => (field as HTMLTextAreaElement).value),
+    ).toEqual(['left arm'])
     expect(screen.queryByRole('button', { name: 'Notes' })).toBeNull()
   })
 

@@ -19,9 +19,16 @@ export function ObsControl(props: ControlProps) {
   const { concept, properties } = metadata
   const { formFieldPath, value } = record
   const { onValueChanged } = useForm()
-  const names = useFieldNames({ described: hasErrors || hasWarnings, wrong: hasErrors, required: Boolean(properties.mandatory) })
+  const names = useFieldNames({
+    described: hasErrors || hasWarnings,
+    wrong: hasErrors,
+    required: Boolean(properties.mandatory),
+  })
   const Datatype = componentStore.getRegisteredComponent<ValueControlProps>(concept?.datatype)
-  if (!Datatype) return <UnSupportedComponent message={`The component with concept datatype ${concept?.datatype} is not supported`} />
+  if (!Datatype)
+    return (
+      <UnSupportedComponent message={`The component with concept datatype ${concept?.datatype} is not supported`} />
+    )
 
   const report = (change: ValueRecord) => onValueChanged(formFieldPath, change)
   const isMedia = isComplexMediaConcept(concept)
@@ -30,16 +37,30 @@ export function ObsControl(props: ControlProps) {
     <div className={classNames('form-field-wrap clearfix', isMedia && 'complex-component')}>
       <div className="form-field-content-wrap">
         <LabelColumn {...props} id={names.labelId} htmlFor={names.links.id} />
-        <div className={classNames('obs-control-field', hasNotes && !isMedia && 'beside-notes', concept?.description?.value && 'beside-hint')}>
+        <div
+          className={classNames(
+            'obs-control-field',
+            hasNotes && !isMedia && 'beside-notes',
+            concept?.description?.value && 'beside-hint',
+          )}
+        >
           <FieldContext value={names}>
-            <Datatype {...{ metadata, enabled, hasErrors, hasWarnings }} value={value.value} onChange={value => report({ value })} />
+            <Datatype
+              {...{ metadata, enabled, hasErrors, hasWarnings }}
+              value={value.value}
+              onChange={value => report({ value })}
+            />
           </FieldContext>
-          {Boolean(properties.abnormal) && <AbnormalButton value={value} onChange={interpretation => report({ interpretation })} />}
+          {Boolean(properties.abnormal) && (
+            <AbnormalButton value={value} onChange={interpretation => report({ interpretation })} />
+          )}
           <AddMore {...props} />
           {(hasErrors || hasWarnings) && <Findings {...props} id={names.hintId} />}
         </div>
       </div>
-      {hasNotes && <Comment comment={value.comment} alwaysOpen={isMedia} onCommentChange={comment => report({ comment })} />}
+      {hasNotes && (
+        <Comment comment={value.comment} alwaysOpen={isMedia} onCommentChange={comment => report({ comment })} />
+      )}
     </div>
   )
 }
@@ -49,7 +70,16 @@ function LabelColumn({ metadata, record, enabled, id, htmlFor }: ControlProps & 
   const isAddedMedia = isComplexMediaConcept(concept) && isCreateByAddMore(record.formFieldPath)
   return (
     <div className={classNames('label-wrap fl', isAddedMedia && 'add-more-complex-component')}>
-      {label && <Caption text={label} units={units} enabled={enabled} unseen={Boolean(properties.hideLabel)} id={id} htmlFor={htmlFor} />}
+      {label && (
+        <Caption
+          text={label}
+          units={units}
+          enabled={enabled}
+          unseen={Boolean(properties.hideLabel)}
+          id={id}
+          htmlFor={htmlFor}
+        />
+      )}
       {Boolean(properties.mandatory) && <span className="form-builder-asterisk">*</span>}
       {concept?.description?.value && <Hint text={concept.description} />}
     </div>

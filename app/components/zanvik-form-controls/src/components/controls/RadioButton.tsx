@@ -11,7 +11,13 @@ export function RadioButton<T>({ options, chosen, enabled, hasErrors, onValueCha
     <div {...useFieldGroup()} className={classNames('form-builder-radio', hasErrors && 'form-builder-error')}>
       {options.map((option, index) => (
         <label key={optionKey(option, index)} className="options-list">
-          <input type="radio" name={name} checked={chosen.includes(option)} disabled={!enabled} onChange={() => onValueChange([option])} />
+          <input
+            type="radio"
+            name={name}
+            checked={chosen.includes(option)}
+            disabled={!enabled}
+            onChange={() => onValueChange([option])}
+          />
           {option.label}
         </label>
       ))}

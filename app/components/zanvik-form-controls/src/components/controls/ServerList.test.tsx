@@ -10,11 +10,15 @@ const results = [
   { id: 11, name: 'Village Clinic' },
   { id: 12, name: 'District Hospital' },
 ]
-const aList = (id: number, conceptHandler: string, flags = {}) => anObs(id, 'Complex', { concept: { conceptHandler }, flags })
+const aList = (id: number, conceptHandler: string, flags = {}) =>
+  anObs(id, 'Complex', { concept: { conceptHandler }, flags })
 
 it('locations and providers come from the server, and are stored by number', async () => {
   const get = vi.fn().mockResolvedValue({ data: { results } })
-  const controls = [aList(1, 'LocationObsHandler'), aList(2, 'ProviderObsHandler', { style: 'autocomplete', URL: '/midwives' })]
+  const controls = [
+    aList(1, 'LocationObsHandler'),
+    aList(2, 'ProviderObsHandler', { style: 'autocomplete', URL: '/midwives' }),
+  ]
   const { values } = showForm(controls, { observations: [saved('1-0', '12'), saved('2-0', 99)], http: { get } })
   expect(await screen.findByDisplayValue('District Hospital')).toBeTruthy()
   expect(get.mock.calls.map(([url]) => url.replace('https://clinic.example', ''))).toEqual([

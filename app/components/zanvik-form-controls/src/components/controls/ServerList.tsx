@@ -21,7 +21,9 @@ export function ServerList({ url, failure, metadata, value, enabled, hasErrors, 
   const { getResults, showNotification, translate } = useForm()
   const [entries, setEntries] = useState<readonly Entry[]>([])
   const { URL, style } = metadata.properties
-  const fetchEntries = useEffectEvent(() => getResults<Entry>(URL || url).then(setEntries, () => showNotification(translate(failure), 'error')))
+  const fetchEntries = useEffectEvent(() =>
+    getResults<Entry>(URL || url).then(setEntries, () => showNotification(translate(failure), 'error')),
+  )
   useEffect(() => void fetchEntries(), [])
   const Presentation: ComponentType<PresentationProps<Entry>> = style === 'autocomplete' ? AutoComplete : DropDown
   const stored = entries.filter(({ id }) => id === Number.parseInt(String(value), 10)).slice(0, 1)

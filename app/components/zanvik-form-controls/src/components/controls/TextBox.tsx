@@ -4,6 +4,11 @@ import type { ValueControlProps } from '../../contracts'
 
 export const TextBox = ({ value, enabled, hasErrors, onChange }: ValueControlProps) => (
   <div className="obs-comment-section-wrap">
-    <TextArea className={classNames(hasErrors && 'form-builder-error')} disabled={!enabled} value={String(value ?? '')} onChange={onChange} />
+    <TextArea
+      className={classNames(hasErrors && 'form-builder-error')}
+      disabled={!enabled}
+      value={String(value ?? '')}
+      onChange={onChange}
+    />
   </div>
 )

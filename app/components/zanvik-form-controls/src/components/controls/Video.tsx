@@ -6,7 +6,8 @@ import { texts } from '../texts'
 import { MediaControl } from './MediaControl'
 
 /** The chooser offers films that their media type does not show as such. */
-const typeOf = ({ type, name }: File) => (/^video\/|^audio\/3gpp$/.test(type) || /\.(mkv|flv|ogg)$/i.test(name) ? 'video' : 'not_supported')
+const typeOf = ({ type, name }: File) =>
+  /^video\/|^audio\/3gpp$/.test(type) || /\.(mkv|flv|ogg)$/i.test(name) ? 'video' : 'not_supported'
 
 /** A film. */
 export function Video(props: ValueControlProps) {
@@ -20,7 +21,11 @@ export function Video(props: ValueControlProps) {
       typeOf={typeOf}
       preview={address => (
         // biome-ignore lint/a11y/useMediaCaption: films from a clinic have none.
-        <video className={classNames('obs-video', isDeleted(props.value) && 'obs-disabled')} controls preload="metadata">
+        <video
+          className={classNames('obs-video', isDeleted(props.value) && 'obs-disabled')}
+          controls
+          preload="metadata"
+        >
           <source src={address} />
           {'Your browser does not support the video tag. '}
         </video>

@@ -45,7 +45,11 @@ describe('answers as buttons', () => {
       { name: 'No', value: false },
     ]
     const { values } = showForm(
-      [anObs(1, 'Boolean', { options, concept: { answers } }), anObs(2, 'Boolean', { options }), anObs(3, 'Boolean', { concept: { answers } })],
+      [
+        anObs(1, 'Boolean', { options, concept: { answers } }),
+        anObs(2, 'Boolean', { options }),
+        anObs(3, 'Boolean', { concept: { answers } }),
+      ],
       {
         observations: [saved('2-0', 'false')],
       },
@@ -74,7 +78,10 @@ describe('answers in lists', () => {
   })
 
   it('can be several, each with a button that removes it', async () => {
-    const { container } = showForm([coded(1, { autoComplete: true, multiSelect: true }), coded(2, { dropDown: true, multiSelect: true })])
+    const { container } = showForm([
+      coded(1, { autoComplete: true, multiSelect: true }),
+      coded(2, { dropDown: true, multiSelect: true }),
+    ])
     const [searched, listed] = screen.getAllByRole('combobox') as [HTMLElement, HTMLElement]
     await userEvent.type(searched, 'mal{Enter}typ{Enter}')
     await press('Remove Malaria')
@@ -113,7 +120,9 @@ describe('answers in lists', () => {
     await waitFor(() => expect(offered()).toEqual(['Back & neck']))
     await act(async () => answerLate({ data: { results: [{ uuid: 'a', display: 'Late' }] } }))
     expect(offered()).toEqual(['Back & neck'])
-    expect(get.mock.calls.map(([url]) => url)).toEqual(['b%20', 'b%20%26'].map(text => `https://clinic.example/openmrs/ws/rest/v1/concept?v=full&q=${text}`))
+    expect(get.mock.calls.map(([url]) => url)).toEqual(
+      ['b%20', 'b%20%26'].map(text => `https://clinic.example/openmrs/ws/rest/v1/concept?v=full&q=${text}`),
+    )
     await userEvent.keyboard('{Enter}')
     expect(choose.mock.lastCall?.[0]).toMatchObject([{ value: { uuid: 'b' } }])
   })
@@ -122,7 +131,14 @@ describe('answers in lists', () => {
     const choose = vi.fn()
     render(
       <FormContext value={showForm([]).container.getState().form}>
-        <FreeTextAutoComplete options={[{ value: 'Backache', label: 'Backache' }]} chosen={[]} multiSelect enabled hasErrors={false} onValueChange={choose} />
+        <FreeTextAutoComplete
+          options={[{ value: 'Backache', label: 'Backache' }]}
+          chosen={[]}
+          multiSelect
+          enabled
+          hasErrors={false}
+          onValueChange={choose}
+        />
       </FormContext>,
     )
     await userEvent.type(screen.getByRole('combobox'), 'Back')

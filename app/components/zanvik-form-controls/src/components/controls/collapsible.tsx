@@ -5,7 +5,10 @@ import type { ControlProps } from '../../contracts'
 import { ControlRows } from '../ControlRows'
 import { useForm } from '../formContext'
 
-/** The person's own toggles last until the form says anew how its sections have to stand. What the person adds starts open. */
+/**
+ * The person's own toggles last until the form says anew how its sections have to stand. What the person adds starts
+ * open.
+ */
 export function useCollapse({ collapse, record }: ControlProps): [isCollapsed: boolean, toggle: () => void] {
   const [isCollapsed, setCollapsed] = useState(!record.added && collapse?.collapsed === true)
   const [followed, setFollowed] = useState(collapse)
@@ -20,7 +23,12 @@ interface CollapsibleProps extends ControlProps {
   isCollapsed: boolean
 }
 
-export function Legend({ metadata: { label }, enabled, isCollapsed, onToggle }: CollapsibleProps & { onToggle: () => void }) {
+export function Legend({
+  metadata: { label },
+  enabled,
+  isCollapsed,
+  onToggle,
+}: CollapsibleProps & { onToggle: () => void }) {
   const { translate } = useForm()
   return (
     <legend className={classNames('form-builder-toggle', !isCollapsed && 'active', !enabled && 'disabled')}>
@@ -38,8 +46,16 @@ export function Members({ metadata, record, enabled, collapse, isCollapsed }: Co
   const [wereShown, setShown] = useState(!isCollapsed)
   if (!isCollapsed && !wereShown) setShown(true)
   return (
-    <div className={classNames('obsGroup-controls', isCollapsed ? 'closing-group-controls' : 'active-group-controls', !enabled && 'disabled')}>
-      {wereShown && <ControlRows controls={metadata.controls} records={record.children} enabled={enabled} collapse={collapse} />}
+    <div
+      className={classNames(
+        'obsGroup-controls',
+        isCollapsed ? 'closing-group-controls' : 'active-group-controls',
+        !enabled && 'disabled',
+      )}
+    >
+      {wereShown && (
+        <ControlRows controls={metadata.controls} records={record.children} enabled={enabled} collapse={collapse} />
+      )}
     </div>
   )
 }

@@ -25,7 +25,9 @@ it('an untouched form closes its sections again with each addition; what is adde
   showForm([aSection(1, [anObs(2)], { addMore: true }), aSection(3, [aGroup(4, [anObs(5)])])], { collapse: true })
   await toggle('Control 1')
   await toggle('Add')
-  expect(screen.getAllByRole('button', { name: 'Control 1' }).map(button => button.getAttribute('aria-expanded'))).toEqual(['false', 'true'])
+  expect(
+    screen.getAllByRole('button', { name: 'Control 1' }).map(button => button.getAttribute('aria-expanded')),
+  ).toEqual(['false', 'true'])
   await userEvent.type(screen.getAllByLabelText('Control 2')[1] as HTMLElement, 'text')
   await toggle('Control 3')
   await toggle('Add')
@@ -33,10 +35,20 @@ it('an untouched form closes its sections again with each addition; what is adde
 })
 
 it('a disabled section disables what is inside, and still opens and closes', async () => {
-  showForm([aSection(1, [anObs(2), aGroup(3, [anObs(4, 'Boolean', { options: [{ name: 'Yes', value: true }] })])], { addMore: true })], {
-    script: 'form => form.get("Control 1").setEnabled(false)',
-  })
-  const disabled = () => [...screen.queryAllByRole('textbox'), ...screen.queryAllByRole('button')].filter(field => field.matches(':disabled'))
+  showForm(
+    [
+      aSection(1, [anObs(2), aGroup(3, [anObs(4, 'Boolean', { options: [{ name: 'Yes', value: true }] })])], {
+        addMore: true,
+      }),
+    ],
+    {
+      script: 'form => form.get("Control 1").setEnabled(false)',
+    },
+  )
+  const disabled = () =>
+    [...screen.queryAllByRole('textbox'), ...screen.queryAllByRole('button')].filter(field =>
+      field.matches(':disabled'),
+    )
   expect(disabled().map(field => field.getAttribute('aria-label') ?? field.textContent)).toEqual(['', 'Add', 'Yes'])
   await toggle('Control 1')
   expect(open()).toEqual(['Control 3'])
@@ -48,8 +60,9 @@ it('a table has its headers above its cells', () => {
     { ...table, columnHeaders: [{ value: 'Right' }, { value: 'Left' }] },
     { ...table, id: '4', columnHeaders: undefined },
   ])
-  expect([...document.querySelectorAll('.table-controls > .header')].map(header => [...header.children].map(cell => cell.textContent))).toEqual([
-    ['Right', 'Left'],
-    [],
-  ])
+  expect(
+    [...document.querySelectorAll('.table-controls > .header')].map(header =>
+      [...header.children].map(cell => cell.textContent),
+    ),
+  ).toEqual([['Right', 'Left'], []])
 })

@@ -23,7 +23,13 @@ import { TextBox } from './TextBox'
 import { UnSupportedComponent } from './UnSupportedComponent'
 import { Video } from './Video'
 
-const byType = { obsControl: ObsControl, obsGroupControl: ObsGroupControl, section: Section, table: Table, label: Label }
+const byType = {
+  obsControl: ObsControl,
+  obsGroupControl: ObsGroupControl,
+  section: Section,
+  table: Table,
+  label: Label,
+}
 
 const byDatatype = {
   text: TextBox,
@@ -35,9 +41,20 @@ const byDatatype = {
   complex: ComplexControl,
 }
 
-const byHandler = { ImageUrlHandler: Image, VideoUrlHandler: Video, LocationObsHandler: Location, ProviderObsHandler: Provider }
+const byHandler = {
+  ImageUrlHandler: Image,
+  VideoUrlHandler: Video,
+  LocationObsHandler: Location,
+  ProviderObsHandler: Provider,
+}
 
-const byDisplayType = { button: Button, autoComplete: AutoComplete, dropDown: DropDown, radio: RadioButton, freeTextAutoComplete: FreeTextAutoComplete }
+const byDisplayType = {
+  button: Button,
+  autoComplete: AutoComplete,
+  dropDown: DropDown,
+  radio: RadioButton,
+  freeTextAutoComplete: FreeTextAutoComplete,
+}
 
 const controls = { ...byType, ...byDatatype, ...byHandler, ...byDisplayType, unsupported: UnSupportedComponent }
 for (const [key, control] of Object.entries(controls)) componentStore.registerComponent(key, control)

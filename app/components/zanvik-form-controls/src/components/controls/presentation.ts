@@ -21,7 +21,10 @@ export function present<T>(answers: readonly T[], chosen: readonly T[], label: (
   return { options, chosen: chosen.flatMap(answer => options.find(({ value }) => value === answer) ?? []) }
 }
 
-export const labelOf = (answer: Answer): TranslatedText => ({ translationKey: answer.translationKey, value: nameOf(answer) })
+export const labelOf = (answer: Answer): TranslatedText => ({
+  translationKey: answer.translationKey,
+  value: nameOf(answer),
+})
 
 /** Names the button that takes one of several answers back. */
 export function useRemoveLabel(): (answer: string) => string {

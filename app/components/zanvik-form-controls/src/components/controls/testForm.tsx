@@ -19,12 +19,18 @@ interface Given extends FormSettings {
 /** Draws a form with the controls as they are, for tests. */
 export function showForm(controls: ControlDefinition[], { observations = [], http, script, ...settings }: Given = {}) {
   const host = aHost(scripts)
-  const container = new Container({ ...host, http: { ...host.http, ...http } }, { metadata: aForm(controls, script), observations, ...settings })
+  const container = new Container(
+    { ...host, http: { ...host.http, ...http } },
+    { metadata: aForm(controls, script), observations, ...settings },
+  )
   render(<Form container={container} />)
   return {
     container,
     /** What each control would save, by its place below the form. */
-    values: () => Object.fromEntries(container.getValue().observations.map(({ formFieldPath, value }) => [formFieldPath?.split('.2/')[1], value])),
+    values: () =>
+      Object.fromEntries(
+        container.getValue().observations.map(({ formFieldPath, value }) => [formFieldPath?.split('.2/')[1], value]),
+      ),
     errors: () =>
       container
         .getValue()

@@ -10,7 +10,9 @@ const readAsDataUrl = (file: File) =>
     reader.readAsDataURL(file)
   })
 
-/** Stores a chosen file on the server and hands on its path there. What cannot be stored leaves everything as it was. */
+/**
+ * Stores a chosen file on the server and hands on its path there. What cannot be stored leaves everything as it was.
+ */
 export function useUpload(onStored: (path: string) => void) {
   const { uploadFile, showNotification, translate } = useForm()
   const [loading, setLoading] = useState(false)

@@ -12,22 +12,33 @@ const give = (name: string, value: string) => fireEvent.change(field(name), { ta
 
 describe('numbers, texts and dates', () => {
   it('leave what was stored as it is, and report what is typed as text', async () => {
-    const observations = [saved('1-0', 7), saved('2-0', '2026-12-01'), saved('3-0', '2026-12-01 09:30'), saved('4-0', 0)]
+    const observations = [
+      saved('1-0', 7),
+      saved('2-0', '2026-12-01'),
+      saved('3-0', '2026-12-01 09:30'),
+      saved('4-0', 0),
+    ]
     const controls = [anObs(1, 'Numeric'), anObs(2, 'Date'), anObs(3, 'Datetime'), anObs(4, 'Numeric'), anObs(5)]
     const { values } = showForm(controls, { observations })
-    expect([field('Control 1').value, field('Control 2').value, field('Date').value, field('Time').value, field('Control 4').value]).toEqual([
-      '7',
-      '2026-12-01',
-      '2026-12-01',
-      '09:30',
-      '0',
-    ])
+    expect([
+      field('Control 1').value,
+      field('Control 2').value,
+      field('Date').value,
+      field('Time').value,
+      field('Control 4').value,
+    ]).toEqual(['7', '2026-12-01', '2026-12-01', '09:30', '0'])
     expect(values()).toEqual({ '1-0': 7, '2-0': '2026-12-01', '3-0': '2026-12-01 09:30', '4-0': 0 })
     await userEvent.type(field('Control 1'), '.5')
     await userEvent.type(field('Control 5'), ' two words ')
     give('Control 2', '')
     expect(field('Control 5').value).toBe(' two words ')
-    expect(values()).toEqual({ '1-0': '7.5', '2-0': undefined, '3-0': '2026-12-01 09:30', '4-0': 0, '5-0': 'two words' })
+    expect(values()).toEqual({
+      '1-0': '7.5',
+      '2-0': undefined,
+      '3-0': '2026-12-01 09:30',
+      '4-0': 0,
+      '5-0': 'two words',
+    })
   })
 
   it('keep half a date-time, and call it incomplete', () => {
@@ -49,7 +60,12 @@ describe('numbers, texts and dates', () => {
     [new Date(2026, 11, 26, 10, 15).getTime(), '2026-12-26', '10:15', undefined],
   ])('show a date-time that came back as %s, and keep it', (value, date, time, findings) => {
     const { values, errors } = showForm([anObs(1, 'Datetime')], { observations: [saved('1-0', value)] })
-    expect([field('Date').value, field('Time').value, values(), errors()]).toEqual([date, time, { '1-0': value }, findings])
+    expect([field('Date').value, field('Time').value, values(), errors()]).toEqual([
+      date,
+      time,
+      { '1-0': value },
+      findings,
+    ])
   })
 
   it.each([
