@@ -1,4 +1,4 @@
-import { failureStatus, HttpFailure, NO_ANSWER } from '../common/page/http'
+import { failureStatus, HttpFailure, NO_ANSWER } from '../common/page/http/http'
 import type { SetupServices } from './setupServices'
 
 type Services = Pick<SetupServices, 'constants' | 'messagingService' | 'navigation'>

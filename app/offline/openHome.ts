@@ -1,4 +1,4 @@
-import type { Navigation } from '../common/page/navigation'
+import type { Navigation } from '../common/page/routing/navigation'
 
 /** Hands over to the home page. The setup page leaves nothing in the history: the back key would only run it again. */
 export const openHome = (navigation: Navigation, state: 'login' | 'dashboard') =>

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { HttpFailure, NO_ANSWER } from '../common/page/http'
+import { HttpFailure, NO_ANSWER } from '../common/page/http/http'
 import { ErrorController } from './error/errorController'
 import { DeviceController } from './start/deviceController'
 import { InitSchedulerController } from './start/initSchedulerController'

@@ -1,4 +1,4 @@
-import { CHECK_FOR_MULTIPLE_CLIENTS, type WorkerMessage } from '../common/util/workerMessages'
+import { CHECK_FOR_MULTIPLE_CLIENTS, type WorkerMessage } from '../common/util/calls/workerMessages'
 import { answer, install, removeOthers } from './keptFiles'
 
 declare const self: ServiceWorkerGlobalScope

@@ -1,8 +1,8 @@
 import '../../app/common/ui/look.css'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { Http } from '../../app/common/page/http'
-import { Scripts } from '../../app/common/page/scripts'
+import { Http } from '../../app/common/page/http/http'
+import { Scripts } from '../../app/common/page/scripts/scripts'
 import { Container, Form } from '../../app/components/zanvik-form-controls/src'
 import { largeForm, savedObservations } from './largeForm'
 

@@ -1,5 +1,5 @@
-import { Http } from '../../app/common/page/http'
-import { Scripts } from '../../app/common/page/scripts'
+import { Http } from '../../app/common/page/http/http'
+import { Scripts } from '../../app/common/page/scripts/scripts'
 import type { FormDefinition, FormObservation, FormServices } from '../../app/components/zanvik-form-controls/src'
 
 const constants = { hostURL: '' }

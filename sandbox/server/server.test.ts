@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
-import { buildConstants } from '../../app/common/util/constants'
+import { buildConstants } from '../../app/common/util/constants/constants'
 import { locationNamed } from './hospital/locations'
 import { createServer, type SandboxServer } from './index'
 

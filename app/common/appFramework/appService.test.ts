@@ -1,7 +1,7 @@
 import { asFunction } from 'awilix'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { testDevice } from '../../../sandbox/server/testDevice'
-import type { Http } from '../page/http'
+import type { Http } from '../page/http/http'
 import type { ConfigFileSource } from './configFiles'
 
 /** As the online client reads its configuration. */

@@ -1,6 +1,6 @@
-import { failureStatus } from '../page/http'
+import { failureStatus } from '../page/http/http'
 import type { Envelope } from '../records/common'
-import type { Constants } from '../util/constants'
+import type { Constants } from '../util/constants/constants'
 
 export type ConfigContent = Readonly<Record<string, unknown>>
 

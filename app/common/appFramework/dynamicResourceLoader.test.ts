@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, it, vi } from 'vitest'
-import { Scripts } from '../page/scripts'
+import { Scripts } from '../page/scripts/scripts'
 import { DynamicResourceLoader } from './dynamicResourceLoader'
 
 const sample = readFileSync('zanvik_config/openmrs/apps/registration/fieldValidation.js', 'utf8')

@@ -1,6 +1,6 @@
-import type { Http } from '../page/http'
-import type { Script } from '../page/script'
-import type { Scripts } from '../page/scripts'
+import type { Http } from '../page/http/http'
+import type { Script } from '../page/scripts/script'
+import type { Scripts } from '../page/scripts/scripts'
 import { diagnosticLog } from '../util/diagnosticLog'
 
 const TABLE = ['Zanvik', 'Registration', 'customValidator']

@@ -1,6 +1,6 @@
 import { model } from '../page/model'
-import type { Constants } from '../util/constants'
-import { shareCall } from '../util/shareCall'
+import { shareCall } from '../util/calls/shareCall'
+import type { Constants } from '../util/constants/constants'
 import type { AppDescriptor } from './appDescriptor'
 
 interface Connectivity {

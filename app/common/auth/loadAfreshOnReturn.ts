@@ -1,4 +1,4 @@
-import type { Navigation } from '../page/navigation'
+import type { Navigation } from '../page/routing/navigation'
 
 /**
  * A browser may keep a page that was left alive for its Back button, with the user who was logged in then and the

@@ -1,5 +1,5 @@
 import type { OfflineService } from '../offline/offlineService'
-import type { Navigation } from '../page/navigation'
+import type { Navigation } from '../page/routing/navigation'
 import { LOGIN_PAGE } from './loginRequests'
 import type { SessionService } from './sessionService'
 

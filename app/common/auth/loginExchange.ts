@@ -1,6 +1,6 @@
 import type { OfflineService } from '../offline/offlineService'
-import { failureStatus, type Http, type HttpAnswer, HttpFailure } from '../page/http'
-import type { Constants } from '../util/constants'
+import { failureStatus, type Http, type HttpAnswer, HttpFailure } from '../page/http/http'
+import type { Constants } from '../util/constants/constants'
 import { diagnosticLog } from '../util/diagnosticLog'
 import { basicCredentials, type Credentials } from './basicCredentials'
 import { SessionFailure } from './sessionFailure'

@@ -1,10 +1,10 @@
 import { when } from 'mobx'
-import type { MessagingService } from '../page/messages'
-import type { Navigation } from '../page/navigation'
+import type { KeyValueStorage } from '../page/browser/storage'
+import type { MessagingService } from '../page/messages/messages'
 import type { PageEvents } from '../page/pageEvents'
+import type { Navigation } from '../page/routing/navigation'
 import type { PageSession } from '../page/session'
-import type { KeyValueStorage } from '../page/storage'
-import { shareCall } from '../util/shareCall'
+import { shareCall } from '../util/calls/shareCall'
 
 export const LOGIN_PAGE = '../home/index.html#/login'
 /** Set for this tab on the way to the login, which then says why the person is there. */

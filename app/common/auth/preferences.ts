@@ -1,8 +1,8 @@
 import type { OfflineService } from '../offline/offlineService'
-import { type Http, HttpFailure, NO_ANSWER } from '../page/http'
+import { type Http, HttpFailure, NO_ANSWER } from '../page/http/http'
 import type { UserRecord } from '../records/user'
-import type { Constants } from '../util/constants'
-import { oneAtATime } from '../util/oneAtATime'
+import { oneAtATime } from '../util/calls/oneAtATime'
+import type { Constants } from '../util/constants/constants'
 import { sameRecord } from '../util/sameRecord'
 import { timeLimit } from './timeLimit'
 

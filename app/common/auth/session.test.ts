@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { testDevice, WARD } from '../../../sandbox/server/testDevice'
-import { buildConstants } from '../util/constants'
+import { buildConstants } from '../util/constants/constants'
 import { logOut } from './logOut'
 
 const { offlineErrorMessages } = buildConstants({ getItem: () => null })

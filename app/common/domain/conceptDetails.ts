@@ -1,5 +1,5 @@
 import type { ObservationRecord } from '../records/encounter'
-import { recordNames } from '../util/constants'
+import { recordNames } from '../util/constants/constants'
 
 type Members = readonly ObservationRecord[]
 

@@ -1,6 +1,6 @@
 import { model } from '../page/model'
 import type { DiagnosisRecord } from '../records/encounter'
-import { recordNames } from '../util/constants'
+import { recordNames } from '../util/constants/constants'
 
 /** The empty text in a row that nobody has typed in. */
 export type CodedAnswer = NonNullable<DiagnosisRecord['codedAnswer']> | ''

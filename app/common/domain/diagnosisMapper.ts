@@ -1,5 +1,5 @@
 import type { DiagnosisRecord } from '../records/encounter'
-import { recordNames } from '../util/constants'
+import { recordNames } from '../util/constants/constants'
 import { Diagnosis } from './diagnosis'
 
 type Filled = { codedAnswer?: DiagnosisRecord['codedAnswer'] }

@@ -1,6 +1,6 @@
 import type { NamedRecord } from '../records/common'
 import type { EncounterDraft, ObservationRecord } from '../records/encounter'
-import { DateUtil } from '../util/dateUtil'
+import { DateUtil } from '../util/dates/dateUtil'
 
 /** What the observations of an encounter take over from it. */
 interface Origin {

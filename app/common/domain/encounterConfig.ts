@@ -1,4 +1,4 @@
-import { recordNames } from '../util/constants'
+import { recordNames } from '../util/constants/constants'
 
 type UuidsByName = Readonly<Record<string, string>>
 

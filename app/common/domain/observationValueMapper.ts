@@ -1,5 +1,5 @@
-import type { DateValue } from '../util/dateUtil'
-import { DateUtil } from '../util/dateUtil'
+import type { DateValue } from '../util/dates/dateUtil'
+import { DateUtil } from '../util/dates/dateUtil'
 
 /** What is read of an observation to show its value. */
 export interface ShownObservation {

@@ -1,7 +1,7 @@
 import { autorun } from 'mobx'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { MergeService } from '../appFramework/mergeService'
-import { HttpFailure, NO_ANSWER } from '../page/http'
+import { HttpFailure, NO_ANSWER } from '../page/http/http'
 import { MergeLocaleFilesService, type PackedTexts, type TextTable } from './mergeLocaleFilesService'
 import { titleTranslate } from './titleTranslate'
 import { ZanvikTranslate } from './zanvikTranslate'

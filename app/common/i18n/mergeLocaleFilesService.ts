@@ -1,6 +1,6 @@
 import type { MergeService } from '../appFramework/mergeService'
-import type { Http } from '../page/http'
-import type { Constants } from '../util/constants'
+import type { Http } from '../page/http/http'
+import type { Constants } from '../util/constants/constants'
 
 /** The texts of one page in one language, by key. Null in an implementation's table removes the text of that key. */
 export type TextTable = Readonly<Record<string, string | null>>

@@ -1,7 +1,7 @@
+import type { KeyValueStorage } from '../page/browser/storage'
 import { model } from '../page/model'
-import type { KeyValueStorage } from '../page/storage'
 import type { Translation, TranslationValues } from '../page/translation'
-import { latestOnly } from '../util/latestOnly'
+import { latestOnly } from '../util/calls/latestOnly'
 import type { LocaleOptions, MergeLocaleFilesService } from './mergeLocaleFilesService'
 
 const STORED_LANGUAGE = 'ZANVIK_TRANSLATE_LANG_KEY'

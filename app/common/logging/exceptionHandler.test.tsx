@@ -3,9 +3,9 @@ import { Rejection } from '@uirouter/core'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { SessionFailure } from '../auth/sessionFailure'
 import { ErrorBoundary } from '../page/errorBoundary'
-import { HttpFailure } from '../page/http'
+import { HttpFailure } from '../page/http/http'
+import { createRouter } from '../page/routing/startPage'
 import { ServicesContext } from '../page/servicesContext'
-import { createRouter } from '../page/startPage'
 import { ExceptionHandler } from './exceptionHandler'
 
 const now = new Date(2026, 11, 26, 10, 30)

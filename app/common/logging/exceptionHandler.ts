@@ -2,8 +2,8 @@ import { Rejection, RejectType, type UIRouter } from '@uirouter/core'
 import { SessionFailure } from '../auth/sessionFailure'
 import type { ErrorDetails } from '../offline/sync/loggingService'
 import type { Clock } from '../page/clock'
-import { HttpFailure } from '../page/http'
-import type { MessagingService } from '../page/messages'
+import { HttpFailure } from '../page/http/http'
+import type { MessagingService } from '../page/messages/messages'
 import { diagnosticLog } from '../util/diagnosticLog'
 
 interface Services {

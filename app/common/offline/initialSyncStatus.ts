@@ -1,4 +1,4 @@
-import type { Constants } from '../util/constants'
+import type { Constants } from '../util/constants/constants'
 
 type Status = 'complete' | 'notComplete'
 type Statuses = Readonly<Record<string, Readonly<Record<string, Status>> | undefined>>

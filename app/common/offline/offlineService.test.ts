@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest'
-import { CookieStore } from '../page/cookies'
+import { CookieStore } from '../page/browser/cookies'
 import { PageEvents } from '../page/pageEvents'
-import { buildConstants } from '../util/constants'
+import { buildConstants } from '../util/constants/constants'
 import { OfflineService } from './offlineService'
 
 const service = () =>

@@ -1,9 +1,9 @@
-import type { CookieStore } from '../page/cookies'
+import type { CookieStore } from '../page/browser/cookies'
+import type { KeyValueStorage } from '../page/browser/storage'
 import type { PageEvents } from '../page/pageEvents'
-import type { KeyValueStorage } from '../page/storage'
 import type { SchedulerStage } from '../records/sync'
 import type { LoginInformation, PasswordDigest } from '../records/user'
-import type { Constants } from '../util/constants'
+import type { Constants } from '../util/constants/constants'
 import { platform } from '../util/platform'
 import { passwordDigest } from './passwordDigest'
 

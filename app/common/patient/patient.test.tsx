@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { Markup } from '../page/markup'
+import { Markup } from '../page/markup/markup'
 import { ServicesContext } from '../page/screen'
 import { FallbackSrc } from './FallbackSrc'
 import { PatientSummary } from './PatientSummary'

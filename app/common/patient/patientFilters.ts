@@ -1,8 +1,8 @@
 import type { Configurations } from '../appFramework/configurations'
+import type { AgeRecord } from '../domain/patient/age'
 import { ageParts } from '../domain/patient/ageParts'
-import type { AgeRecord } from '../models/age'
 import type { Translation } from '../page/translation'
-import { DateUtil, type DateValue } from '../util/dateUtil'
+import { DateUtil, type DateValue } from '../util/dates/dateUtil'
 
 export interface PatientFilterSources {
   readonly $zanvikTranslate: Translation

@@ -17,7 +17,7 @@ import type {
 import type { ConceptRecord, LoginLocation, ReferenceRow } from '../records/metadata'
 import type { PatientRecord } from '../records/patient'
 import type { PatientSearchAnswer } from '../records/patientSearch'
-import type { DateValue } from '../util/dateUtil'
+import type { DateValue } from '../util/dates/dateUtil'
 
 /** What the screens ask for data. Who answers, the device or the server, is chosen once for a page. */
 

@@ -1,7 +1,7 @@
-import type { CookieStore } from '../page/cookies'
+import type { CookieStore } from '../page/browser/cookies'
 import type { PageSession } from '../page/session'
 import type { NamedRecord } from '../records/common'
-import type { Constants } from '../util/constants'
+import type { Constants } from '../util/constants/constants'
 
 export interface ProviderSources {
   readonly $zanvikCookieStore: CookieStore

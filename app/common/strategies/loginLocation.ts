@@ -1,5 +1,5 @@
-import type { CookieStore } from '../page/cookies'
-import type { Constants } from '../util/constants'
+import type { CookieStore } from '../page/browser/cookies'
+import type { Constants } from '../util/constants/constants'
 
 interface Services {
   readonly $zanvikCookieStore: CookieStore

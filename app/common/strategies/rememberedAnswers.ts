@@ -1,4 +1,4 @@
-import { type Http, type HttpAnswer, type RequestOptions, withQuery } from '../page/http'
+import { type Http, type HttpAnswer, type RequestOptions, withQuery } from '../page/http/http'
 
 /** Asks for each address once on a page. A failed request is made again when it is asked for the next time. */
 export class RememberedAnswers {

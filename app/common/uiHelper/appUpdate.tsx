@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import type { AppUpdateService } from '../offline/sync/job/appUpdateService'
-import type { MessagingService } from '../page/messages'
+import type { MessagingService } from '../page/messages/messages'
 import { model } from '../page/model'
 import type { PageEvents } from '../page/pageEvents'
 import { widget } from '../page/screen'

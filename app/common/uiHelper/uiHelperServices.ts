@@ -1,11 +1,11 @@
 import { asFunction } from 'awilix'
 import type { Registrations } from '../page/createPage'
-import { BacklinkService } from './backlinkService'
-import { type ConfirmBox, createConfirmBox } from './confirmBox'
-import { ContextChangeHandler } from './contextChangeHandler'
-import { SingleAction } from './singleAction'
-import { Spinner } from './spinner'
-import { StateChangeSpinner } from './stateChangeSpinner'
+import { SingleAction } from './forms/singleAction'
+import { BacklinkService } from './leaving/backlinkService'
+import { type ConfirmBox, createConfirmBox } from './leaving/confirmBox'
+import { ContextChangeHandler } from './leaving/contextChangeHandler'
+import { Spinner } from './spinner/spinner'
+import { StateChangeSpinner } from './spinner/stateChangeSpinner'
 
 /** What the shared widgets bring to every page. Pages that print add `printerServices`. */
 export interface UiHelperServices {

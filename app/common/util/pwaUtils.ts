@@ -1,4 +1,4 @@
-import { hasOtherWindows } from './workerMessages'
+import { hasOtherWindows } from './calls/workerMessages'
 
 /** How long the page before this one may still hold the store's files, in milliseconds. */
 const PATIENCE = 5000

@@ -1,5 +1,5 @@
 import { observable } from 'mobx'
-import { HttpFailure, NO_ANSWER } from '../../common/page/http'
+import { HttpFailure, NO_ANSWER } from '../../common/page/http/http'
 import { model } from '../../common/page/model'
 import type { HomeServices } from '../homeServices'
 import { type PasswordPolicies, passwordPoliciesOf } from './passwordPolicies'

@@ -1,6 +1,6 @@
 import type { PushQueue } from '../../common/offline/queue/pushEvent'
 import type { SyncResult } from '../../common/records/sync'
-import type { Constants } from '../../common/util/constants'
+import type { Constants } from '../../common/util/constants/constants'
 
 interface Services {
   readonly constants: Pick<Constants, 'syncStatusMessages'>

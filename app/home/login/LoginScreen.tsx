@@ -10,7 +10,7 @@ import { Notice } from '../../common/ui/Notice'
 import type { Option } from '../../common/ui/option'
 import { Card } from '../../common/ui/page'
 import { SearchList } from '../../common/ui/SearchList'
-import { ZkForm } from '../../common/uiHelper/ZkForm'
+import { ZkForm } from '../../common/uiHelper/forms/ZkForm'
 import { LoginController, RESENT, SESSION_ENDED } from './loginController'
 
 interface Parts {

@@ -1,7 +1,7 @@
 import { observable } from 'mobx'
 import { LOGIN_REQUIRED } from '../../common/auth/loginRequests'
 import { SessionFailure } from '../../common/auth/sessionFailure'
-import { HttpFailure, NO_ANSWER } from '../../common/page/http'
+import { HttpFailure, NO_ANSWER } from '../../common/page/http/http'
 import { model } from '../../common/page/model'
 import type { LoginLocation } from '../../common/records/metadata'
 import type { LoginInformation } from '../../common/records/user'

@@ -1,4 +1,4 @@
-import { HttpFailure } from '../../common/page/http'
+import { HttpFailure } from '../../common/page/http/http'
 import type { LoginLocation } from '../../common/records/metadata'
 import type { HomeServices } from '../homeServices'
 import { byDisplay } from '../locations'

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { HttpFailure, NO_ANSWER } from '../../common/page/http'
+import { HttpFailure, NO_ANSWER } from '../../common/page/http/http'
 import { LAUNCHER, LOGIN, setupPage } from '../testSetup'
 import { InitSyncController } from './initSyncController'
 

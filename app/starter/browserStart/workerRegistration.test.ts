@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { CHECK_FOR_MULTIPLE_CLIENTS } from '../../common/util/workerMessages'
+import { CHECK_FOR_MULTIPLE_CLIENTS } from '../../common/util/calls/workerMessages'
 import { WorkerRegistration } from './workerRegistration'
 
 const alert = vi.fn()

@@ -1,6 +1,6 @@
+import type { KeyValueStorage } from '../../common/page/browser/storage'
 import { model } from '../../common/page/model'
-import type { KeyValueStorage } from '../../common/page/storage'
-import { hasOtherWindows } from '../../common/util/workerMessages'
+import { hasOtherWindows } from '../../common/util/calls/workerMessages'
 
 interface Services {
   /** Nothing where the browser has no service workers. */

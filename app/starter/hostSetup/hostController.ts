@@ -1,5 +1,5 @@
+import type { KeyValueStorage } from '../../common/page/browser/storage'
 import { model } from '../../common/page/model'
-import type { KeyValueStorage } from '../../common/page/storage'
 import type { Shell } from '../shell'
 import { isHost } from './isHost'
 

@@ -1,4 +1,4 @@
-import { DateUtil } from '../../util/dateUtil'
+import { DateUtil } from '../../util/dates/dateUtil'
 import { groupBy } from '../../util/groupBy'
 import type { DisplayEntry } from '../obs/observation'
 

@@ -1,6 +1,6 @@
 import type { ObservationRecord } from '../../records/encounter'
-import { recordNames } from '../../util/constants'
-import { DateUtil, type DateValue } from '../../util/dateUtil'
+import { recordNames } from '../../util/constants/constants'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 
 /** How the implementation wants a concept shown. */
 export interface ConceptDisplay {

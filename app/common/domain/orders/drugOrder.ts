@@ -1,5 +1,5 @@
 import type { DrugOrderRecord } from '../../records/encounter'
-import { DateUtil, type DateValue } from '../../util/dateUtil'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { calculateUniformDose, type UniformDosing } from './dose'
 
 /** What a prescription line gives to the order that is made of it. */

@@ -1,6 +1,6 @@
 import type { DrugOrderRecord, EncounterTransaction, ObservationRecord, TestOrderRecord } from '../../records/encounter'
 import { compareValues } from '../../util/compareValues'
-import { DateUtil, type DateValue } from '../../util/dateUtil'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { groupBy } from '../../util/groupBy'
 import { type Catalogue, ConceptWeightBasedSorter } from './conceptWeightBasedSorter'
 import { OrderObservationsMapper } from './orderObservationsMapper'

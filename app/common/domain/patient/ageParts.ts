@@ -1,4 +1,4 @@
-import { DateUtil, type DateValue } from '../../util/dateUtil'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 
 const units = [
   { unit: 'years', key: 'CLINICAL_YEARS_TRANSLATION_KEY' },

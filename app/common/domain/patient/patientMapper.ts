@@ -1,8 +1,8 @@
 import type { Translation } from '../../page/translation'
 import type { PatientRecord, PersonAddress, PersonAttribute, PersonRecord } from '../../records/patient'
-import { recordNames } from '../../util/constants'
-import { DateUtil } from '../../util/dateUtil'
-import { escapeMarkup } from '../../util/escapeMarkup'
+import { recordNames } from '../../util/constants/constants'
+import { DateUtil } from '../../util/dates/dateUtil'
+import { escapeMarkup } from '../../util/text/escapeMarkup'
 import { ageParts } from './ageParts'
 import { identifierText } from './identifierText'
 

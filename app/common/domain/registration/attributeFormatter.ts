@@ -1,5 +1,5 @@
-import { recordNames } from '../../util/constants'
-import { DateUtil, type DateValue } from '../../util/dateUtil'
+import { recordNames } from '../../util/constants/constants'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 
 /** A kind of person or program attribute, as the forms work with it. */
 export interface AttributeType {

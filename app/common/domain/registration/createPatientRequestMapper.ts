@@ -1,5 +1,5 @@
 import type { PatientIdentifier, PersonAddress, PersonRecord } from '../../records/patient'
-import { DateUtil, type DateValue } from '../../util/dateUtil'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { AttributeFormatter, type AttributeType } from './attributeFormatter'
 import type { Identifier } from './identifier'
 import type { PatientForm, TypedAge } from './patient'

@@ -1,7 +1,7 @@
 import { autorun } from 'mobx'
 import { describe, expect, it } from 'vitest'
 import { attributeTypes, identifierTypes } from '../../records/testRecords'
-import { DateUtil } from '../../util/dateUtil'
+import { DateUtil } from '../../util/dates/dateUtil'
 import { AttributeFormatter } from './attributeFormatter'
 import { CreatePatientRequestMapper } from './createPatientRequestMapper'
 import { Identifiers } from './identifiers'

@@ -1,5 +1,5 @@
 import type { PatientIdentifier, PatientProfile, PersonAddress, PersonName } from '../../records/patient'
-import { DateUtil, type DateValue } from '../../util/dateUtil'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { PatientProfileRequest } from './createPatientRequestMapper'
 import { type Identifier, identifierOfType } from './identifier'
 import type { PatientForm } from './patient'

@@ -1,4 +1,4 @@
-import { DateUtil, type DateValue } from '../../util/dateUtil'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { groupBy } from '../../util/groupBy'
 import { type Catalogue, ConceptWeightBasedSorter } from '../orders/conceptWeightBasedSorter'
 import { type AccessionConfig, chosenAccessions } from './accessions'

@@ -1,6 +1,6 @@
 import type { Clock } from '../../page/clock'
+import { ifUnlocked, whileLocked } from '../../util/calls/locks'
 import { diagnosticLog } from '../../util/diagnosticLog'
-import { ifUnlocked, whileLocked } from '../../util/locks'
 import type { PostHistory, PushEvent, PushQueue, QueueItem } from './pushEvent'
 import { QueueDatabase, type QueueRow, recordKey, recordOf } from './queueDatabase'
 

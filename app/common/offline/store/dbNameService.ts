@@ -1,6 +1,6 @@
-import type { MessagingService } from '../../page/messages'
-import type { Scripts } from '../../page/scripts'
-import type { Constants } from '../../util/constants'
+import type { MessagingService } from '../../page/messages/messages'
+import type { Scripts } from '../../page/scripts/scripts'
+import type { Constants } from '../../util/constants/constants'
 import type { OfflineService } from '../offlineService'
 import { type StoreChoice, storeOf } from './storeOf'
 

@@ -1,5 +1,5 @@
 import type { LoginInformation, UserRecord } from '../../records/user'
-import type { Constants } from '../../util/constants'
+import type { Constants } from '../../util/constants/constants'
 import type { OfflineService } from '../offlineService'
 import type { DbNameService } from './dbNameService'
 import type { Database } from './localStore'

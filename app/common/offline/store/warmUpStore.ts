@@ -1,4 +1,4 @@
-import type { Constants } from '../../util/constants'
+import type { Constants } from '../../util/constants/constants'
 import { platform } from '../../util/platform'
 import type { StoreChoice } from './storeOf'
 

@@ -1,4 +1,4 @@
-import { type Http, type HttpAnswer, HttpFailure, type RequestOptions } from '../../page/http'
+import { type Http, type HttpAnswer, HttpFailure, type RequestOptions } from '../../page/http/http'
 import type { LoggingService } from './loggingService'
 
 /**

@@ -1,6 +1,6 @@
-import type { Http, HttpAnswer } from '../../page/http'
+import type { Http, HttpAnswer } from '../../page/http/http'
 import type { AddressMatch, Marker } from '../../records/metadata'
-import type { Constants } from '../../util/constants'
+import type { Constants } from '../../util/constants/constants'
 import { PATIENCE } from './download'
 
 /** Something that changed at the server: `object` is the path at which it can be read, `category` says what it is. */

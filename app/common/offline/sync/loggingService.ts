@@ -1,4 +1,4 @@
-import type { Uuids } from '../../page/uuids'
+import type { Uuids } from '../../page/browser/uuids'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { PushQueue } from '../queue/pushEvent'
 import { type StoreChoice, storeOf } from '../store/storeOf'

@@ -1,6 +1,6 @@
 import type { LoginInformation, ProviderRecord } from '../../records/user'
-import { allEnded } from '../../util/allEnded'
-import type { Constants } from '../../util/constants'
+import { allEnded } from '../../util/calls/allEnded'
+import type { Constants } from '../../util/constants/constants'
 import type { OfflineService } from '../offlineService'
 import { type StoreChoice, storeOf } from '../store/storeOf'
 import type { EventLogService } from './eventLogService'

@@ -1,5 +1,5 @@
 import type { Clock } from '../../page/clock'
-import { NO_ANSWER } from '../../page/http'
+import { NO_ANSWER } from '../../page/http/http'
 import type { PageEvents } from '../../page/pageEvents'
 import type { SyncOutcome, SyncResult } from '../../records/sync'
 import { inTurn } from './inTurn'

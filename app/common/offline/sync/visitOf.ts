@@ -1,6 +1,6 @@
-import { failureStatus, NO_ANSWER } from '../../page/http'
+import { failureStatus, NO_ANSWER } from '../../page/http/http'
 import type { EncounterTransaction, VisitRecord } from '../../records/encounter'
-import type { Constants } from '../../util/constants'
+import type { Constants } from '../../util/constants/constants'
 import type { EventLogService } from './eventLogService'
 
 interface Services {

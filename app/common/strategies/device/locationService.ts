@@ -1,9 +1,9 @@
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
-import type { CookieStore } from '../../page/cookies'
+import type { CookieStore } from '../../page/browser/cookies'
 import type { Envelope, Results } from '../../records/common'
 import type { LoginLocation } from '../../records/metadata'
 import type { LoginInformation } from '../../records/user'
-import type { Constants } from '../../util/constants'
+import type { Constants } from '../../util/constants/constants'
 import type { LocationDomainService } from '../domainServices'
 import { loginLocationUuid } from '../loginLocation'
 

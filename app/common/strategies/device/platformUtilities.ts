@@ -1,6 +1,6 @@
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
-import type { Constants } from '../../util/constants'
-import { DateUtil, type DateValue } from '../../util/dateUtil'
+import type { Constants } from '../../util/constants/constants'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 
 /** Writes the month first on the tablet, the year first in the browser app. */
 export class DateTimeFormatter {

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest'
+import { Age } from '../../domain/patient/age'
 import { Identifiers } from '../../domain/registration/identifiers'
 import { Patient, type PatientForm } from '../../domain/registration/patient'
-import { Age } from '../../models/age'
 import { aPatient, attributeTypes, identifierTypes } from '../../records/testRecords'
 import { aDevice, type Device, platforms } from './testDevice'
 

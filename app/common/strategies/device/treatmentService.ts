@@ -1,7 +1,7 @@
 import { DrugOrder } from '../../domain/orders/drugOrder'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { EncounterTransaction } from '../../records/encounter'
-import { DateUtil, type DateValue } from '../../util/dateUtil'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { TreatmentDomainService } from '../domainServices'
 import { emptyRecord, noOrders } from '../fixedAnswers'
 

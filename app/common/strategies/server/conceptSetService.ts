@@ -1,4 +1,4 @@
-import type { QueryValue } from '../../page/http'
+import type { QueryValue } from '../../page/http/http'
 import type { Results } from '../../records/common'
 import type { ConceptRecord } from '../../records/metadata'
 import type { ConceptDomainService, ConceptQuery } from '../domainServices'

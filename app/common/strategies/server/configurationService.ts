@@ -1,5 +1,5 @@
-import type { RequestOptions } from '../../page/http'
-import type { Constants } from '../../util/constants'
+import type { RequestOptions } from '../../page/http/http'
+import type { Constants } from '../../util/constants/constants'
 import { FetchedConfigurations } from '../configurations'
 import type { ConfigurationDomainService } from '../domainServices'
 import type { ServerServices } from './serverServices'

@@ -1,6 +1,6 @@
 import { DiseaseTemplateMapper, type ServerDiseaseTemplate } from '../../domain/diseaseTemplates/diseaseTemplateMapper'
 import type { ConceptDisplays } from '../../domain/obs/observationMapper'
-import { DateUtil, type DateValue } from '../../util/dateUtil'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { DiseaseTemplateDomainService } from '../domainServices'
 import { JSON_HEADERS, type ServerServices } from './serverServices'
 

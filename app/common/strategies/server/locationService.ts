@@ -1,4 +1,4 @@
-import type { CookieStore } from '../../page/cookies'
+import type { CookieStore } from '../../page/browser/cookies'
 import type { Results } from '../../records/common'
 import type { LoginLocation } from '../../records/metadata'
 import type { LocationDomainService } from '../domainServices'

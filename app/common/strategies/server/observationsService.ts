@@ -1,5 +1,5 @@
 import type { ObservationRecord } from '../../records/encounter'
-import { DateUtil, type DateValue } from '../../util/dateUtil'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { ObservationDomainService } from '../domainServices'
 import type { Params, ServerServices } from './serverServices'
 

@@ -1,6 +1,6 @@
-import type { Http } from '../../page/http'
-import type { Constants } from '../../util/constants'
-import { DateUtil } from '../../util/dateUtil'
+import type { Http } from '../../page/http/http'
+import type { Constants } from '../../util/constants/constants'
+import { DateUtil } from '../../util/dates/dateUtil'
 import type { ConfigFileSource } from '../domainServices'
 
 export class LoadConfigService implements ConfigFileSource {

@@ -1,5 +1,5 @@
-import type { Http, RequestOptions } from '../../page/http'
-import type { Constants } from '../../util/constants'
+import type { Http, RequestOptions } from '../../page/http/http'
+import type { Constants } from '../../util/constants/constants'
 
 /** What every service over the server is made of. */
 export interface ServerServices {

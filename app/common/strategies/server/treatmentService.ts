@@ -1,7 +1,7 @@
 import { DrugOrder } from '../../domain/orders/drugOrder'
-import type { QueryValue } from '../../page/http'
+import type { QueryValue } from '../../page/http/http'
 import type { DrugOrderRecord } from '../../records/encounter'
-import type { DateValue } from '../../util/dateUtil'
+import type { DateValue } from '../../util/dates/dateUtil'
 import type { TreatmentDomainService } from '../domainServices'
 import type { PageConfiguration, Params, ServerServices } from './serverServices'
 

@@ -1,6 +1,6 @@
-import type { Http } from '../../page/http'
+import type { Http } from '../../page/http/http'
 import type { Results } from '../../records/common'
-import type { Constants } from '../../util/constants'
+import type { Constants } from '../../util/constants/constants'
 
 interface Services {
   readonly constants: Pick<Constants, 'bedFromVisit'>

@@ -1,6 +1,6 @@
-import type { Http } from '../../page/http'
+import type { Http } from '../../page/http/http'
 import type { NamedRecord, Results } from '../../records/common'
-import type { Constants } from '../../util/constants'
+import type { Constants } from '../../util/constants/constants'
 import { RememberedAnswers } from '../rememberedAnswers'
 
 interface Services {

@@ -1,7 +1,7 @@
-import type { Http } from '../../page/http'
+import type { Http } from '../../page/http/http'
 import type { Results } from '../../records/common'
 import type { ProviderRecord } from '../../records/user'
-import type { Constants } from '../../util/constants'
+import type { Constants } from '../../util/constants/constants'
 
 interface Services {
   readonly constants: Pick<Constants, 'providerUrl'>

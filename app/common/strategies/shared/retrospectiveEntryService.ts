@@ -1,8 +1,8 @@
 import { RetrospectiveEntry } from '../../domain/retrospectiveEntry'
-import type { CookieStore } from '../../page/cookies'
+import type { CookieStore } from '../../page/browser/cookies'
 import type { PageSession } from '../../page/session'
-import type { Constants } from '../../util/constants'
-import { DateUtil, type DateValue } from '../../util/dateUtil'
+import type { Constants } from '../../util/constants/constants'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 
 interface Services {
   readonly $zanvikCookieStore: CookieStore

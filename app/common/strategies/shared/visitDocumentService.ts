@@ -1,5 +1,5 @@
-import type { Http } from '../../page/http'
-import type { Constants } from '../../util/constants'
+import type { Http } from '../../page/http/http'
+import type { Constants } from '../../util/constants/constants'
 
 interface Services {
   readonly constants: Pick<Constants, 'RESTWS_V1'>

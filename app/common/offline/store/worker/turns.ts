@@ -1,4 +1,4 @@
-import { oneAtATime } from '../../../util/oneAtATime'
+import { oneAtATime } from '../../../util/calls/oneAtATime'
 import { StoreFailure } from '../core/storeFailure'
 
 interface Holding {

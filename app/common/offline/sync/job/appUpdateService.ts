@@ -1,6 +1,6 @@
-import { failureStatus, type Http } from '../../../page/http'
+import { failureStatus, type Http } from '../../../page/http/http'
 import type { AppUpdate, AppUpdateInfo } from '../../../records/appUpdate'
-import type { Constants } from '../../../util/constants'
+import type { Constants } from '../../../util/constants/constants'
 import type { OfflineService } from '../../offlineService'
 import { askForChanged } from '../download'
 

@@ -1,5 +1,5 @@
 import type { Marker } from '../../../records/metadata'
-import { inOrder } from '../../../util/inOrder'
+import { inOrder } from '../../../util/calls/inOrder'
 import { storeOf } from '../../store/storeOf'
 import { EventFeed } from './eventFeed'
 import { grouped } from './groupedWrite'

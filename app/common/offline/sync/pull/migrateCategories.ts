@@ -1,4 +1,4 @@
-import { failureStatus } from '../../../page/http'
+import { failureStatus } from '../../../page/http/http'
 import { logErrorAnswer } from '../download'
 import { DATABASE_RULE, downloadConfiguration } from '../offlineConfigInitialization'
 import type { PullServices } from './pullServices'

@@ -1,4 +1,4 @@
-import { allEnded } from '../../../util/allEnded'
+import { allEnded } from '../../../util/calls/allEnded'
 import { storeOf } from '../../store/storeOf'
 import { runCategory } from './categoryRun'
 import { migrateCategories } from './migrateCategories'

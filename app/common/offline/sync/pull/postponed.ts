@@ -1,4 +1,4 @@
-import { HttpFailure } from '../../../page/http'
+import { HttpFailure } from '../../../page/http/http'
 import type { PostponedObject } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { grouped } from './groupedWrite'

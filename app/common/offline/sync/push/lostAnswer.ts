@@ -1,5 +1,5 @@
 import { mergeServerAnswer } from '../../../domain/encounterMerge'
-import { failureStatus } from '../../../page/http'
+import { failureStatus } from '../../../page/http/http'
 import type { DrugOrderRecord, EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
 import type { SentOrders } from '../../queue/pushEvent'
 import { PATIENCE } from '../download'

@@ -1,5 +1,5 @@
 import type { SyncResult } from '../../../records/sync'
-import { shareCall } from '../../../util/shareCall'
+import { shareCall } from '../../../util/calls/shareCall'
 import { PushRun } from './pushRun'
 import type { PushServices } from './pushServices'
 

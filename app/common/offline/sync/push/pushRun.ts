@@ -1,4 +1,4 @@
-import { HttpFailure } from '../../../page/http'
+import { HttpFailure } from '../../../page/http/http'
 import type { SyncResult } from '../../../records/sync'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { QueueItem } from '../../queue/pushEvent'

@@ -1,4 +1,4 @@
-import { failureStatus, HttpFailure } from '../../../page/http'
+import { failureStatus, HttpFailure } from '../../../page/http/http'
 import type { PatientProfile } from '../../../records/patient'
 import type { PatientEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'

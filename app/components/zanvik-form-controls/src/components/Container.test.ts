@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest'
-import { Scripts } from '../../../../common/page/scripts'
+import { Scripts } from '../../../../common/page/scripts/scripts'
 import type { FormDefinition, FormObservation } from '../contracts'
 import { aForm, aGroup, aHost, anAnswer, anObs, aPicture, aSection, aTable, saved } from '../testForms'
 import { Container } from './Container'

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { Scripts } from '../../../../common/page/scripts'
+import { Scripts } from '../../../../common/page/scripts/scripts'
 import type { ControlDefinition, ControlProps, FormObservation } from '../contracts'
 import { componentStore } from '../registry'
 import { aForm, aHost, anObs, aSection, aTable, saved } from '../testForms'

@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, it, vi } from 'vitest'
-import { Scripts } from '../../../../common/page/scripts'
+import { Scripts } from '../../../../common/page/scripts/scripts'
 import { Container } from '../components/Container'
 import type { ControlDefinition, FormObservation } from '../contracts'
 import { aForm, aHost, anAnswer, anObs, aSection, saved } from '../testForms'

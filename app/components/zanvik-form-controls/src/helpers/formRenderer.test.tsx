@@ -1,5 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
-import { Scripts } from '../../../../common/page/scripts'
+import { Scripts } from '../../../../common/page/scripts/scripts'
 import { publishFormControls } from '../publishFormControls'
 import { aForm, aHost, anObs, saved } from '../testForms'
 import { renderWithControls, unMountForm } from './formRenderer'

@@ -1,5 +1,5 @@
 import type { PatientSearchParameters, PatientSearchRow } from '../../../../records/patientSearch'
-import { DateUtil } from '../../../../util/dateUtil'
+import { DateUtil } from '../../../../util/dates/dateUtil'
 import type { Sql } from '../sql/sql'
 import { addressColumn } from '../tables/patientAddressDbService'
 import { getAttributeTypes } from '../tables/patientAttributeDbService'

@@ -1,6 +1,6 @@
 import type { AttributeTypeRow } from '../../../../records/metadata'
 import type { PatientSearchRow } from '../../../../records/patientSearch'
-import { DateUtil } from '../../../../util/dateUtil'
+import { DateUtil } from '../../../../util/dates/dateUtil'
 import type { AddressColumn } from '../tables/patientAddressDbService'
 import type { ListedPatient } from './patientIndex'
 

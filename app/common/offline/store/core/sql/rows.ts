@@ -1,4 +1,4 @@
-import { DateUtil, type DateValue } from '../../../../util/dateUtil'
+import { DateUtil, type DateValue } from '../../../../util/dates/dateUtil'
 import type { ColumnType, TableDefinition } from '../schema/definitions'
 import type { Sql, SqlRow, SqlValue } from './sql'
 

@@ -1,5 +1,5 @@
 import { render } from '@testing-library/react'
-import { Scripts } from '../../../../../common/page/scripts'
+import { Scripts } from '../../../../../common/page/scripts/scripts'
 import type { ControlDefinition, FormObservation, FormServices } from '../../contracts'
 import { aForm, aHost } from '../../testForms'
 import { Container, type FormSettings } from '../Container'

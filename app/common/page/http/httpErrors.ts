@@ -1,0 +1,54 @@
+import type { Constants } from '../../util/constants/constants'
+import type { PageEvents } from '../pageEvents'
+import type { Http, HttpFailure } from './http'
+
+const UNEXPECTED = 'There was an unexpected issue on the server. Please try again'
+const NO_CONNECTION = 'Could not connect to the server. Please check your connection and try again'
+const DUPLICATE = 'Duplicate entry error'
+const NOT_FOUND = 'The requested information does not exist'
+const SESSION_TIMEOUT = 'HTTP Status 403 - Session timed out'
+
+/** Files that an implementation may leave out. */
+const OPTIONAL_FILES = /implementation_config|locale_|offlineMetadata/
+
+const field = (record: unknown, name: string): unknown =>
+  typeof record === 'object' && record !== null ? (record as Record<string, unknown>)[name] : undefined
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+const serverMessage = ({ data }: HttpFailure) => text(field(field(data, 'error'), 'message'))
+/** The server puts the name of its exception in front, with a colon. */
+const sentence = (message: string) => message.slice(message.indexOf(':') + 1).trim()
+
+/** What a person is told for each status; nothing for those that callers deal with. */
+const shownTexts: Readonly<Record<number, (failure: HttpFailure) => string>> = {
+  0: () => NO_CONNECTION,
+  400: failure => serverMessage(failure) || text(field(failure.data, 'localizedMessage')) || NO_CONNECTION,
+  403: failure => serverMessage(failure) || UNEXPECTED,
+  404: failure => (OPTIONAL_FILES.test(failure.url) ? '' : NOT_FOUND),
+  405: () => UNEXPECTED,
+  409: failure => sentence(serverMessage(failure)) || DUPLICATE,
+  500: failure => sentence(serverMessage(failure)) || UNEXPECTED,
+}
+
+const hasTimedOut = (failure: HttpFailure) =>
+  failure.status === 403 &&
+  (field(failure.data, 'error') ? serverMessage(failure) : text(failure.data)).includes(SESSION_TIMEOUT)
+
+interface Services {
+  readonly constants: Pick<Constants, 'serverErrorMessages'>
+  readonly http: Pick<Http, 'onFailure'>
+  readonly pageEvents: PageEvents
+}
+
+/**
+ * Tells the page of failed requests: a text to show, or that a new login is needed. Callers get their failure all the
+ * same.
+ */
+export function reportHttpFailures({ constants, http, pageEvents }: Services): () => void {
+  return http.onFailure(failure => {
+    if (failure.status === 401 || hasTimedOut(failure)) return pageEvents.emit('event:auth-loginRequired')
+    const shown = shownTexts[failure.status]?.(failure)
+    // The save of a consultation puts these into words of its own.
+    const isCallers = constants.serverErrorMessages.some(({ serverMessage }) => serverMessage === shown)
+    if (shown && !isCallers) pageEvents.emit('event:serverError', shown)
+  })
+}

@@ -1,0 +1,38 @@
+import { list } from '../model'
+import type { PageEvents } from '../pageEvents'
+
+export type MessageLevel = 'error' | 'info'
+
+export interface Message {
+  /** A text, or the key of one. */
+  readonly value: string
+  readonly isServerError: boolean
+}
+
+const INFO_SHOWN_FOR = 4000
+
+/** What the page tells the person: errors until they are dismissed, other messages for a few seconds. */
+export class MessagingService {
+  readonly messages = { error: list<Message>(), info: list<Message>() }
+
+  constructor(services: { readonly pageEvents: PageEvents }) {
+    services.pageEvents.on('event:serverError', text => this.showMessage('error', text, 'serverError'))
+  }
+
+  /** A text that is shown already moves to the end. */
+  showMessage(level: MessageLevel, text: string, errorEvent?: 'serverError'): void {
+    if (level === 'info' && !errorEvent) setTimeout(() => this.hideMessages('info'), INFO_SHOWN_FOR)
+    const shown = this.messages[level]
+    const others = shown.filter(message => message.value !== text)
+    shown.splice(0, shown.length, ...others, { value: text, isServerError: errorEvent !== undefined })
+  }
+
+  hideMessages(level: MessageLevel): void {
+    this.messages[level].length = 0
+  }
+
+  clearAll(): void {
+    this.hideMessages('error')
+    this.hideMessages('info')
+  }
+}

@@ -1,0 +1,89 @@
+import { observer } from 'mobx-react-lite'
+import { copyText } from '../browser/clipboard'
+import type { Message, MessageLevel, MessagingService } from './messages'
+import './messagesArea.css'
+import { widget } from '../screen'
+import { useTranslate } from '../translation'
+
+export class MessageController {
+  constructor(private readonly services: { readonly messagingService: MessagingService }) {}
+
+  get messages() {
+    return this.services.messagingService.messages
+  }
+
+  getMessageText(level: MessageLevel): string {
+    return this.messages[level].map(message => message.value).join('')
+  }
+
+  hideMessage(level: MessageLevel): void {
+    this.services.messagingService.hideMessages(level)
+  }
+
+  isErrorMessagePresent(): boolean {
+    return this.messages.error.length > 0
+  }
+
+  isInfoMessagePresent(): boolean {
+    return this.messages.info.length > 0
+  }
+}
+
+/** Texts of configured rules may name their key as "{{'KEY' | translate}}". */
+const keyOf = (text: string) => text.match(/^\{\{\s*'([^']+)'\s*\|\s*translate\s*\}\}$/)?.[1] ?? text
+
+const Lines = observer(({ messages }: { messages: readonly Message[] }) => {
+  const translate = useTranslate()
+  return (
+    <ul>
+      {messages.map(({ value, isServerError }) => (
+        <li key={value} className={isServerError ? 'server-error' : undefined}>
+          {translate(keyOf(value))}
+        </li>
+      ))}
+    </ul>
+  )
+})
+
+/** The bar of a screen stays in sight below the errors, so it must know their height. */
+function tellHeight(area: HTMLElement | null) {
+  if (!area) return
+  const observer = new ResizeObserver(() =>
+    document.documentElement.style.setProperty('--messages-height', `${area.offsetHeight}px`),
+  )
+  observer.observe(area)
+  return () => observer.disconnect()
+}
+
+/** Shown at the top of every page. */
+export const MessagesArea = widget(
+  MessageController,
+  observer(({ controller }: { controller: MessageController }) => {
+    const translate = useTranslate()
+    return (
+      <div className="messages" ref={tellHeight}>
+        <div role="status">
+          {controller.isInfoMessagePresent() && (
+            <div className="notice good">
+              <i className="fa fa-check" aria-hidden="true" />
+              <Lines messages={controller.messages.info} />
+            </div>
+          )}
+        </div>
+        <div role="alert">
+          {controller.isErrorMessagePresent() && (
+            <div className="notice bad">
+              <Lines messages={controller.messages.error} />
+              <button type="button" className="button" onClick={() => copyText(controller.getMessageText('error'))}>
+                {translate('MESSAGE_DIALOG_OPTION_COPY')}
+              </button>
+              <button type="button" className="button" onClick={() => controller.hideMessage('error')}>
+                {translate('MESSAGE_DIALOG_OPTION_OKAY')}
+              </button>
+            </div>
+          )}
+        </div>
+      </div>
+    )
+  }),
+)

@@ -1,0 +1,51 @@
+import { hashLocationPlugin, Resolvable } from '@uirouter/core'
+import { type ReactStateDeclaration, servicesPlugin, UIRouter, UIRouterReact, UIView } from '@uirouter/react'
+import { asFunction } from 'awilix'
+import type { ReactNode } from 'react'
+import { createRoot } from 'react-dom/client'
+import type { Page } from '../createPage'
+import { ServicesContext } from '../screen'
+import { Opening } from './opening'
+
+export function createRouter(): UIRouterReact {
+  const router = new UIRouterReact()
+  router.plugin(servicesPlugin)
+  router.plugin(hashLocationPlugin)
+  return router
+}
+
+/** Registration of the page's router, under the name `router`. */
+export const routerService = asFunction(createRouter)
+  .singleton()
+  .disposer(router => router.dispose())
+
+interface PageScreens {
+  readonly states: readonly ReactStateDeclaration[]
+  /** Address of the state to open when the page's address names none. */
+  readonly otherwise: string
+  /** Drawn around the open state on every screen of the page, such as the message area. */
+  readonly frame?: (screen: ReactNode) => ReactNode
+}
+
+/** Draws a page. The states' resolves get the page's services under the token "services". */
+export function startPage<S extends { router: UIRouterReact }>(
+  { services }: Page<S>,
+  { states, otherwise, frame = screen => screen }: PageScreens,
+  element = document.getElementById('page'),
+): void {
+  const { router } = services
+  router.stateRegistry.root().resolvables.push(Resolvable.fromData('services', services))
+  for (const declaration of states) router.stateRegistry.register(declaration)
+  router.urlService.rules.otherwise(otherwise)
+  const screenPlace = (
+    <UIView>
+      <Opening />
+    </UIView>
+  )
+  if (!element) throw new Error('The page has no element to draw in')
+  createRoot(element).render(
+    <ServicesContext value={services}>
+      <UIRouter router={router}>{frame(screenPlace)}</UIRouter>
+    </ServicesContext>,
+  )
+}

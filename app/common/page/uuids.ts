@@ -1,9 +1,0 @@
-import { generateUuid } from '../util/uuid'
-
-export interface Uuids {
-  generateUuid(): string
-}
-
-export class RandomUuids implements Uuids {
-  generateUuid = generateUuid
-}

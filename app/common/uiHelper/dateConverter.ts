@@ -1,7 +1,0 @@
-import { DateUtil, type DateValue } from '../util/dateUtil'
-
-/** Between a date field, which edits a day, and a model that holds a date. */
-export const dateConverter = {
-  toModel: (text: string): Date | null => DateUtil.parse(text),
-  toField: (date: DateValue): string => DateUtil.getDateWithoutTime(date) ?? '',
-}

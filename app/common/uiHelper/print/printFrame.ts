@@ -1,0 +1,77 @@
+import type { Http, RequestOptions } from '../../page/http/http'
+import { SLEEPING_SCRIPT } from '../../page/markup/markupElements'
+
+type Files = Pick<Http, 'get'>
+
+/** A patient without a photo is no error, and a network that hangs must not hold a card back for long. */
+const WANTED: RequestOptions = { withCredentials: true, expected: [404], patience: 5000 }
+
+const dataAddress = (file: Blob) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result))
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(file)
+  })
+
+/** A picture that cannot be had stays blank: the frame would ask for it again, and print only when that is over. */
+async function bringPicture(http: Files, picture: Element): Promise<void> {
+  const address = picture.getAttribute('src') ?? ''
+  picture.removeAttribute('src')
+  const { data } = await http.get<Blob>(address, { ...WANTED, asFile: true })
+  picture.setAttribute('src', await dataAddress(data))
+}
+
+/** A style sheet or a script that cannot be had keeps its address: another host may give it to the frame alone. */
+async function bringText(http: Files, element: Element, address: 'href' | 'src'): Promise<void> {
+  const { data } = await http.get<string>(element.getAttribute(address) ?? '', { ...WANTED, asText: true })
+  const own = element.ownerDocument.createElement(address === 'href' ? 'style' : 'script')
+  own.textContent = data
+  const media = element.getAttribute('media')
+  if (media) own.setAttribute('media', media)
+  element.replaceWith(own)
+}
+
+/**
+ * The frame has neither this page's cookies nor the files that the app keeps for work without a network, so they go in
+ * as data.
+ */
+async function withFiles(markup: string, http: Files): Promise<string> {
+  const content = document.implementation.createHTMLDocument().body
+  content.innerHTML = markup
+  const all = (selector: string) => [...content.querySelectorAll(selector)]
+  await Promise.allSettled([
+    ...all('img[src]:not([src^="data:"])').map(picture => bringPicture(http, picture)),
+    ...all('link[rel~="stylesheet"][href]').map(link => bringText(http, link, 'href')),
+    ...all('script[src]').map(script => bringText(http, script, 'src')),
+  ])
+  for (const script of all(`script[type="${SLEEPING_SCRIPT}"]`)) script.removeAttribute('type')
+  // An end tag inside a script's text would end the script.
+  for (const script of all('script')) script.textContent = script.textContent.replace(/<\/(?=script)/gi, '<\\/')
+  return content.innerHTML
+}
+
+/** Comes last in the frame, so it hears of the load after the layout's own scripts have drawn. */
+const PRINT = "addEventListener('load', () => { try { print() } finally { parent.postMessage('printed', '*') } })"
+
+const wordFrom = (frame: HTMLIFrameElement) =>
+  new Promise<void>(resolve => {
+    const hear = ({ source, data }: MessageEvent) => {
+      if (source !== frame.contentWindow || data !== 'printed') return
+      window.removeEventListener('message', hear)
+      resolve()
+    }
+    window.addEventListener('message', hear)
+  })
+
+/**
+ * Prints markup as a document of its own: without this page's styles, and with scripts that reach nothing of this page.
+ */
+export async function printInFrame(markup: string, http: Files): Promise<void> {
+  const srcdoc = `<!doctype html><meta charset="utf-8"><body>${await withFiles(markup, http)}<script>${PRINT}</script></body>`
+  const frame = document.createElement('iframe')
+  frame.setAttribute('sandbox', 'allow-scripts allow-modals')
+  document.body.append(Object.assign(frame, { srcdoc, className: 'unseen', ariaHidden: 'true', tabIndex: -1 }))
+  await wordFrom(frame)
+  frame.remove()
+}

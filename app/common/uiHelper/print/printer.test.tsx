@@ -1,0 +1,117 @@
+import { asValue } from 'awilix'
+import { observer } from 'mobx-react-lite'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createPage } from '../../page/createPage'
+import { model } from '../../page/model'
+import { widget } from '../../page/screen'
+import { type PageServices, pageServices } from '../../page/services'
+import { Spinner } from '../spinner/spinner'
+import { type PrinterServices, printerServices } from './printerServices'
+
+class VitalsController {
+  pulse = ''
+  constructor(private readonly services: { spinner: Spinner }) {
+    model(this, { services: false })
+  }
+  start() {
+    void this.services.spinner
+      .forPromise(new Promise<string>(resolve => setTimeout(() => resolve('84'), 3000)))
+      .then(pulse => {
+        this.pulse = pulse
+      })
+  }
+}
+const Vitals = widget(
+  VitalsController,
+  observer(({ controller }) => <b>Pulse {controller.pulse}</b>),
+)
+
+const files: Readonly<Record<string, unknown>> = {
+  '/layouts/card.html': `<link rel="stylesheet" media="print" href="card.css"><img src="photo.png"><img src="gone.png">{% include './heading.html' %}
+    <p>{{ patient.name }}{{ patient.age | age }}</p><zk-vitals></zk-vitals><script async src="code.js"></script><script>draw("</p>")</script>`,
+  '/layouts/heading.html': "<h1>{{ 'CARD_KEY' | translate }}, {{ today | zanvikDate }}</h1>",
+  '/layouts/broken.html': '{% if %',
+  '/card.css': 'p { color: red }',
+  '/photo.png': new Blob(['x'], { type: 'image/png' }),
+  '/code.js': 'function draw() { return "</script>" }',
+}
+
+async function get(address: string) {
+  const data = files[new URL(address, document.baseURI).pathname]
+  if (!data) throw new Error('404')
+  return { data }
+}
+
+function printingPage() {
+  const { services } = createPage<PageServices & PrinterServices>(pageServices, printerServices, {
+    spinner: Spinner,
+    http: asValue({ get }),
+    configurations: asValue({}),
+    $zanvikTranslate: asValue({ translate: (key: string) => (key === 'CARD_KEY' ? 'Patient card' : key) }),
+  })
+  services.markup.registerWidget('zk-vitals', Vitals)
+  return services
+}
+
+const frame = () => document.querySelector('iframe')
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+afterEach(() => vi.useRealTimers())
+
+async function timePassesUntil(isOver: () => unknown) {
+  while (!isOver()) await vi.advanceTimersByTimeAsync(10)
+}
+
+const printed = () =>
+  window.dispatchEvent(new MessageEvent('message', { source: frame()?.contentWindow, data: 'printed' }))
+
+it('prints a layout once its widgets have loaded, alone in a frame that needs nothing from outside', async () => {
+  const { printer, session } = printingPage()
+  const end = printer.print('layouts/card.html', { patient: { name: 'Meena <Kumari>' }, today: new Date(2015, 2, 5) })
+  expect(session.isBeingPrinted).toBe(true)
+  await timePassesUntil(frame)
+  expect(frame()?.getAttribute('sandbox')).toBe('allow-scripts allow-modals')
+  const markup = frame()?.srcdoc
+  for (const part of [
+    '<style media="print">p { color: red }</style>',
+    '<img src="data:image/png;base64,eA=="><img>',
+    '<h1>Patient card, 05 Mar 15</h1>',
+    '<p>Meena &lt;Kumari&gt;</p>',
+    '<b>Pulse 84</b>',
+    '<script>function draw() { return "<\\/script>" }</script>',
+    '<script>draw("</p>")</script>',
+  ])
+    expect(markup).toContain(part)
+  printed()
+  await end
+  expect([session.isBeingPrinted, frame()]).toEqual([false, null])
+})
+
+function Broken(): never {
+  throw new Error('No such visit')
+}
+
+it.each<[string, (printer: PrinterServices['printer']) => Promise<void>]>([
+  ['a layout cannot be had', printer => printer.print('missing.html', {})],
+  ['a layout cannot be read', printer => printer.print('layouts/broken.html', {})],
+  ['a view breaks', printer => printer.printFromScope(<Broken />, () => expect.unreachable())],
+])('prints nothing and says so when %s', async (_, print) => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { printer, session, messagingService } = printingPage()
+  const end = print(printer)
+  await timePassesUntil(() => frame() || !session.isBeingPrinted)
+  await end
+  expect([session.isBeingPrinted, frame(), document.querySelector('#overlay.shown')]).toEqual([false, null, null])
+  expect(messagingService.messages.error).toMatchObject([{ value: 'PRINT_FAILED' }])
+})
+
+it('calls back after a view of our own is printed', async () => {
+  const { printer } = printingPage()
+  const after = vi.fn()
+  const end = printer.printFromScope(<h1>Visit</h1>, after)
+  await timePassesUntil(frame)
+  expect(frame()?.srcdoc).toContain('<h1>Visit</h1>')
+  expect(after).not.toHaveBeenCalled()
+  printed()
+  await end
+  expect(after).toHaveBeenCalledTimes(1)
+})

@@ -1,0 +1,101 @@
+import { UIRouterContext, type UIRouterReact } from '@uirouter/react'
+import type { ReactNode } from 'react'
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import type { Http } from '../../page/http/http'
+import type { Markup } from '../../page/markup/markup'
+import type { MessagingService } from '../../page/messages/messages'
+import { ServicesContext } from '../../page/screen'
+import type { PageSession } from '../../page/session'
+import { diagnosticLog } from '../../util/diagnosticLog'
+import type { Spinner } from '../spinner/spinner'
+import { printInFrame } from './printFrame'
+
+interface Services {
+  readonly http: Pick<Http, 'get'>
+  readonly markup: Pick<Markup, 'drawLayout'>
+  readonly messagingService: Pick<MessagingService, 'showMessage'>
+  readonly router: UIRouterReact
+  readonly session: Pick<PageSession, 'isBeingPrinted'>
+  readonly spinner: Pick<Spinner, 'show' | 'hide' | 'isWaiting'>
+}
+
+/**
+ * Milliseconds between two looks at whether anything still loads. An implementation's layout is given a second in all.
+ */
+const LOOK_EVERY = { layout: 500, view: 50 }
+
+const passed = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
+
+/**
+ * Prints what is drawn for the purpose, never the page itself. It shows that it is busy, and tells of its own failure.
+ * It waits for all that has been handed to `spinner.forPromise`: widgets load that way, and a print must never be
+ * handed there.
+ */
+export class Printer {
+  private underWay = 0
+
+  constructor(private readonly services: Services) {}
+
+  /** Prints a layout of the implementation, filled in with the data. */
+  async print(templateUrl: string, data: Readonly<Record<string, unknown>>): Promise<void> {
+    await this.run(() => this.services.markup.drawLayout(templateUrl, data), LOOK_EVERY.layout)
+  }
+
+  /** Prints a view of our own. */
+  async printFromScope(view: ReactNode, afterPrint?: () => void): Promise<void> {
+    if (await this.run(async () => view, LOOK_EVERY.view)) afterPrint?.()
+  }
+
+  /** Answers whether it has printed. Widgets read the flag while they are made, so it is set before anything else. */
+  private async run(draw: () => Promise<ReactNode>, interval: number): Promise<boolean> {
+    const { http, messagingService, session, spinner } = this.services
+    session.isBeingPrinted = true
+    this.underWay++
+    const busy = spinner.show()
+    try {
+      await printInFrame(await this.markupOf(await draw(), interval), http)
+      return true
+    } catch (failure) {
+      diagnosticLog('Printing failed', failure)
+      messagingService.showMessage('error', 'PRINT_FAILED')
+      return false
+    } finally {
+      this.underWay--
+      session.isBeingPrinted = this.underWay > 0
+      spinner.hide(busy)
+    }
+  }
+
+  /**
+   * Draws the view beside the page and waits until its widgets have loaded what they show. One that breaks would leave
+   * an empty sheet.
+   */
+  private async markupOf(view: ReactNode, interval: number): Promise<string> {
+    const holder = document.createElement('div')
+    const failures: unknown[] = []
+    const root = createRoot(holder, { onUncaughtError: failure => failures.push(failure) })
+    const content = (
+      <ServicesContext value={this.services}>
+        <UIRouterContext.Provider value={this.services.router}>{view}</UIRouterContext.Provider>
+      </ServicesContext>
+    )
+    try {
+      flushSync(() => root.render(content))
+      await this.quiet(interval)
+      if (failures.length > 0) throw failures[0]
+      return holder.innerHTML
+    } finally {
+      root.unmount()
+    }
+  }
+
+  /** What one widget has loaded may be drawn with others that load in turn: it must be quiet twice. */
+  private async quiet(interval: number): Promise<void> {
+    let quietLooks = 0
+    while (quietLooks < 2) {
+      await passed(interval)
+      quietLooks = this.services.spinner.isWaiting ? 0 : quietLooks + 1
+    }
+  }
+}

@@ -1,0 +1,32 @@
+import { asFunction } from 'awilix'
+import { type Titled, titleTranslate } from '../../i18n/titleTranslate'
+import type { Registrations } from '../../page/createPage'
+import { Markup } from '../../page/markup/markup'
+import type { PageServices } from '../../page/services'
+import { type PatientFilterSources, patientFilters } from '../../patient/patientFilters'
+import { displayFilters } from '../display/displayFilters'
+import { Printer } from './printer'
+
+/** For pages that print and draw the implementation's layouts. The others do without the weight. */
+export interface PrinterServices {
+  readonly markup: Markup
+  readonly printer: Printer
+}
+
+function createMarkup(services: Pick<PageServices, 'constants' | 'http'> & PatientFilterSources): Markup {
+  const translate = (key?: string) => key && services.$zanvikTranslate.translate(key)
+  const title = (titled?: Titled | string) => titleTranslate(key => services.$zanvikTranslate.translate(key), titled)
+  const markup = new Markup(services)
+  markup.registerFilters({
+    ...displayFilters(services.constants),
+    ...patientFilters(services),
+    translate,
+    titleTranslate: title,
+  })
+  return markup
+}
+
+export const printerServices = {
+  markup: asFunction(createMarkup).singleton(),
+  printer: Printer,
+} satisfies Registrations
