@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Button } from '../../app/common/ui/Button'
 import { Dialog } from '../../app/common/ui/Dialog'
+import { LoadNote } from '../../app/common/ui/LoadNote'
 import { Menu } from '../../app/common/ui/Menu'
 import { Notice } from '../../app/common/ui/Notice'
 import { Outcome } from '../../app/common/ui/Outcome'
@@ -18,6 +19,17 @@ export function Overlays() {
         <Notice kind="bad" actions={<Button>OK</Button>}>
           The user name or the password is wrong.
         </Notice>
+      </Card>
+      <Card title="How a load ends">
+        <LoadNote state="loading">Loading…</LoadNote>
+        <LoadNote state="empty">No diagnoses for this patient.</LoadNote>
+        <LoadNote state="failed" action={<Button>Try again</Button>}>
+          This could not be loaded.
+        </LoadNote>
+        <LoadNote state="needsServer" action={<Button>Try again</Button>}>
+          This needs the server, which does not answer.
+        </LoadNote>
+        <LoadNote state="notOnDevice">This is not kept on this device.</LoadNote>
       </Card>
       <Card title="Progress">
         <p className="line">

@@ -1,6 +1,11 @@
-/** Answers of operations that have no meaning on the device. Callers read these very shapes. */
-export const emptyResults = async () => ({ data: { results: [] } })
-export const emptyResultsRecord = async () => ({ data: { results: {} } })
-export const emptyRecord = async () => ({ data: {} })
-export const emptyList = async () => ({ data: [] })
-export const noOrders = async () => []
+import { notOnDevice } from '../util/calls/notOnDevice'
+
+/**
+ * Answers of operations that have no meaning on the device. Callers read these very shapes, and know them by
+ * `isNotOnDevice`.
+ */
+export const emptyResults = async () => notOnDevice({ data: { results: [] } })
+export const emptyResultsRecord = async () => notOnDevice({ data: { results: {} } })
+export const emptyRecord = async () => notOnDevice({ data: {} })
+export const emptyList = async () => notOnDevice({ data: [] })
+export const noOrders = async () => notOnDevice([])
