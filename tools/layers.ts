@@ -45,7 +45,7 @@ function objection(from: string, to: string): string | undefined {
   return undefined
 }
 
-/** Tests and what they share, such as `testDevice.ts`, put pieces of every layer together. */
+/** Tests and what they share, such as `testRecords.ts`, put pieces of every layer together. */
 const FOR_TESTS = /\.test\.tsx?$|\/test[A-Z]\w*\.tsx?$/
 const IMPORT = /\b(?:from|import)\s*\(?\s*['"](\.[^'"]*)['"]/g
 

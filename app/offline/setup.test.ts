@@ -1,112 +1,116 @@
-import { describe, expect, it } from 'vitest'
-import { HttpFailure, NO_ANSWER } from '../common/page/http/http'
+import { describe, expect, it, vi } from 'vitest'
+import { aDevice } from '../../tests/device/testDevice'
 import { ErrorController } from './error/errorController'
 import { DeviceController } from './start/deviceController'
 import { InitSchedulerController } from './start/initSchedulerController'
 import { SchedulerController } from './start/schedulerController'
-import { LOGIN, setupPage } from './testSetup'
+import { aNewDevice, LOGIN, setupPage } from './testSetup'
 
-const offline = new HttpFailure(NO_ANSWER, undefined, '/any')
 const RULE_MISSING = 'dbNameCondition.json is not present in config'
+const MODULES = ['home.json', 'registration.json', 'clinical.json']
 
 describe('device', () => {
   it.each([
     ['a first start', null, true],
     ['the text of an earlier version', 'complete', true],
-    ['a later start', {}, false],
-  ])('asks for the login-location setting on %s', async (_, initialSyncStatus, asks) => {
-    const { services, calls, ends } = await setupPage({
-      entries: { initialSyncStatus },
-      parameters: { deviceType: 'chrome-app' },
-    })
-    new DeviceController(services).start()
-    await ends('state initScheduler')
-    expect([calls.length > 1, services.offlineService.isChromeApp()]).toEqual([asks, true])
+    ['a later start', {}, null],
+  ])('asks for the login-location setting on %s', async (_, initialSyncStatus, setting) => {
+    const device = await aNewDevice()
+    device.openPage().offlineService.setItem('initialSyncStatus', initialSyncStatus)
+    const { services, leadsTo } = setupPage(device, DeviceController, { deviceType: 'chrome-app' })
+    await leadsTo('initScheduler')
+    const { offlineService } = services
+    expect([offlineService.getItem('allowMultipleLoginLocation'), offlineService.isChromeApp()]).toEqual([
+      setting,
+      true,
+    ])
   })
 
   it('does nothing for an unknown kind of device', async () => {
-    const { services, calls } = await setupPage({ parameters: { deviceType: 'toaster' } })
-    new DeviceController(services).start()
-    expect(calls).toEqual([])
+    const { services } = setupPage(await aNewDevice(), DeviceController, { deviceType: 'toaster' })
+    expect([services.navigation.moves, services.offlineService.getAppPlatform()]).toEqual([[], undefined])
   })
 
   it('asks again after a failure', async () => {
-    const { services, calls, text, ends } = await setupPage({
-      failures: { ask: offline },
-      parameters: { deviceType: 'android' },
-    })
-    new DeviceController(services).start()
-    await ends('state error')
+    const device = await aNewDevice()
+    device.loseServer()
+    const { services, text, leadsTo } = setupPage(device, DeviceController, { deviceType: 'android' })
+    await leadsTo('error')
     expect(text()).toEqual([services.constants.offlineErrorMessages.networkError])
     await new ErrorController(services).retry()
-    expect([calls.at(-1), text()]).toEqual(['state device', []])
+    expect([services.navigation.moves.at(-1), text()]).toEqual(['device', []])
   })
 })
 
 describe('initScheduler', () => {
+  async function aDeviceWith(severalLocations: boolean) {
+    const device = await aDevice()
+    device.openPage().offlineService.setItem('allowMultipleLoginLocation', severalLocations)
+    return device
+  }
+
   it.each([
-    [
-      'opens only the databases on a prepared device',
-      { entries: { allowMultipleLoginLocation: false }, rows: ['LoginLocations'] },
-      ['databases', LOGIN],
-    ],
-    ['leaves a known naming rule alone', { rows: ['LoginLocations', 'dbNameCondition'] }, ['databases', LOGIN]],
-    ['brings everything to a new one', {}, ['databases', 'configuration', 'reference data false', LOGIN]],
-    [
-      'stops at the first failure',
-      { failures: { configuration: offline } },
-      ['databases', 'configuration', 'state error'],
-    ],
-  ])('%s', async (_, setup, expected) => {
-    const { services, calls, ends } = await setupPage(setup)
-    new InitSchedulerController(services).start()
-    await ends(expected.at(-1) ?? '')
-    expect(calls).toEqual(expected)
+    ['several login locations', true, [...MODULES, 'dbNameCondition.json']],
+    ['one login location', false, []],
+  ])('brings what the login needs to a new device with %s, and later asks for nothing', async (_, several, files) => {
+    const device = await aDeviceWith(several)
+    const first = setupPage(device, InitSchedulerController)
+    await first.leadsTo(LOGIN)
+    expect(first.asked().filter(name => name?.endsWith('.json'))).toEqual(files)
+    expect(await device.store.getReferenceData('LoginLocations')).toHaveProperty('data.results.0.uuid')
+
+    const later = setupPage(device, InitSchedulerController)
+    await later.leadsTo(LOGIN)
+    expect(later.asked()).toEqual([])
+  })
+
+  it('stops at the first failure, and keeps for the login why there are no locations', async () => {
+    const device = await aDeviceWith(true)
+    device.loseServer()
+    const { services, asked, leadsTo } = setupPage(device, InitSchedulerController)
+    await leadsTo('error')
+    const { constants, offlineService } = services
+    expect(asked()).toEqual(['home.json'])
+    expect(offlineService.getItem('networkError')).toBe(constants.offlineErrorMessages.networkError)
   })
 
   it('gives up the last login when its database cannot be named', async () => {
-    const { services, text, ends } = await setupPage({
-      entries: { LoginInformation: {} },
-      failures: { databases: RULE_MISSING },
-    })
-    new InitSchedulerController(services).start()
-    await ends('state error')
+    const device = await aDeviceWith(true)
+    await device.logIn('nurse')
+    const { services, text, leadsTo } = setupPage(device, InitSchedulerController)
+    await leadsTo('error')
     expect([services.offlineService.getItem('LoginInformation'), text()]).toEqual([null, [RULE_MISSING]])
   })
 
   it('shows an exception, which no error log would keep', async () => {
-    const { services, text, ends } = await setupPage({ failures: { databases: new RangeError('The disk is full') } })
-    new InitSchedulerController(services).start()
-    await ends('state error')
+    const device = await aDevice()
+    vi.spyOn(device.openPage().storeWorker, 'call').mockRejectedValue(new RangeError('The disk is full'))
+    const { text, leadsTo } = setupPage(device, InitSchedulerController)
+    await leadsTo('error')
     expect(text()).toEqual([expect.stringMatching(/^RangeError: The disk is full\s+at /)])
-  })
-
-  it('keeps for the login why there are no locations', async () => {
-    const { services, ends } = await setupPage({ failures: { 'reference data': { data: 'The server is down' } } })
-    new InitSchedulerController(services).start()
-    await ends('state error')
-    expect(services.offlineService.getItem('networkError')).toBe('The server is down')
   })
 })
 
 describe('scheduler', () => {
-  const all = ['databases', 'reference data true', 'markers', 'configuration', 'state initSync']
-  it.each([
-    ['downloads in order', { rows: ['home'] }, all],
-    [
-      'goes straight on when all is there',
-      { entries: { eventLogCategories: [] }, rows: ['home'] },
-      ['databases', 'state initSync'],
-    ],
-    [
-      'ends where a step fails',
-      { failures: { 'reference data': new HttpFailure(404, '', '/any') } },
-      ['databases', 'reference data true', 'state error'],
-    ],
-  ])('%s', async (_, setup, expected) => {
-    const { services, calls, ends } = await setupPage(setup)
-    new SchedulerController(services).start()
-    await ends(expected.at(-1) ?? '')
-    expect(calls).toEqual(expected)
+  it('downloads reference data, then markers, then the configuration, and later goes straight on', async () => {
+    const device = await aDevice()
+    await device.logIn('nurse')
+    const first = setupPage(device, SchedulerController)
+    await first.leadsTo('initSync')
+    const landmarks = ['personattributetype', 'category', ...MODULES]
+    expect(first.asked().filter(name => landmarks.includes(String(name)))).toEqual(landmarks)
+
+    const later = setupPage(device, SchedulerController)
+    await later.leadsTo('initSync')
+    expect(later.asked()).toEqual([])
+  })
+
+  it('ends where a step fails', async () => {
+    const device = await aDevice()
+    await device.logIn('nurse')
+    device.server.faults.add({ request: '*personattributetype', status: 404 })
+    const { asked, leadsTo } = setupPage(device, SchedulerController)
+    await leadsTo('error')
+    expect(asked().at(-1)).toBe('personattributetype')
   })
 })

@@ -29,15 +29,15 @@ class CookieJar {
 const noAnswer = (config: InternalAxiosRequestConfig) => new AxiosError('Network Error', AxiosError.ERR_NETWORK, config)
 
 /**
- * Carries the requests of a page's HTTP client to a server in the same process, whatever host they name, with cookies
- * and time limits.
+ * Carries the requests of a page's HTTP client to a server in the same process, whatever host they name, with time
+ * limits, and with cookies as a tablet has them: only where the request asks for them.
  */
 export function adapterTo(server: NearServer): AxiosAdapter {
   const jar = new CookieJar()
 
   async function send(config: InternalAxiosRequestConfig) {
     const headers = new Headers(config.headers.toJSON() as Record<string, string>)
-    if (jar.header) headers.set('Cookie', jar.header)
+    if (config.withCredentials && jar.header) headers.set('Cookie', jar.header)
     const request = new Request(new URL(config.url ?? '', 'http://localhost'), {
       method: config.method,
       headers,
@@ -47,7 +47,7 @@ export function adapterTo(server: NearServer): AxiosAdapter {
     const connection = { incoming: { socket: { destroy: () => (isCut = true) } } }
     const answer = await server.app.fetch(request, connection)
     if (isCut) throw noAnswer(config)
-    jar.keep(answer.headers.getSetCookie())
+    if (config.withCredentials) jar.keep(answer.headers.getSetCookie())
     const response = {
       status: answer.status,
       statusText: answer.statusText,
@@ -61,8 +61,11 @@ export function adapterTo(server: NearServer): AxiosAdapter {
   }
 
   return config => {
-    if (!config.timeout) return send(config)
-    const tooLate = new Promise<never>((_, reject) => setTimeout(() => reject(noAnswer(config)), config.timeout))
+    const tooLate = new Promise<never>((_, reject) => {
+      const giveUp = () => reject(noAnswer(config))
+      config.signal?.addEventListener?.('abort', giveUp)
+      if (config.timeout) setTimeout(giveUp, config.timeout)
+    })
     return Promise.race([send(config), tooLate])
   }
 }

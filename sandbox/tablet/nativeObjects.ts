@@ -7,13 +7,14 @@ import { findActiveEncounter } from '../../app/common/offline/store/core/tables/
 import { insertObservationsData } from '../../app/common/offline/store/core/tables/observationDbService'
 import type { AndroidOfflineService, NativeObjects } from '../../app/common/offline/store/nativeObjects'
 import type { Marker } from '../../app/common/records/metadata'
+import { clock } from '../../app/common/util/dates/clock'
 import { Installer } from './installer'
 
 const json = (value: unknown): string | null => (value === undefined || value === null ? null : JSON.stringify(value))
 const read = (given: string | null) => JSON.parse(given ?? 'null')
 
 /** What the tablet's shell gives to its pages, over the store's core. */
-export function nativeObjects(databases: Databases, now = () => new Date()): NativeObjects {
+export function nativeObjects(databases: Databases, now = () => clock.now()): NativeObjects {
   let current: string | undefined
   const store = () => storeOperations(databases, current, now)
   const patients = (key: string | null) => databases.ofPatients(key ?? current)

@@ -1,12 +1,12 @@
 import { asFunction } from 'awilix'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { testDevice } from '../../../sandbox/server/testDevice'
+import { aDevice, type TestDevice } from '../../../tests/device/testDevice'
 import type { Http } from '../page/http/http'
 import type { ConfigFileSource } from './configFiles'
 
 /** As the online client reads its configuration. */
 const fromServer = ({ http }: { http: Http }): ConfigFileSource => ({
-  loadConfig: address => http.get(address, { withCredentials: true }),
+  loadConfig: address => http.get(address),
 })
 /** As the device does: all files of a page in one record, where only the last part of an address counts. */
 const fromBundle = ({ http }: { http: Http }): ConfigFileSource => ({
@@ -15,11 +15,11 @@ const fromBundle = ({ http }: { http: Http }): ConfigFileSource => ({
     return { data: data[address.split('/').pop() ?? ''] as never }
   },
 })
-const on = (source: typeof fromServer) => testDevice({ loadConfigService: asFunction(source).singleton() })
+const on = (source: typeof fromServer) => aDevice({ services: [{ loadConfigService: asFunction(source).singleton() }] })
 
-let device = on(fromServer)
-beforeEach(() => {
-  device = on(fromServer)
+let device: TestDevice
+beforeEach(async () => {
+  device = await on(fromServer)
 })
 
 const configPath = (file: string) => `GET /zanvik_config/openmrs/apps/clinical/${file}`
@@ -86,7 +86,7 @@ describe('files read by name', () => {
     ['server', fromServer, { x: [1, 2] }],
     ['device', fromBundle, { x: [0, 2], y: 1, shouldOverRideConfig: true }],
   ])('come from the %s with their changes, and fail when they are missing', async (_, source, content) => {
-    device = on(source)
+    device = await on(source)
     const { appService } = await device.logIn('doctor', 'Doctor123')
     await appService.initApp('clinical')
     const base = { x: [0, 2], y: 1, shouldOverRideConfig: true }

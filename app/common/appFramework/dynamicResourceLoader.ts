@@ -26,9 +26,7 @@ export class DynamicResourceLoader {
   async includeJs(script: string | undefined, isOfflineApp: boolean): Promise<void> {
     if (!script) return
     try {
-      const text = isOfflineApp
-        ? script
-        : (await this.services.http.get<string>(script, { asText: true, withCredentials: true })).data
+      const text = isOfflineApp ? script : (await this.services.http.get<string>(script, { asText: true })).data
       await this.services.scripts.ready()
       const loaded = this.services.scripts.load(text, { namespaces: ['Zanvik.Registration'] })
       this.customValidator = Object.fromEntries(loaded.names(TABLE).map(field => [field, validatorOf(loaded, field)]))

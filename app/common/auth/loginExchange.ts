@@ -87,12 +87,12 @@ export class LoginExchange {
   }
 
   private deleteSession(timeout: number): Promise<unknown> {
-    return this.services.http.delete(this.address, { withCredentials: true, timeout })
+    return this.services.http.delete(this.address, { timeout })
   }
 
   private ask(address: string, credentials: Credentials): Promise<HttpAnswer<SessionAnswer | null>> {
     const headers = { Authorization: basicCredentials(credentials) }
-    return this.services.http.get(address, { headers, fresh: true, withCredentials: true, timeout: timeLimit(false) })
+    return this.services.http.get(address, { headers, fresh: true, timeout: timeLimit(false) })
   }
 
   private take({ status, data }: HttpAnswer<SessionAnswer | null>): SessionAnswer | SecondStep {

@@ -49,7 +49,7 @@ export class Preferences {
 
   private async post(uuid: string, properties: Properties): Promise<Kept> {
     const url = `${this.services.constants.userUrl}/${encodeURIComponent(uuid)}`
-    const options = { withCredentials: true, timeout: timeLimit(false) }
+    const options = { timeout: timeLimit(false) }
     try {
       const { data } = await this.services.http.post<Partial<UserRecord> | null>(
         url,

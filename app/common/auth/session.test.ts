@@ -1,18 +1,24 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { testDevice, WARD } from '../../../sandbox/server/testDevice'
+import { aDevice, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
 import { buildConstants } from '../util/constants/constants'
 import { logOut } from './logOut'
 
 const { offlineErrorMessages } = buildConstants({ getItem: () => null })
 
-let { server, openPage, logIn } = testDevice()
-beforeEach(() => {
-  ;({ server, openPage, logIn } = testDevice())
+const WARD = { uuid: 'ward-7', display: 'Ward 7' }
+
+let device: TestDevice
+let server: TestDevice['server']
+beforeEach(async () => {
+  device = await aDevice()
+  server = device.server
 })
+const openPage = () => device.openPage()
+const logIn = (username: string, password: string) => device.logIn(username, password, WARD)
 afterEach(() => void vi.useRealTimers())
 
 /** How often a page is asked for a login. */
-function loginsAsked({ pageEvents }: ReturnType<typeof openPage>) {
+function loginsAsked({ pageEvents }: DevicePage) {
   const asked = vi.fn()
   pageEvents.on('event:auth-loginRequired', asked)
   return asked

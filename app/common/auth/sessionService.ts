@@ -120,7 +120,7 @@ export class SessionService {
   async changePassword(_userUuid: string, oldPassword: string, newPassword: string): Promise<HttpAnswer> {
     const { constants, http, offlineService } = this.services
     const { loginName } = this
-    const answer = await http.post(constants.passwordUrl, { oldPassword, newPassword }, { withCredentials: true })
+    const answer = await http.post(constants.passwordUrl, { oldPassword, newPassword })
     const lastLogin = offlineService.getItem<LoginInformation>(constants.LoginInformation)
     if (lastLogin && lastLogin.username.toLowerCase() === loginName?.toLowerCase()) {
       offlineService.setItem(constants.LoginInformation, {

@@ -91,7 +91,7 @@ export class UserService {
   }
 
   getPasswordPolicies(): Promise<HttpAnswer<Readonly<Record<string, string>>>> {
-    return this.services.http.get(this.services.constants.passwordPolicyUrl, { withCredentials: true })
+    return this.services.http.get(this.services.constants.passwordPolicyUrl)
   }
 
   private storeUser(answer: Results<UserRecord>, known: UserRecord | undefined): Results<UserRecord> {
@@ -117,7 +117,6 @@ export class UserService {
         params,
         timeout,
         fresh: true,
-        withCredentials: true,
       })
       return Array.isArray(data?.results) ? data : null
     } catch (failure) {

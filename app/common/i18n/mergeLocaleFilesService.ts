@@ -62,7 +62,7 @@ export class MergeLocaleFilesService {
 
   private async request(address: string, timeout?: number): Promise<TextTable> {
     try {
-      const { data } = await this.services.http.get<TextTable>(address, { withCredentials: true, timeout })
+      const { data } = await this.services.http.get<TextTable>(address, { timeout })
       return typeof data === 'object' ? data : {}
     } catch {
       return {} // Most implementations have few files of their own, and a missing text shows as its key.

@@ -1,9 +1,9 @@
 import { Rejection, RejectType, type UIRouter } from '@uirouter/core'
 import { SessionFailure } from '../auth/sessionFailure'
 import type { ErrorDetails } from '../offline/sync/loggingService'
-import type { Clock } from '../page/clock'
 import { HttpFailure } from '../page/http/http'
 import type { MessagingService } from '../page/messages/messages'
+import type { Clock } from '../util/dates/clock'
 import { diagnosticLog } from '../util/diagnosticLog'
 
 interface Services {

@@ -1,10 +1,10 @@
 import type { UIRouterReact } from '@uirouter/react'
-import { asFunction } from 'awilix'
+import { asFunction, asValue } from 'awilix'
 import { buildConstants, type Constants } from '../util/constants/constants'
+import { type Clock, clock } from '../util/dates/clock'
 import { CookieStore } from './browser/cookies'
 import type { KeyValueStorage } from './browser/storage'
 import { RandomUuids, type Uuids } from './browser/uuids'
-import { type Clock, SystemClock } from './clock'
 import type { Registrations } from './createPage'
 import { Http } from './http/http'
 import { MessagingService } from './messages/messages'
@@ -33,7 +33,7 @@ export interface PageServices {
 
 export const pageServices = {
   $zanvikCookieStore: CookieStore,
-  clock: SystemClock,
+  clock: asValue(clock),
   constants: asFunction(({ storage }: { storage: KeyValueStorage }) => buildConstants(storage)).singleton(),
   http: Http,
   messagingService: MessagingService,

@@ -1,149 +1,127 @@
-import { asValue } from 'awilix'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { runtimeServices } from '../../common/appFramework/runtimeServices'
-import { SessionFailure } from '../../common/auth/sessionFailure'
-import { createPage } from '../../common/page/createPage'
-import { HttpFailure } from '../../common/page/http/http'
-import { pageServices } from '../../common/page/services'
-import { uiHelperServices } from '../../common/uiHelper/uiHelperServices'
-import type { HomeServices } from '../homeServices'
+import { aDevice, type TestDevice } from '../../../tests/device/testDevice'
 import { LoginController, RESENT } from './loginController'
 import { loginInitialization } from './loginInitialization'
 import { isOwnPage } from './ownPage'
 
-const locations = [
-  { uuid: 'ward', display: 'Ward 7' },
-  { uuid: 'opd', display: 'OPD', isSynced: true },
-]
+const ward = { uuid: 'ward', display: 'Ward 7' }
+const opd = { uuid: 'opd', display: 'OPD' }
+const nurse = { username: 'nurse', password: 'Nurse123', currentLocation: ward }
+const visitor = { username: 'visitor', password: 'Visitor123', currentLocation: ward }
 const SCHEDULER = '../offline/index.html#/scheduler'
 const PATH = { path: '/' }
 
-/** A login screen over a session service that answers as told. */
-function open({ parameters = {}, lastLocation }: { parameters?: object; lastLocation?: string } = {}) {
-  const sessionService = {
-    loginUser: vi.fn(async (..._: unknown[]): Promise<object> => ({ authenticated: true })),
-    loadCredentials: vi.fn(),
-    getLoginLocationUuid: () => lastLocation,
-    resendOTP: vi.fn(async () => undefined),
-  }
-  const openPage = vi.fn()
-  const stored = [...locations]
-  const { services } = createPage<HomeServices>(pageServices, runtimeServices, uiHelperServices, {
-    localeService: asValue({ allowedLocalesList: async () => ({ data: 'en, fr ,es' }) }),
-    locationService: asValue({ getAllByTag: async () => ({ data: { results: stored } }) }),
-    offlineDbInitialization: asValue(async () => 'Ward_db'),
-    navigation: asValue({ parameters, openPage }),
-    sessionService: asValue(sessionService),
-    userService: asValue({ savePreferences: async () => undefined }),
-  })
-  const login = new LoginController(services, { initialData: { locations, locales: [] } })
-  const type = (values: object) => Object.assign(login.loginInfo, values)
-  return { login, type, sessionService, openPage, services, stored }
-}
+let device: TestDevice
+beforeEach(async () => {
+  device = await aDevice()
+})
 
-beforeEach(() => localStorage.clear())
+function open(parameters = {}) {
+  const services = device.openPage()
+  services.navigation.parameters = parameters
+  const login = new LoginController(services, { initialData: { locations: [ward, opd], locales: [] } })
+  const logIn = (values: object) => {
+    Object.assign(login.loginInfo, values)
+    return login.login()
+  }
+  return { login, logIn, services, openPage: services.navigation.openPage }
+}
 
 describe('login', () => {
   it('preselects the last location, and asks nothing of the server without one', async () => {
-    const first = open()
-    expect(first.login.loginInfo.currentLocation).toBeNull()
-    await first.login.login()
-    expect([first.login.locationIsMissing, first.sessionService.loginUser.mock.calls]).toEqual([true, []])
-    expect(['opd', 'closed'].map(lastLocation => open({ lastLocation }).login.loginInfo.currentLocation)).toEqual([
-      locations[1],
-      null,
-    ])
+    const { login } = open()
+    expect(login.loginInfo.currentLocation).toBeNull()
+    await login.login()
+    expect([login.locationIsMissing, device.server.journal.requests]).toEqual([true, []])
+    await device.logIn('nurse', 'Nurse123', opd)
+    expect(open().login.loginInfo.currentLocation).toEqual(opd)
+    await device.logIn('nurse', 'Nurse123', { uuid: 'closed', display: 'Closed' })
+    expect(open().login.loginInfo.currentLocation).toBeNull()
   })
 
   it('opens with the locations that it showed last, and then follows the store', async () => {
-    const { services, stored } = open({ lastLocation: 'ward' })
-    expect(await loginInitialization(services)).toEqual({
-      locations: [locations[1], locations[0]],
-      locales: ['en', 'fr', 'es'],
-    })
-    stored.shift()
+    const services = await device.logIn('nurse', 'Nurse123', ward)
+    const keep = (...results: object[]) => device.store.insertReferenceData('LoginLocations', { results }, null)
+    services.offlineService.setItem('allowMultipleLoginLocation', true)
+    await keep(ward, opd)
+    await device.store.insertReferenceData('LocaleList', 'en, fr ,es', null)
+    expect(await loginInitialization(services)).toMatchObject({ locations: [opd, ward], locales: ['en', 'fr', 'es'] })
+    await keep(opd)
     const login = new LoginController(services, { initialData: await loginInitialization(services) })
-    expect(login.loginInfo.currentLocation).toEqual(locations[0])
+    expect(login.loginInfo.currentLocation).toMatchObject(ward)
     login.start()
-    await vi.waitFor(() => expect([login.locations, login.loginInfo.currentLocation]).toEqual([[locations[1]], null]))
+    await vi.waitFor(() => expect([login.locations, login.loginInfo.currentLocation]).toMatchObject([[opd], null]))
   })
 
   it('keeps the login without its password, and drops what the last user has left', async () => {
-    const { login, type, openPage, services } = open()
+    const { logIn, openPage, services } = open()
     const { $zanvikCookieStore, offlineService } = services
     const left = ['zanvik.clinical.retrospectiveEncounterDate', 'app:clinical:grantProviderAccessData']
     for (const name of left) $zanvikCookieStore.put(name, 'other', PATH)
-    type({ username: 'Nurse', password: 'Nurse123', currentLocation: locations[0] })
-    await login.login()
+    await logIn(nurse)
     expect(offlineService.getItem('LoginInformation')).toEqual({
-      username: 'Nurse',
+      ...nurse,
       password: offlineService.encrypt('Nurse123', 'SHA3'),
-      currentLocation: locations[0],
     })
     expect(left.map(name => $zanvikCookieStore.get(name))).toEqual([undefined, undefined])
     expect(openPage).toHaveBeenCalledExactlyOnceWith(SCHEDULER, { replace: true })
   })
 
   it.each([
-    ['complete', { Ward_db: { ward: 'complete' } }, '#/dashboard'],
-    ['broken off', { Ward_db: { ward: 'notComplete' } }, SCHEDULER],
-    ['complete only elsewhere', { Ward_db: { opd: 'complete' }, other_db: { ward: 'complete' } }, SCHEDULER],
+    ['complete', { Zanvik: { ward: 'complete' } }, '#/dashboard'],
+    ['broken off', { Zanvik: { ward: 'notComplete' } }, SCHEDULER],
+    ['complete only elsewhere', { Zanvik: { opd: 'complete' }, other_db: { ward: 'complete' } }, SCHEDULER],
   ])('leaves out the setup page only where it has nothing to do: the first download is %s', async (_, status, next) => {
-    const { login, type, openPage, services } = open()
+    const { logIn, openPage, services } = open()
     services.offlineService.setItem('eventLogCategories', ['patient'])
     services.offlineService.setItem('initialSyncStatus', status)
-    type({ currentLocation: locations[0] })
-    await login.login()
+    await logIn(nurse)
     expect(openPage).toHaveBeenCalledExactlyOnceWith(next, { replace: true })
   })
 
   it('lets a second press go while the first is under way', async () => {
-    const { login, type, sessionService } = open()
-    type({ username: 'nurse', password: 'Nurse123', currentLocation: locations[0] })
-    await Promise.all([login.login(), login.login()])
-    expect(sessionService.loginUser).toHaveBeenCalledOnce()
+    const { logIn } = open()
+    await Promise.all([logIn(nurse), logIn(nurse)])
+    expect(device.server.journal.requests.filter(({ method }) => method === 'DELETE')).toHaveLength(1)
   })
 
   it('sends name, password and location again with the one-time password', async () => {
-    const { login, type, sessionService, openPage } = open()
-    sessionService.loginUser.mockResolvedValueOnce({ firstFactAuthorization: true })
-    type({ username: 'visitor', password: 'Visitor123', currentLocation: locations[0] })
-    await login.login()
+    const { login, logIn, openPage, services } = open()
+    await logIn(visitor)
     expect([login.showOTP, openPage.mock.calls]).toEqual([true, []])
-    type({ otp: '123456' })
-    await login.login()
-    const sent = ['visitor', 'Visitor123', locations[0]]
-    expect(sessionService.loginUser.mock.calls).toEqual([
-      [...sent, undefined],
-      [...sent, '123456'],
-    ])
+    await logIn({ otp: '123456' })
+    expect(services.session.currentUser).toMatchObject({ username: 'visitor', currentLocation: 'Ward 7' })
+    expect(openPage).toHaveBeenCalledOnce()
   })
 
+  const again = { showOTP: true, username: 'visitor' }
+  const anew = { showOTP: false, username: '', otp: '' }
   it.each([
-    ['LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY', { showOTP: true, username: 'visitor', otp: '1' }],
-    ['LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY', { showOTP: true, username: 'visitor', otp: '' }],
-    ['LOGIN_LABEL_OTP_EXPIRED', { showOTP: false, username: '', otp: '' }],
-    ['LOGIN_LABEL_MAX_FAILED_ATTEMPTS', { showOTP: false, username: '', otp: '' }],
-  ])('shows %s, and keeps what can be used again', async (reason, { showOTP, ...kept }) => {
-    const { login, type, sessionService, services } = open()
-    sessionService.loginUser.mockRejectedValueOnce(new SessionFailure(reason))
-    type({ username: 'visitor', password: 'Visitor123', otp: '1', currentLocation: locations[0] })
-    login.showOTP = true
-    await login.login()
+    ['LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY', () => device.loseServer(), 1, { ...again, otp: '1' }],
+    ['LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY', () => {}, 1, { ...again, otp: '' }],
+    ['LOGIN_LABEL_OTP_EXPIRED', () => device.server.hospital.expireOneTimePasswords(), 1, anew],
+    ['LOGIN_LABEL_MAX_FAILED_ATTEMPTS', () => {}, 3, anew],
+  ])('shows %s, and keeps what can be used again', async (reason, meanwhile, attempts, { showOTP, ...kept }) => {
+    await device.logIn('nurse')
+    const { login, logIn, services } = open()
+    await logIn(visitor)
+    meanwhile()
+    for (let attempt = 0; attempt < attempts; attempt++)
+      await logIn({ otp: reason.endsWith('EXPIRED') ? '123456' : '1' })
     expect(login).toMatchObject({
       errorMessageTranslateKey: reason,
       showOTP,
-      loginInfo: { ...kept, currentLocation: locations[0] },
+      loginInfo: { ...kept, currentLocation: ward },
     })
-    expect(services.offlineService.getItem('LoginInformation')).toBeNull()
+    expect(services.offlineService.getItem('LoginInformation')).toHaveProperty('username', 'nurse')
   })
 
   it('tells whether a new one-time password was sent', async () => {
-    const { login, sessionService } = open()
-    login.showOTP = true
+    const { login, logIn } = open()
+    await logIn(visitor)
     await login.resendOTP()
     expect([login.errorMessageTranslateKey, login.showOTP]).toEqual([RESENT, true])
-    sessionService.resendOTP.mockRejectedValueOnce(new HttpFailure(429, '', '/session'))
+    device.server.faults.add({ request: 'GET */session', status: 429 })
     await login.resendOTP()
     expect([login.errorMessageTranslateKey, login.showOTP]).toEqual(['LOGIN_LABEL_MAX_RESEND_ATTEMPTS', false])
   })
@@ -152,9 +130,8 @@ describe('login', () => {
     ['../clinical/index.html#/search', '../clinical/index.html#/search'],
     ['https://elsewhere.test/', SCHEDULER],
   ])('sent here from %s, goes on to %s', async (from, next) => {
-    const { login, type, openPage } = open({ parameters: { from } })
-    type({ currentLocation: locations[0] })
-    await login.login()
+    const { logIn, openPage } = open({ from })
+    await logIn(nurse)
     expect(openPage).toHaveBeenCalledWith(next, { replace: true })
   })
 })

@@ -1,68 +1,73 @@
-import { expect, it, vi } from 'vitest'
-import { HttpFailure, NO_ANSWER } from '../../common/page/http/http'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { locationNamed } from '../../../sandbox/server/hospital/locations'
+import { aDevice, type TestDevice } from '../../../tests/device/testDevice'
+import { SchedulerController } from '../start/schedulerController'
 import { LAUNCHER, LOGIN, setupPage } from '../testSetup'
 import { InitSyncController } from './initSyncController'
 
-const LoginInformation = { username: 'nurse', currentLocation: { uuid: 'here', display: 'Village Clinic' } }
-const begin = async (setup: Parameters<typeof setupPage>[0]) => {
-  const page = await setupPage({ rows: ['home'], ...setup, entries: { LoginInformation, ...setup.entries } })
-  const controller = new InitSyncController(page.services)
-  controller.start()
-  return { ...page, controller, status: () => page.services.offlineService.getItem('initialSyncStatus') }
+const here = String(locationNamed('OPD')?.uuid)
+
+let device: TestDevice
+beforeEach(async () => {
+  device = await aDevice()
+  await device.logIn('nurse')
+})
+
+/** The state before this one has done its work. */
+async function begin(initialSyncStatus: unknown = null, parameters = {}) {
+  await setupPage(device, SchedulerController).leadsTo('initSync')
+  device.openPage().offlineService.setItem('initialSyncStatus', initialSyncStatus)
+  const page = setupPage(device, InitSyncController, parameters)
+  return {
+    ...page,
+    status: () => page.services.offlineService.getItem('initialSyncStatus'),
+    endsAs: (outcome: string) => vi.waitFor(() => expect(page.controller.outcome).toBe(outcome), { timeout: 10_000 }),
+  }
 }
 
 it.each([
-  ['a finished download', { Zanvik: { here: 'complete' } }],
+  ['a finished download', { Zanvik: { [here]: 'complete' } }],
   ['the text of an earlier version', 'complete'],
 ])('opens the launcher after %s', async (_, initialSyncStatus) => {
-  const { calls, ends, status } = await begin({ entries: { initialSyncStatus } })
-  await ends(LAUNCHER)
-  expect([calls, status()]).toEqual([['databases', LAUNCHER], { Zanvik: { here: 'complete' } }])
+  const { asked, leadsTo, status } = await begin(initialSyncStatus)
+  await leadsTo(LAUNCHER)
+  expect([asked(), status()]).toEqual([[], { Zanvik: { [here]: 'complete' } }])
 })
 
 it.each([
-  ['just after the login has prepared them', { parameters: { isPrepared: true } }, ['databases', 'download true']],
-  [
-    'after a failed attempt, with markers that may be of another place',
-    { entries: { initialSyncStatus: { Zanvik: { here: 'notComplete' } } } },
-    ['databases', 'markers', 'download true'],
-  ],
-])('downloads %s', async (_, setup, expected) => {
-  const { calls, controller, ends, status } = await begin(setup)
-  await ends('download true')
-  expect(calls).toEqual(expected)
-  await vi.waitFor(() => expect([controller.outcome, status()]).toEqual(['complete', { Zanvik: { here: 'complete' } }]))
+  ['just after the login has prepared the markers', null, { isPrepared: true }, false],
+  ['after a failed attempt, whose markers may be of another place', { Zanvik: { [here]: 'notComplete' } }, {}, true],
+])('downloads %s', async (_, before, parameters, asksForMarkers) => {
+  const { asked, endsAs, status } = await begin(before, parameters)
+  await endsAs('complete')
+  expect([asked().includes('category'), status()]).toEqual([asksForMarkers, { Zanvik: { [here]: 'complete' } }])
+  expect(await device.store.getPatientByUuid(device.server.hospital.population.uuidAt(0))).toHaveProperty('patient')
 })
 
 it('does not call a device ready whose launcher has no configuration', async () => {
-  const { controller, status } = await begin({ rows: [] })
-  await vi.waitFor(() =>
-    expect([controller.outcome, status()]).toEqual(['notComplete', { Zanvik: { here: 'notComplete' } }]),
-  )
+  device.server.faults.add({ request: '*/home.json', status: 404 })
+  const { endsAs, status } = await begin()
+  await endsAs('notComplete')
+  expect(status()).toEqual({ Zanvik: { [here]: 'notComplete' } })
 })
 
 it('notes a failed download beside those of other places, says why, and leads back to the login', async () => {
-  const others = { Zanvik: { there: 'complete' }, other_db: { here: 'complete' } }
-  const failures = { download: new HttpFailure(NO_ANSWER, undefined, '/events') }
-  const { calls, controller, ends, services, status, text } = await begin({
-    entries: { initialSyncStatus: others },
-    failures,
-  })
-  await ends('download true')
-  await vi.waitFor(() => expect(controller.outcome).toBe('notComplete'))
-  expect(status()).toEqual({ Zanvik: { there: 'complete', here: 'notComplete' }, other_db: { here: 'complete' } })
+  device.server.faults.add({ request: '/event-log-service/*', cut: true })
+  const others = { Zanvik: { there: 'complete' }, other_db: { [here]: 'complete' } }
+  const { controller, endsAs, leadsTo, services, status, text } = await begin(others)
+  await endsAs('notComplete')
+  expect(status()).toEqual({ ...others, Zanvik: { there: 'complete', [here]: 'notComplete' } })
   expect(text()).toEqual([services.constants.offlineErrorMessages.networkError])
   await controller.logout()
-  expect(calls.at(-1)).toBe(LOGIN)
+  await leadsTo(LOGIN)
 })
 
 it('shows the progress from the first record on until the end', async () => {
-  const { controller, ends, services } = await begin({ parameters: { isPrepared: true } })
+  const release = device.server.faults.hold('/event-log-service/*')
+  const { controller, endsAs } = await begin(null, { isPrepared: true })
   expect(controller.progress).toBeNull()
-  services.initSyncInfo.begin(['patient'])
-  services.initSyncInfo.expectMore('patient', 200)
-  services.initSyncInfo.saved('patient', 50)
-  expect(controller.progress).toEqual({ savedEvents: 50, totalEvents: 200 })
-  await ends('download true')
-  await vi.waitFor(() => expect(controller.progress).toBeNull())
+  await vi.waitFor(() => expect(controller.progress?.savedEvents).toBeGreaterThan(0), { timeout: 10_000 })
+  release()
+  await endsAs('complete')
+  expect(controller.progress).toBeNull()
 })

@@ -25,7 +25,6 @@ export class DeviceController {
       const { data } = await http.get(constants.globalPropertyUrl, {
         params: { property },
         patience: PATIENCE,
-        withCredentials: true,
       })
       offlineService.setItem(property, data)
     }

@@ -53,7 +53,7 @@ function logInWithCode(hospital: Hospital, request: Request, account: Account, s
   if (request.req.query('resendOTP') === 'true')
     return request.body(null, oneTimePasswordOf(hospital, account).resend())
   if (code === undefined) {
-    hospital.oneTimePasswords.delete(account.username)
+    hospital.oneTimePasswords.set(account.username, new OneTimePassword(account.oneTimePassword ?? ''))
     return request.body(null, 204)
   }
   const status = oneTimePasswordOf(hospital, account).check(code)

@@ -12,6 +12,7 @@ import type { PatientRecord } from '../../../app/common/records/patient'
 import { deviceStrategies } from '../../../app/common/strategies/device'
 import type { PatientServiceStrategy } from '../../../app/common/strategies/device/patientServiceStrategy'
 import type { DomainServices } from '../../../app/common/strategies/domainServices'
+import { clock } from '../../../app/common/util/dates/clock'
 import { generateUuid } from '../../../app/common/util/uuid'
 import { attributeTypes, identifierTypes } from '../../../sandbox/server/hospital/registry'
 import { CALL } from '../callHeader'
@@ -45,7 +46,6 @@ const troubleOf = (work: Promise<unknown>): Promise<string | undefined> => work.
 
 /** The services of the browser app, called in the order in which its pages call them. */
 export class Device {
-  private clockAhead = 0
   private readonly services = createPage<Services>(
     pageServices,
     runtimeServices,
@@ -53,7 +53,6 @@ export class Device {
     syncServices,
     deviceStrategies,
     {
-      clock: asValue({ now: () => new Date(Date.now() + this.clockAhead) }),
       patientConfiguration: asValue(patientConfiguration),
     },
   ).services
@@ -64,7 +63,7 @@ export class Device {
 
   async logIn({ username, password, location, clockAhead }: Login): Promise<void> {
     const { constants, http, offlineService, sessionService } = this.services
-    this.clockAhead = clockAhead
+    clock.now = () => new Date(Date.now() + clockAhead)
     Object.defineProperty(http.pageHeaders, CALL, { enumerable: true, get: generateUuid })
     offlineService.setAppPlatform('chrome-app')
     await sessionService.loginUser(username, password, location)
@@ -75,7 +74,7 @@ export class Device {
 
   /** Starts a further window of a device on which somebody is logged in. */
   async join(clockAhead: number): Promise<void> {
-    this.clockAhead = clockAhead
+    clock.now = () => new Date(Date.now() + clockAhead)
     await this.services.sessionService.loadProviders()
     await this.services.offlineDbInitialization()
   }

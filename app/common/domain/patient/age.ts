@@ -1,4 +1,4 @@
-import type { Clock } from '../../page/clock'
+import type { Clock } from '../../util/dates/clock'
 import type { Count } from '../../util/dates/dateArithmetic'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 

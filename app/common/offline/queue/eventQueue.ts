@@ -1,5 +1,5 @@
-import type { Clock } from '../../page/clock'
 import { ifUnlocked, whileLocked } from '../../util/calls/locks'
+import type { Clock } from '../../util/dates/clock'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { PostHistory, PushEvent, PushQueue, QueueItem } from './pushEvent'
 import { QueueDatabase, type QueueRow, recordKey, recordOf } from './queueDatabase'

@@ -1,9 +1,7 @@
-// @vitest-environment node
-
 import { beforeEach, describe, expect, it } from 'vitest'
 import type { NearServer } from '../../../../sandbox/server/adapter'
+import { aDevice, type DevicePage, type TestDevice } from '../../../../tests/device/testDevice'
 import { synchronise } from './syncOutcome'
-import { type DevicePage, TestDevice } from './testDevice'
 
 interface Answer {
   readonly status?: number
@@ -29,13 +27,19 @@ beforeEach(async () => {
     const hasBody = status >= 200 && status !== 304 && status !== 204
     return new Response(hasBody ? body : null, { status: status < 0 ? 200 : status, headers: { ETag: etag } })
   }
-  device = await TestDevice.make({ app: { fetch } })
+  device = await aDevice({ network: { fetch } })
   page = device.openPage()
   restarts = 0
   page.pageEvents.on('schedulerStage', (stage, restart) => {
     if (stage === null && restart) restarts++
   })
 })
+
+/** This server logs nobody in. */
+function rememberLogin(currentLocation: object): void {
+  page.offlineService.setItem('LoginInformation', { username: 'nurse', currentLocation })
+  page.offlineService.setItem('providerData', { results: [{ uuid: 'hema' }] })
+}
 
 const tags = () => requests.map(request => request.headers.get('If-None-Match'))
 const asked = () => requests.map(({ url }) => url.split('/').at(-1))
@@ -50,7 +54,7 @@ describe('configuration', () => {
       ['home.json', 'registration.json', 'clinical.json'],
       [null, null, null],
     ])
-    expect([await device.store.getConfig('clinical'), device.storage.getItem('schedulerInterval')]).toMatchObject([
+    expect([await device.store.getConfig('clinical'), localStorage.getItem('schedulerInterval')]).toMatchObject([
       { value: {}, etag: '"1"' },
       '60000',
     ])
@@ -66,7 +70,7 @@ describe('configuration', () => {
     answers = path => (path.endsWith('registration.json') ? { status: 404 } : undefined)
     await page.offlineConfigInitialization()
     expect(requests).toHaveLength(3)
-    expect([await device.store.getAllLogs(), device.storage.getItem('schedulerInterval')]).toMatchObject([
+    expect([await device.store.getAllLogs(), localStorage.getItem('schedulerInterval')]).toMatchObject([
       [{ responseStatus: 404 }],
       '900000',
     ])
@@ -159,13 +163,13 @@ describe('what a login location is told of', () => {
     ['no place without address levels', undefined, village, 'null'],
   ])('is asked for %s', async (_, known, location, address) => {
     if (known) await device.store.insertReferenceData('AddressHierarchyLevels', known, null)
-    device.logIn('nurse', 'hema', location)
+    rememberLogin(location)
     await page.offlineLocationInitialization()
     expect(decodeURIComponent(requests.at(-1)?.url ?? '')).toContain(`/markers/hema/${address}/clinic`)
   })
 
   it('is kept with the markers, on top of what they had; the categories come last', async () => {
-    device.logIn('nurse', 'hema', village)
+    rememberLogin(village)
     await device.store.insertMarker('encounter', 'e7', ['w1'])
     const answer = answers
     answers = (path, request) => (path.includes('/markers/') ? { status: 500 } : answer(path, request))
@@ -216,7 +220,7 @@ describe('the event log', () => {
 
   it('keeps the filters that a login in another window adds while it is read', async () => {
     await prepared(['patient'])
-    device.logIn('nurse', 'hema', { uuid: 'clinic' })
+    rememberLogin({ uuid: 'clinic' })
     let login: Promise<void> | undefined
     answers = path => {
       if (path.includes('/markers/')) return { body: '{"patient":["w3"]}' }

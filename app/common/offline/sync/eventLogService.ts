@@ -43,10 +43,8 @@ export class EventLogService {
     return this.services.http.get<EventPage>(this.services.constants[feed], { params, patience: PATIENCE })
   }
 
-  /** The server's own resources know the user by the session. */
   getDataForUrl<T = unknown>(url: string): Promise<HttpAnswer<T>> {
-    const withCredentials = new URL(url, window.location.href).pathname.startsWith('/openmrs/')
-    return this.services.http.get<T>(url, { withCredentials, patience: PATIENCE })
+    return this.services.http.get<T>(url, { patience: PATIENCE })
   }
 
   getAddressForLoginLocation(params: {
@@ -77,7 +75,6 @@ export class EventLogService {
   private get<T>(base: 'openmrsUrl' | 'eventlogFilterUrl', path: string, params?: Record<string, string | number>) {
     return this.services.http.get<T>(this.services.constants[base] + path, {
       params,
-      withCredentials: true,
       patience: PATIENCE,
     })
   }

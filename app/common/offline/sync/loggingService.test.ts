@@ -1,7 +1,5 @@
-// @vitest-environment node
-import { Hono } from 'hono'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { DATABASE, type DevicePage, platforms, TestDevice } from './testDevice'
+import { aDevice, DATABASE, type DevicePage, platforms, type TestDevice } from '../../../../tests/device/testDevice'
 
 const exception = {
   timestamp: new Date('2026-12-26T10:00:00Z'),
@@ -17,7 +15,7 @@ describe.each(platforms)('the error log on %s', platform => {
   let page: DevicePage
 
   beforeEach(async () => {
-    device = await TestDevice.make({ app: new Hono() }, platform)
+    device = await aDevice({ platform })
     page = device.openPage()
   })
 

@@ -44,7 +44,6 @@ async function downloadItem(services: Services, path: string, key: string): Prom
   const options = TEXTS.has(key) ? { asText: true, headers: { Accept: 'text/plain' } } : {}
   const answer = await askForChanged(services.http, services.constants.hostURL + path, stored?.etag, {
     ...options,
-    withCredentials: true,
   })
   if (answer.status === 200) await store.insertReferenceData(key, answer.data, answer.header('ETag'))
   return answer.status

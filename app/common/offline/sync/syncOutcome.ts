@@ -1,7 +1,7 @@
-import type { Clock } from '../../page/clock'
 import { NO_ANSWER } from '../../page/http/http'
 import type { PageEvents } from '../../page/pageEvents'
 import type { SyncOutcome, SyncResult } from '../../records/sync'
+import type { Clock } from '../../util/dates/clock'
 import { inTurn } from './inTurn'
 
 const OUTCOME = 'syncOutcome'

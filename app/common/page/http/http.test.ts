@@ -49,9 +49,13 @@ describe('the HTTP client', () => {
     ['https://clinic.example/openmrs', true],
     ['https://elsewhere.example/openmrs', false],
     ['/openmrs', false],
-  ])('sends cookies to the configured server only: %s', async (url, sends) => {
+    ['https://clinic.example/openmrs/ws/rest/v1/visit?patient=1', true],
+    ['https://clinic.example/openmrs-old/ws', false],
+    ['https://clinic.example/event-log-service/rest/eventlog/events', false],
+    ['https://clinic.example/zanvik_config/openmrs/apps/home/home.json', false],
+  ])('sends cookies to the OpenMRS of the configured server only: %s', async (url, sends) => {
     const { http, sent } = serverThat(200)
-    await http.get(url, { withCredentials: true })
+    await http.get(url)
     expect(sent[0]?.withCredentials).toBe(sends)
   })
 
@@ -65,6 +69,24 @@ describe('the HTTP client', () => {
     expect(withQuery('/find?v=full', { q: 'a&b=c/ü', ids: ['1', '2'], none: null, absent: undefined })).toBe(
       '/find?v=full&q=a%26b%3Dc%2F%C3%BC&ids=1&ids=2',
     )
+  })
+
+  it.each([
+    [{}, 30_000],
+    [{ patience: 120_000 }, 120_000],
+  ])('with the options %j ends a request that nobody answers after %i ms', async (options, limit) => {
+    vi.useFakeTimers()
+    const adapter: AxiosAdapter = config =>
+      new Promise((_, reject) => {
+        config.signal?.addEventListener?.('abort', () => reject(new AxiosError('aborted', 'ERR_CANCELED', config)))
+      })
+    const failed = vi.fn()
+    new Http({ constants: { hostURL: '' } }, adapter).get('/silent', options).catch(failed)
+    await vi.advanceTimersByTimeAsync(limit - 1)
+    expect(failed).not.toHaveBeenCalled()
+    await vi.advanceTimersByTimeAsync(1)
+    expect(failed).toHaveBeenCalledWith(expect.objectContaining({ status: -1 }))
+    vi.useRealTimers()
   })
 
   it('gives a request up when nothing moves any more, however long it took before', async () => {

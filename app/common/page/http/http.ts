@@ -6,9 +6,7 @@ export interface RequestOptions {
   /** A list becomes one parameter for each element; absent and null values are left out. */
   readonly params?: Readonly<Record<string, QueryValue | readonly QueryValue[]>>
   readonly headers?: Readonly<Record<string, string>>
-  /** Send the session cookie. It goes to the configured server only, whatever is asked here. */
-  readonly withCredentials?: boolean
-  /** Milliseconds; none by default. */
+  /** Milliseconds for the whole request, in place of the default `patience`. */
   readonly timeout?: number
   /**
    * Milliseconds in which something must arrive or leave. A large file on a slow connection may take as long as it
@@ -47,6 +45,9 @@ export class HttpFailure extends Error {
 }
 
 export const NO_ANSWER = -1
+
+/** A weak network often neither answers nor refuses, and nothing may wait for it for ever. */
+export const DEFAULT_PATIENCE = 30_000
 
 export const failureStatus = (failure: unknown): number | undefined =>
   failure instanceof HttpFailure ? failure.status : undefined
@@ -121,10 +122,14 @@ export class Http {
     return () => void this.failureListeners.delete(listener)
   }
 
-  /** True for addresses of the configured server, or of the page's own origin when none is configured. */
-  private isOwnServer(url: string): boolean {
+  /**
+   * The session's cookie goes to the OpenMRS of the configured server, or of the page's own origin when none is
+   * configured. What lies beside it (configuration, the event log) needs none.
+   */
+  private takesCookies(url: string): boolean {
     const base = new URL(this.services.constants.hostURL || '/', window.location.href)
-    return new URL(url, window.location.href).origin === base.origin
+    const { origin, pathname } = new URL(url, window.location.href)
+    return origin === base.origin && /^\/openmrs(\/|$)/.test(pathname)
   }
 
   private async send<T>(
@@ -134,7 +139,8 @@ export class Http {
     options: RequestOptions = {},
   ): Promise<HttpAnswer<T>> {
     const address = withQuery(url, options.params)
-    const progress = watchProgress(options.patience, data !== undefined)
+    const patience = options.patience ?? (options.timeout ? undefined : DEFAULT_PATIENCE)
+    const progress = watchProgress(patience, data !== undefined)
     try {
       const answer = await this.client.request({
         method,
@@ -144,7 +150,7 @@ export class Http {
         timeout: options.timeout ?? 0,
         ...progress.settings,
         responseType: options.asFile ? 'blob' : 'text',
-        withCredentials: options.withCredentials === true && this.isOwnServer(address),
+        withCredentials: this.takesCookies(address),
       })
       return {
         data: (options.asText ? answer.data : decode(answer.data)) as T,

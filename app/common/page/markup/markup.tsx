@@ -51,8 +51,7 @@ function layoutFiles(http: Pick<Http, 'get'>): FS {
     dirname: address => address,
     sep: '/',
     exists: async () => true,
-    readFile: async address =>
-      (await http.get<string>(address, { asText: true, withCredentials: true, patience: 30_000 })).data,
+    readFile: async address => (await http.get<string>(address, { asText: true, patience: 30_000 })).data,
     existsSync: () => true,
     readFileSync: address => {
       throw new Error(`Only a print layout can include another file, such as ${address}`)

@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { aDevice, DATABASE, type DevicePage, platforms, type TestDevice } from '../../../../tests/device/testDevice'
+import { storeOf } from '../../offline/store/storeOf'
 import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'
 import { anEncounter, anObservation, aVisit, people } from '../../records/testRecords'
-import { aDevice, type Device, NOW, platforms } from './testDevice'
 
 const patientUuid = people.meena.uuid
 const nurse = { uuid: 'nurse', name: 'Nurse Tamang' }
@@ -21,14 +22,18 @@ const entered = (name: string, value: unknown, changes = {}) => ({
   ...changes,
 })
 
+const NOW = new Date(2026, 11, 26, 10)
+
 describe.each(platforms)('encounters on %s', platform => {
-  let services: Device['services']
-  let store: Device['store']
+  let services: DevicePage
+  let store: TestDevice['store']
   const storedAs = async (uuid: unknown) =>
     (await store.getEncounterByEncounterUuid(String(uuid)))?.encounter as EncounterTransaction
 
   beforeEach(async () => {
-    ;({ services, store } = await aDevice(platform))
+    const device = await aDevice({ platform, time: NOW })
+    services = device.openPage()
+    store = storeOf(services)
     services.session.currentProvider = nurse
     await store.insertReferenceData('DefaultEncounterType', 'Consultation', null)
     await store.insertReferenceData('encounterSessionDuration', '60', null)
@@ -65,7 +70,7 @@ describe.each(platforms)('encounters on %s', platform => {
     expect(member).not.toHaveProperty('encounterUuid')
     expect(member).not.toHaveProperty('isObservation')
     expect(member?.concept).toEqual({ uuid: 'c1', name: 'Pulse', dataType: 'Numeric' })
-    expect(await services.eventQueue.isUnsent('OPD_db', stored.encounterUuid)).toBe(true)
+    expect(await services.eventQueue.isUnsent(DATABASE, stored.encounterUuid)).toBe(true)
   })
 
   it('keep what earlier saves recorded, and their own time', async () => {

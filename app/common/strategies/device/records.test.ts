@@ -1,4 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest'
+import { aDevice, type DevicePage, platforms, type TestDevice } from '../../../../tests/device/testDevice'
+import { storeOf } from '../../offline/store/storeOf'
 import {
   aConcept,
   anEncounter,
@@ -8,15 +10,18 @@ import {
   aVisit,
   people,
 } from '../../records/testRecords'
-import { aDevice, type Device, platforms } from './testDevice'
 
 const patientUuid = people.meena.uuid
 
+const NOW = new Date(2026, 11, 26, 10)
+
 describe.each(platforms)('records on %s', platform => {
-  let services: Device['services']
-  let store: Device['store']
+  let services: DevicePage
+  let store: TestDevice['store']
   beforeEach(async () => {
-    ;({ services, store } = await aDevice(platform))
+    const device = await aDevice({ platform, time: NOW })
+    services = device.openPage()
+    store = storeOf(services)
   })
   const isTablet = platform === 'android'
 

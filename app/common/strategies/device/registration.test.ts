@@ -1,9 +1,10 @@
 import { beforeEach, describe, expect, it } from 'vitest'
+import { aDevice, asValues, type DevicePage, platforms, type TestDevice } from '../../../../tests/device/testDevice'
 import { Age } from '../../domain/patient/age'
 import { Identifiers } from '../../domain/registration/identifiers'
 import { Patient, type PatientForm } from '../../domain/registration/patient'
+import { storeOf } from '../../offline/store/storeOf'
 import { aPatient, attributeTypes, identifierTypes } from '../../records/testRecords'
-import { aDevice, type Device, platforms } from './testDevice'
 
 const source = { uuid: 's1', prefix: 'ZAN' }
 const patientConfiguration = {
@@ -15,13 +16,17 @@ const patientConfiguration = {
   ],
 }
 
+const NOW = new Date(2026, 11, 26, 10)
+
 describe.each(platforms)('registration on %s', platform => {
-  let services: Device['services']
-  let store: Device['store']
+  let services: DevicePage
+  let store: TestDevice['store']
   let patient: Patient
 
   beforeEach(async () => {
-    ;({ services, store } = await aDevice(platform, { patientConfiguration }))
+    const device = await aDevice({ platform, time: NOW, services: [asValues({ patientConfiguration })] })
+    services = device.openPage()
+    store = storeOf(services)
     await store.insertReferenceData('PersonAttributeType', { results: patientConfiguration.attributeTypes }, null)
     const identifiers = new Identifiers({ patientConfiguration, preferences: { hasOldIdentifier: false } })
     patient = new Patient({ age: new Age(services), identifiers })

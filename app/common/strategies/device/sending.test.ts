@@ -1,23 +1,24 @@
 import { describe, expect, it } from 'vitest'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { attributeTypes, identifierTypes } from '../../../../sandbox/server/hospital/registry'
+import { aDevice, asValues, platforms } from '../../../../tests/device/testDevice'
 import { DrugOrder } from '../../domain/orders/drugOrder'
 import { Identifiers } from '../../domain/registration/identifiers'
 import { Patient } from '../../domain/registration/patient'
 import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
-import { aDevice, NOW, platforms } from './testDevice'
 
+const NOW = new Date(2026, 11, 26, 10)
 const patientConfiguration = { identifierTypes, attributeTypes }
 
 describe.each(platforms)('from a village without a network, on %s', { timeout: 30_000 }, platform => {
   async function aClinic() {
-    const device = await aDevice(platform, { patientConfiguration, dbNameService: { getDbName: async () => 'OPD_db' } })
-    await device.logIn('nurse', 'Nurse123')
-    const { services, store, server } = device
+    const device = await aDevice({ platform, time: NOW, services: [asValues({ patientConfiguration })] })
+    const services = await device.logIn('nurse')
+    const { store, server } = device
     await services.offlineReferenceDataInitialization(true)
     await services.sessionService.loadProviders()
     server.journal.clear()
-    const takeBack = server.faults.add({ request: '*', cut: true })
+    const takeBack = device.loseServer()
     const identifiers = new Identifiers({
       patientConfiguration,
       preferences: { hasOldIdentifier: false, identifierPrefix: 'VIL' },

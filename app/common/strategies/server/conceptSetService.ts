@@ -28,7 +28,7 @@ export class ConceptSetService implements ConceptDomainService {
 
   getComputedValue<T extends object>(data: T) {
     const { constants, http } = this.services
-    return http.post<T>(constants.encounterModifierUrl, data, { headers: JSON_HEADERS, withCredentials: true })
+    return http.post<T>(constants.encounterModifierUrl, data, { headers: JSON_HEADERS })
   }
 
   getObsTemplatesForProgram(programUuid: string) {

@@ -6,19 +6,15 @@ import type { ServerServices } from './serverServices'
 
 type Request = RequestOptions & { readonly url: string }
 
-const cred = { withCredentials: true }
-
 /** The request for each configuration, by its name. */
 function requests(constants: Constants): Readonly<Record<string, Request | undefined>> {
   const concept = (name: string, v: string): Request => ({
     url: constants.conceptSearchByFullNameUrl,
     params: { v, name },
-    ...cred,
   })
   const property = (name: string): Request => ({
     url: constants.globalPropertyUrl,
     params: { property: name },
-    ...cred,
   })
   const answers = 'custom:(uuid,name,answers)'
   const nameOnly = 'custom:(uuid,name)'
@@ -28,10 +24,9 @@ function requests(constants: Constants): Readonly<Record<string, Request | undef
     encounterConfig: {
       url: constants.encounterConfigurationUrl,
       params: { callerContext: 'REGISTRATION_CONCEPTS' },
-      ...cred,
     },
-    patientConfig: { url: constants.patientConfigurationUrl, ...cred },
-    patientAttributesConfig: { url: constants.personAttributeTypeUrl, params: { v: types }, ...cred },
+    patientConfig: { url: constants.patientConfigurationUrl },
+    patientAttributesConfig: { url: constants.personAttributeTypeUrl, params: { v: types } },
     dosageFrequencyConfig: concept(constants.dosageFrequencyConceptName, answers),
     dosageInstructionConfig: concept(constants.dosageInstructionConceptName, answers),
     stoppedOrderReasonConfig: concept(constants.stoppedOrderReasonConceptName, answers),
@@ -42,16 +37,14 @@ function requests(constants: Constants): Readonly<Record<string, Request | undef
     radiologyImpressionConfig: concept(constants.impressionConcept, nameOnly),
     addressLevels: {
       url: `${constants.openmrsUrl}/module/addresshierarchy/ajax/getOrderedAddressHierarchyLevels.form`,
-      ...cred,
     },
     allTestsAndPanelsConcept: concept(constants.allTestsAndPanelsConceptName, members),
-    identifierTypesConfig: { url: constants.idgenConfigurationURL, ...cred },
+    identifierTypesConfig: { url: constants.idgenConfigurationURL },
     genderMap: property('mrs.genders'),
     relationshipTypeMap: property('zanvik.relationshipTypeMap'),
     relationshipTypeConfig: {
       url: constants.relationshipTypesUrl,
       params: { v: 'custom:(aIsToB,bIsToA,uuid)' },
-      ...cred,
     },
     loginLocationToVisitTypeMapping: {
       url: constants.entityMappingUrl,

@@ -32,7 +32,7 @@ export class DiagnosisService implements DiagnosisDomainService {
       code: constants.diagnosisConceptSet,
       source: constants.emrapiConceptMappingSource,
     }
-    return http.get<Results<ConceptRecord>>(constants.conceptUrl, { params, withCredentials: true })
+    return http.get<Results<ConceptRecord>>(constants.conceptUrl, { params })
   }
 
   async getPastAndCurrentDiagnoses(patientUuid: string, encounterUuid?: string | null): Promise<ConsultationDiagnoses> {

@@ -50,6 +50,6 @@ export class DiseaseTemplateService implements DiseaseTemplateDomainService {
       date ? DateUtil.getDateTimeInSpecifiedFormat(date, constants.ServerDateTimeFormat) : date,
     ])
     const body = { patientUuid, diseaseTemplateConfigList, ...Object.fromEntries(written) }
-    return http.post<T>(url, body, { headers: JSON_HEADERS, withCredentials: true })
+    return http.post<T>(url, body, { headers: JSON_HEADERS })
   }
 }

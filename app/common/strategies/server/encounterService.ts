@@ -35,7 +35,7 @@ export class EncounterService implements EncounterDomainService {
     const entityUuid = programUuid || loginLocationUuid
     const mappingType = programUuid ? 'program_encountertype' : 'location_encountertype'
     const mapped =
-      entityUuid && (await typeMapping(this.services, { entityUuid, mappingType }, true)).data.results[0]?.mappings?.[0]
+      entityUuid && (await typeMapping(this.services, { entityUuid, mappingType })).data.results[0]?.mappings?.[0]
     if (mapped) return mapped
     return (
       await http.get<NamedRecord>(
@@ -84,10 +84,10 @@ export class EncounterService implements EncounterDomainService {
   private addressOf = (name: string) => `${this.services.constants.zanvikEncounterUrl}/${encodeURIComponent(name)}`
 
   private get<T>(url: string, params: Readonly<Record<string, string | boolean | undefined>>) {
-    return this.services.http.get<T>(url, { params, withCredentials: true })
+    return this.services.http.get<T>(url, { params })
   }
 
   private post<T>(url: string, body: object) {
-    return this.services.http.post<T>(url, body, { withCredentials: true })
+    return this.services.http.post<T>(url, body)
   }
 }

@@ -7,6 +7,4 @@ export type Mappings = Results<{ readonly mappings?: readonly NamedRecord[] }>
 export const typeMapping = (
   { constants, http }: ServerServices,
   query: { readonly entityUuid?: string; readonly mappingType: string },
-  withCredentials = false,
-) =>
-  http.get<Mappings>(constants.entityMappingUrl, { params: { ...query, s: 'byEntityAndMappingType' }, withCredentials })
+) => http.get<Mappings>(constants.entityMappingUrl, { params: { ...query, s: 'byEntityAndMappingType' } })

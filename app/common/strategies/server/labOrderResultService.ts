@@ -20,7 +20,6 @@ export class LabOrderResultService implements LabResultDomainService {
     const params = isForVisits ? { visitUuids } : { patientUuid, numberOfVisits: numberOfVisits || undefined }
     const { data } = await http.get<RawLabResults>(constants.zanvikLabOrderResultsUrl, {
       params,
-      withCredentials: true,
     })
     return this.inOrder.of(data, query)
   }

@@ -60,6 +60,6 @@ export class ObservationsService implements ObservationDomainService {
   }
 
   private get<T>(params: Params, url = this.services.constants.observationsUrl) {
-    return this.services.http.get<T>(url, { params, withCredentials: true })
+    return this.services.http.get<T>(url, { params })
   }
 }

@@ -50,6 +50,6 @@ export class PatientService implements PatientDomainService {
   }
 
   private get<T>(url: string, params: Params) {
-    return this.services.http.get<T>(url, { params, withCredentials: true })
+    return this.services.http.get<T>(url, { params })
   }
 }

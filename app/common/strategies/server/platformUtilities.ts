@@ -6,7 +6,7 @@ import type { ConfigFileSource } from '../domainServices'
 export class LoadConfigService implements ConfigFileSource {
   constructor(private readonly services: { readonly http: Http }) {}
 
-  loadConfig = (url: string, _contextPath: string) => this.services.http.get(url, { withCredentials: true })
+  loadConfig = (url: string, _contextPath: string) => this.services.http.get(url)
 }
 
 export class DateTimeFormatter {

@@ -1,14 +1,11 @@
 import { asValue } from 'awilix'
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it } from 'vitest'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { locationNamed } from '../../../../sandbox/server/hospital/locations'
-import { testDevice } from '../../../../sandbox/server/testDevice'
+import { aDevice, type DevicePage, type TestDevice } from '../../../../tests/device/testDevice'
 import type { EncounterTransaction, ObservationRecord } from '../../records/encounter'
 import { aPatient, people } from '../../records/testRecords'
 import { referenceKeys } from '../device/configurationService'
-import type { DomainServices } from '../domainServices'
-import type { SharedServices } from '../shared'
-import { serverStrategies } from '.'
 
 /** Somebody without a past in the hospital. */
 const asha = aPatient({ nationalId: '44-9' })
@@ -16,13 +13,15 @@ const patientUuid = asha.uuid
 const OPD = String(locationNamed('OPD')?.uuid)
 const clinicalAppConfigService = { getAllConceptsConfig: () => ({}) }
 
-let device: ReturnType<typeof testDevice>
-let services: DomainServices & SharedServices & ReturnType<typeof device.openPage>
+let device: TestDevice
+let services: DevicePage
 beforeEach(async () => {
-  device = testDevice(serverStrategies, { clinicalAppConfigService: asValue(clinicalAppConfigService) })
-  services = (await device.logIn('doctor', 'Doctor123')) as typeof services
+  device = await aDevice({
+    platform: 'online',
+    services: [{ clinicalAppConfigService: asValue(clinicalAppConfigService) }],
+  })
+  services = await device.logIn('doctor')
   services.session.currentProvider = { uuid: 'on-duty', name: 'Dr. Rai' }
-  vi.spyOn(services.offlineService, 'isOfflineApp').mockReturnValue(false)
   device.server.hospital.register({ patient: asha })
   device.server.journal.clear()
 })
@@ -436,7 +435,7 @@ it('names the ward of a patient who has a bed', async () => {
 
 it('shows lab results without waiting for a catalogue that does not come', async () => {
   const configurationService = asValue({ getConfigurations: () => new Promise(() => {}) })
-  const waiting = testDevice(serverStrategies, { configurationService })
+  const waiting = await aDevice({ platform: 'online', services: [{ configurationService }] })
   const { labOrderResultService } = (await waiting.logIn('doctor', 'Doctor123')) as typeof services
   const { labAccessions } = await labOrderResultService.getAllForPatient({ patientUuid: people.meena.uuid })
   expect(new Set(labAccessions.flat().map(({ sortWeight }) => sortWeight))).toEqual(new Set([999]))

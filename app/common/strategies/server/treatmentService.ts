@@ -41,7 +41,7 @@ export class TreatmentService implements TreatmentDomainService {
 
   getConfig() {
     const { constants, http } = this.services
-    return http.get(constants.drugOrderConfigurationUrl, { withCredentials: true })
+    return http.get(constants.drugOrderConfigurationUrl)
   }
 
   async getNonCodedDrugConcept() {
@@ -49,7 +49,6 @@ export class TreatmentService implements TreatmentDomainService {
     const options = {
       params: { property: 'drugOrder.drugOther' },
       headers: { Accept: 'text/plain' },
-      withCredentials: true,
       asText: true,
     }
     return (await http.get<string>(constants.globalPropertyUrl, options)).data
@@ -105,6 +104,6 @@ export class TreatmentService implements TreatmentDomainService {
 
   private get<T>(path: string, params: Params) {
     const { constants, http } = this.services
-    return http.get<T>(constants.zanvikDrugOrderUrl + path, { params, withCredentials: true })
+    return http.get<T>(constants.zanvikDrugOrderUrl + path, { params })
   }
 }

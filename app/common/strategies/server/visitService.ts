@@ -6,8 +6,6 @@ import type { ServerServices } from './serverServices'
 const FULL_VISIT =
   'custom:(uuid,visitId,visitType,patient,encounters:(uuid,encounterType,voided,orders:(uuid,orderType,voided,concept:(uuid,set,name),),obs:(uuid,value,concept,obsDatetime,groupMembers:(uuid,concept:(uuid,name),obsDatetime,value:(uuid,name),groupMembers:(uuid,concept:(uuid,name),value:(uuid,name),groupMembers:(uuid,concept:(uuid,name),value:(uuid,name)))))))'
 
-const withCredentials = true
-
 export class VisitService implements VisitDomainService {
   constructor(private readonly services: ServerServices) {}
 
@@ -17,39 +15,38 @@ export class VisitService implements VisitDomainService {
 
   endVisit(visitUuid: string) {
     const { constants, http } = this.services
-    return http.post(constants.endVisitUrl, undefined, { params: { visitUuid }, withCredentials })
+    return http.post(constants.endVisitUrl, undefined, { params: { visitUuid } })
   }
 
   endVisitAndCreateEncounter(visitUuid: string, encounterTransaction: EncounterDraft) {
     const { constants, http } = this.services
     return http.post(constants.endVisitAndCreateEncounterUrl, encounterTransaction, {
       params: { visitUuid },
-      withCredentials,
     })
   }
 
   updateVisit(visitUuid: string, attributes: object) {
-    return this.services.http.post(this.addressOf(visitUuid), attributes, { withCredentials })
+    return this.services.http.post(this.addressOf(visitUuid), attributes)
   }
 
   createVisit(visitDetails: object) {
     const { constants, http } = this.services
-    return http.post<VisitRecord>(constants.visitUrl, visitDetails, { withCredentials })
+    return http.post<VisitRecord>(constants.visitUrl, visitDetails)
   }
 
   getVisitSummary(visitUuid: string) {
     const { constants, http } = this.services
-    return http.get<object>(constants.visitSummaryUrl, { params: { visitUuid }, withCredentials })
+    return http.get<object>(constants.visitSummaryUrl, { params: { visitUuid } })
   }
 
   search(query: { readonly patient: string; readonly v?: string; readonly includeInactive?: boolean }) {
     const { constants, http } = this.services
-    return http.get<Results<VisitRecord>>(constants.visitUrl, { params: query, withCredentials })
+    return http.get<Results<VisitRecord>>(constants.visitUrl, { params: query })
   }
 
   getVisitType() {
     const { constants, http } = this.services
-    return http.get<Results<object>>(constants.visitTypeUrl, { withCredentials })
+    return http.get<Results<object>>(constants.visitTypeUrl)
   }
 
   private addressOf = (uuid: string) => `${this.services.constants.visitUrl}/${encodeURIComponent(uuid)}`

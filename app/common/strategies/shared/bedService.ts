@@ -25,7 +25,6 @@ export class BedService {
     const params = { patientUuid, v: 'full', ...ofVisit }
     const { data } = await this.services.http.get<Results<ServerBed>>(this.services.constants.bedFromVisit, {
       params,
-      withCredentials: true,
     })
     const [bed] = data.results
     if (!bed) return undefined

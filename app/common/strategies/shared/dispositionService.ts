@@ -32,7 +32,6 @@ export class DispositionService {
   private concept(name: string, v: string) {
     return this.concepts.get<Results<DispositionConcept>>(this.services.constants.conceptSearchByFullNameUrl, {
       params: { name, v },
-      withCredentials: true,
     })
   }
 
@@ -40,7 +39,6 @@ export class DispositionService {
     const { constants, http } = this.services
     return http.get<readonly object[]>(constants.zanvikDispositionByVisitUrl, {
       params: { visitUuid },
-      withCredentials: true,
     })
   }
 
@@ -48,7 +46,6 @@ export class DispositionService {
     const { constants, http } = this.services
     return http.get<readonly object[]>(constants.zanvikDispositionByPatientUrl, {
       params: { patientUuid, numberOfVisits },
-      withCredentials: true,
     })
   }
 }

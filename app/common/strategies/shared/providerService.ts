@@ -15,7 +15,6 @@ export class ProviderService {
     const { constants, http } = this.services
     return http.get<Results<ProviderRecord>>(constants.providerUrl, {
       params: { q: text, v: 'full' },
-      withCredentials: true,
     })
   }
 }

@@ -23,6 +23,6 @@ export class VisitDocumentService {
     const body = { content: contentOf(file), format, patientUuid, encounterTypeName, fileType: fileType || 'file' }
     const headers = { Accept: 'application/json', 'Content-Type': 'application/json' }
     const url = `${this.services.constants.RESTWS_V1}/zanvikcore/visitDocument/uploadDocument`
-    return this.services.http.post<{ readonly url: string }>(url, body, { withCredentials: true, headers })
+    return this.services.http.post<{ readonly url: string }>(url, body, { headers })
   }
 }

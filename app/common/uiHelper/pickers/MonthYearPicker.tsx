@@ -1,10 +1,10 @@
 import { useState } from 'react'
-import type { Clock } from '../../page/clock'
 import { useServices } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { classNames } from '../../ui/classNames'
 import { useFieldGroup } from '../../ui/Field'
 import { Select } from '../../ui/inputs'
+import type { Clock } from '../../util/dates/clock'
 import { readMonthYear, writeMonthYear, yearList } from './monthYearParts'
 import { useParts } from './useParts'
 

@@ -4,7 +4,7 @@ import { SLEEPING_SCRIPT } from '../../page/markup/markupElements'
 type Files = Pick<Http, 'get'>
 
 /** A patient without a photo is no error, and a network that hangs must not hold a card back for long. */
-const WANTED: RequestOptions = { withCredentials: true, expected: [404], patience: 5000 }
+const WANTED: RequestOptions = { expected: [404], patience: 5000 }
 
 const dataAddress = (file: Blob) =>
   new Promise<string>((resolve, reject) => {

@@ -1,4 +1,5 @@
 import dayjs, { type Dayjs } from 'dayjs'
+import { clock } from './clock'
 
 /** A date-time, milliseconds since 1970, or an ISO 8601 text, which without an offset means local time. */
 export type DateValue = Date | Dayjs | number | string | null | undefined
@@ -53,7 +54,7 @@ export const parseServerDateToDate = (text: string | null | undefined): Date | n
 
 export const isInvalid = (value: unknown): boolean => String(value) === 'Invalid Date'
 
-export const now = (): Date => new Date()
+export const now = (): Date => clock.now()
 
 /** The start of the value's local day. */
 export const getDate = (value: DateValue): Date => dayjs(read(value)).startOf('day').toDate()

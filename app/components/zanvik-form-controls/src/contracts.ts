@@ -204,6 +204,5 @@ export interface FormServices {
 
 interface RequestOptions {
   readonly headers: Readonly<Record<string, string>>
-  readonly withCredentials: boolean
   readonly patience: number
 }

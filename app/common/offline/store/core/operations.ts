@@ -1,3 +1,4 @@
+import { clock } from '../../../util/dates/clock'
 import type { Database, GroupedWrite } from '../localStore'
 import type { Databases } from './databases'
 import { metaDataOperations } from './metaDataOperations'
@@ -17,7 +18,7 @@ export interface Scope {
  * of the operations that name none: it comes with the call, so that nothing here is forgotten when the store is started
  * anew.
  */
-export function storeOperations(databases: Databases, current: Database | undefined, now = () => new Date()) {
+export function storeOperations(databases: Databases, current: Database | undefined, now = () => clock.now()) {
   const scope: Scope = {
     metaData: () => databases.metaData,
     patients: database => databases.ofPatients(database ?? current),

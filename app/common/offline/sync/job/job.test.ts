@@ -1,8 +1,7 @@
-// @vitest-environment node
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { NearServer } from '../../../../../sandbox/server/adapter'
+import { aDevice, type DevicePage, type TestDevice } from '../../../../../tests/device/testDevice'
 import type { SyncOutcome } from '../../../records/sync'
-import { type DevicePage, TestDevice } from '../testDevice'
 import { MultiStageWorker } from './multiStageWorker'
 
 let answers: (path: string) => { readonly status: number; readonly body?: string } | undefined
@@ -20,7 +19,7 @@ beforeEach(async () => {
     if (status < 0) incoming.socket.destroy()
     return new Response(body, { status: status < 0 ? 200 : status })
   }
-  device = await TestDevice.make({ app: { fetch } })
+  device = await aDevice({ network: { fetch }, time: new Date('2026-12-26T10:00:00Z') })
   page = device.openPage()
   page.offlineService.setItem('eventLogCategories', [])
   stages = []

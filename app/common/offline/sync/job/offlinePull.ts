@@ -1,5 +1,5 @@
-import type { Clock } from '../../../page/clock'
 import type { PageEvents } from '../../../page/pageEvents'
+import type { Clock } from '../../../util/dates/clock'
 import type { OfflineService } from '../../offlineService'
 import type { OfflineSyncService } from '../pull/offlineSyncService'
 import { synchronise } from '../syncOutcome'

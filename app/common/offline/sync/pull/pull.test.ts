@@ -1,10 +1,8 @@
-// @vitest-environment node
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createServer, type SandboxServer } from '../../../../../sandbox/server'
-import { locationNamed } from '../../../../../sandbox/server/hospital/locations'
+import { aDevice, DATABASE, type DevicePage, platforms, type TestDevice } from '../../../../../tests/device/testDevice'
 import type { EncounterTransaction } from '../../../records/encounter'
 import type { PatientRecord } from '../../../records/patient'
-import { DATABASE, type DevicePage, platforms, TestDevice } from '../testDevice'
 
 const PATIENTS = 40
 const FILE = 'GET *vellico/patient'
@@ -16,12 +14,8 @@ let page: DevicePage
 /** A device on which a nurse has logged in and which knows what to download. */
 async function prepare(platform: (typeof platforms)[number]) {
   server = createServer({ patients: PATIENTS, patientsPerFile: 5 })
-  device = await TestDevice.make(server, platform)
-  const nurse = server.hospital.accounts.find(({ username }) => username === 'nurse')
-  const clinic = locationNamed('OPD')
-  if (!nurse || !clinic) throw new Error('The hospital has neither nurse nor OPD')
-  device.logIn('nurse', nurse.providerUuid, clinic)
-  await device.openSession('nurse', 'Nurse123')
+  device = await aDevice({ platform, server })
+  await device.logIn('nurse')
   page = device.openPage()
   await page.offlineReferenceDataInitialization(true)
   await page.offlineLocationInitialization()

@@ -19,7 +19,6 @@ export async function readAtServer(
     http.get<T>(`${resource}/${encodeURIComponent(uuid)}`, {
       params,
       expected,
-      withCredentials: true,
       fresh: true,
       patience: PATIENCE,
     })

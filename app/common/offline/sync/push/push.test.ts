@@ -1,17 +1,15 @@
-// @vitest-environment node
 import { beforeEach, describe, expect, it } from 'vitest'
 import { createServer, type SandboxServer } from '../../../../../sandbox/server'
 import type { NearServer } from '../../../../../sandbox/server/adapter'
 import { conceptUuid } from '../../../../../sandbox/server/hospital/dictionary'
 import { drugs } from '../../../../../sandbox/server/hospital/pharmacy'
+import { aDevice, DATABASE, type DevicePage, platforms, type TestDevice } from '../../../../../tests/device/testDevice'
 import { mergeSavedEncounter } from '../../../domain/encounterMerge'
-import { reportHttpFailures } from '../../../page/http/httpErrors'
 import type { EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
 import type { PatientRecord } from '../../../records/patient'
 import { anEncounter, anObservation, aPatient } from '../../../records/testRecords'
 import type { PushEvent } from '../../queue/pushEvent'
 import { storeOf } from '../../store/storeOf'
-import { DATABASE, type DevicePage, platforms, TestDevice } from '../testDevice'
 
 let server: SandboxServer
 let device: TestDevice
@@ -31,10 +29,9 @@ const network: NearServer['app'] = {
 
 async function prepare(platform: (typeof platforms)[number]) {
   server = createServer({ patients: 3 })
-  device = await TestDevice.make({ app: network }, platform)
-  await device.openSession('doctor', 'Doctor123')
+  device = await aDevice({ platform, server, network, time: new Date('2026-12-26T10:00:00Z') })
+  await device.logIn('doctor')
   page = device.openPage()
-  reportHttpFailures(page)
   server.journal.clear()
 }
 

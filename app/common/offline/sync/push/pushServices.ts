@@ -19,7 +19,6 @@ export interface PushServices extends StoreChoice {
 
 /** How patients and encounters are posted. */
 export const AS_RECORD: RequestOptions = {
-  withCredentials: true,
   headers: { Accept: 'application/json', 'Content-Type': 'application/json' },
   patience: PATIENCE,
 }

@@ -15,7 +15,7 @@ it('sends files and questions to the server that the tablet belongs to, wherever
   expect(http.post).toHaveBeenCalledWith(
     UPLOAD,
     { content: ',AAAA', format: 'png', patientUuid: 'patient-1', fileType: 'image' },
-    expect.objectContaining({ withCredentials: true, patience: expect.any(Number) }),
+    expect.objectContaining({ patience: expect.any(Number) }),
   )
   for (const url of ['/openmrs/ws/rest/v1/location', 'wards', 'https://other.example/wards']) await getResults(url)
   expect(http.get.mock.calls.map(([url]) => url)).toEqual([

@@ -7,7 +7,7 @@ const UPLOAD = '/openmrs/ws/rest/v1/zanvikcore/visitDocument/uploadDocument'
  * Milliseconds without progress after which a request is given up: an upload veils the page for as long as it lasts.
  */
 const PATIENCE = 30_000
-const READING = { headers: { Accept: 'application/json' }, withCredentials: true, patience: PATIENCE }
+const READING = { headers: { Accept: 'application/json' }, patience: PATIENCE }
 const SENDING = { ...READING, headers: { ...READING.headers, 'Content-Type': 'application/json' } }
 
 type Requests = Pick<FormAccess, 'getResults' | 'uploadFile' | 'documentUrl'>
