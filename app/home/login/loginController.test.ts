@@ -41,8 +41,9 @@ describe('login', () => {
 
   it('opens with the locations that it showed last, and then follows the store', async () => {
     const services = await device.logIn('nurse', 'Nurse123', ward)
-    const keep = (...results: object[]) => device.store.insertReferenceData('LoginLocations', { results }, null)
     services.offlineService.setItem('allowMultipleLoginLocation', true)
+    await services.offlineConfigInitialization()
+    const keep = (...results: object[]) => device.store.insertReferenceData('LoginLocations', { results }, null)
     await keep(ward, opd)
     await device.store.insertReferenceData('LocaleList', 'en, fr ,es', null)
     expect(await loginInitialization(services)).toMatchObject({ locations: [opd, ward], locales: ['en', 'fr', 'es'] })
