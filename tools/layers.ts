@@ -7,6 +7,7 @@ const FORM_LIBRARY = 'app/components/zanvik-form-controls'
 const AREAS = [
   'auth',
   'appFramework',
+  'attributeTypes',
   'i18n',
   'logging',
   'models',

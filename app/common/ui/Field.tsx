@@ -21,21 +21,23 @@ interface FieldState {
   described: boolean
   wrong: boolean
   required?: boolean
+  /** Of the control, where the configuration knows it by one. */
+  id?: string
 }
 
 /** Ids for the parts of a frame around one control, and what the control has to say of itself. */
-export function useFieldNames({ described, wrong, required }: FieldState) {
+export function useFieldNames({ described, wrong, required, id: givenId }: FieldState) {
   const id = useId()
   return useMemo(() => {
     const hintId = `${id}-hint`
     const links = {
-      id,
+      id: givenId ?? id,
       'aria-describedby': described ? hintId : undefined,
       'aria-invalid': wrong || undefined,
       'aria-required': required || undefined,
     }
     return { links, labelId: `${id}-label`, hintId }
-  }, [id, described, wrong, required])
+  }, [id, givenId, described, wrong, required])
 }
 
 /** What ties a control to the field around it: spread these attributes on the element that takes the focus. */
@@ -47,7 +49,7 @@ export function useFieldGroup() {
   return { role: 'group', 'aria-labelledby': labelId, 'aria-describedby': links['aria-describedby'] } as const
 }
 
-interface FieldProps {
+interface FieldProps extends Pick<FieldState, 'id'> {
   label: ReactNode
   unit?: string
   /** Marks the label. Whether a form refuses an empty control is up to the control. */
@@ -65,10 +67,10 @@ interface FieldProps {
 }
 
 /** A label above, one control of this folder, and below it a hint or what is wrong. */
-export function Field({ label, unit, required, hint, error, abnormal, group, wide, children }: FieldProps) {
+export function Field({ id, label, unit, required, hint, error, abnormal, group, wide, children }: FieldProps) {
   const text = error || hint
   const wrong = Boolean(error)
-  const names = useFieldNames({ described: Boolean(text), wrong, required })
+  const names = useFieldNames({ described: Boolean(text), wrong, required, id })
   const name = (
     <>
       {label}

@@ -1,40 +1,75 @@
 import { recordNames } from '../../util/constants/constants'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 
-/** A kind of person or program attribute, as the forms work with it. */
+/** The server's names for what an attribute holds. Of each pair the first is for persons, the second for programs. */
+export const attributeFormats = {
+  text: 'java.lang.String',
+  freeText: 'org.openmrs.customdatatype.datatype.FreeTextDatatype',
+  concept: 'org.openmrs.Concept',
+  conceptUuid: 'org.zanvik.module.zanvikcore.customdatatype.datatype.CodedConceptDatatype',
+  boolean: 'java.lang.Boolean',
+  programBoolean: 'org.openmrs.customdatatype.datatype.BooleanDatatype',
+  date: recordNames.patientAttributeDateFieldFormat,
+  programDate: 'org.openmrs.customdatatype.datatype.DateDatatype',
+  integer: 'java.lang.Integer',
+  decimal: 'java.lang.Float',
+  patternedText: 'org.openmrs.customdatatype.datatype.RegexValidatedTextDatatype',
+} as const
+
+export interface AttributeAnswer {
+  readonly conceptId: string
+  readonly description: string
+  readonly fullySpecifiedName?: string
+}
+
+/** A kind of person or program attribute, as far as saving needs it. */
 export interface AttributeType {
   readonly uuid: string
   /** Names the attribute in every form. */
   readonly name: string
   readonly format?: string | null
-  readonly answers?: readonly {
-    readonly conceptId: string
-    readonly description: string
-    readonly fullySpecifiedName?: string
-  }[]
+  readonly answers?: readonly AttributeAnswer[]
   readonly [field: string]: unknown
+}
+
+/** What a form holds for the format `concept`: `value` is the saved answer's text, or the answer just chosen. */
+export interface ChosenConcept {
+  readonly conceptUuid?: string | null
+  readonly value?: string | AttributeAnswer | null
 }
 
 /** An attribute as the server takes it. */
 export type WrittenAttribute = {
   readonly attributeType: { readonly uuid: string }
+  readonly uuid?: string
   readonly value?: string | null
   readonly hydratedObject?: string
   readonly voided?: true
 }
 
+interface SavedAttribute {
+  readonly uuid?: string
+  readonly attributeType: { readonly uuid: string }
+  readonly voided?: boolean
+}
+
 type Values = Readonly<Record<string, unknown>>
 
-const dateFormats: readonly unknown[] = [
-  recordNames.patientAttributeDateFieldFormat,
-  'org.openmrs.customdatatype.datatype.DateDatatype',
-]
+export const isDateFormat = (format: unknown): boolean =>
+  format === attributeFormats.date || format === attributeFormats.programDate
 
-const isUnfilled = (value: unknown) =>
-  value === '' ||
-  value === null ||
-  value === undefined ||
-  (typeof value === 'object' && 'conceptUuid' in value && !value.conceptUuid)
+/** A saved answer that is no longer on offer keeps the text that it was saved with. */
+function writeConcept(type: AttributeType, { conceptUuid, value }: ChosenConcept): Partial<WrittenAttribute> {
+  if (!conceptUuid) return { voided: true }
+  const answer = type.answers?.find(({ conceptId }) => conceptId === conceptUuid)
+  return { value: answer?.description ?? (typeof value === 'string' ? value : null), hydratedObject: conceptUuid }
+}
+
+function write(type: AttributeType, value: unknown): Partial<WrittenAttribute> {
+  if (value === '' || value === null || value === undefined) return { voided: true }
+  if (type.format === attributeFormats.concept) return writeConcept(type, value)
+  return { value: isDateFormat(type.format) ? DateUtil.getDateWithoutTime(value as DateValue) : String(value) }
+}
 
 export class AttributeFormatter {
   /** One entry for each type, in their order. Attributes without a value are written as taken back. */
@@ -42,21 +77,26 @@ export class AttributeFormatter {
     const isEmptyForm = !form || Object.keys(form).length === 0
     return types.map(type => ({
       attributeType: { uuid: type.uuid },
-      ...(!isEmptyForm && this.write(type, form[type.name])),
+      ...(!isEmptyForm && write(type, form[type.name])),
     }))
   }
 
-  private write(type: AttributeType, value: unknown): Partial<WrittenAttribute> {
-    if (isUnfilled(value)) return { voided: true }
-    if (type.format === 'org.openmrs.Concept') {
-      const { conceptUuid } = value as { readonly conceptUuid: string }
-      return {
-        value: type.answers?.find(({ conceptId }) => conceptId === conceptUuid)?.description ?? null,
-        hydratedObject: conceptUuid,
-      }
-    }
-    return {
-      value: dateFormats.includes(type.format) ? DateUtil.getDateWithoutTime(value as DateValue) : String(value),
-    }
+  /** The entries that say something, each naming the saved attribute that it changes or takes back. */
+  getMrsAttributesForUpdate(
+    form: Values | null | undefined,
+    types: readonly AttributeType[],
+    saved: readonly SavedAttribute[] | null | undefined,
+  ): WrittenAttribute[] {
+    const entries = this.getMrsAttributes(form, types).map(entry => {
+      const before = saved?.find(
+        ({ attributeType, voided }) => !voided && attributeType.uuid === entry.attributeType.uuid,
+      )
+      return before ? { ...entry, uuid: before.uuid } : entry
+    })
+    return this.removeUnfilledAttributes(entries)
+  }
+
+  removeUnfilledAttributes(entries: readonly WrittenAttribute[]): WrittenAttribute[] {
+    return entries.filter(({ value, uuid }) => value || uuid)
   }
 }

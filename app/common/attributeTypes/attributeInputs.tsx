@@ -1,0 +1,128 @@
+import { type ComponentType, useState } from 'react'
+import { attributeFormats, type ChosenConcept } from '../domain/registration/attributeFormatter'
+import type { AttributeTypeRecord } from '../domain/registration/attributeTypeMapper'
+import { useFieldLinks } from '../ui/Field'
+import { Input, Select } from '../ui/inputs'
+import { type FieldValidation, patternValidate } from '../uiHelper/forms/fieldValidity'
+import { NumberInput } from '../uiHelper/forms/NumberInput'
+import { dateConverter } from '../uiHelper/pickers/dateConverter'
+import type { DateValue } from '../util/dates/dateUtil'
+
+export interface AttributeInputProps {
+  attribute: AttributeTypeRecord
+  value: unknown
+  onChange: (value: unknown) => void
+  /** The value stands for now: the input was left, or its one press is done. */
+  onSettled: () => void
+  disabled: boolean
+  fieldValidation?: FieldValidation | null
+}
+
+const common = ({ attribute, disabled, onSettled }: AttributeInputProps) => ({
+  required: attribute.required,
+  disabled,
+  onBlur: onSettled,
+})
+
+function TextBox({ pattern, ...props }: AttributeInputProps & { pattern?: string }) {
+  return (
+    <Input
+      {...common(props)}
+      pattern={pattern}
+      {...patternValidate(props.fieldValidation, props.attribute.name)}
+      value={String(props.value ?? '')}
+      onChange={text => props.onChange(text)}
+    />
+  )
+}
+
+const numberBox = (step: 1 | 'any') => (props: AttributeInputProps) =>
+  props.fieldValidation?.[props.attribute.name] ? (
+    <TextBox {...props} />
+  ) : (
+    <NumberInput {...common(props)} step={step} value={props.value as number | null} onChange={props.onChange} />
+  )
+
+const DateBox = (props: AttributeInputProps) => (
+  <Input
+    {...common(props)}
+    type="date"
+    value={dateConverter.toField(props.value as DateValue)}
+    onChange={text => props.onChange(dateConverter.toModel(text))}
+  />
+)
+
+/** Its label is the field's, so that it stands in a row with the other inputs. */
+const CheckBox = ({ attribute, value, onChange, onSettled, disabled }: AttributeInputProps) => (
+  <label className="check">
+    <input
+      {...useFieldLinks()}
+      type="checkbox"
+      required={attribute.required}
+      disabled={disabled}
+      checked={value === true || value === 'true'}
+      onChange={event => {
+        onChange(event.target.checked)
+        onSettled()
+      }}
+    />
+  </label>
+)
+
+interface AnswersProps extends AttributeInputProps {
+  chosen: string | null | undefined
+  /** What the chosen answer was called when it was saved. */
+  savedText?: unknown
+}
+
+/** A saved answer that is no longer on offer stays among the choices. */
+function Answers({ attribute, chosen, savedText, onChange, onSettled, disabled }: AnswersProps) {
+  const offered = attribute.answers.map(({ conceptId, description }) => ({ value: conceptId, label: description }))
+  const [retired] = useState(() =>
+    chosen && !offered.some(({ value }) => value === chosen)
+      ? [{ value: chosen, label: typeof savedText === 'string' ? savedText : chosen }]
+      : [],
+  )
+  const choose = (uuid: string | null) => {
+    onChange(uuid)
+    onSettled()
+  }
+  return (
+    <Select
+      required={attribute.required}
+      disabled={disabled}
+      empty=""
+      options={[...offered, ...retired]}
+      value={chosen}
+      onChange={choose}
+    />
+  )
+}
+
+function ConceptChoice(props: AttributeInputProps) {
+  const current: ChosenConcept = props.value ?? {}
+  const [saved] = useState(current)
+  const appendConceptNameToModel = (conceptUuid: unknown) => {
+    const answer = props.attribute.answers.find(({ conceptId }) => conceptId === conceptUuid)
+    props.onChange({ conceptUuid, value: answer ?? (conceptUuid === saved.conceptUuid ? saved.value : undefined) })
+  }
+  return <Answers {...props} chosen={current.conceptUuid} savedText={saved.value} onChange={appendConceptNameToModel} />
+}
+
+type Format = (typeof attributeFormats)[keyof typeof attributeFormats]
+
+export const attributeInputs: Readonly<Record<string, ComponentType<AttributeInputProps> | undefined>> = {
+  [attributeFormats.text]: TextBox,
+  [attributeFormats.freeText]: props => <TextBox {...props} pattern="^\S.*$" />,
+  [attributeFormats.patternedText]: props => (
+    <TextBox {...props} pattern={props.attribute.pattern} fieldValidation={null} />
+  ),
+  [attributeFormats.concept]: ConceptChoice,
+  [attributeFormats.conceptUuid]: props => <Answers {...props} chosen={props.value as string | null} />,
+  [attributeFormats.integer]: numberBox(1),
+  [attributeFormats.decimal]: numberBox('any'),
+  [attributeFormats.boolean]: CheckBox,
+  [attributeFormats.programBoolean]: CheckBox,
+  [attributeFormats.date]: DateBox,
+  [attributeFormats.programDate]: DateBox,
+} satisfies Record<Format, ComponentType<AttributeInputProps>>
