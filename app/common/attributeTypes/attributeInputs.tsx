@@ -36,11 +36,14 @@ function TextBox({ pattern, ...props }: AttributeInputProps & { pattern?: string
   )
 }
 
-const numberBox = (step: 1 | 'any') => (props: AttributeInputProps) =>
+/** The range of the server's whole numbers. Without a `min` the browser would count the steps from what is typed. */
+const WHOLE = { step: 1, min: -(2 ** 31), max: 2 ** 31 - 1 }
+
+const numberBox = (range?: typeof WHOLE) => (props: AttributeInputProps) =>
   props.fieldValidation?.[props.attribute.name] ? (
     <TextBox {...props} />
   ) : (
-    <NumberInput {...common(props)} step={step} value={props.value as number | null} onChange={props.onChange} />
+    <NumberInput {...common(props)} {...range} value={props.value as number | null} onChange={props.onChange} />
   )
 
 const DateBox = (props: AttributeInputProps) => (
@@ -119,8 +122,8 @@ export const attributeInputs: Readonly<Record<string, ComponentType<AttributeInp
   ),
   [attributeFormats.concept]: ConceptChoice,
   [attributeFormats.conceptUuid]: props => <Answers {...props} chosen={props.value as string | null} />,
-  [attributeFormats.integer]: numberBox(1),
-  [attributeFormats.decimal]: numberBox('any'),
+  [attributeFormats.integer]: numberBox(WHOLE),
+  [attributeFormats.decimal]: numberBox(),
   [attributeFormats.boolean]: CheckBox,
   [attributeFormats.programBoolean]: CheckBox,
   [attributeFormats.date]: DateBox,
