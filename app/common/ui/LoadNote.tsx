@@ -6,9 +6,9 @@ import './loadNote.css'
 export type LoadState = 'loading' | 'shown' | 'empty' | 'failed' | 'needsServer' | 'notOnDevice'
 
 const ICONS: Partial<Record<LoadState, string>> = {
-  failed: 'exclamation-triangle',
-  needsServer: 'cloud',
-  notOnDevice: 'info-circle',
+  failed: 'fa-exclamation-triangle',
+  needsServer: 'fa-cloud',
+  notOnDevice: 'fa-info-circle',
 }
 
 interface LoadNoteProps {
