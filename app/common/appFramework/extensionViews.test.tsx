@@ -2,10 +2,12 @@ import { cleanup, fireEvent, screen as page, render } from '@testing-library/rea
 import type { ReactNode } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { User } from '../auth/user'
+import { CompileHtml, Markup } from '../page/markup/markup'
 import { ServicesContext } from '../page/servicesContext'
 import { PageSession } from '../page/session'
 import { AppDescriptor } from './appDescriptor'
 import { AppExtensionList, type ExtensionClick } from './appExtensionList'
+import { registerExtensionMarkup } from './extensionMarkup'
 import { MergeService } from './mergeService'
 import { ShowIfPrivilege } from './showIfPrivilege'
 
@@ -28,15 +30,16 @@ it.each([
   expect(page.queryByText('Beds') !== null).toBe(isShown)
 })
 
+const descriptor = new AppDescriptor('clinical', {
+  inheritContext: true,
+  retrieveUserCallback: () => user,
+  mergeService: new MergeService(),
+})
+descriptor.setExtensions({
+  chart: { id: 'chart', extensionPointId: 'links', label: 'Chart', icon: 'fa-chart', url: '/patient/{{uuid}}/chart' },
+})
+
 it('lists the extensions of a point, and lets the template decide where a press leads', () => {
-  const descriptor = new AppDescriptor('clinical', {
-    inheritContext: true,
-    retrieveUserCallback: () => user,
-    mergeService: new MergeService(),
-  })
-  descriptor.setExtensions({
-    chart: { id: 'chart', extensionPointId: 'links', label: 'Chart', icon: 'fa-chart', url: '/patient/{{uuid}}/chart' },
-  })
   const url = vi.fn()
   const clicked = vi.fn((_: ExtensionClick) => {})
   draw(
@@ -54,4 +57,26 @@ it('lists the extensions of a point, and lets the template decide where a press 
     expect.objectContaining({ target: '/patient/p1/chart', params: { uuid: 'p1' } }),
   )
   expect(url).toHaveBeenCalledOnce()
+})
+
+it('offers both to configured markup', () => {
+  const markup = new Markup({ http: { get: vi.fn() } })
+  registerExtensionMarkup(markup)
+  const list = 'extn-point-id="links" context-model="patient"'
+  const template = `<p show-if-privilege="{{ beds }}">Beds</p><p show-if-privilege="app:billing">Bills</p>
+    <app-extension-list ${list} show-label="yes"></app-extension-list><nav app-extension-list ${list}></nav>
+    <app-extension-list ${list} show-if-privilege="app:billing"></app-extension-list>`
+  const { container } = draw(
+    <CompileHtml template={template} values={{ beds: 'app:adt', patient: { uuid: 'p1' } }} />,
+    {
+      markup,
+      session: { currentUser: user },
+      appService: { getAppDescriptor: () => descriptor },
+    },
+  )
+  expect(container.textContent.replace(/\s+/g, ' ').trim()).toBe('Beds Chart')
+  expect([...container.querySelectorAll('a')].map(link => [link.getAttribute('href'), !!link.closest('nav')])).toEqual([
+    ['/patient/p1/chart', false],
+    ['/patient/p1/chart', true],
+  ])
 })

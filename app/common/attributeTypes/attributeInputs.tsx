@@ -2,9 +2,8 @@ import { type ComponentType, useState } from 'react'
 import { attributeFormats, type ChosenConcept } from '../domain/registration/attributeFormatter'
 import type { AttributeTypeRecord } from '../domain/registration/attributeTypeMapper'
 import { useFieldLinks } from '../ui/Field'
-import { Input, Select } from '../ui/inputs'
+import { Input, NumberInput, Select, type TypedNumber } from '../ui/inputs'
 import { type FieldValidation, patternValidate } from '../uiHelper/forms/fieldValidity'
-import { NumberInput } from '../uiHelper/forms/NumberInput'
 import { dateConverter } from '../uiHelper/pickers/dateConverter'
 import type { DateValue } from '../util/dates/dateUtil'
 
@@ -43,7 +42,7 @@ const numberBox = (range?: typeof WHOLE) => (props: AttributeInputProps) =>
   props.fieldValidation?.[props.attribute.name] ? (
     <TextBox {...props} />
   ) : (
-    <NumberInput {...common(props)} {...range} value={props.value as number | null} onChange={props.onChange} />
+    <NumberInput {...common(props)} {...range} value={props.value as TypedNumber} onChange={props.onChange} />
   )
 
 const DateBox = (props: AttributeInputProps) => (

@@ -1,5 +1,6 @@
 import type { DateValue } from '../util/dates/dateUtil'
 import { DateUtil } from '../util/dates/dateUtil'
+import { answerText } from './obs/observation'
 
 /** What is read of an observation to show its value. */
 export interface ShownObservation {
@@ -11,10 +12,7 @@ export interface ShownObservation {
   readonly [field: string]: unknown
 }
 
-type Answer = { readonly shortName?: unknown; readonly name?: unknown } | null | undefined
-
-const answerName = ({ value }: ShownObservation): unknown =>
-  (value as Answer)?.shortName || (value as Answer)?.name || value
+const answerName = ({ value }: ShownObservation): unknown => answerText(value)
 
 function dateText({ value }: ShownObservation): unknown {
   const date = DateUtil.parse(value as DateValue)

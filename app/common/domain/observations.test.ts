@@ -121,6 +121,8 @@ it.each([
   ['Datetime', undefined, ''],
   ['Boolean', false, 'No'],
   ['Coded', { name: 'Fever', shortName: 'F' }, 'F'],
+  ['Coded', { name: { name: 'Fever' } }, 'Fever'],
+  ['Coded', { name: { display: 'Fever' } }, 'Fever'],
   ['Coded', undefined, undefined],
   ['constructor', { name: 'Fever' }, 'Fever'],
   ['Text', 'abc', 'abc'],

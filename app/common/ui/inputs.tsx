@@ -1,16 +1,14 @@
-import type { ComponentProps, ReactNode, WheelEvent } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { classNames } from './classNames'
 import { useFieldLinks } from './Field'
+import { NumberField } from './NumberField'
 import { type Option, optionKey } from './option'
+import { isUnreadable } from './typedNumbers'
 
 type Native<Tag extends 'input' | 'textarea' | 'select'> = Omit<ComponentProps<Tag>, 'value' | 'onChange'>
 
-/** A value that the wheel changes unseen would be a wrong record. */
-const leaveToPage = (event: WheelEvent<HTMLInputElement>) => event.currentTarget.blur()
-
 /** What a kind of input always needs. */
 const kinds: Readonly<Record<string, Native<'input'>>> = {
-  number: { inputMode: 'decimal', step: 'any', onWheel: leaveToPage },
   // Without a last date the year takes six digits.
   date: { max: '9999-12-31' },
   month: { max: '9999-12' },
@@ -18,24 +16,37 @@ const kinds: Readonly<Record<string, Native<'input'>>> = {
 
 interface InputProps extends Native<'input'> {
   value: string | number | null | undefined
-  /** The text as the input gives it, empty while it holds no full value; the element tells more (`validity`). */
+  /**
+   * A date or time is empty while it is not whole. A number comes with a point as its decimal sign; what is no number
+   * comes as it was typed (`isUnreadable`), and the form around it is refused.
+   */
   onChange?: (value: string, input: HTMLInputElement) => void
 }
 
-/** One line of text, a number, date, time or month: all that native inputs can do, by their `type`. */
+/** One line of text, a number, date, time or month, by its `type`. */
 export function Input({ value, onChange, className, ...attributes }: InputProps) {
-  const kind = kinds[attributes.type ?? 'text']
-  return (
-    <input
-      {...useFieldLinks()}
-      {...kind}
-      {...attributes}
-      className={classNames('input', attributes.type === 'number' && 'num', className)}
-      value={value ?? ''}
-      readOnly={attributes.readOnly ?? !onChange}
-      onChange={event => onChange?.(event.target.value, event.target)}
-    />
-  )
+  const shared = {
+    ...useFieldLinks(),
+    ...kinds[attributes.type ?? 'text'],
+    ...attributes,
+    className: classNames('input', className),
+    readOnly: attributes.readOnly ?? !onChange,
+  }
+  if (attributes.type === 'number') return <NumberField {...shared} value={value} onChange={onChange} />
+  return <input {...shared} value={value ?? ''} onChange={event => onChange?.(event.target.value, event.target)} />
+}
+
+/** A number, null while the field is empty, or the text that was typed and is no number: that must stop a save. */
+export type TypedNumber = number | string | null
+
+interface NumberInputProps extends Omit<InputProps, 'type' | 'onChange'> {
+  onChange: (value: TypedNumber) => void
+}
+
+/** For a model that holds a number. */
+export function NumberInput({ onChange, ...attributes }: NumberInputProps) {
+  const report = (text: string) => onChange(text === '' || isUnreadable(text) ? text || null : Number(text))
+  return <Input {...attributes} type="number" onChange={report} />
 }
 
 interface TextAreaProps extends Native<'textarea'> {

@@ -17,7 +17,8 @@ export const yesOrNo = (value: unknown) => (value === true ? 'OBS_BOOLEAN_YES_KE
 /** The name of a coded answer, whose `name` may be a text or a record that holds it; any other value as it is. */
 export function answerText(value: unknown): unknown {
   const { shortName, name } = (value as Answer) ?? {}
-  return shortName || (name && typeof name === 'object' ? (name as { readonly name?: unknown }).name : name) || value
+  const record = name as { readonly name?: unknown; readonly display?: unknown } | null | undefined
+  return shortName || (typeof name === 'object' ? record?.name || record?.display : name) || value
 }
 
 /** A saved observation as the displays show it. */

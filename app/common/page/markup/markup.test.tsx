@@ -41,10 +41,50 @@ describe('configured markup', () => {
     expect(html).toContain('<b>Vitals: p-1</b>')
   })
 
-  it('runs nothing in the page', () => {
-    expect(
-      draw('<i onclick="steal()">a</i><script>steal()</script><iframe srcdoc="<script>steal()</script>"></iframe>'),
-    ).toBe('<div><i>a</i></div>')
+  it.each([
+    [
+      '<i onclick="steal()">a</i><script>steal()</script><iframe srcdoc="<script>steal()</script>"></iframe>',
+      '<i>a</i>',
+    ],
+    [
+      '<svg><a><set attributeName="href" to="javascript:steal()"/><text>a</text></a></svg>',
+      '<svg><a><text>a</text></a></svg>',
+    ],
+    ['<svg><a xlink:href="javascript:steal()"></a><use href="data:image/svg+xml,x"/></svg>', '<svg><a></a></svg>'],
+    ['<a href="javascript:steal()">a</a><a href="#/search" rel="opener">b</a>', '<a>a</a><a href="#/search">b</a>'],
+    ['<form action="//x.example"><button formaction="javascript:steal()">a</button></form>', '<button>a</button>'],
+    ['<img name="cookie" alt="a"><link rel="modulepreload" href="a.js">', '<img alt="a">'],
+  ])('runs nothing in the page: %s', (template, drawn) => {
+    expect(draw(template).slice('<div>'.length, -'</div>'.length)).toEqual(drawn)
+  })
+
+  it.each(['svg', 'math'])('makes no elements of a value in a style under <%s>, nor does a print', element => {
+    const template = `<${element}><style>{{ name }}</style></${element}>`
+    const { container } = render(<div>{markup.draw(template, { name: '</style><img src=x>' })}</div>)
+    const printed = Object.assign(document.createElement('div'), { innerHTML: container.innerHTML })
+    expect([container.querySelector('img'), printed.querySelector('img')]).toEqual([null, null])
+  })
+
+  it('draws tables, styles, pictures and drawings as they are written', () => {
+    const template = `<style>td > b { color: red }</style><table class="card" cellpadding="2"><tbody><tr>\
+<td colspan="2" style="color: red;" data-code="7"><img alt="" src="data:image/png;base64,eA=="><br></td></tr></tbody></table>\
+<svg viewBox="0 0 9 9"><path d="M0 0" stroke-width="2"></path></svg>`
+    expect(draw(template)).toBe(`<div>${template}</div>`)
+  })
+
+  it.each([
+    ['makes a huge list', '{% for i in (1..999999999) %}{% endfor %}'],
+    [
+      'loops for long',
+      '{% assign all = (1..9999) %}{% for a in all %}{% for b in all %}{% for c in all %}{% endfor %}{% endfor %}{% endfor %}',
+    ],
+    [
+      'doubles a text',
+      '{% assign a = "x" %}{% for i in (1..27) %}{% capture a %}{{ a | raw }}{{ a | raw }}{% endcapture %}{% endfor %}{{ a | raw }}',
+    ],
+    ['writes too many elements', '{% for i in (1..60000) %}<br>{% endfor %}'],
+  ])('stops a template that %s', (_, template) => {
+    expect(() => markup.draw(template, {})).toThrow(/limit exceeded|too large/)
   })
 
   it('leaves the page its own head and body when the markup is a whole document', () => {

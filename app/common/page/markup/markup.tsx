@@ -1,16 +1,20 @@
 import type { Element } from 'html-react-parser'
-import { type FS, Liquid } from 'liquidjs'
 import { observer } from 'mobx-react-lite'
 import type { ComponentType, ReactElement, ReactNode } from 'react'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { Http } from '../http/http'
 import { useServices } from '../screen'
-import { sleepingScript, toElements } from './markupElements'
+import { type DrawPlain, sleepingScript, toElements } from './markupElements'
+import { type Filters, Templates, type Values } from './templates'
 
-type Values = Readonly<Record<string, unknown>>
+interface WidgetOptions {
+  /** Attributes that are taken as they are written. */
+  readonly texts?: readonly string[]
+  /** An element that has the name as an attribute gets the widget as its content. */
+  readonly asAttribute?: boolean
+}
 
-/** By the names that markup uses. What a filter is given there, no type can promise. */
-type Filters = Readonly<Record<string, (...values: never[]) => unknown>>
+type Wrap = (value: string, element: ReactElement) => ReactElement
 
 const camelCase = (name: string) => name.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase())
 
@@ -44,65 +48,58 @@ const datePattern = (pattern: string) =>
 const date = (value: DateValue, pattern = 'MMM d, y') =>
   value ? DateUtil.getDateTimeInSpecifiedFormat(value, datePattern(pattern)) : ''
 
-/** Print layouts, and those that they include, are files with an address. A section of a screen cannot wait for one. */
-function layoutFiles(http: Pick<Http, 'get'>): FS {
-  return {
-    resolve: (from, file) => new URL(file, new URL(from, document.baseURI)).href,
-    dirname: address => address,
-    sep: '/',
-    exists: async () => true,
-    readFile: async address => (await http.get<string>(address, { asText: true, patience: 30_000 })).data,
-    existsSync: () => true,
-    readFileSync: address => {
-      throw new Error(`Only a print layout can include another file, such as ${address}`)
-    },
-  }
-}
-
 /** Turns the markup of the implementation's configuration into live parts of the page. */
 export class Markup {
-  private readonly engine: Liquid
-  private readonly widgets = new Map<string, ComponentType<Values>>()
+  private readonly templates: Templates
+  private readonly widgets = new Map<string, WidgetOptions & { readonly Widget: ComponentType<Values> }>()
+  private readonly wraps = new Map<string, Wrap>()
 
   constructor({ http }: { readonly http: Pick<Http, 'get'> }) {
-    this.engine = new Liquid({ outputEscape: 'escape', ownPropertyOnly: true, jsTruthy: true, fs: layoutFiles(http) })
+    this.templates = new Templates(http)
     this.registerFilters({ date })
   }
 
   registerFilters(filters: Filters): void {
-    for (const [name, filter] of Object.entries(filters))
-      this.engine.registerFilter(name, filter as (...values: unknown[]) => unknown)
+    this.templates.registerFilters(filters)
   }
 
   /** An element of this name becomes the component; attributes in the form `patient-uuid` its properties. */
-  registerWidget<Inputs>(elementName: string, component: ComponentType<Inputs>): void {
-    this.widgets.set(elementName, component as ComponentType<Values>)
+  registerWidget<Inputs>(elementName: string, component: ComponentType<Inputs>, options: WidgetOptions = {}): void {
+    this.widgets.set(elementName, { ...options, Widget: component as ComponentType<Values> })
+  }
+
+  /** What `wrap` makes of an element or widget that has this attribute is drawn in its place. */
+  registerAttribute(name: string, wrap: Wrap): void {
+    this.wraps.set(name, wrap)
   }
 
   /** Draws a template against values. What it reads is observed, so inside an observer it stays live. */
   draw(template: string, values: Values): ReactNode {
-    return toElements(this.engine.parseAndRenderSync(template, values), element => this.widgetFor(element, values))
+    const html = this.templates.fill(template, values)
+    return toElements(html, (element, drawPlain) => this.drawElement(element, drawPlain, values))
   }
 
   /** Brings a print layout and draws it. Its scripts stay in it, asleep. */
   async drawLayout(address: string, values: Values): Promise<ReactNode> {
-    const html = await this.engine.renderFile(address, values)
-    return toElements(html, element =>
-      element.name === 'script' ? sleepingScript(element) : this.widgetFor(element, values),
+    return toElements(await this.templates.fillLayout(address, values), (element, drawPlain) =>
+      element.name === 'script' ? sleepingScript(element) : this.drawElement(element, drawPlain, values),
     )
   }
 
-  private widgetFor({ name, attribs }: Element, values: Values): ReactElement | undefined {
-    const Widget = this.widgets.get(name)
-    return (
-      Widget && (
-        <Widget
-          {...Object.fromEntries(
-            Object.entries(attribs).map(([input, text]) => [camelCase(input), inputOf(text, values)]),
-          )}
-        />
-      )
-    )
+  private drawElement({ name, attribs }: Element, drawPlain: DrawPlain, values: Values): ReactElement {
+    const inside = Object.keys(attribs).find(attribute => this.widgets.get(attribute)?.asAttribute)
+    const drawn = this.widget(name, attribs, values) ?? drawPlain(inside && this.widget(inside, attribs, values))
+    return Object.entries(attribs).reduce((whole, [key, text]) => this.wraps.get(key)?.(text, whole) ?? whole, drawn)
+  }
+
+  private widget(name: string, attributes: Element['attribs'], values: Values): ReactElement | undefined {
+    const { Widget, texts } = this.widgets.get(name) ?? {}
+    if (!Widget) return undefined
+    const inputs = Object.entries(attributes).map(([input, text]) => [
+      camelCase(input),
+      texts?.includes(input) ? text : inputOf(text, values),
+    ])
+    return <Widget {...Object.fromEntries(inputs)} />
   }
 }
 

@@ -5,39 +5,48 @@ import parse, {
   Element,
   type HTMLReactParserOptions,
 } from 'html-react-parser'
-import type { ReactElement, ReactNode } from 'react'
+import { createElement, Fragment, type ReactElement, type ReactNode } from 'react'
+import { allowedAttributes, hasContent, isAllowed } from './allowedMarkup'
 
 /** The type that keeps a print layout's scripts from running in the page. The print frame wakes them. */
 export const SLEEPING_SCRIPT = 'text/x-print-script'
 
-/** Never drawn: they run code, or would change the page itself. */
-const BANNED = ['script', 'object', 'embed', 'applet', 'iframe', 'base', 'meta', 'title']
-/** Of markup that is a whole document only the content is drawn. React would take these for the page's own. */
-const UNWRAPPED = ['html', 'head', 'body']
+/** Draws an element as the markup has it, as far as it is allowed; with `content` in place of its own. */
+export type DrawPlain = (content?: ReactNode) => ReactElement
 
 const childrenOf = (element: Element) => element.children as DOMNode[]
 
-/** A script that is `async` would be moved into the page's head. */
-export function sleepingScript(script: Element): ReactElement {
-  const { async: _, ...attributes } = script.attribs
-  return (
-    <script {...attributesToProps({ ...attributes, type: SLEEPING_SCRIPT })}>{domToReact(childrenOf(script))}</script>
-  )
+const textOf = (element: Element) =>
+  childrenOf(element)
+    .map(child => (child.type === 'text' ? child.data : ''))
+    .join('')
+
+const propsOf = ({ name, attribs }: Element) => attributesToProps(allowedAttributes(name.toLowerCase(), attribs), name)
+
+export const sleepingScript = (script: Element): ReactElement => (
+  <script {...propsOf(script)} type={SLEEPING_SCRIPT}>
+    {textOf(script)}
+  </script>
+)
+
+function plain(element: Element, inside: () => ReactNode): ReactElement {
+  const name = element.name.toLowerCase()
+  if (!isAllowed(name, element.attribs)) return createElement(Fragment, null, hasContent(name) && inside())
+  // Inside a drawing a style's text comes unescaped, and a print writes it out as markup once more.
+  if (name === 'style') return <style {...propsOf(element)}>{textOf(element).replace(/<(?=[/a-z])/gi, '\\3c ')}</style>
+  if (name === 'textarea') return <textarea {...propsOf(element)} defaultValue={textOf(element)} />
+  return createElement(element.name, propsOf(element), inside())
 }
 
-/** Draws markup without anything that runs. `replace` may put something else in the place of an element. */
-export function toElements(html: string, replace?: (element: Element) => ReactElement | undefined): ReactNode {
+/** Draws the allowed elements and attributes of markup, and nothing that runs. `draw` may do otherwise with some. */
+export function toElements(
+  html: string,
+  draw: (element: Element, drawPlain: DrawPlain) => ReactElement = (_, drawPlain) => drawPlain(),
+): ReactNode {
+  const inside = (element: Element) => (element.children.length ? domToReact(childrenOf(element), options) : undefined)
   const options: HTMLReactParserOptions = {
-    replace: node => {
-      if (!(node instanceof Element)) return undefined
-      const replaced = replace?.(node)
-      if (replaced) return replaced
-      // biome-ignore lint/complexity/noUselessFragments: the parser keeps the original for any answer that is no element.
-      if (BANNED.includes(node.name)) return <></>
-      if (UNWRAPPED.includes(node.name)) return <>{domToReact(childrenOf(node), options)}</>
-      for (const name of Object.keys(node.attribs)) if (/^on/i.test(name)) delete node.attribs[name]
-      return undefined
-    },
+    replace: node =>
+      node instanceof Element ? draw(node, content => plain(node, () => content ?? inside(node))) : undefined,
   }
   return parse(html, options)
 }

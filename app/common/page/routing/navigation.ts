@@ -1,4 +1,6 @@
 import type { UIRouter } from '@uirouter/core'
+import { diagnosticLog } from '../../util/diagnosticLog'
+import { hasAllowedScheme } from './links'
 
 /** How controllers move between the states of a page and between pages. */
 export interface Navigation {
@@ -12,7 +14,7 @@ export interface Navigation {
   ): Promise<void>
   /**
    * Leaves this page for an address relative to it, such as "../home/index.html#/login". Another state of this page
-   * starts it afresh too.
+   * starts it afresh too. An address without an allowed scheme leads nowhere.
    */
   openPage(address: string, options?: { replace?: boolean }): void
   reloadPage(): void
@@ -39,7 +41,8 @@ export class RouterNavigation implements Navigation {
 
   openPage(address: string, { replace = false } = {}): void {
     const { history, location } = window
-    if (new URL(address, location.href).pathname === location.pathname) {
+    if (!hasAllowedScheme(address)) diagnosticLog('Not opened', address)
+    else if (new URL(address, location.href).pathname === location.pathname) {
       // Unseen by the router, which would open the state in the page that is about to go.
       history[replace ? 'replaceState' : 'pushState'](null, '', address)
       location.reload()

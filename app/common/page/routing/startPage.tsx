@@ -1,10 +1,11 @@
-import { hashLocationPlugin, Resolvable } from '@uirouter/core'
+import { Resolvable } from '@uirouter/core'
 import { type ReactStateDeclaration, servicesPlugin, UIRouter, UIRouterReact, UIView } from '@uirouter/react'
 import { asFunction } from 'awilix'
 import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import type { Page } from '../createPage'
 import { ServicesContext } from '../screen'
+import { hashLocationPlugin } from './hashLocation'
 import { Opening } from './opening'
 
 export function createRouter(): UIRouterReact {

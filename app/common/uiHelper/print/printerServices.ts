@@ -1,4 +1,5 @@
 import { asFunction } from 'awilix'
+import { registerExtensionMarkup } from '../../appFramework/extensionMarkup'
 import { type Titled, titleTranslate } from '../../i18n/titleTranslate'
 import type { Registrations } from '../../page/createPage'
 import { Markup } from '../../page/markup/markup'
@@ -23,6 +24,7 @@ function createMarkup(services: Pick<PageServices, 'constants' | 'http'> & Patie
     translate,
     titleTranslate: title,
   })
+  registerExtensionMarkup(markup)
   return markup
 }
 

@@ -1,3 +1,4 @@
+import { isUnreadable } from '../../../../common/ui/typedNumbers'
 import { Constants } from '../constants'
 import type { ControlDefinition, FormError, ValueRecord } from '../contracts'
 import type { ControlRecord } from './ControlRecord'
@@ -10,6 +11,7 @@ import { getValidations, Validator } from './Validator'
 const { allowRange, minMaxRange, mandatory } = Constants.validations
 
 export const INCORRECT_DATE_TIME = 'Incorrect Date Time'
+export const NOT_A_NUMBER = 'Not a number'
 
 const validationsOf = ({ properties, concept }: ControlDefinition) => getValidations(properties, concept?.properties)
 
@@ -17,6 +19,7 @@ const check = (control: ControlDefinition, value: unknown): FormError[] =>
   Validator.getErrors({ validations: validationsOf(control), value })
 
 function checkNumber(control: ControlDefinition, value: unknown): FormError[] {
+  if (isUnreadable(value)) return [{ type: 'error', message: NOT_A_NUMBER }]
   const params = {
     minNormal: control.lowNormal,
     maxNormal: control.hiNormal,

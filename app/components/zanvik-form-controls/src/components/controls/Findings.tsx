@@ -1,5 +1,5 @@
 import type { ControlDefinition, ControlProps, TranslatedText } from '../../contracts'
-import { getFindings, INCORRECT_DATE_TIME } from '../../helpers/findings'
+import { getFindings, INCORRECT_DATE_TIME, NOT_A_NUMBER } from '../../helpers/findings'
 import { useForm } from '../formContext'
 import { fill, texts } from '../texts'
 
@@ -14,6 +14,7 @@ const wordings: Readonly<Record<string, (control: ControlDefinition, value: unkn
     return typeof lowAbsolute === 'number' ? texts.between : texts.atMost
   },
   [INCORRECT_DATE_TIME]: () => texts.incompleteDateTime,
+  [NOT_A_NUMBER]: () => texts.notANumber,
 }
 
 /** Says in words what is wrong with a value, or else what is out of the ordinary. */

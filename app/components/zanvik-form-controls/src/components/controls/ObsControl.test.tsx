@@ -32,7 +32,7 @@ describe('an observation', () => {
     const { container, errors } = showForm([pulse])
     const abnormal = screen.getByRole<HTMLButtonElement>('button', { name: 'Abnormal' })
     expect(abnormal.disabled).toBe(true)
-    await userEvent.type(screen.getByRole('spinbutton'), '70')
+    await userEvent.type(screen.getByLabelText('Pulse (/min)'), '70')
     await userEvent.click(abnormal)
     await userEvent.click(screen.getByRole('button', { name: 'Notes' }))
     await userEvent.type(screen.getByRole('textbox', { name: 'Notes' }), ' after a walk ')
@@ -40,9 +40,9 @@ describe('an observation', () => {
       { value: '70', comment: 'after a walk', interpretation: 'ABNORMAL' },
     ])
     expect(screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Notes' }).value).toBe(' after a walk ')
-    await userEvent.type(screen.getByRole('spinbutton'), '0')
+    await userEvent.type(screen.getByLabelText('Pulse (/min)'), '0')
     expect([abnormal.getAttribute('aria-pressed'), errors()]).toEqual(['true', ['minMaxRange']])
-    await userEvent.type(screen.getByRole('spinbutton'), '{Backspace}')
+    await userEvent.type(screen.getByLabelText('Pulse (/min)'), '{Backspace}')
     expect([abnormal.getAttribute('aria-pressed'), errors()]).toEqual(['false', undefined])
   })
 

@@ -41,6 +41,20 @@ describe('numbers, texts and dates', () => {
     })
   })
 
+  it('stop the save while a number is none, also after the form was closed, and void nothing', async () => {
+    const controls = [anObs(1, 'Numeric')]
+    const first = showForm(controls, { observations: [saved('1-0', 6)] })
+    await userEvent.type(field('Control 1'), ',5')
+    const { observations } = first.container.getValue()
+    expect([first.errors(), observations[0]?.voided]).toEqual([['Not a number'], false])
+    cleanup()
+    const { errors, values } = showForm(controls, { observations })
+    expect([field('Control 1').value, errors()]).toEqual(['6,5', ['Not a number']])
+    expect(screen.getByText('Not a number')).toBeTruthy()
+    give('Control 1', '6.5')
+    expect([values(), errors()]).toEqual([{ '1-0': '6.5' }, undefined])
+  })
+
   it('keep half a date-time, and call it incomplete', () => {
     const { values, errors } = showForm([anObs(1, 'Datetime')])
     give('Time', '10:15')

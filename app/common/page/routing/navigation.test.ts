@@ -1,0 +1,51 @@
+import { expect, it, vi } from 'vitest'
+import { openInNewWindow } from './links'
+import { RouterNavigation } from './navigation'
+import { createRouter } from './startPage'
+
+const router = createRouter()
+for (const name of ['search', 'login', 'patient']) router.stateRegistry.register({ name, url: `/${name}` })
+router.stateService.defaultErrorHandler(() => {})
+router.urlService.listen()
+const navigation = new RouterNavigation({ router })
+
+async function goBackTo(state: string) {
+  history.back()
+  await vi.waitFor(() => expect([navigation.current, location.hash]).toEqual([state, `#/${state}`]))
+}
+
+it('leaves no entry in the history for a state that is replaced', async () => {
+  await navigation.go('search')
+  await navigation.go('login')
+  await navigation.go('patient', {}, { replace: true })
+  expect(location.hash).toBe('#/patient')
+  await goBackTo('search')
+})
+
+it('keeps the earlier screen in the history when going back to it is refused', async () => {
+  await navigation.go('search')
+  await navigation.go('patient')
+  const refuse = vi.fn(() => false)
+  const allow = router.transitionService.onBefore({ to: 'search' }, refuse)
+  history.back()
+  await vi.waitFor(() => expect([refuse.mock.calls.length, location.hash]).toEqual([1, '#/patient']))
+  allow()
+  await goBackTo('search')
+})
+
+it.each(['javascript:alert(1)', ' JAVA\nSCRIPT:alert(1)', 'data:text/html,x', 'http://['])(
+  'does not open %s',
+  address => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    const assign = vi.fn()
+    const open = vi.fn()
+    vi.stubGlobal('location', { href: location.href, pathname: '/home/index.html', assign })
+    vi.stubGlobal('open', open)
+    navigation.openPage(address)
+    expect(openInNewWindow(address)).toBe(false)
+    navigation.openPage('../clinical/index.html')
+    expect(openInNewWindow('https://example.org/')).toBe(true)
+    expect(assign.mock.calls).toEqual([['../clinical/index.html']])
+    expect(open.mock.calls).toEqual([['https://example.org/', '_blank', 'noopener']])
+  },
+)
