@@ -49,11 +49,12 @@ test('a stored number is shown with the decimal sign of the language', () => {
   expect(field().value).toBe('0,00000025')
 })
 
+function Forgetful() {
+  const [value, setValue] = useState<number | null>(null)
+  return <Input type="number" value={value} onChange={text => setValue(Number(text) || null)} />
+}
+
 test('a comma stays, and refuses the form, though the owner keeps nothing of it', async () => {
-  function Forgetful() {
-    const [value, setValue] = useState<number | null>(null)
-    return <Input type="number" value={value} onChange={text => setValue(Number(text) || null)} />
-  }
   render(<Forgetful />)
   await userEvent.type(field(), '6,5')
   expect([field().value, field().checkValidity()]).toEqual(['6,5', false])
