@@ -21,7 +21,7 @@ const GOOD_NEWS_SHOWN_FOR = 5000
 /**
  * Any answer will do. The page's HTTP client is not asked: it would tell people of an answer that is no news to them.
  */
-async function isReached(address: string): Promise<boolean> {
+export async function isReached(address: string): Promise<boolean> {
   try {
     await fetch(address, {
       method: 'HEAD',

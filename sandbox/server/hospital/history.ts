@@ -72,7 +72,10 @@ function vitals(key: string, dice: Dice, about: Circumstances): ObservationRecor
   return group('Vitals', [
     withAbnormal('Pulse', pulse, pulse > 100 || pulse < 60),
     withAbnormal('Temperature', temperature, temperature > 37.5),
-    group('Blood Pressure', [single('Systolic', systolic), single('Diastolic', diastolic)]),
+    group('Blood Pressure', [
+      withAbnormal('Systolic', systolic, systolic > 140),
+      withAbnormal('Diastolic', diastolic, diastolic > 90 || diastolic < 60),
+    ]),
     single('Respiratory Rate', dice.number(12, 24)),
   ])
 }

@@ -1,5 +1,6 @@
+import type { ConceptRecord } from '../../../app/common/records/metadata'
 import { conceptByUuid, concepts, findConcept } from '../hospital/dictionary'
-import { listed, type Routes, represented } from '../http/answers'
+import { listed, Refusal, type Routes, represented } from '../http/answers'
 import { V1 } from '../http/paths'
 
 export const conceptRoutes = (): Routes => ({
@@ -18,6 +19,17 @@ export const conceptRoutes = (): Routes => ({
     return listed(
       request,
       concepts.filter(concept => concept.name.name.toLowerCase().includes((q ?? '').toLowerCase())).slice(0, 50),
+    )
+  },
+  [`GET ${V1}/zanvikconceptanswer`]: request => {
+    const { s, question = '', q = '' } = request.req.query()
+    if (s !== 'byQuestion' || !question) throw new Refusal(400, 'Answers are searched by their question')
+    const isMeant = ({ names }: ConceptRecord) =>
+      (names as { name: string }[]).some(({ name }) => name.toLowerCase().includes(q.trim().toLowerCase()))
+    const answers = (findConcept(question)?.answers ?? []) as ConceptRecord[]
+    return listed(
+      request,
+      answers.filter(isMeant).map(concept => ({ concept, drug: null })),
     )
   },
   [`GET ${V1}/concept/:uuid`]: request => represented(request, conceptByUuid(request.req.param('uuid') ?? '')),

@@ -37,7 +37,9 @@ export const documentRoutes = (): Routes => {
       return { url }
     },
     'GET /document_images/*': request => {
-      const file = files.get(request.req.path)
+      // A picture is its own small form here; like the real server, this one has none of papers and videos.
+      const picture = files.get(request.req.path.replace(/_thumbnail(\.\w+)$/, '$1'))
+      const file = picture?.type.startsWith('image/') ? picture : files.get(request.req.path)
       return file && request.body(file.content, 200, { 'Content-Type': file.type })
     },
   }

@@ -3,6 +3,9 @@ import { encountersIn, everyObservation, flowSheet, observationsOf } from '../ho
 import type { Request, Routes } from '../http/answers'
 import { core } from '../http/paths'
 
+/** Ties an impression to its picture. */
+type Relation = { readonly targetObs?: { readonly uuid: string } } | undefined
+
 export const observationRoutes = (hospital: Hospital): Routes => {
   const scopeOf = (request: Request) => {
     const { patientUuid, visitUuid, encounterUuid, numberOfVisits } = request.req.query()
@@ -13,12 +16,12 @@ export const observationRoutes = (hospital: Hospital): Routes => {
       numberOfVisits: Number(numberOfVisits),
     }
   }
-  const findObservation = (uuid: string) => {
-    const holder = hospital.encounters.holding(({ observations = [] }) =>
+  const holderOf = (uuid: string) =>
+    hospital.encounters.holding(({ observations = [] }) =>
       everyObservation(observations).some(entry => entry.uuid === uuid),
     )
-    return everyObservation(holder?.observations ?? []).find(entry => entry.uuid === uuid)
-  }
+  const findObservation = (uuid: string) =>
+    everyObservation(holderOf(uuid)?.observations ?? []).find(entry => entry.uuid === uuid)
   return {
     [`GET ${core}/observations`]: request => {
       const { observationUuid, scope, patientProgramUuid } = request.req.query()
@@ -40,7 +43,14 @@ export const observationRoutes = (hospital: Hospital): Routes => {
         request.req.queries('conceptNames') ?? [],
       )
     },
-    [`GET ${core}/obsrelationships`]: () => [],
+    [`GET ${core}/obsrelationships`]: request => {
+      const { targetObsUuid = '' } = request.req.query()
+      const patientUuid = holderOf(targetObsUuid)?.patientUuid
+      const encounters = patientUuid ? encountersIn(hospital, { ...scopeOf(request), patientUuid }) : []
+      return encounters
+        .flatMap(({ observations = [] }) => observations)
+        .filter(({ targetObsRelation }) => (targetObsRelation as Relation)?.targetObs?.uuid === targetObsUuid)
+    },
     [`POST ${core}/zanvikencountermodifier`]: async request => {
       const { encounterModifierObservations = [], drugOrders = [] } = await request.req.json()
       return { encounterModifierObservations, drugOrders }

@@ -3,7 +3,11 @@ import { displayFilters } from './displayFilters'
 import { DocumentImage } from './documentImage'
 import { VisitSummary, type VisitSummaryRecord } from './visitSummary'
 
-const constants = { documentsPath: '/document_images', dateDisplayFormat: 'DD-MMM-YYYY' } as const
+const constants = {
+  hostURL: 'https://emr.example',
+  documentsPath: '/document_images',
+  dateDisplayFormat: 'DD-MMM-YYYY',
+} as const
 const filters = displayFilters(constants)
 const afternoon = new Date(2015, 2, 5, 14, 30)
 
@@ -17,8 +21,9 @@ it.each([
   ['zanvikDateInStrictMode', '2015-03-05', '05 Mar 15'],
   ['zanvikDateInStrictMode', '05/03/2015', '05/03/2015'],
   ['reverse', [1, 2, 3], [3, 2, 1]],
-  ['thumbnail', 'ward.7/100/scan.v2.jpeg', '/document_images/ward.7/100/scan.v2_thumbnail.jpeg'],
-  ['thumbnail', 'scan', '/document_images/scan'],
+  ['thumbnail', 'ward.7/100/scan.v2.jpeg', 'https://emr.example/document_images/ward.7/100/scan.v2_thumbnail.jpeg'],
+  ['thumbnail', 'x ray#1?', 'https://emr.example/document_images/x%20ray%231%3F'],
+  ['thumbnail', '../a.png', 'https://emr.example/document_images/a_thumbnail.png'],
   ['thumbnail', '', undefined],
   ['formatDecimalValues', '2.0 mg, 100 ml, 1.05 g', '2 mg, 100 ml, 1.05 g'],
   ['formatDecimalValues', null, null],

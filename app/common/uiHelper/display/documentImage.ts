@@ -1,6 +1,6 @@
 import type { Constants } from '../../util/constants/constants'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import { thumbnailOf } from './displayFilters'
+import { thumbnailOf } from './storedFiles'
 
 export interface DocumentImageRecord {
   readonly concept?: { readonly name?: string }

@@ -1,12 +1,19 @@
 import type { ConceptRecord } from '../../../../app/common/records/metadata'
 import { uuidOf } from '../seed'
+import { chronicCare } from './chronicCare'
 import { consultation } from './consultation'
 import { answer, type Definition, type Definitions } from './define'
 import { investigations } from './investigations'
 import { medicineConcepts } from './medicines'
 import { observations } from './observations'
 
-const definitions: Definitions = { ...observations, ...consultation, ...investigations, ...medicineConcepts }
+const definitions: Definitions = {
+  ...observations,
+  ...chronicCare,
+  ...consultation,
+  ...investigations,
+  ...medicineConcepts,
+}
 const built = new Map<string, ConceptRecord>()
 
 const named = (kind: string, name: string) => ({ uuid: uuidOf(kind, name), name, display: name })
@@ -29,6 +36,7 @@ function build(name: string, definition: Definition): ConceptRecord {
   return {
     uuid: conceptUuid(name),
     display: name,
+    displayString: name,
     name: names[0] as ConceptRecord['name'],
     names,
     datatype: named('datatype', definition.datatype),

@@ -1,0 +1,75 @@
+import { observer } from 'mobx-react-lite'
+import { type ComponentProps, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
+import { Load } from '../../page/load/load'
+import { useTranslate } from '../../page/translation'
+import type { LoadState } from '../../ui/LoadNote'
+import { SuggestInput } from '../../ui/SuggestInput'
+
+/** A suggestion. `value` is written into the field when it is chosen. */
+export interface AutocompleteItem {
+  readonly value: string
+  readonly label?: string
+  /** A few words beside the label. */
+  readonly note?: string
+}
+
+export type InputAttributes = Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'onSelect'>
+
+interface AutocompleteProps<Item> extends InputAttributes {
+  text: string
+  onText: (text: string) => void
+  search: (term: string, input: HTMLInputElement | null) => Promise<readonly Item[]>
+  onChoose: (item: Item) => void
+  blurOnSelect?: boolean
+  /** Only what is on offer will do, so that it matters when nothing is. */
+  strictSelect?: boolean
+}
+
+const MINIMUM_LENGTH = 2
+
+const SENTENCES: Partial<Record<LoadState, string>> = {
+  empty: 'AUTOCOMPLETE_NOTHING_FOUND_KEY',
+  failed: 'AUTOCOMPLETE_FAILED_KEY',
+  needsServer: 'AUTOCOMPLETE_NEEDS_SERVER_KEY',
+  notOnDevice: 'LOAD_NOT_ON_DEVICE_KEY',
+}
+
+/** What the autocompletes share: typing searches, late answers are dropped, and a search that fails says so. */
+export const Autocomplete = observer(function Autocomplete<Item extends AutocompleteItem>(
+  props: AutocompleteProps<Item>,
+) {
+  const { text, onText, search, onChoose, blurOnSelect, strictSelect, minLength, ref, ...attributes } = props
+  const translate = useTranslate()
+  const input = useRef<HTMLInputElement>(null)
+  useImperativeHandle(ref, () => input.current as HTMLInputElement)
+  const asking = useRef({ search, term: '' })
+  useLayoutEffect(() => {
+    asking.current.search = search
+  })
+  const [found] = useState(() => new Load(() => asking.current.search(asking.current.term, input.current)))
+  const minimumLength = minLength || MINIMUM_LENGTH
+  const type = (term: string) => {
+    onText(term)
+    asking.current.term = term
+    if (term.trim().length >= minimumLength) void found.run()
+  }
+  // What was found for one text is no offer for another that the screen has put there since.
+  const [items, state] = [found.value ?? [], found.state]
+  const isCurrent = asking.current.term.trim().toLowerCase() === text.trim().toLowerCase()
+  const sentence = isCurrent && (state !== 'empty' || strictSelect) ? SENTENCES[state] : undefined
+  return (
+    <SuggestInput
+      {...attributes}
+      ref={input}
+      text={text}
+      onText={type}
+      minimumLength={minimumLength}
+      options={isCurrent ? items.map(item => ({ value: item, label: item.label ?? item.value, note: item.note })) : []}
+      nothingFound={sentence && translate(sentence)}
+      onChoose={({ value: item }) => {
+        onChoose(item)
+        if (blurOnSelect) input.current?.blur()
+      }}
+    />
+  )
+})

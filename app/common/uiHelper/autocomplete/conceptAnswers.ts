@@ -1,0 +1,27 @@
+import type { Concept } from '../../domain/conceptMapper'
+
+export interface ConceptAnswerItem {
+  readonly label: string
+  readonly value: string
+  readonly concept: Concept
+  readonly uuid: string
+  readonly name: string
+}
+
+const contains = (text: string, term: string) => text.toLowerCase().includes(term.trim().toLowerCase())
+
+const synonymWith = ({ name, names }: Concept, term: string) =>
+  names?.find(other => other.name !== name && contains(other.name, term))?.name
+
+/** An answer that is found by another of its names shows both. */
+export function answerItem(concept: Concept, term: string): ConceptAnswerItem {
+  const { uuid, name } = concept
+  const synonym = contains(name, term) ? undefined : synonymWith(concept, term)
+  return { label: synonym ? `${synonym} => ${name}` : name, value: name, concept, uuid, name }
+}
+
+/** The answers with the term in one of their names. */
+export const matchingAnswers = (answers: readonly Concept[], term: string): ConceptAnswerItem[] =>
+  answers
+    .filter(answer => contains(answer.name, term) || synonymWith(answer, term))
+    .map(answer => answerItem(answer, term))

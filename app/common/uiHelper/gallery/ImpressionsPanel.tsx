@@ -1,0 +1,48 @@
+import { observer } from 'mobx-react-lite'
+import { NotShown } from '../../page/load/Loaded'
+import { useTranslate } from '../../page/translation'
+import { Button } from '../../ui/Button'
+import { TextArea } from '../../ui/inputs'
+import { Notice } from '../../ui/Notice'
+import { DateUtil } from '../../util/dates/dateUtil'
+import type { Impressions } from './impressions'
+
+const PROMPT = 'Enter impression on image'
+
+interface ImpressionsPanelProps {
+  title: string | undefined
+  impressions: Impressions
+}
+
+export const ImpressionsPanel = observer(function ImpressionsPanel({ title, impressions }: ImpressionsPanelProps) {
+  const translate = useTranslate()
+  const { load, sourceObs, text, isSaving, hasFailed } = impressions
+  return (
+    <aside className="stack">
+      <h2>{title}</h2>
+      {sourceObs.map(({ uuid, providers, observationDateTime, value }) => (
+        <p key={uuid ?? value}>
+          <strong>{providers?.[0]?.name}</strong> ({DateUtil.formatDateWithoutTime(observationDateTime)}): {value}
+        </p>
+      ))}
+      {load.state !== 'shown' && <NotShown state={load.state} onRetry={() => load.run()} />}
+      <TextArea
+        aria-label={PROMPT}
+        placeholder={PROMPT}
+        readOnly={isSaving}
+        value={text}
+        onChange={typed => {
+          impressions.text = typed
+        }}
+      />
+      {hasFailed && (
+        <Notice kind="bad" role="alert">
+          {translate('GALLERY_IMPRESSION_NOT_SAVED_KEY')}
+        </Notice>
+      )}
+      <Button kind="main" disabled={!text || isSaving} onClick={() => void impressions.saveImpression()}>
+        Add
+      </Button>
+    </aside>
+  )
+})

@@ -1,0 +1,86 @@
+import type { Configurations } from '../../appFramework/configurations'
+import { HttpFailure } from '../../page/http/http'
+import { Load } from '../../page/load/load'
+import { model } from '../../page/model'
+import type { NamedRecord } from '../../records/common'
+import type { ConceptRecord } from '../../records/metadata'
+import type { DomainServices } from '../../strategies/domainServices'
+import { known } from '../../util/calls/notOnDevice'
+import type { Constants } from '../../util/constants/constants'
+import type { DateValue } from '../../util/dates/dateUtil'
+import type { Spinner } from '../spinner/spinner'
+
+export interface ImpressionServices extends Pick<DomainServices, 'encounterService' | 'observationsService'> {
+  readonly configurations: Pick<Configurations, 'load' | 'impressionConcept' | 'encounterConfig'>
+  readonly constants: Pick<Constants, 'hostURL' | 'documentsPath' | 'qualifiedByRelationshipType'>
+  readonly spinner: Pick<Spinner, 'forAjaxPromise'>
+}
+
+export interface SavedImpression {
+  readonly uuid?: string
+  readonly providers?: readonly NamedRecord[]
+  readonly observationDateTime?: DateValue
+  readonly value?: string
+}
+
+/** What clinicians have written about one picture, and what is being written. */
+export class Impressions {
+  /** Stays as it is while a later load is under way, or when that fails. */
+  sourceObs: readonly SavedImpression[] = []
+  text = ''
+  isSaving = false
+  hasFailed = false
+  readonly load = new Load(() => this.fetch())
+
+  constructor(
+    private readonly services: ImpressionServices,
+    private readonly patientUuid: string,
+    private readonly imageUuid: string,
+  ) {
+    model(this, { services: false })
+  }
+
+  get hasObsRelationship(): boolean {
+    return this.sourceObs.length > 0
+  }
+
+  /** After a failure the text stays, to be saved again. */
+  async saveImpression(): Promise<void> {
+    if (this.isSaving) return
+    this.isSaving = true
+    this.hasFailed = false
+    try {
+      await this.services.spinner.forAjaxPromise(this.send(this.text))
+    } catch (failure) {
+      this.hasFailed = true
+      if (failure instanceof HttpFailure) return
+      throw failure
+    } finally {
+      this.isSaving = false
+    }
+    this.text = ''
+    await this.load.run()
+  }
+
+  private async fetch(): Promise<readonly SavedImpression[]> {
+    const { data } = known(await this.services.observationsService.getObsRelationship(this.imageUuid))
+    this.sourceObs = Array.isArray(data) ? data : []
+    return this.sourceObs
+  }
+
+  private async send(value: string): Promise<void> {
+    const { configurations, constants, encounterService } = this.services
+    await configurations.load(['radiologyImpressionConfig', 'encounterConfig'])
+    const { uuid } = configurations.impressionConcept() as Partial<ConceptRecord>
+    if (!uuid) throw new Error('The dictionary has no concept for impressions')
+    const targetObsRelation = {
+      relationshipType: constants.qualifiedByRelationshipType,
+      targetObs: { uuid: this.imageUuid },
+    }
+    await encounterService.create({
+      patientUuid: this.patientUuid,
+      encounterTypeUuid: configurations.encounterConfig().getConsultationEncounterTypeUuid(),
+      observations: [{ value, concept: { uuid }, targetObsRelation }],
+    })
+  }
+}
