@@ -1,10 +1,43 @@
+export interface DoseFraction {
+  readonly label?: string
+  readonly value: number
+}
+
 export interface UniformDosing {
   readonly dose?: number | null
-  readonly doseFraction?: { readonly label?: string; readonly value: number } | null
+  readonly doseFraction?: DoseFraction | null
   readonly doseUnits?: string
   readonly frequency?: string
 }
 
+export interface VariableDosing {
+  readonly morningDose?: number | null
+  readonly afternoonDose?: number | null
+  readonly eveningDose?: number | null
+  readonly doseUnits?: string
+}
+
+/** Without what binary fractions add: 0.1 × 3 is 0.3. */
+export const exactly = (value: number): number => Math.round(value * 1e6) / 1e6
+
 /** The dose with its fraction; none when there is neither. */
 export const calculateUniformDose = ({ dose, doseFraction }: UniformDosing): number | undefined =>
-  Number(dose ?? 0) + (doseFraction?.value ?? 0) || undefined
+  (doseFraction ? exactly(Number(dose ?? 0) + doseFraction.value) : Number(dose ?? 0)) || undefined
+
+/** Morning, afternoon and evening. */
+export const dosesOfDay = ({ morningDose, afternoonDose, eveningDose }: VariableDosing): number[] =>
+  [morningDose, afternoonDose, eveningDose].map(dose => Number(dose ?? 0))
+
+/** The whole part and the configured fraction of a dose; nothing when no fraction fits. */
+export function destructureReal(dose: number, fractions: readonly DoseFraction[]) {
+  const whole = Math.floor(dose)
+  const part = Math.round(exactly((dose - whole) * 100)) / 100
+  const doseFraction = part ? fractions.find(({ value }) => value === part) : undefined
+  return doseFraction && { dose: whole || null, doseFraction }
+}
+
+/** 2.5 as "2½". */
+export function morphToMixedFraction(dose: number, fractions: readonly DoseFraction[]): string {
+  const parts = destructureReal(dose, fractions)
+  return parts ? `${parts.dose ?? ''}${parts.doseFraction.label}` : String(dose)
+}

@@ -1,24 +1,43 @@
 import type { DrugOrderRecord } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import { calculateUniformDose, type UniformDosing } from './dose'
+import { calculateUniformDose, type UniformDosing, type VariableDosing } from './dose'
+
+/** What goes from a line into its order as it is. */
+type Carried =
+  | 'action'
+  | 'additionalInstructions'
+  | 'asNeeded'
+  | 'concept'
+  | 'doseUnits'
+  | 'drug'
+  | 'drugNonCoded'
+  | 'duration'
+  | 'durationUnit'
+  | 'instructions'
+  | 'orderGroupUuid'
+  | 'orderReasonConcept'
+  | 'orderReasonText'
+  | 'orderSetUuid'
+  | 'previousOrderUuid'
+  | 'quantity'
+  | 'quantityUnit'
+  | 'route'
+  | 'sortWeight'
 
 /** What a prescription line gives to the order that is made of it. */
-export interface PrescriptionLine {
+export interface PrescriptionLine extends Readonly<Partial<Record<Carried, unknown>>> {
   readonly frequencyType?: string
   readonly uniformDosingType?: UniformDosing
-  readonly variableDosingType?: {
-    readonly morningDose?: number | null
-    readonly afternoonDose?: number | null
-    readonly eveningDose?: number | null
-  }
+  readonly variableDosingType?: VariableDosing
   readonly scheduledDate?: DateValue
   readonly autoExpireDate?: DateValue
   readonly dateStopped?: DateValue
-  readonly [field: string]: unknown
 }
 
 const DOSING_INSTRUCTIONS_CLASS =
   'org.openmrs.module.zanvikemrapi.drugorder.dosinginstructions.FlexibleDosingInstructions'
+
+export const DEFAULT_QUANTITY_UNIT = 'Unit(s)'
 
 const isUniform = ({ frequencyType }: PrescriptionLine) => frequencyType === 'uniform'
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== ''
@@ -43,7 +62,7 @@ function dosingInstructions(line: PrescriptionLine) {
     asNeeded: line.asNeeded,
     administrationInstructions: administrationInstructions(line),
     quantity: line.quantity,
-    quantityUnits: line.quantityUnit || 'Unit(s)',
+    quantityUnits: line.quantityUnit || DEFAULT_QUANTITY_UNIT,
     numberOfRefills: 0,
   }
 }

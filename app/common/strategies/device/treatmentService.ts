@@ -1,4 +1,5 @@
 import { DrugOrder } from '../../domain/orders/drugOrder'
+import { drugOrdersOf, isRunning, withoutReplaced } from '../../domain/orders/drugs/savedOrders'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { EncounterTransaction } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
@@ -26,15 +27,12 @@ function visitOf<V extends Visit>(
 }
 
 /** The orders of an encounter, each with who prescribed it and when its visit began. */
-function ordersOf({ drugOrders, providers }: EncounterTransaction, startDateTime: DateValue): DrugOrder[] {
-  const origin = { provider: providers?.[0], creatorName: providers?.[0]?.name, visit: { startDateTime } }
-  return (drugOrders ?? []).filter(({ voided }) => !voided).map(order => DrugOrder.create({ ...order, ...origin }))
-}
-
-/** An order gives way to the one that revises or stops it. */
-function withoutReplaced(orders: readonly DrugOrder[]): DrugOrder[] {
-  const replaced = new Set(orders.map(({ previousOrderUuid }) => previousOrderUuid))
-  return orders.filter(({ uuid }) => !uuid || !replaced.has(uuid))
+function ordersOf(encounter: EncounterTransaction, startDateTime?: DateValue): DrugOrder[] {
+  const [provider] = encounter.providers ?? []
+  const origin = { provider, creatorName: provider?.name, visit: { startDateTime } }
+  return drugOrdersOf(encounter)
+    .filter(({ voided }) => !voided)
+    .map(order => DrugOrder.create({ ...order, ...origin }))
 }
 
 export class TreatmentService implements TreatmentDomainService {
@@ -68,6 +66,15 @@ export class TreatmentService implements TreatmentDomainService {
     return { data: visits.length || orders.length ? { visitDrugOrders: withoutReplaced(orders) } : {} }
   }
 
+  /** From every stored encounter, sent or not: what was prescribed a minute ago must not be prescribed again. */
+  async getActiveDrugOrders(patientUuid: string) {
+    const stored = await storeOf(this.services).getEncountersByPatientUuid(patientUuid)
+    const now = DateUtil.now()
+    return withoutReplaced(stored.flatMap(({ encounter }) => ordersOf(encounter))).filter(order =>
+      isRunning(order, now),
+    )
+  }
+
   getConfig() {
     return storeOf(this.services).getReferenceData('DrugOrderConfig')
   }
@@ -76,7 +83,6 @@ export class TreatmentService implements TreatmentDomainService {
     return (await storeOf(this.services).getReferenceData<string>('NonCodedDrugConcept'))?.data
   }
 
-  getActiveDrugOrders = noOrders
   getPrescribedDrugOrders = noOrders
   getAllDrugOrdersFor = noOrders
   voidDrugOrder = emptyRecord

@@ -1,0 +1,289 @@
+import { model } from '../../../page/model'
+import type { NamedRecord } from '../../../records/common'
+import type { DrugOrderRecord } from '../../../records/encounter'
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { calculateUniformDose, destructureReal, type UniformDosing, type VariableDosing } from '../dose'
+import { DrugOrder } from '../drugOrder'
+import { daysOf, defaultDurationUnitOf, overlap, quantityOf } from './lineArithmetic'
+import { editableCopyOf, refillOf, revisionOf } from './lineCopies'
+import { readOrder } from './lineFromOrder'
+import * as texts from './lineTexts'
+import { attributeObservations, attributesOf, type OrderAttribute } from './orderAttributes'
+import type { StopReason, TreatmentConfig } from './treatmentConfig'
+
+export type DosingType = 'uniform' | 'variable'
+
+let linesMade = 0
+
+/**
+ * One line of a prescription, saved or not. The records and dates in it are replaced, never changed in place, so a
+ * copy is independent of its source.
+ */
+export class DrugOrderViewModel {
+  drug?: texts.LineDrug | null
+  drugNonCoded?: string | null
+  isNonCodedDrug = false
+  concept?: { readonly uuid?: string; readonly name?: string } | null
+  drugNameDisplay?: string
+  isDrugRetired?: boolean
+
+  frequencyType: DosingType = 'uniform'
+  isUniformFrequency = true
+  uniformDosingType: UniformDosing = {}
+  variableDosingType: VariableDosing = {}
+  /** Another program wrote the order, with its dose only among the instructions. */
+  reverseSynced?: boolean
+  dosage?: string
+  route?: string
+  asNeeded = false
+  instructions?: string
+  additionalInstructions?: string
+
+  duration?: number | null
+  durationUnit?: string
+  durationInDays = 0
+  quantity?: number | null
+  quantityUnit?: string
+  quantityEnteredManually = false
+  quantityUnitEnteredManually = false
+  /** The next calculation, and only that one, keeps quantity and unit. */
+  quantityEnteredViaEdit = false
+  simpleDrugForm = false
+
+  private start: Date | null = null
+  effectiveStopDate?: Date | null
+  scheduledDate?: Date | null
+  autoExpireDate?: Date | null
+  dateStopped?: Date | null
+  /** On the first of a chain of orders that continue each other: their durations by unit, and the end of the last. */
+  span: Readonly<Record<string, number>> = {}
+  lastStopDate?: Date | null
+
+  uuid?: string | null
+  /** Saved on this device, but the server has not given it a `uuid` yet. */
+  isNotSent?: boolean
+  /** What the line was read from. */
+  savedOrder?: DrugOrderRecord
+  /** The unsent order that this line takes the place of. */
+  replaces?: DrugOrderViewModel
+  action?: DrugOrderRecord['action']
+  previousOrderUuid?: string | null
+  previousOrderDurationInDays?: number
+  orderNumber?: number
+  dateActivated?: DateValue
+  encounterUuid?: string
+  visit?: { readonly startDateTime?: DateValue }
+  provider?: NamedRecord
+  creatorName?: string
+  voided?: boolean
+  orderReasonConcept?: StopReason | null
+  orderReasonText?: string | null
+  orderAttributes: readonly OrderAttribute[] = []
+
+  isNewOrderSet = false
+  include?: boolean
+  orderSetUuid?: string
+  orderGroupUuid?: string
+  sortWeight?: number
+
+  isEditAllowed = true
+  isDiscontinuedAllowed = true
+  isBeingEdited = false
+  isMarkedForDiscontinue?: boolean
+  orderReasonNotesEnabled = false
+
+  /** Tells lines apart in a list: many have no `uuid`. */
+  readonly key: number
+  /** What "now" is to this line. */
+  readonly encounterDate: Date
+  readonly config?: TreatmentConfig
+
+  constructor(config?: TreatmentConfig, proto?: Partial<DrugOrderViewModel> | null, encounterDate?: Date | null) {
+    const options = config?.inputOptionsConfig
+    Object.assign(this, proto)
+    this.key = ++linesMade
+    this.config = config
+    this.encounterDate = encounterDate ?? DateUtil.now()
+    this.durationUnit ??= options?.defaultDurationUnit
+    this.instructions = proto ? this.instructions : options?.defaultInstructions
+    this.simpleDrugForm ||= Boolean(options?.simpleDrugForm)
+    this.isUniformFrequency = true
+    this.effectiveStartDate =
+      proto?.effectiveStartDate ?? (options?.defaultStartDate === false ? null : this.encounterDate)
+    this.orderAttributes = attributesOf(config?.orderAttributes ?? [])
+    const { dose, doseFraction } = this.uniformDosingType
+    if (dose && !doseFraction)
+      this.uniformDosingType = { ...this.uniformDosingType, ...destructureReal(dose, config?.getDoseFractions() ?? []) }
+    model(this, { key: false, config: false, encounterDate: false })
+  }
+
+  /** An order of a stored encounter must come through `drugOrdersOf`: one that is not sent has no dates of its own. */
+  static createFromContract(order: object, config?: TreatmentConfig): DrugOrderViewModel {
+    return readOrder(new DrugOrderViewModel(config), order)
+  }
+
+  toRecord(): DrugOrder {
+    return DrugOrder.createFromUIObject(this)
+  }
+
+  copy(config = this.config): DrugOrderViewModel {
+    return new DrugOrderViewModel(config, this)
+  }
+
+  /** A new order that continues this one, or the one that ends at the given moment. */
+  refill(existingOrderStopDate?: Date | null): DrugOrderViewModel {
+    return refillOf(this, existingOrderStopDate)
+  }
+
+  revise(): DrugOrderViewModel {
+    return revisionOf(this)
+  }
+
+  cloneForEdit(config = this.config): DrugOrderViewModel {
+    return editableCopyOf(this, config)
+  }
+
+  get effectiveStartDate(): Date | null {
+    return this.start
+  }
+
+  set effectiveStartDate(start: Date | null) {
+    this.start = start
+    this.scheduledDate = start && start > this.encounterDate ? start : null
+  }
+
+  get doseUnits(): string | undefined {
+    return (this.isUniformDosingType() ? this.uniformDosingType : this.variableDosingType).doseUnits
+  }
+
+  set doseUnits(doseUnits: string | undefined) {
+    if (this.isUniformDosingType()) this.uniformDosingType = { ...this.uniformDosingType, doseUnits }
+    else this.variableDosingType = { ...this.variableDosingType, doseUnits }
+  }
+
+  changeDrug(drug: DrugOrderViewModel['drug']): void {
+    this.drug = drug
+    const defaults = drug?.form ? this.config?.inputOptionsConfig.drugFormDefaults?.[drug.form] : undefined
+    if (!defaults) return
+    this.doseUnits = this.config?.doseUnits.find(({ name }) => name === defaults.doseUnits)?.name
+    this.route = this.config?.routes.find(({ name }) => name === defaults.route)?.name
+  }
+
+  isUniformDosingType(): boolean {
+    return this.frequencyType === 'uniform'
+  }
+
+  /** Only the dose units come along. */
+  toggleFrequency(): void {
+    const { doseUnits } = this
+    this.frequencyType = this.isUniformDosingType() ? 'variable' : 'uniform'
+    this.isUniformFrequency = this.isUniformDosingType()
+    this.uniformDosingType = {}
+    this.variableDosingType = {}
+    this.doseUnits = doseUnits
+  }
+
+  /** Folds the fraction into the dose. */
+  setUniformDoseFraction(): void {
+    if (!this.isUniformDosingType()) return
+    const { doseFraction, ...dosing } = this.uniformDosingType
+    this.uniformDosingType = { ...dosing, dose: calculateUniformDose(this.uniformDosingType) }
+  }
+
+  calculateDurationInDays(): void {
+    this.durationInDays = daysOf(this.duration, this.durationUnit, this.config?.durationUnits)
+  }
+
+  calculateDurationUnit(): void {
+    this.durationUnit = defaultDurationUnitOf(this) ?? this.durationUnit
+  }
+
+  calculateQuantityAndUnit(): void {
+    this.calculateDurationInDays()
+    const isKept = this.quantityEnteredViaEdit
+    if (!this.quantityEnteredManually && !isKept) this.quantity = quantityOf(this)
+    if (!this.quantityUnitEnteredManually && !(isKept && this.quantityUnit)) this.quantityUnit = this.doseUnits
+    this.quantityEnteredViaEdit = false
+  }
+
+  /** The end follows from start and duration again, whatever it was. Without a duration there is none. */
+  renewEnd(): void {
+    this.calculateDurationInDays()
+    this.autoExpireDate = null
+    this.effectiveStopDate =
+      this.start && this.durationInDays ? DateUtil.addDays(this.start, this.durationInDays) : null
+  }
+
+  /** A stop that is being entered, or was taken back, doesn't count. */
+  isDiscontinuedOrStopped(): boolean {
+    return Boolean(this.dateStopped || this.action === 'DISCONTINUE') && this.isMarkedForDiscontinue === undefined
+  }
+
+  isActive(): boolean {
+    return !this.isDiscontinuedOrStopped() && (!this.effectiveStopDate || this.effectiveStopDate >= this.encounterDate)
+  }
+
+  isScheduled(): boolean {
+    return !this.isDiscontinuedOrStopped() && Boolean(this.scheduledDate && this.scheduledDate > this.encounterDate)
+  }
+
+  overlappingScheduledWith(other: DrugOrderViewModel): boolean {
+    return overlap(this, other)
+  }
+
+  getOrderAttributesAsObs() {
+    return attributeObservations(this.orderAttributes, this.uuid)
+  }
+
+  getDisplayName(): string | undefined {
+    return this.drugNameDisplay || texts.constructDrugNameDisplay(this.drug)
+  }
+
+  getDrugOrderName(showDrugForm?: boolean): string | undefined {
+    return showDrugForm ? this.getDisplayName() : this.drugNonCoded || this.drug?.name || this.concept?.name
+  }
+
+  getFrequency(): string {
+    return texts.textOf(this.isUniformDosingType() && this.uniformDosingType.frequency)
+  }
+
+  getDurationAndDurationUnits(): string {
+    return this.duration ? `${this.duration} ${texts.textOf(this.durationUnit)}` : ''
+  }
+
+  getDoseInformation(): string {
+    return texts.doseInformation(this)
+  }
+
+  getDoseAndUnits(): string {
+    return texts.doseAndUnits(this)
+  }
+
+  getQuantityWithUnit(): string {
+    return texts.quantityWithUnit(this)
+  }
+
+  getSpanDetails(): string {
+    return texts.spanDetails(this)
+  }
+
+  getDescription(): string {
+    return texts.description(this, { route: true, duration: true })
+  }
+
+  getDescriptionWithoutRoute(): string {
+    return texts.description(this, { route: false, duration: true })
+  }
+
+  getDescriptionWithoutDuration(): string {
+    return texts.description(this, { route: true, duration: false }).trimEnd()
+  }
+
+  getDescriptionWithoutRouteAndDuration(): string {
+    return texts.description(this, { route: false, duration: false }).trimEnd()
+  }
+
+  getDescriptionWithQuantity(): string {
+    return texts.descriptionWithQuantity(this)
+  }
+}

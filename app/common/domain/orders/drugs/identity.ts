@@ -1,0 +1,28 @@
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
+
+const same = (a: unknown, b: unknown) => Boolean(a) && a === b
+
+/**
+ * A drug without a form is named "ORS" when it is chosen and "ORS ()" when it is read back, so names alone won't do.
+ */
+export const isSameDrug = (a: Line, b: Line): boolean =>
+  same(a.drug?.uuid, b.drug?.uuid) || same(a.getDisplayName(), b.getDisplayName())
+
+const scheduledSecond = ({ savedOrder }: Line) =>
+  Math.floor(Number(DateUtil.parse(savedOrder?.scheduledDate as DateValue)) / 1000)
+
+/** Whether two lines were read from one saved order, even if a push gave it its `uuid` between the two readings. */
+export function isSameOrder(a: Line, b: Line): boolean {
+  if (a === b || same(a.uuid, b.uuid)) return true
+  return (
+    Boolean(a.isNotSent || b.isNotSent) &&
+    same(a.encounterUuid, b.encounterUuid) &&
+    isSameDrug(a, b) &&
+    scheduledSecond(a) === scheduledSecond(b)
+  )
+}
+
+/** Whether a line that is not saved yet takes the place of a saved order. */
+export const revises = (line: Line, saved: Line): boolean =>
+  same(line.previousOrderUuid, saved.uuid) || Boolean(line.replaces && isSameOrder(line.replaces, saved))

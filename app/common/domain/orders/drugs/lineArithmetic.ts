@@ -1,0 +1,35 @@
+import { DateUtil } from '../../../util/dates/dateUtil'
+import { calculateUniformDose, dosesOfDay, exactly } from '../dose'
+import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
+import { isInRange } from './frequencyBounds'
+import type { DurationUnit } from './treatmentConfig'
+
+/** Not a number without a duration. */
+export const daysOf = (duration: unknown, unit: unknown, units: readonly DurationUnit[] = []): number =>
+  (Number(duration) || Number.NaN) * (units.find(({ name }) => name === unit)?.factor || 1)
+
+/** Not a number for a frequency that the hospital doesn't know. */
+const timesPerDay = ({ config, uniformDosingType: { frequency } }: Line): number =>
+  frequency ? (config?.frequencies.find(({ name }) => name === frequency)?.frequencyPerDay ?? Number.NaN) : 0
+
+/** What has to be handed out, in whole units. */
+export function quantityOf(line: Line): number {
+  const perDay = line.isUniformDosingType()
+    ? (calculateUniformDose(line.uniformDosingType) ?? 0) * timesPerDay(line)
+    : dosesOfDay(line.variableDosingType).reduce((sum, dose) => sum + dose)
+  return Math.ceil(exactly(perDay * line.durationInDays))
+}
+
+/** The unit that the tab names for the line's frequency; the last range that holds it wins. */
+export function defaultDurationUnitOf(line: Line): string | undefined {
+  if (!line.getFrequency()) return undefined
+  const ranges = line.config?.inputOptionsConfig.frequencyDefaultDurationUnitsMap
+  return ranges?.findLast(range => isInRange(timesPerDay(line), range))?.defaultDurationUnit
+}
+
+/** To the second: less than one between two orders is no gap. */
+export function overlap(one: Line, other: Line): boolean {
+  const reaches = ({ effectiveStopDate }: Line, { effectiveStartDate }: Line) =>
+    !effectiveStopDate || DateUtil.diffInSeconds(effectiveStopDate, effectiveStartDate) > -1
+  return reaches(one, other) && reaches(other, one)
+}

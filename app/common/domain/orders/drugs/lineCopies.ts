@@ -1,0 +1,82 @@
+import { DateUtil } from '../../../util/dates/dateUtil'
+import { DEFAULT_QUANTITY_UNIT } from '../drugOrder'
+import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
+import { savedNameOf } from './lineTexts'
+import type { TreatmentConfig } from './treatmentConfig'
+
+/** A copy that is going to be an order of its own. */
+function successorOf(source: Line): Line {
+  const copy = source.copy()
+  copy.uuid = undefined
+  copy.dateActivated = undefined
+  copy.isNotSent = undefined
+  copy.savedOrder = undefined
+  copy.isNewOrderSet = false
+  if (copy.reverseSynced) {
+    copy.uniformDosingType = {}
+    copy.quantity = undefined
+    copy.quantityUnit = undefined
+    copy.doseUnits = undefined
+    copy.changeDrug(copy.drug)
+    copy.reverseSynced = false
+  }
+  copy.quantityUnit ||= DEFAULT_QUANTITY_UNIT
+  return copy
+}
+
+const AS_NEW = {
+  action: 'NEW',
+  autoExpireDate: null,
+  dateStopped: null,
+  isBeingEdited: false,
+  isDiscontinuedAllowed: true,
+  isEditAllowed: true,
+  isMarkedForDiscontinue: undefined,
+  orderGroupUuid: undefined,
+  orderReasonConcept: null,
+  orderReasonText: null,
+  previousOrderUuid: undefined,
+  replaces: undefined,
+} satisfies Partial<Line>
+
+export function refillOf(source: Line, existingOrderStopDate?: Date | null): Line {
+  const refill: Line = Object.assign(successorOf(source), AS_NEW)
+  const stop = existingOrderStopDate ?? source.effectiveStopDate
+  if (stop && stop >= source.encounterDate) {
+    refill.effectiveStartDate = DateUtil.addSeconds(stop, 1)
+    // Also in a back-dated consultation, where this start is past: unscheduled, it would begin with the encounter.
+    refill.scheduledDate = refill.effectiveStartDate
+  } else refill.effectiveStartDate = source.encounterDate
+  refill.renewEnd()
+  return refill
+}
+
+export function revisionOf(source: Line): Line {
+  const revision = successorOf(source)
+  source.calculateDurationInDays()
+  revision.previousOrderDurationInDays = source.durationInDays
+  // The server knows nothing of an unsent order: its replacement does what it would have done.
+  if (source.isNotSent) revision.replaces = source
+  else {
+    revision.previousOrderUuid = source.uuid
+    revision.action = 'REVISE'
+  }
+  revision.drugNameDisplay = savedNameOf(source)
+  revision.quantityEnteredViaEdit = true
+  revision.isBeingEdited = true
+  revision.isUniformFrequency = revision.isUniformDosingType()
+  if (revision.effectiveStartDate && revision.effectiveStartDate <= source.encounterDate)
+    revision.effectiveStartDate = source.encounterDate
+  return revision
+}
+
+export function editableCopyOf(source: Line, config: TreatmentConfig | undefined): Line {
+  const copy = source.copy(config)
+  copy.isBeingEdited = true
+  copy.quantityEnteredViaEdit = true
+  copy.quantityUnit ||= DEFAULT_QUANTITY_UNIT
+  copy.isUniformFrequency = copy.isUniformDosingType()
+  // The start may have been moved behind another order, to a moment that has passed since.
+  copy.scheduledDate = source.scheduledDate
+  return copy
+}

@@ -1,0 +1,66 @@
+import { calculateUniformDose, dosesOfDay, morphToMixedFraction } from '../dose'
+import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
+
+export interface LineDrug {
+  readonly uuid?: string
+  readonly name?: string
+  readonly form?: string | null
+}
+
+/** Says nothing that the dose doesn't, so descriptions leave it out. */
+const AS_DIRECTED = 'As directed'
+
+export const textOf = (value: unknown): string => (value ? String(value).trim() : '')
+const before = (value: unknown, separator: string) => textOf(value) && textOf(value) + separator
+const cut = (text: string) => text.slice(0, -2)
+
+export const constructDrugNameDisplay = (drug?: LineDrug | null): string | undefined =>
+  drug && Object.keys(drug).length ? `${drug.name} (${drug.form ?? ''})` : undefined
+
+/** The name of a saved order, whatever was typed to find its drug. */
+export const savedNameOf = ({ drugNonCoded, drug, concept }: Line): string | undefined =>
+  drugNonCoded || constructDrugNameDisplay(drug) || concept?.name
+
+export function doseAndUnits(line: Line): string {
+  const mixed = (dose: number) => morphToMixedFraction(dose, line.config?.getDoseFractions() ?? [])
+  const units = textOf(line.doseUnits)
+  if (!line.isUniformDosingType()) return `${dosesOfDay(line.variableDosingType).map(mixed).join('-')} ${units}`.trim()
+  const dose = calculateUniformDose(line.uniformDosingType)
+  return dose ? `${mixed(dose)} ${units}` : ''
+}
+
+export function doseInformation(line: Line): string {
+  if (line.isUniformDosingType()) return before(doseAndUnits(line), ', ') + before(line.getFrequency(), ', ')
+  return dosesOfDay(line.variableDosingType).some(Boolean) ? before(doseAndUnits(line), ', ') : ''
+}
+
+interface Parts {
+  readonly route: boolean
+  readonly duration: boolean
+}
+
+function otherDescription(line: Line, { route, duration }: Parts): string {
+  const asNeeded = line.asNeeded && (line.config?.translate(null, 'MEDICATION_AS_NEEDED') ?? 'sos')
+  const how = before(line.instructions !== AS_DIRECTED && line.instructions, ', ') + before(asNeeded, ', ')
+  const lead = route ? how + before(line.route, ' - ') : before(cut(how), ' - ')
+  const time = duration && line.duration ? `${line.duration} ${textOf(line.durationUnit)}`.trim() : ''
+  return time ? lead + time : cut(lead)
+}
+
+export function description(line: Line, parts: Parts): string {
+  const [dosing, other] = [doseInformation(line), otherDescription(line, parts)]
+  return other || parts.duration ? dosing + other : cut(dosing)
+}
+
+export const quantityWithUnit = ({ simpleDrugForm, quantity, quantityUnit }: Line): string =>
+  simpleDrugForm || quantity === 0 ? '' : before(quantity, ' ') + textOf(quantityUnit)
+
+export function descriptionWithQuantity(line: Line): string {
+  const [text, quantity] = [line.getDescription(), quantityWithUnit(line)]
+  return text && quantity ? `${text}(${quantity})` : text || quantity
+}
+
+export function spanDetails({ span }: Line): string {
+  const amounts = Object.entries(span).flatMap(([unit, amount]) => (amount ? [`${amount} ${unit}`] : []))
+  return amounts.length ? `- ${amounts.join(' + ')}` : ''
+}

@@ -1,0 +1,65 @@
+import { list, model } from '../../../page/model'
+import type { DrugOrderRecord } from '../../../records/encounter'
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
+import { isSameDrug } from './identity'
+
+/** The order set that is being looked for, or has been added. */
+export class NewOrderSet {
+  searchQuery = ''
+  date: Date | null = null
+  name?: string
+  uuid?: string
+
+  constructor() {
+    model(this)
+  }
+}
+
+/** What has been prescribed on one medication tab and is not saved yet. */
+export class TabBucket {
+  readonly treatments = list<Line>()
+  readonly orderSetTreatments = list<Line>()
+  readonly newOrderSet = new NewOrderSet()
+
+  /** The lines of the order set that are ticked. */
+  get included(): Line[] {
+    return this.orderSetTreatments.filter(({ include, orderSetUuid }) => include || !orderSetUuid)
+  }
+}
+
+/** The part of a consultation that the medication tabs write. */
+export interface Prescriptions {
+  readonly encounterUuid?: string | null
+  readonly encounterDateTime?: DateValue
+  newlyAddedTabTreatments: Readonly<Record<string, TabBucket>>
+  /** As the tab that was opened last has read them. */
+  activeAndScheduledDrugOrders: Line[]
+  discontinuedDrugs: Line[]
+  /** By the `uuid` of the order. */
+  drugOrdersWithUpdatedOrderAttributes: Readonly<Record<string, Line>>
+  /** What a save sends: both are made anew for each. */
+  newlyAddedTreatments: Line[]
+  removableDrugs: DrugOrderRecord[]
+}
+
+/** The single drugs of every tab, then the ticked lines of their order sets. */
+export function linesToSave({ newlyAddedTabTreatments }: Pick<Prescriptions, 'newlyAddedTabTreatments'>): Line[] {
+  const tabs = Object.values(newlyAddedTabTreatments)
+  return [...tabs.flatMap(({ treatments }) => [...treatments]), ...tabs.flatMap(({ included }) => included)]
+}
+
+/** Fills `newlyAddedTreatments`, and says outright the dates that the server would work out otherwise than shown. */
+export function gatherTreatments(consultation: Prescriptions): void {
+  const { activeAndScheduledDrugOrders, encounterDateTime } = consultation
+  const lines = linesToSave(consultation)
+  const all = [...lines, ...activeAndScheduledDrugOrders]
+  for (const line of lines) {
+    const { effectiveStartDate: start, effectiveStopDate: stop } = line
+    if (encounterDateTime && !DateUtil.isSameDate(start, encounterDateTime)) line.scheduledDate = start
+    // The server counts the duration from the moment of saving, and would run the line into the one that follows it.
+    if (stop && all.some(other => isSameDrug(other, line) && Number(other.effectiveStartDate) > Number(stop)))
+      line.autoExpireDate = stop
+  }
+  consultation.newlyAddedTreatments = lines
+}

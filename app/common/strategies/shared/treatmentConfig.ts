@@ -1,0 +1,60 @@
+import {
+  DURATION_UNITS,
+  type Frequency,
+  type StopReason,
+  TreatmentConfig,
+  type TreatmentSettings,
+} from '../../domain/orders/drugs/treatmentConfig'
+import type { Translation } from '../../page/translation'
+import type { Results } from '../../records/common'
+import type { ConfigurationDomainService, TreatmentDomainService } from '../domainServices'
+
+interface MedicationPage {
+  readonly commonConfig?: TreatmentSettings
+  readonly tabConfig?: Readonly<Record<string, TreatmentSettings>>
+}
+
+interface Services {
+  readonly $zanvikTranslate: Translation
+  readonly appService: { getAppDescriptor(): { getConfigForPage(page: string): object } | null | undefined }
+  readonly configurationService: ConfigurationDomainService
+  readonly treatmentService: Pick<TreatmentDomainService, 'getConfig' | 'getNonCodedDrugConcept'>
+}
+
+/** Without a name, or for a tab that is not configured, only the common settings apply. */
+export type TreatmentConfigLoader = (tabConfigName?: string | null) => Promise<TreatmentConfig>
+
+const OFFERED_FIRST = ['SOS', 'Immediately']
+
+const urgentFirst = (frequencies: readonly Frequency[]) => [
+  ...OFFERED_FIRST.flatMap(first => frequencies.filter(({ name }) => name === first)),
+  ...frequencies.filter(({ name }) => !OFFERED_FIRST.includes(name)),
+]
+
+export const treatmentConfig =
+  (services: Services): TreatmentConfigLoader =>
+  async tabConfigName => {
+    const { appService, configurationService, treatmentService } = services
+    const [answer, { stoppedOrderReasonConfig }, nonCodedDrug] = await Promise.all([
+      treatmentService.getConfig(),
+      configurationService.getConfigurations(['stoppedOrderReasonConfig']),
+      treatmentService.getNonCodedDrugConcept(),
+    ])
+    const master = answer?.data as TreatmentSettings | undefined
+    if (!master || typeof master !== 'object') throw new Error('The configuration of drug orders is missing')
+    const page: MedicationPage = appService.getAppDescriptor()?.getConfigForPage('medication') ?? {}
+    const tab = (tabConfigName && page.tabConfig?.[tabConfigName]) || {}
+    const reasons = stoppedOrderReasonConfig as Partial<Results<{ readonly answers?: StopReason[] }>> | undefined
+    const settings: TreatmentSettings = {
+      ...master,
+      durationUnits: DURATION_UNITS,
+      frequencies: urgentFirst(master.frequencies ?? []),
+      ...page.commonConfig,
+      ...tab,
+      inputOptionsConfig: tab.inputOptionsConfig,
+      drugOrderHistoryConfig: tab.drugOrderHistoryConfig,
+      stoppedOrderReasonConcepts: reasons?.results?.[0]?.answers,
+      nonCodedDrugconcept: nonCodedDrug ? { uuid: nonCodedDrug } : undefined,
+    }
+    return new TreatmentConfig(settings, services.$zanvikTranslate)
+  }
