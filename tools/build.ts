@@ -59,9 +59,9 @@ const BUILDS = {
   web: (outDir: string) => buildPages('web', outDir),
 } satisfies Record<Platform, unknown>
 
-/** Pages for people who build the app: the plain set in its states, and any form. */
+/** Pages for people who build the app: the plain set in its states, any form, and the form designer. */
 async function buildSandboxPages(outDir: string): Promise<void> {
-  const pages = ['gallery', 'forms'].map(folder => join('sandbox', folder, 'index.html'))
+  const pages = ['gallery', 'forms', 'designer'].map(folder => join('sandbox', folder, 'index.html'))
   await bundle({ platform: 'browser', root: 'sandbox', outDir, rolldownOptions: { input: pages } })
 }
 

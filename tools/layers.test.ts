@@ -22,6 +22,8 @@ it.each([
   ['app/common/ui/Field.tsx', "const a = await import('../page/screen')", 'never up'],
   ['app/common/offline/sync.ts', "import { a } from '../strategies'", 'never up'],
   ['app/common/domain/visit.ts', "import '../../components/zanvik-form-controls/src/form'", 'never up'],
+  [FORMS, "import { a } from './designer/descriptors'", 'form designer'],
+  ['app/clinical/main.tsx', "await import('../components/zanvik-form-controls/src/designer')", 'form designer'],
   ['app/home/main.tsx', "import '../offline/states'", 'pages do not use each other'],
   [FORMS, "import { a } from '../../../common/page/http'", 'only itself and common/ui'],
   ['app/home/main.tsx', "import { a } from '../../sandbox/server'", 'nothing outside its folder'],

@@ -4,6 +4,7 @@ import { posix, sep } from 'node:path'
 
 const PAGES = ['app/starter', 'app/serviceWorker', 'app/offline', 'app/home', 'app/clinical', 'app/registration']
 const FORM_LIBRARY = 'app/components/zanvik-form-controls'
+const DESIGNER = `${FORM_LIBRARY}/src/designer`
 const AREAS = [
   'auth',
   'appFramework',
@@ -41,6 +42,7 @@ function objection(from: string, to: string): string | undefined {
   if (layerOf(from) < 0 || layerOf(to) < 0) return 'every folder needs a place in tools/layers.ts'
   if (isIn(from, FORM_LIBRARY) && !isIn(to, FORM_LIBRARY) && !isIn(to, 'app/common/ui'))
     return 'the form library uses only itself and common/ui'
+  if (isIn(to, DESIGNER) && !isIn(from, DESIGNER)) return 'neither the app nor the renderer loads the form designer'
   if (layerOf(to) < layerOf(from)) return 'imports go down, never up'
   if (pageOf(to) && pageOf(to) !== pageOf(from)) return 'pages do not use each other'
   return undefined

@@ -52,6 +52,7 @@ A small hospital with ${patients} patients is open.
   Online client  ${address.replace('localhost', 'online.localhost')}/online/home/index.html
   All controls   ${address}/sandbox-pages/gallery/index.html
   Any form       ${address}/sandbox-pages/forms/index.html
+  Form designer  ${address}/sandbox-pages/designer/index.html
 
   Accounts       nurse / Nurse123
                  doctor / Doctor123

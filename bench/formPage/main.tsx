@@ -5,24 +5,12 @@ import { Http } from '../../app/common/page/http/http'
 import { Scripts } from '../../app/common/page/scripts/scripts'
 import { Container, Form } from '../../app/components/zanvik-form-controls/src'
 import { largeForm, savedObservations } from './largeForm'
+import { painted, paintedWith } from './painted'
 
 const constants = { hostURL: '' }
 const scripts = new Scripts()
 const services = { constants, scripts, http: new Http({ constants }) }
 const root = createRoot(document.getElementById('page') as HTMLElement)
-
-const frame = () => new Promise(requestAnimationFrame)
-const afterFrame = () => new Promise<number>(done => setTimeout(() => done(performance.now())))
-
-/** The moment from which what was just changed can be seen. */
-const painted = () => frame().then(afterFrame)
-
-/** The same for the first frame that has these fields. */
-async function paintedWith(areThere: (fields: Element[]) => boolean): Promise<number> {
-  do await frame()
-  while (!areThere([...document.querySelectorAll('.form-field-wrap')]))
-  return afterFrame()
-}
 
 let container: Container
 let lastKey: Promise<number>

@@ -1,5 +1,6 @@
 /** Names and limits that the whole library shares. */
 export const Constants = {
+  Grid: { defaultRowWidth: 1, minColumns: 1, minRows: 4 },
   zanvik: 'Zanvik',
   validations: {
     mandatory: 'mandatory',

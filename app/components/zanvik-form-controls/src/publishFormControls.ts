@@ -1,5 +1,6 @@
 import { Container } from './components/Container'
 import * as controls from './components/controls'
+import { surroundWith } from './components/formContext'
 import type { FormServices } from './contracts'
 import { renderWithControls, unMountForm } from './helpers/formRenderer'
 import { BooleanValueMapper, CodedValueMapper } from './mapper/valueMappers'
@@ -9,14 +10,22 @@ type FormArguments = Parameters<typeof renderWithControls> extends [FormServices
 
 /**
  * Offers forms to what is not drawn by our own screens, under fixed names of the page. The scripts service has to be
- * ready.
+ * ready. `more` are further members of `FormControls`.
  */
-export function publishFormControls(services: FormServices): void {
+export function publishFormControls(services: FormServices, more: object = {}): void {
+  surroundWith(services)
   Object.assign(globalThis, {
     renderWithControls: (...given: FormArguments) => renderWithControls(services, ...given),
     unMountForm,
     componentStore,
     valueMapperStore,
-    FormControls: { ...controls, Container, ComponentStore: componentStore, BooleanValueMapper, CodedValueMapper },
+    FormControls: {
+      ...controls,
+      Container,
+      ComponentStore: componentStore,
+      BooleanValueMapper,
+      CodedValueMapper,
+      ...more,
+    },
   })
 }

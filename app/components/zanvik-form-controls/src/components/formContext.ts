@@ -1,5 +1,7 @@
 import { createContext, useContext } from 'react'
-import type { FormAccess } from '../contracts'
+import type { FormAccess, FormServices } from '../contracts'
+import { formRequests } from '../helpers/FormRequests'
+import { translator } from '../helpers/translator'
 
 export const FormContext = createContext<FormAccess | null>(null)
 
@@ -12,3 +14,19 @@ export function useForm(): FormAccess {
   if (!form) throw new Error('A control must stand in a form')
   return form
 }
+
+/** The texts and lists that a control needs wherever it stands. */
+type Surroundings = Pick<FormAccess, 'translate' | 'getResults'>
+
+let page: Surroundings = {
+  translate: translator(),
+  getResults: () => Promise.reject(new Error('The page has not published the form controls')),
+}
+
+/** Gives the controls that stand in no form their way to the server. */
+export function surroundWith(services: FormServices): void {
+  page = { ...page, getResults: formRequests(services, undefined).getResults }
+}
+
+/** Those of the form around a control, or else the page's. */
+export const useSurroundings = (): Surroundings => useContext(FormContext) ?? page

@@ -4,7 +4,7 @@ import { componentStore } from '../../registry'
 import { useForm } from '../formContext'
 import { labelOf, type PresentationProps, present } from './presentation'
 
-function displayType({ autoComplete, dropDown }: ControlProperties): string {
+export function displayType({ autoComplete, dropDown }: Partial<ControlProperties>): string {
   if (autoComplete) return 'autoComplete'
   return dropDown ? 'dropDown' : 'button'
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { classNames } from '../../../../../common/ui/classNames'
 import { TextArea } from '../../../../../common/ui/inputs'
-import { useForm } from '../formContext'
+import { useSurroundings } from '../formContext'
 import { texts } from '../texts'
 
 interface CommentProps {
@@ -13,7 +13,7 @@ interface CommentProps {
 
 /** The notes on an observation, and the button that opens them. */
 export function Comment({ alwaysOpen, ...notes }: CommentProps) {
-  const { translate } = useForm()
+  const { translate } = useSurroundings()
   const [open, setOpen] = useState(false)
   const classes = [
     'form-builder-comment-toggle form-builder-comment-button-toggle',
@@ -44,7 +44,7 @@ export function Comment({ alwaysOpen, ...notes }: CommentProps) {
 
 /** Keeps what is typed, blanks at the end included, while the note itself has none. */
 function Notes({ comment, onCommentChange }: Omit<CommentProps, 'alwaysOpen'>) {
-  const { translate } = useForm()
+  const { translate } = useSurroundings()
   const [typed, setTyped] = useState('')
   const change = (text: string) => {
     setTyped(text)

@@ -2,12 +2,12 @@ import { useState } from 'react'
 import { classNames } from '../../../../../common/ui/classNames'
 import { Icon } from '../../../../../common/ui/Icon'
 import type { TranslatedText } from '../../contracts'
-import { useForm } from '../formContext'
+import { useSurroundings } from '../formContext'
 import { texts } from '../texts'
 
 /** What the concept means, shown on demand. */
 export function Hint({ text }: { text: TranslatedText }) {
-  const { translate } = useForm()
+  const { translate } = useSurroundings()
   const [open, setOpen] = useState(false)
   return (
     <div className={classNames('form-builder-tooltip-wrap fr', open && 'active')}>

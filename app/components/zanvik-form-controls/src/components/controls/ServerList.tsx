@@ -1,8 +1,8 @@
 import { type ComponentType, useEffect, useEffectEvent, useState } from 'react'
 import type { TranslatedText, ValueControlProps } from '../../contracts'
 import { useForm } from '../formContext'
-import { AutoComplete } from './AutoComplete'
-import { DropDown } from './DropDown'
+import { AnswerList } from './AnswerList'
+import { AnswerSearch } from './AnswerSearch'
 import { type PresentationProps, present } from './presentation'
 
 interface Entry {
@@ -25,7 +25,7 @@ export function ServerList({ url, failure, metadata, value, enabled, hasErrors, 
     getResults<Entry>(URL || url).then(setEntries, () => showNotification(translate(failure), 'error')),
   )
   useEffect(() => void fetchEntries(), [])
-  const Presentation: ComponentType<PresentationProps<Entry>> = style === 'autocomplete' ? AutoComplete : DropDown
+  const Presentation: ComponentType<PresentationProps<Entry>> = style === 'autocomplete' ? AnswerSearch : AnswerList
   const stored = entries.filter(({ id }) => id === Number.parseInt(String(value), 10)).slice(0, 1)
   return (
     <Presentation

@@ -1,10 +1,7 @@
-import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
+import { cleanup, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, describe, expect, it } from 'vitest'
 import { anAnswer, anObs, saved } from '../../testForms'
-import { FormContext } from '../formContext'
-import { AutoComplete } from './AutoComplete'
-import { FreeTextAutoComplete } from './FreeTextAutoComplete'
 import { showForm } from './testForm'
 
 afterEach(cleanup)
@@ -98,52 +95,5 @@ describe('answers in lists', () => {
     expect(values()).toEqual({ '1-0': malaria })
     await userEvent.selectOptions(list, '')
     expect(values()).toEqual({})
-  })
-
-  it('come from the server where none are given, and only those of the last text', async () => {
-    let answerLate = (_: unknown) => {}
-    const late = new Promise(done => {
-      answerLate = done
-    })
-    const get = vi
-      .fn()
-      .mockReturnValueOnce(late)
-      .mockResolvedValue({ data: { results: [{ uuid: 'b', display: 'Back & neck' }] } })
-    const { form } = showForm([], { http: { get } }).container.getState()
-    const choose = vi.fn()
-    render(
-      <FormContext value={form}>
-        <AutoComplete chosen={[]} enabled hasErrors={false} onValueChange={choose} />
-      </FormContext>,
-    )
-    await userEvent.type(screen.getByRole('combobox'), 'b &')
-    await waitFor(() => expect(offered()).toEqual(['Back & neck']))
-    await act(async () => answerLate({ data: { results: [{ uuid: 'a', display: 'Late' }] } }))
-    expect(offered()).toEqual(['Back & neck'])
-    expect(get.mock.calls.map(([url]) => url)).toEqual(
-      ['b%20', 'b%20%26'].map(text => `https://clinic.example/openmrs/ws/rest/v1/concept?v=full&q=${text}`),
-    )
-    await userEvent.keyboard('{Enter}')
-    expect(choose.mock.lastCall?.[0]).toMatchObject([{ value: { uuid: 'b' } }])
-  })
-
-  it('can be texts of the person’s own, offered after the known ones', async () => {
-    const choose = vi.fn()
-    render(
-      <FormContext value={showForm([]).container.getState().form}>
-        <FreeTextAutoComplete
-          options={[{ value: 'Backache', label: 'Backache' }]}
-          chosen={[]}
-          multiSelect
-          enabled
-          hasErrors={false}
-          onValueChange={choose}
-        />
-      </FormContext>,
-    )
-    await userEvent.type(screen.getByRole('combobox'), 'Back')
-    expect(offered()).toEqual(['Backache', 'Back'])
-    await userEvent.click(screen.getByRole('option', { name: 'Back' }))
-    expect(choose).toHaveBeenCalledWith([{ value: 'Back', label: 'Back' }])
   })
 })

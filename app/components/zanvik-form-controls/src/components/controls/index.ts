@@ -1,14 +1,16 @@
 import '../../../styles/form.css'
 import { componentStore } from '../../registry'
-import { AutoComplete } from './AutoComplete'
+import { AutoComplete, DropDown } from '../selects/AutoComplete'
+import { FreeTextAutoComplete } from '../selects/FreeTextAutoComplete'
+import { RadioButton } from '../selects/RadioButton'
+import { AnswerList } from './AnswerList'
+import { AnswerSearch } from './AnswerSearch'
 import { BooleanControl } from './BooleanControl'
 import { Button } from './Button'
 import { CodedControl } from './CodedControl'
 import { ComplexControl } from './ComplexControl'
 import { DateBox } from './DateBox'
 import { DateTime } from './DateTime'
-import { DropDown } from './DropDown'
-import { FreeTextAutoComplete } from './FreeTextAutoComplete'
 import { Image } from './Image'
 import { Label } from './Label'
 import { Location } from './Location'
@@ -16,7 +18,6 @@ import { NumericBox } from './NumericBox'
 import { ObsControl } from './ObsControl'
 import { ObsGroupControl } from './ObsGroupControl'
 import { Provider } from './Provider'
-import { RadioButton } from './RadioButton'
 import { Section } from './Section'
 import { Table } from './Table'
 import { TextBox } from './TextBox'
@@ -50,8 +51,8 @@ const byHandler = {
 
 const byDisplayType = {
   button: Button,
-  autoComplete: AutoComplete,
-  dropDown: DropDown,
+  autoComplete: AnswerSearch,
+  dropDown: AnswerList,
   radio: RadioButton,
   freeTextAutoComplete: FreeTextAutoComplete,
 }

@@ -1,7 +1,7 @@
 import type { Option } from '../../../../../common/ui/option'
 import type { Answer, TranslatedText } from '../../contracts'
 import { nameOf } from '../../helpers/answers'
-import { useForm } from '../formContext'
+import { useSurroundings } from '../formContext'
 import { fill, texts } from '../texts'
 
 /** What a control with given answers hands to the component that shows them, found under a display type. */
@@ -28,6 +28,6 @@ export const labelOf = (answer: Answer): TranslatedText => ({
 
 /** Names the button that takes one of several answers back. */
 export function useRemoveLabel(): (answer: string) => string {
-  const { translate } = useForm()
+  const { translate } = useSurroundings()
   return answer => fill(translate(texts.removeAnswer), { answer })
 }

@@ -1,10 +1,17 @@
 import { Select } from '../../../../../common/ui/inputs'
 import { TagList } from '../../../../../common/ui/SearchList'
-import { SelectWrapper } from './AutoComplete'
+import { SelectWrapper } from './AnswerSearch'
 import { type PresentationProps, useRemoveLabel } from './presentation'
 
 /** A few answers, all offered at once. */
-export function DropDown<T>({ options, chosen, multiSelect, enabled, hasErrors, onValueChange }: PresentationProps<T>) {
+export function AnswerList<T>({
+  options,
+  chosen,
+  multiSelect,
+  enabled,
+  hasErrors,
+  onValueChange,
+}: PresentationProps<T>) {
   const removeLabel = useRemoveLabel()
   const find = (value: T | null) => options.filter(option => option.value === value)
   return (

@@ -1,0 +1,25 @@
+import { useEffect, useState } from 'react'
+import { useSurroundings } from '../formContext'
+
+/** What the server lists at an address; nothing without an address or an answer. */
+export function useServerSearch<T>(address: string | undefined, cache: boolean): readonly T[] {
+  const { getResults } = useSurroundings()
+  const [kept] = useState(() => new Map<string, readonly T[]>())
+  const [found, setFound] = useState<readonly T[]>([])
+  useEffect(() => {
+    if (address === undefined) return
+    let isWanted = true
+    const search = async () => {
+      const results = kept.get(address) ?? (await getResults<T>(address))
+      if (cache) kept.set(address, results)
+      return results
+    }
+    const show = (results: readonly T[]) => isWanted && setFound(results)
+    search().then(show, () => show([]))
+    return () => {
+      isWanted = false
+      setFound([])
+    }
+  }, [address, cache, getResults, kept])
+  return found
+}
