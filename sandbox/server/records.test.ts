@@ -132,7 +132,7 @@ describe('an encounter that arrives', () => {
   })
   const test = { concept: { uuid: conceptUuid('Haemoglobin') } }
 
-  it('gets a visit, and its orders and diagnoses identifiers, which the next save leaves alone', async () => {
+  it('gets a visit, and its orders and diagnoses identifiers, which the next save leaves alone, and an edited observation a new one', async () => {
     const sent = anEncounter({
       observations: [anObservation('Pulse', 72), anObservation('Note', 'Tired')],
       zanvikDiagnoses: [
@@ -154,12 +154,16 @@ describe('an encounter that arrives', () => {
         { ...note, voided: true },
       ],
     })
-    expect(next).toMatchObject({ ...saved, observations: [{ uuid: pulse.uuid, value: 80 }] })
-    expect(next.observations).toHaveLength(1)
-    expect((await ask(`${encounters}/${sent.encounterUuid}?includeAll=true`)).data.observations).toHaveLength(2)
+    expect(next).toMatchObject({ ...saved, orders: [{ urgency: 'ROUTINE' }], observations: [{ value: 80 }] })
+    await ask(encounters, { ...saved, observations: [{ ...pulse, value: 90 }] })
+    expect((await ask(`${encounters}/${sent.encounterUuid}?includeAll=true`)).data.observations).toMatchObject([
+      { uuid: expect.not.stringContaining(pulse.uuid), value: 80, voided: false },
+      { uuid: note.uuid, voided: true },
+      { uuid: pulse.uuid, value: 72, voided: true },
+    ])
     expect(
       (await readFeed('events/encounter')).filter(({ object }) => object.includes(sent.encounterUuid)),
-    ).toHaveLength(2)
+    ).toHaveLength(3)
   })
 
   it.each([

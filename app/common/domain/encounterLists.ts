@@ -1,4 +1,4 @@
-import type { DiagnosisRecord, DrugOrderRecord, ObservationRecord, TestOrderRecord } from '../records/encounter'
+import type { DiagnosisRecord, ObservationRecord, TestOrderRecord } from '../records/encounter'
 import { sameRecord } from '../util/sameRecord'
 
 /** Each lays one entry of a newer save over a list, so that the list keeps what the entry doesn't name. */
@@ -16,12 +16,6 @@ export const layObservation: Lay<ObservationRecord> = (entries, newer) => {
   const concept = newer.concept.name ? newer.concept : old.concept
   const groupMembers = (newer.groupMembers ?? []).reduce(layObservation, old.groupMembers ?? [])
   return replaced(entries, old, { ...newer, concept, groupMembers })
-}
-
-/** A save that is repeated prescribes nothing twice. */
-export const layDrugOrder: Lay<DrugOrderRecord> = (entries, newer) => {
-  const old = entries.find(entry => (newer.uuid ? entry.uuid === newer.uuid : sameRecord(entry, newer)))
-  return replaced(entries, old, newer)
 }
 
 export const answerOf = ({ codedAnswer, freeTextAnswer }: DiagnosisRecord) =>
@@ -64,11 +58,14 @@ export const withdrawalOf = ({ concept, commentToFulfiller, urgency }: TestOrder
   urgency,
 })
 
-/** A consultation tells the urgency only of tests that its orders tab has shown: one that it doesn't tell stays. */
-const instructionsOf = ({ commentToFulfiller, urgency }: TestOrderRecord, earlier?: TestOrderRecord) => ({
-  commentToFulfiller: commentToFulfiller || null,
-  urgency: (urgency === undefined ? earlier?.urgency : urgency) || null,
-})
+/**
+ * A consultation tells the urgency only of tests that its orders tab has shown: one that it doesn't tell stays. The
+ * server answers "ROUTINE" for none.
+ */
+function instructionsOf({ commentToFulfiller, urgency: told }: TestOrderRecord, earlier?: TestOrderRecord) {
+  const urgency = told === undefined ? earlier?.urgency : told
+  return { commentToFulfiller: commentToFulfiller || null, urgency: (urgency !== 'ROUTINE' && urgency) || null }
+}
 
 /** The server refuses to change an order that has ended, and the whole encounter with it. */
 function changesWhatHasEnded(

@@ -7,13 +7,14 @@ import type {
   TestOrderRecord,
 } from '../records/encounter'
 import { anEncounter, anObservation } from '../records/testRecords'
+import { withdrawalOf } from './encounterLists'
 import { mergeSavedEncounter, mergeServerAnswer, unsentPart } from './encounterMerge'
 
 const encounterUuid = 'e1'
 const test = (uuid: string, commentToFulfiller?: string): TestOrderRecord => ({ concept: { uuid }, commentToFulfiller })
-const drug = (uuid: string, dose = 1): DrugOrderRecord => ({
+const drug = (uuid: string): DrugOrderRecord => ({
   drug: { uuid },
-  dosingInstructions: { dose },
+  dosingInstructions: { dose: 1 },
   orderType: 'Drug Order',
 })
 const diagnosis = (uuid: string, certainty = 'PRESUMED'): DiagnosisRecord => ({
@@ -113,10 +114,11 @@ describe('saves before one push', () => {
     expect(record?.disposition).toEqual({ code: 'ADMIT' })
   })
 
-  it('lets a consultation withdraw an unsent test order, and a registration visit none', () => {
+  it('takes a test back only when a save names its withdrawal', () => {
     const first = consultation({ orders: [test('smear'), test('haemoglobin')] })
-    expect(summary(saveAll(first, registrationVisit([]))).tests).toEqual(['smear', 'haemoglobin'])
-    expect(summary(saveAll(first, consultation({ orders: [test('haemoglobin')] }))).tests).toEqual(['haemoglobin'])
+    expect(summary(saveAll(first, registrationVisit([]), consultation())).tests).toEqual(['smear', 'haemoglobin'])
+    const withdrawal = consultation({ orders: [withdrawalOf(test('smear'))] })
+    expect([saveAll(first, withdrawal)?.orders, saveAll(withdrawal)?.orders]).toEqual([[test('haemoglobin')], []])
   })
 
   it('keeps a voided observation voided, and the members of a group that a later save does not name', () => {
@@ -150,7 +152,7 @@ describe('saves before one push', () => {
     expect(urgencyAfter({ ...test('smear'), urgency: null })).toEqual([null])
   })
 
-  it('records nothing twice when a save is repeated, but a drug again in another dose', () => {
+  it('records nothing twice when a save is repeated', () => {
     const save = consultation({
       observations: [anObservation('Pulse', 72)],
       zanvikDiagnoses: [diagnosis('malaria')],
@@ -159,10 +161,6 @@ describe('saves before one push', () => {
       extensions: { mdrtbSpecimen: [{ identifier: 'sputum 1' }] },
     })
     expect(saveAll(save, save)).toMatchObject(save)
-    expect(saveAll(save, consultation({ drugOrders: [drug('quinine', 2)] }))?.drugOrders).toEqual([
-      drug('quinine'),
-      drug('quinine', 2),
-    ])
   })
 
   it('keeps what only the stored encounter knows, such as its visit and program', () => {
@@ -274,7 +272,7 @@ describe('an answer that arrives after a further save', () => {
     [
       'a withdrawn test order',
       { orders: [test('smear'), test('glucose')] },
-      { orders: [test('glucose')] },
+      { orders: [withdrawalOf(test('smear'))] },
       { tests: ['glucose'] },
     ],
     [
@@ -333,8 +331,8 @@ function day(seed: number) {
   let post: { read: EncounterTransaction; answer: EncounterTransaction } | undefined
 
   /**
-   * As the orders tab leaves the orders of the stored encounter: unsent ones are all named, sent ones when they are
-   * withdrawn.
+   * As the orders tab leaves the orders of the stored encounter: unsent ones are all named, and so are
+   * withdrawals.
    */
   function ordersAfter(concept: string): TestOrderRecord[] {
     const shown = (record.orders ?? []).filter(({ action, dateStopped }) => action !== 'DISCONTINUE' && !dateStopped)
@@ -348,7 +346,7 @@ function day(seed: number) {
       return [...unsent, test(concept, note)]
     }
     meant.tests.delete(concept)
-    if (!own.uuid) return unsent.filter(order => order.concept.uuid !== concept)
+    if (!own.uuid) return [...unsent.filter(order => order.concept.uuid !== concept), withdrawalOf(own)]
     return [...unsent, { ...test(concept), action: 'DISCONTINUE', previousOrderUuid: own.uuid }]
   }
 

@@ -1,14 +1,17 @@
-import type { DiagnosisRecord, DispositionRecord, EncounterTransaction, TestOrderRecord } from '../records/encounter'
+import type {
+  DiagnosisRecord,
+  DispositionRecord,
+  EncounterTransaction,
+  ObservationFates,
+  TestOrderRecord,
+} from '../records/encounter'
 import { recordText, sameRecord } from '../util/sameRecord'
-import {
-  isStanding,
-  layDiagnosis,
-  layDrugOrder,
-  layObservation,
-  layTestOrder,
-  standingOrderOf,
-  withdrawalOf,
-} from './encounterLists'
+import { generateUuid } from '../util/uuid'
+import { isStanding, layDiagnosis, layObservation, layTestOrder, standingOrderOf, withdrawalOf } from './encounterLists'
+import { DrugCourses } from './merge/drugCourses'
+import { bringsOverlap, endsFirst, layDrugOrders, stopsFor } from './merge/drugOrderMerge'
+import { fatesOf, underPresentUuids } from './merge/observationFates'
+import { SaveRefusal } from './merge/saveRefusal'
 
 type Lists = Required<Pick<EncounterTransaction, 'observations' | 'zanvikDiagnoses' | 'orders' | 'drugOrders'>>
 
@@ -19,12 +22,19 @@ const listsOf = (record: EncounterTransaction): Lists => ({
   drugOrders: record.drugOrders ?? [],
 })
 
-const lay = (under: Lists, over: Lists): Lists => ({
-  observations: over.observations.reduce(layObservation, under.observations),
-  zanvikDiagnoses: over.zanvikDiagnoses.reduce(layDiagnosis, under.zanvikDiagnoses),
-  orders: over.orders.reduce(layTestOrder, under.orders),
-  drugOrders: over.drugOrders.reduce(layDrugOrder, under.drugOrders),
-})
+function lay(under: Lists, over: Lists, courses: DrugCourses, knownFates: ObservationFates | undefined) {
+  const { observations, fates } = underPresentUuids(over.observations, under.observations, knownFates)
+  const lists: Lists = {
+    observations: observations.reduce(layObservation, under.observations),
+    zanvikDiagnoses: over.zanvikDiagnoses.reduce(layDiagnosis, under.zanvikDiagnoses),
+    orders: over.orders.reduce(layTestOrder, under.orders),
+    drugOrders: layDrugOrders(under.drugOrders, over.drugOrders, courses),
+  }
+  return { lists, fates }
+}
+
+const withFates = (record: EncounterTransaction, observationFates: ObservationFates): EncounterTransaction =>
+  Object.keys(observationFates).length > 0 ? { ...record, observationFates } : record
 
 /** The fields of a record that say something. */
 const given = (record: object | null | undefined) =>
@@ -51,13 +61,14 @@ function withdrawals(
 }
 
 /**
- * A screen that was opened before the server answered names the note as a new one, which the server would keep beside
- * the first.
+ * A disposition has one note. A screen that was opened before the server answered names it as a new one, which the
+ * server would keep beside the first, or by an identifier that the server has replaced. A first note gets an
+ * identifier, so that a post which the browser repeats stores it once.
  */
 function withKnownNotes(newer: DispositionRecord, old: DispositionRecord | null | undefined): DispositionRecord {
   const additionalObs = newer.additionalObs?.map(note => {
-    const known = old?.additionalObs?.find(({ concept, voided }) => !voided && concept.uuid === note.concept.uuid)
-    return note.uuid || !known?.uuid ? note : { ...note, uuid: known.uuid }
+    const known = old?.additionalObs?.filter(({ concept }) => concept.uuid === note.concept.uuid)
+    return { ...note, uuid: (known?.find(({ voided }) => !voided) ?? known?.[0])?.uuid || generateUuid() }
   })
   return additionalObs ? { ...newer, additionalObs } : newer
 }
@@ -69,71 +80,103 @@ function extensionsOf(stored: EncounterTransaction, saved: EncounterTransaction)
   return { ...stored.extensions, ...saved.extensions, ...(specimens.length > 0 && { mdrtbSpecimen: specimens }) }
 }
 
-/**
- * Lays a new save over the encounter as it is stored: what earlier saves recorded and this one doesn't name stays.
- * Laying the same save twice changes nothing.
- * A consultation, known by its list of diagnoses, names all unsent test orders: one that is missing there has been
- * withdrawn.
- */
-export function mergeSavedEncounter(
-  stored: EncounterTransaction | undefined,
-  saved: EncounterTransaction,
-): EncounterTransaction {
-  if (!stored) return saved
-  const [under, over] = [listsOf(stored), listsOf(saved)]
-  const withdrawn = saved.zanvikDiagnoses ? withdrawals(under.orders, over.orders) : []
+/** Even a first save may take back an order, which then was never there. */
+function firstSave(saved: EncounterTransaction, courses: DrugCourses): EncounterTransaction {
+  const { orders, drugOrders, disposition } = saved
+  const sentOrders = orders?.filter(order => !isUnsentOrder(order)) ?? []
   return {
+    ...saved,
+    ...(orders && { orders: orders.filter(isUnsentOrder).reduce<Lists['orders']>(layTestOrder, sentOrders) }),
+    ...(drugOrders && { drugOrders: layDrugOrders([], drugOrders, courses) }),
+    ...(disposition && { disposition: withKnownNotes(disposition, null) }),
+  }
+}
+
+function laterSave(stored: EncounterTransaction, saved: EncounterTransaction, courses: DrugCourses) {
+  const { lists, fates } = lay(listsOf(stored), listsOf(saved), courses, stored.observationFates)
+  const merged = {
     ...stored,
     ...given(saved),
-    ...lay(under, { ...over, orders: [...withdrawn, ...over.orders] }),
+    ...lists,
     ...(saved.disposition && { disposition: withKnownNotes(saved.disposition, stored.disposition) }),
     context: { ...stored.context, ...given(saved.context) },
     extensions: extensionsOf(stored, saved),
     encounterTypeUuid: saved.encounterTypeUuid,
   }
+  return withFates(merged, fates)
+}
+
+/**
+ * Lays a new save over the encounter as it is stored: what earlier saves recorded and this one doesn't name stays.
+ * Laying the same save twice changes nothing. Throws a `SaveRefusal` for what the server would never take.
+ */
+export function mergeSavedEncounter(
+  stored: EncounterTransaction | undefined,
+  saved: EncounterTransaction,
+): EncounterTransaction {
+  if (stored && stored.patientUuid !== saved.patientUuid) throw new SaveRefusal('anotherPatient')
+  const courses = new DrugCourses(saved.encounterDateTime ?? stored?.encounterDateTime)
+  const merged = stored ? laterSave(stored, saved, courses) : firstSave(saved, courses)
+  if (bringsOverlap(stored?.drugOrders ?? [], merged.drugOrders ?? [], courses))
+    throw new SaveRefusal('overlappingDrugOrders')
+  return merged
 }
 
 /**
  * What a push sends: everything but the orders and diagnoses that the server has answered and no later save changed.
  */
-export function unsentPart(stored: EncounterTransaction): EncounterTransaction {
+export function unsentPart({ observationFates: _, ...stored }: EncounterTransaction): EncounterTransaction {
   const { zanvikDiagnoses, orders, drugOrders } = stored
   return {
     ...stored,
     ...(zanvikDiagnoses && { zanvikDiagnoses: zanvikDiagnoses.filter(isUnsentDiagnosis) }),
     ...(orders && { orders: orders.filter(isUnsentOrder) }),
-    ...(drugOrders && { drugOrders: drugOrders.filter(isUnsentOrder) }),
+    ...(drugOrders && { drugOrders: endsFirst(drugOrders.filter(isUnsentOrder)) }),
+  }
+}
+
+/** A download takes the place of the stored encounter, of which a screen may still be open. */
+export const mergeDownload = (stored: EncounterTransaction | undefined, downloaded: EncounterTransaction) =>
+  withFates(downloaded, { ...fatesOf(stored?.observations, downloaded.observations), ...stored?.observationFates })
+
+/** What was saved since a push read the encounter, as one save. */
+function savedSince(current: EncounterTransaction, sent: EncounterTransaction, courses: DrugCourses): Lists {
+  const [now, then] = [listsOf(unsentPart(current)), listsOf(sent)]
+  const prescribed = without(now.drugOrders, then.drugOrders)
+  return {
+    observations: without(now.observations, then.observations),
+    zanvikDiagnoses: without(now.zanvikDiagnoses, then.zanvikDiagnoses),
+    orders: [...withdrawals(then.orders, now.orders), ...without(now.orders, then.orders)],
+    drugOrders: [...stopsFor(without(then.drugOrders, now.drugOrders), prescribed, courses), ...prescribed],
   }
 }
 
 /**
  * Lays the server's answer into the encounter as it is stored now. `sent` is the record that the push read, whole or as
- * `unsentPart` gave it:
- * whatever differs from it was saved while the post was on its way, and stays to be sent, tied to what the server has
- * made of the earlier state.
+ * `unsentPart` gave it: whatever differs from it was saved while the post was on its way, and stays to be sent, tied to
+ * what the server has made of the earlier state. `posted` are the observations that the post carried.
  */
 export function mergeServerAnswer(
   current: EncounterTransaction,
   sent: EncounterTransaction,
   answer: EncounterTransaction,
+  posted = sent.observations,
 ): EncounterTransaction {
-  if (sameRecord(unsentPart(current), unsentPart(sent))) return answer
-  const [now, then] = [listsOf(unsentPart(current)), listsOf(sent)]
-  const savedSince = {
-    observations: without(now.observations, then.observations),
-    zanvikDiagnoses: without(now.zanvikDiagnoses, then.zanvikDiagnoses),
-    orders: [...withdrawals(then.orders, now.orders), ...without(now.orders, then.orders)],
-    drugOrders: without(now.drugOrders, then.drugOrders),
-  }
-  const changedFields = Object.entries(current).filter(
-    ([field, value]) => !(field in now) && !sameRecord(value, sent[field]),
+  const { observationFates: knownFates, ...record } = current
+  const newFates = fatesOf(posted, answer.observations, current.observations)
+  if (sameRecord(unsentPart(current), unsentPart(sent))) return withFates(answer, { ...newFates, ...knownFates })
+  const courses = new DrugCourses(current.encounterDateTime)
+  const { lists, fates } = lay(listsOf(answer), savedSince(current, sent, courses), courses, newFates)
+  const changedFields = Object.entries(record).filter(
+    ([field, value]) => !(field in lists) && !sameRecord(value, sent[field]),
   )
   const disposition = sameRecord(current.disposition, sent.disposition) ? undefined : current.disposition
-  return {
+  const merged = {
     ...answer,
     ...Object.fromEntries(changedFields),
-    ...lay(listsOf(answer), savedSince),
+    ...lists,
     ...(disposition && { disposition: withKnownNotes(disposition, answer.disposition) }),
     encounterTypeUuid: current.encounterTypeUuid,
   }
+  return withFates(merged, { ...fates, ...knownFates })
 }

@@ -9,6 +9,16 @@ export interface ObservationRecord {
   readonly [field: string]: unknown
 }
 
+/** What has become of a voided observation. */
+export interface ObservationFate {
+  /** The observation that stands for it now. */
+  readonly successor?: string
+  /** What it recorded, when it was somebody else who voided it. */
+  readonly content?: string
+}
+
+export type ObservationFates = Readonly<Record<string, ObservationFate>>
+
 interface OrderRecord {
   /** Given by the server: an order without one has not been sent. */
   readonly uuid?: string | null
@@ -27,9 +37,16 @@ export interface TestOrderRecord extends OrderRecord {
   readonly urgency?: string | null
 }
 
-export interface DrugOrderRecord extends OrderRecord {
+/** What tells a drug order from the others of its encounter. */
+export interface DrugOrderName {
   readonly drug?: NamedRecord | null
   readonly drugNonCoded?: string | null
+  readonly scheduledDate?: unknown
+}
+
+export interface DrugOrderRecord extends OrderRecord, DrugOrderName {
+  /** In a save on a device: the order, unsent when the screen read it, that this one replaces or stops. Never stored. */
+  readonly replaces?: DrugOrderName
   readonly dosingInstructions?: { readonly dose?: number | string | null; readonly [field: string]: unknown } | null
 }
 
@@ -72,6 +89,8 @@ export interface EncounterTransaction {
   readonly visitType?: string | null
   readonly providers?: readonly NamedRecord[]
   readonly observations?: readonly ObservationRecord[]
+  /** By the identifier that an open screen may still name. Only a device keeps them, and never posts them. */
+  readonly observationFates?: ObservationFates
   readonly zanvikDiagnoses?: readonly DiagnosisRecord[]
   readonly orders?: readonly TestOrderRecord[]
   readonly drugOrders?: readonly DrugOrderRecord[]

@@ -51,6 +51,7 @@ export function layTestOrders(
         uuid,
         concept,
         action: order.action ?? 'NEW',
+        urgency: order.urgency || 'ROUTINE',
         dateCreated: serverDate(at),
         dateStopped: null,
         voided: false,

@@ -1,3 +1,4 @@
+import { withoutVoidedNotes } from '../hospital/findings'
 import type { Hospital } from '../hospital/hospital'
 import { type EncounterScope, encountersIn } from '../hospital/recordSearch'
 import { listed, type Routes } from '../http/answers'
@@ -7,7 +8,7 @@ import { core, V1 } from '../http/paths'
 export const dispositionRoutes = (hospital: Hospital): Routes => {
   const within = (scope: EncounterScope) =>
     encountersIn(hospital, scope).flatMap(({ disposition }) =>
-      disposition && !disposition.voided ? [disposition] : [],
+      disposition && !disposition.voided ? [withoutVoidedNotes(disposition)] : [],
     )
   return {
     [`GET ${core}/disposition/visit`]: request => within({ visitUuids: request.req.queries('visitUuid') }),

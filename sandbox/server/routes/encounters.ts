@@ -1,6 +1,6 @@
 import type { EncounterTransaction } from '../../../app/common/records/encounter'
 import { momentOf } from '../hospital/dates'
-import { withoutVoided } from '../hospital/findings'
+import { withoutVoided, withoutVoidedNotes } from '../hospital/findings'
 import type { Hospital } from '../hospital/hospital'
 import { encountersIn } from '../hospital/recordSearch'
 import { listed, type Request, type Routes } from '../http/answers'
@@ -8,11 +8,12 @@ import { core, V1 } from '../http/paths'
 
 const encounters = `${core}/zanvikencounter`
 
-/** What is voided is shown only to those who ask for everything. */
+/** What is voided is shown only to those who ask for everything, and the voided notes of a disposition to nobody. */
 const shown = (encounter: EncounterTransaction | undefined, includeAll = false) =>
   encounter && {
     ...encounter,
     observations: includeAll ? encounter.observations : withoutVoided(encounter.observations ?? []),
+    disposition: withoutVoidedNotes(encounter.disposition),
     zanvikDiagnoses: encounter.zanvikDiagnoses?.filter(({ voided }) => includeAll || !voided),
   }
 

@@ -23,8 +23,8 @@ export interface PatientEvent {
 /** Names a record that is to be sent. What is sent is the record as it stands then. */
 export type PushEvent = EncounterEvent | ErrorLogEvent | PatientEvent
 
-/** The lists of an encounter that the server would take twice. */
-export type SentOrders = Pick<EncounterTransaction, 'orders' | 'drugOrders' | 'zanvikDiagnoses'>
+/** The lists of an encounter to whose entries the server gives identifiers of its own. */
+export type SentLists = Pick<EncounterTransaction, 'orders' | 'drugOrders' | 'zanvikDiagnoses' | 'observations'>
 
 /** What is remembered of earlier tries to send an item. */
 export interface PostHistory {
@@ -33,7 +33,7 @@ export interface PostHistory {
    * back: no answer, a failure after the storing, or the refusal of a second copy that the browser sent by itself when
    * its connection broke.
    */
-  readonly posted?: SentOrders
+  readonly posted?: SentLists
   /** How often the server has answered that it doesn't know or allow this. */
   readonly refusals?: number
 }

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
+import { withoutVoided } from '../../../../sandbox/server/hospital/findings'
 import { attributeTypes, identifierTypes } from '../../../../sandbox/server/hospital/registry'
 import { aDevice, asValues, platforms } from '../../../../tests/device/testDevice'
 import { DrugOrder } from '../../domain/orders/drugOrder'
@@ -97,11 +98,11 @@ describe.each(platforms)('from a village without a network, on %s', { timeout: 3
 
     /** What a clinician would read off the record. */
     const summary = (record: EncounterTransaction | undefined) => ({
-      observations: record?.observations?.map(({ concept, value }) => `${concept.name} ${value}`),
+      observations: withoutVoided(record?.observations ?? []).map(({ concept, value }) => `${concept.name} ${value}`),
       diagnoses: record?.zanvikDiagnoses?.map(({ codedAnswer, certainty }) => `${codedAnswer?.name} ${certainty}`),
       tests: record?.orders?.map(({ concept, urgency }) => `${concept.name} ${urgency}`),
       drugs: record?.drugOrders?.map(({ drugNonCoded }) => drugNonCoded),
-      disposition: record?.disposition?.additionalObs?.map(({ value }) => value),
+      disposition: withoutVoided(record?.disposition?.additionalObs ?? []).map(({ value }) => value),
     })
 
     async function aConsultingRoom() {

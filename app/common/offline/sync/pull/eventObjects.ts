@@ -1,7 +1,9 @@
+import { mergeDownload } from '../../../domain/encounterMerge'
 import type { EncounterTransaction } from '../../../records/encounter'
 import type { ConceptRecord, FormRecord } from '../../../records/metadata'
 import type { PatientRecord } from '../../../records/patient'
 import type { GroupedWrite } from '../../store/localStore'
+import { storeOf } from '../../store/storeOf'
 import { visitOf } from '../visitOf'
 import { grouped } from './groupedWrite'
 import { preparePatient } from './preparePatient'
@@ -22,9 +24,13 @@ const patient: ObjectKind<PatientRecord> = { recordUuid: ({ uuid }) => uuid, wri
 
 const encounter: ObjectKind<EncounterTransaction> = {
   recordUuid: ({ encounterUuid }) => encounterUuid,
-  writes: async (object, { services }) => {
-    const visit = await visitOf(services, object)
-    return [grouped('insertEncounterData', object), ...(visit ? [grouped('insertVisitData', visit)] : [])]
+ writes: async (object, { services, database, isInitial }) => {
+    const [visit, stored] = await Promise.all([
+      visitOf(services, object),
+      // No screen is open during the first download.
+      isInitial ? undefined : storeOf(services).getEncounterByEncounterUuid(object.encounterUuid, database),
+    ])
+    return [grouped('insertEncounterData', mergeDownload(stored?.encounter, object)), ...(visit ? [grouped('insertVisitData', visit)] : [])]
   },
 }
 

@@ -26,8 +26,8 @@ export class OfflineSyncService {
     const categories = this.services.offlineService.getItem<readonly string[]>('eventLogCategories')
     if (!categories) throw new Error('This device has not been told what to download')
     this.services.initSyncInfo.begin(categories)
-    const pull = await this.begin()
-    const events = allEnded(categories.map(category => this.runCategory(pull, category, isInitial)))
+    const pull = await this.begin(isInitial)
+    const events = allEnded(categories.map(category => this.runCategory(pull, category)))
     // Afterwards, however they have ended: a later event may have cleared the way for a record that the store refused.
     const postponed = Promise.allSettled([events]).then(() => readPostponed(pull))
     await allEnded<unknown>([events, postponed])
@@ -36,16 +36,17 @@ export class OfflineSyncService {
     if (missing.length && !isInitial) throw new Error(`Still missing on this device: ${missing.join(', ')}`)
   }
 
-  private async begin(): Promise<Pull> {
+  private async begin(isInitial: boolean): Promise<Pull> {
     const store = storeOf(this.services)
     const database = store.getCurrentDbName()
     if (!database) throw new Error('No patient database is open')
     const attributes = await store.getAttributeTypes()
     const identifiers = await store.getReferenceData<readonly IdentifierTypeRecord[]>('IdentifierTypes')
-    return { services: this.services, database, types: { attributes, identifiers: identifiers?.data ?? [] } }
+    return { services: this.services, database, isInitial, types: { attributes, identifiers: identifiers?.data ?? [] } }
   }
 
-  private runCategory(pull: Pull, category: string, isInitial: boolean): Promise<void> {
+  private runCategory(pull: Pull, category: string): Promise<void> {
+    const { isInitial } = pull
     if (isInitial && category === 'patient') return loadPatientFiles(pull)
     const filters =
       isInitial && category === 'encounter'

@@ -30,4 +30,6 @@ export interface Pull {
   /** The patient database that it fills, even if a login opens another one meanwhile. */
   readonly database: Database
   readonly types: KnownTypes
+  /** Whether it is the first one of its database and login location. */
+  readonly isInitial: boolean
 }

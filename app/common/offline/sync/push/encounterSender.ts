@@ -1,7 +1,8 @@
 import { mergeServerAnswer, unsentPart } from '../../../domain/encounterMerge'
+import { fatesOf, leftOut } from '../../../domain/merge/observationFates'
 import type { EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
-import type { EncounterEvent, QueueItem, SentOrders } from '../../queue/pushEvent'
+import type { EncounterEvent, QueueItem, SentLists } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { visitOf } from '../visitOf'
@@ -27,20 +28,35 @@ export class EncounterSender {
     if (!stored) return false
 
     const sent = unsentPart(stored)
-    const { orders, drugOrders, zanvikDiagnoses } = sent
-    await eventQueue.remember(item, { posted: { orders, drugOrders, zanvikDiagnoses } })
+    const { orders, drugOrders, zanvikDiagnoses, observations } = sent
+    const posted = { orders, drugOrders, zanvikDiagnoses, observations }
+    await eventQueue.remember(item, { posted })
     const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, sent, AS_RECORD)
 
     const answer = withoutRepeats(data, sent)
-    await local.change(current => mergeServerAnswer(current, stored, answer))
-    if (answer !== data) await eventQueue.addToEventQueue(event)
+    const whole = await this.withPassedOver(sent, answer)
+    await local.change(current =>
+      whole ? mergeLostAnswer(current, posted, withoutRepeats(whole, posted)) : mergeServerAnswer(current, stored, answer),
+    )
+    if (whole || answer !== data) await eventQueue.addToEventQueue(event)
     await this.visitStored
     this.visitStored = this.storeVisit(answer, database)
     return true
   }
 
+  /**
+   * The server takes no notice of a value for an observation that somebody else has voided or corrected meanwhile. Then
+   * this is the encounter with what is voided in it, which tells whether the device had anything new to say.
+   */
+  private async withPassedOver(sent: EncounterTransaction, answer: EncounterTransaction) {
+    const missing = leftOut(sent.observations, answer.observations)
+    const whole = missing.length > 0 ? await readAtServer(this.services, sent.encounterUuid) : undefined
+    const fates = fatesOf(sent.observations, whole?.observations)
+    return missing.some(({ uuid = '' }) => fates[uuid]) ? whole : undefined
+  }
+
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */
-  private async takeLostAnswer(local: LocalEncounter, posted: SentOrders): Promise<void> {
+  private async takeLostAnswer(local: LocalEncounter, posted: SentLists): Promise<void> {
     const atServer = await readAtServer(this.services, local.uuid)
     if (atServer) await local.change(current => mergeLostAnswer(current, posted, withoutRepeats(atServer, posted)))
   }

@@ -25,18 +25,18 @@ export class LocalEncounter {
   }
 
   /**
-   * Of a record that the store refuses it must still take the server's identifiers, or the orders would be sent again.
+   * Of a record that the store refuses it must still take the server's identifiers: above all those of the orders, which
+   * would be sent again.
    */
   private async replace(current: EncounterTransaction, next: EncounterTransaction): Promise<void> {
-    const store = storeOf(this.services)
-    try {
-      await store.insertEncounterData(next, this.database)
-    } catch (failure) {
+    const { visitUuid, orders, drugOrders, zanvikDiagnoses, observations, observationFates, disposition } = next
+    const least = { ...current, visitUuid, orders, drugOrders, zanvikDiagnoses, disposition }
+    const store = (record: EncounterTransaction) => storeOf(this.services).insertEncounterData(record, this.database)
+    await store(next).catch(failure => {
       // Not an answer about this encounter at all, such as the page of a proxy.
       if (next.encounterUuid !== this.uuid) throw failure
       diagnosticLog('The answer to an encounter could not be stored whole', failure)
-      const { visitUuid, orders, drugOrders, zanvikDiagnoses } = next
-      await store.insertEncounterData({ ...current, visitUuid, orders, drugOrders, zanvikDiagnoses }, this.database)
-    }
+      return store({ ...least, observations, observationFates }).catch(() => store(least))
+    })
   }
 }

@@ -1,7 +1,7 @@
 import { mergeServerAnswer } from '../../../domain/encounterMerge'
 import { failureStatus } from '../../../page/http/http'
 import type { DrugOrderRecord, EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
-import type { SentOrders } from '../../queue/pushEvent'
+import type { SentLists } from '../../queue/pushEvent'
 import { PATIENCE } from '../download'
 import type { PushServices } from './pushServices'
 
@@ -65,17 +65,18 @@ function arrived<T extends Order>(
 
 /**
  * Takes in what an earlier post left at the server, when its answer never came. All that the server doesn't have stays
- * to be sent, as does everything that can be sent twice without harm: observations, and diagnoses as edits of those
+ * to be sent, as does everything that can be sent twice without harm: observations and diagnoses, as edits of those
  * that it has.
  */
 export function mergeLostAnswer(
   current: EncounterTransaction,
-  posted: SentOrders,
+  posted: SentLists,
   atServer: EncounterTransaction,
 ): EncounterTransaction {
   const { encounterUuid, patientUuid } = current
   const leftToServer = Object.fromEntries(Object.entries(current).filter(([, value]) => value === null))
   const orders = arrived(testOf, posted.orders, current.orders, atServer.orders)
   const drugOrders = arrived(prescriptionOf, posted.drugOrders, current.drugOrders, atServer.drugOrders)
-  return mergeServerAnswer(current, { ...leftToServer, encounterUuid, patientUuid, orders, drugOrders }, atServer)
+  const taken = { ...leftToServer, encounterUuid, patientUuid, orders, drugOrders }
+  return mergeServerAnswer(current, taken, atServer, posted.observations ?? current.observations)
 }

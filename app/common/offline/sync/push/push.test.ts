@@ -2,8 +2,10 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { createServer, type SandboxServer } from '../../../../../sandbox/server'
 import type { NearServer } from '../../../../../sandbox/server/adapter'
 import { conceptUuid } from '../../../../../sandbox/server/hospital/dictionary'
+import { withoutVoided } from '../../../../../sandbox/server/hospital/findings'
 import { drugs } from '../../../../../sandbox/server/hospital/pharmacy'
 import { aDevice, DATABASE, type DevicePage, platforms, type TestDevice } from '../../../../../tests/device/testDevice'
+import { withdrawalOf } from '../../../domain/encounterLists'
 import { mergeSavedEncounter } from '../../../domain/encounterMerge'
 import type { EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
 import type { PatientRecord } from '../../../records/patient'
@@ -74,7 +76,7 @@ const standing = (encounter: EncounterTransaction | undefined) => ({
     ?.filter(({ dateStopped, action }) => !dateStopped && action !== 'DISCONTINUE')
     .map(({ concept }) => concept.name),
   drugs: encounter?.drugOrders?.map(order => drugs.findIndex(({ uuid }) => uuid === order.drug?.uuid)),
-  observations: encounter?.observations?.map(({ value }) => value),
+  observations: withoutVoided(encounter?.observations ?? []).map(({ value }) => value),
 })
 const sent = (path: string) => server.journal.sentTo(path)
 const waiting = async () => [await page.eventQueue.getCount(), await page.eventQueue.getErrorCount()]
@@ -142,7 +144,7 @@ describe.each(platforms)('the push on %s', platform => {
       expect(await page.offlinePush()).toBe('offline')
       await consult({
         drugOrders: [drug(1)],
-        orders: [test('Haemoglobin')],
+        orders: [withdrawalOf(test('Urea'))],
         zanvikDiagnoses: [diagnosis('Tired', 'CONFIRMED')],
         disposition: { code: 'ADMIT' },
       })

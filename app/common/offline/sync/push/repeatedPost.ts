@@ -1,6 +1,6 @@
 import { answerOf } from '../../../domain/encounterLists'
 import type { DiagnosisRecord, EncounterTransaction } from '../../../records/encounter'
-import type { SentOrders } from '../../queue/pushEvent'
+import type { SentLists } from '../../queue/pushEvent'
 
 const meaningOf = (diagnosis: DiagnosisRecord) =>
   JSON.stringify([answerOf(diagnosis), diagnosis.order, diagnosis.certainty, diagnosis.comments || ''])
@@ -11,7 +11,7 @@ const meaningOf = (diagnosis: DiagnosisRecord) =>
  * that is still to be sent.
  * An encounter without such repeats is answered as it is.
  */
-export function withoutRepeats(atServer: EncounterTransaction, sent: SentOrders): EncounterTransaction {
+export function withoutRepeats(atServer: EncounterTransaction, sent: SentLists): EncounterTransaction {
   const diagnoses = atServer.zanvikDiagnoses ?? []
   const made = (sent.zanvikDiagnoses ?? []).filter(({ existingObs, voided }) => !existingObs && !voided).map(meaningOf)
   const repeats = made.flatMap(meaning =>

@@ -1,0 +1,242 @@
+import { beforeAll, describe, expect, it } from 'vitest'
+import { createServer } from '../../../../sandbox/server'
+import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
+import { withoutVoided } from '../../../../sandbox/server/hospital/findings'
+import { aDevice, type TestDevice } from '../../../../tests/device/testDevice'
+import type { DrugOrderRecord, EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
+import { DateUtil } from '../../util/dates/dateUtil'
+import { generateUuid } from '../../util/uuid'
+import { withdrawalOf } from '../encounterLists'
+import { replacementOf, stopOf } from './drugOrderChanges'
+
+const ENCOUNTERS = 'POST *zanvikencounter'
+const server = createServer({ patients: 3 })
+const patientUuid = server.hospital.population.uuidAt(0)
+let device: TestDevice
+/** Takes the place of the way to the server for the next post. */
+let nextPost: ((pass: () => Promise<Response>) => Promise<Response>) | undefined
+
+beforeAll(async () => {
+  const fetch: typeof server.app.fetch = (request, connection) => {
+    const pass = async () => server.app.fetch(request.clone(), connection)
+    const carry = request.method === 'POST' ? nextPost : undefined
+    if (carry) nextPost = undefined
+    return carry ? carry(pass) : pass()
+  }
+  device = await (await aDevice({ server, network: { fetch } })).setUp()
+}, 60_000)
+
+const push = () => device.openPage().offlinePush()
+const download = () => device.openPage().offlineSyncInitialization(false)
+const pushWith = (fault: object) => {
+  server.faults.add({ request: ENCOUNTERS, times: 1, cut: true, ...fault })
+  return push()
+}
+
+/** What may come between one save and the next, which it is given to carry out. */
+const interruptions: Record<string, (save: () => Promise<unknown>) => Promise<unknown>> = {
+  nothing: save => save(),
+  'a push': save => push().then(save),
+  'a push and a download': save => push().then(download).then(save),
+  'a lost answer': save => pushWith({ afterStoring: true }).then(save),
+  'a lost answer and another push': save => pushWith({ afterStoring: true }).then(push).then(save),
+  'a post that never arrives': save => pushWith({}).then(save),
+  'a post that the browser repeats': async save => {
+    nextPost = pass => pass().then(pass)
+    await push().then(save)
+  },
+  'a post that is still on its way': async save => {
+    nextPost = pass => pass().finally(save)
+    await push()
+  },
+}
+
+/** A screen that stays open: it knows its encounter as the first save answered it. */
+async function aScreen(first: Partial<EncounterDraft>) {
+  const encounterUuid = generateUuid()
+  const save = async (lists: Partial<EncounterDraft>) => {
+    // A second passes between two saves, and the server takes an observation with another time for an edited one.
+    device.time = DateUtil.addSeconds(device.time, 1)
+    const draft = { patientUuid, encounterUuid, zanvikDiagnoses: [], orders: [], drugOrders: [], ...lists }
+    return (await device.openPage().encounterService.create(structuredClone(draft))).data
+  }
+  server.journal.clear()
+  const shown = await save(first)
+  const onDevice = async () => (await device.store.getEncounterByEncounterUuid(encounterUuid))?.encounter
+  /** The same on the device, and after a synchronisation there and at the server. */
+  async function expectEverywhere<T>(read: (encounter: EncounterTransaction | undefined) => T, expected: T) {
+    expect(read(await onDevice())).toEqual(expected)
+    await push()
+    expect([await push(), await device.openPage().eventQueue.isEmpty()]).toEqual(['succeeded', true])
+    await download()
+    expect([read(server.hospital.encounters.find(encounterUuid)), read(await onDevice())]).toEqual([expected, expected])
+    expect(JSON.stringify(server.journal.sentTo('zanvikencounter'))).not.toMatch(/"replaces"|observationFates/)
+  }
+  return { encounterUuid, shown, save, onDevice, expectEverywhere }
+}
+
+const dayAfter = (days: number) => DateUtil.addDays(DateUtil.getDate(new Date()), days).toISOString()
+const courseOf = (drugNonCoded: string) => (dose: number, firstDay = 0, duration = 3) => ({
+  drugNonCoded,
+  dosingInstructions: { dose },
+  duration,
+  durationUnits: 'Day(s)',
+  scheduledDate: firstDay ? dayAfter(firstDay) : null,
+})
+const stopped = (order: DrugOrderRecord) => stopOf(order, { dateStopped: new Date(), scheduledDate: new Date() })
+
+function doses(encounter: EncounterTransaction | undefined) {
+  const orders = encounter?.drugOrders ?? []
+  const isReplaced = ({ uuid }: DrugOrderRecord) => uuid && orders.some(other => other.previousOrderUuid === uuid)
+  const standing = orders.filter(order => order.action !== 'DISCONTINUE' && !isReplaced(order))
+  return standing.map(({ dosingInstructions }) => dosingInstructions?.dose).sort()
+}
+
+type Prescribing = (course: ReturnType<typeof courseOf>) => DrugOrderRecord[][]
+const prescriptions: [string, Prescribing, number[]][] = [
+  ['a repeated save', course => [[course(1)], [course(1)]], [1]],
+  ['a dose given again', course => [[course(1)], [course(2)]], [2]],
+  ['a dose corrected twice', course => [[course(1)], ...[2, 3, 3].map(dose => [replacementOf(course(1), course(dose))])], [3]],
+  ['a start moved', course => [[course(1)], ...[2, 2].map(dose => [replacementOf(course(1), course(dose, 1))])], [2]],
+  ['a withdrawal', course => [[course(1)], [stopped(course(1))], [stopped(course(1))]], []],
+  ['a correction withdrawn', course => [[course(1)], [replacementOf(course(1), course(2))], [stopped(course(2))]], []],
+  ['a correction of what was withdrawn', course => [[course(1)], [stopped(course(1))], [replacementOf(course(1), course(2))]], [2]],
+  ['a new course in place of one withdrawn', course => [[course(1)], ...[2, 2].map(dose => [course(dose), stopped(course(1))])], [2]],
+  [
+    'one step of a tapering dose corrected, and another withdrawn',
+    course => [[course(8), course(4, 4)], [course(2, 8)], [replacementOf(course(4, 4), course(5, 4)), stopped(course(2, 8))]],
+    [5, 8],
+  ],
+  [
+    'a tapering dose put off by one step',
+    course => {
+      const putOff = [replacementOf(course(4, 4), course(4, 7)), replacementOf(course(8, 1), course(8, 4))]
+      return [[course(8, 1), course(4, 4)], putOff, putOff]
+    },
+    [4, 8],
+  ],
+]
+
+const concept = (name: string) => ({ uuid: conceptUuid(name), name })
+const entered = (name: string, value: unknown, ...groupMembers: ObservationRecord[]) => ({
+  uuid: generateUuid(),
+  concept: concept(name),
+  value,
+  groupMembers,
+})
+const textOf = ({ value, groupMembers }: ObservationRecord): string =>
+  groupMembers?.length ? `(${groupMembers.map(textOf).sort()})` : String((value as { name?: string })?.name ?? value)
+const values = (encounter: EncounterTransaction | undefined) => withoutVoided(encounter?.observations ?? []).map(textOf).sort()
+
+const findings: [string, () => ObservationRecord[][], string[]][] = [
+  ['a value corrected twice', (pulse = entered('Pulse', 72)) => [72, '80', 90].map(value => [{ ...pulse, value }]), ['90']],
+  ['a value corrected and cleared', (pulse = entered('Pulse', 72)) => [[pulse], [{ ...pulse, value: 80 }], [{ ...pulse, voided: true }]], []],
+  [
+    'a value cleared, entered again and corrected',
+    (pulse = entered('Pulse', 72)) => [[pulse], [{ ...pulse, voided: true }], [pulse], [{ ...pulse, value: 80 }]],
+    ['80'],
+  ],
+  [
+    'several answers to one question',
+    () => {
+      const [fever, malaria, anaemia] = ['Fever', 'Malaria', 'Anaemia'].map(name => entered('Allergies', concept(name)))
+      const saves = [[fever, malaria], [malaria, fever, anaemia], [fever, { ...malaria, voided: true }, anaemia]]
+      return saves as ObservationRecord[][]
+    },
+    ['Anaemia', 'Fever'],
+  ],
+  [
+    'members of repeated groups',
+    () => {
+      const [one, two, height] = [entered('Pulse', 72), entered('Pulse', 72), entered('Height', 160)]
+      const [first, second] = [entered('Vitals', null, one), entered('Vitals', null, two, height)]
+      const corrected = (value: number, voided: boolean) => ({ ...second, groupMembers: [{ ...two, value }, { ...height, voided }] })
+      return [[first, second], [second, first], [first, corrected(80, false)], [first, corrected(90, true)]]
+    },
+    ['(72)', '(90)'],
+  ],
+]
+
+describe.each(Object.entries(interruptions))('with %s between the saves of an open screen', (_, interrupt) => {
+  async function saveAll([first = {}, ...later]: Partial<EncounterDraft>[]) {
+    const screen = await aScreen(first)
+    for (const lists of later) {
+      await interrupt(() => screen.save(lists))
+      // An interruption may have left nothing to be sent, and the next one needs a post.
+      await screen.save({})
+    }
+    return screen
+  }
+
+  it.each(prescriptions)('%s stands once or not at all', async (_, saves, expected) => {
+    const screen = await saveAll(saves(courseOf(generateUuid())).map(drugOrders => ({ drugOrders })))
+    await screen.expectEverywhere(doses, expected)
+  })
+
+  it.each(findings)('%s stands once or not at all', async (_, saves, expected) => {
+    const screen = await saveAll(saves().map(observations => ({ observations })))
+    await screen.expectEverywhere(values, expected)
+  })
+
+  it('the stop of an unsent revision stops the order of an earlier encounter', async () => {
+    const course = courseOf(generateUuid())
+    const earlier = await aScreen({ drugOrders: [course(1)] })
+    await push()
+    const revision = replacementOf((await earlier.onDevice())?.drugOrders?.[0] ?? {}, course(2))
+    const saves = [revision, replacementOf(revision, course(3)), stopped(revision)]
+    await (await saveAll(saves.map(order => ({ drugOrders: [order] })))).expectEverywhere(doses, [])
+    expect(server.hospital.encounters.find(earlier.encounterUuid)?.drugOrders?.[0]?.dateStopped).toBeTruthy()
+  })
+
+  it('only a named withdrawal takes a test back, and a routine one is not revised', async () => {
+    const [urea, haemoglobin, xRay] = ['Urea', 'Haemoglobin', 'X-Ray Chest'].map(name => ({ concept: concept(name) }))
+    const saves = [[{ ...urea, urgency: 'STAT' }, haemoglobin, xRay], [], [{ ...haemoglobin, urgency: null }, xRay && withdrawalOf(xRay)]]
+    const screen = await saveAll(saves.map(orders => ({ orders }) as Partial<EncounterDraft>))
+    const tests = (encounter: EncounterTransaction | undefined) =>
+      encounter?.orders
+        ?.filter(({ action, dateStopped }) => action !== 'DISCONTINUE' && !dateStopped)
+        .map(({ action, concept, urgency }) => `${action ?? 'NEW'} ${concept.name} ${urgency ?? 'ROUTINE'}`)
+    await screen.expectEverywhere(tests, ['NEW Urea STAT', 'NEW Haemoglobin ROUTINE'])
+  })
+
+  it('the note of a disposition corrected twice stands once', async () => {
+    const noted = (value: string, uuid?: string) => ({
+      disposition: { code: 'ADMIT', additionalObs: [{ concept: concept('Disposition Note'), value, uuid }] },
+    })
+    const screen = await aScreen(noted('Ward 7'))
+    await push()
+    const uuid = (await screen.onDevice())?.disposition?.additionalObs?.[0]?.uuid
+    await screen.save(noted('Ward 8', uuid))
+    await interrupt(() => screen.save(noted('Ward 9', uuid)))
+    await screen.expectEverywhere(each => withoutVoided(each?.disposition?.additionalObs ?? []).map(({ value }) => value), ['Ward 9'])
+  })
+})
+
+describe('a value that a colleague has corrected at the server', () => {
+  it.each([
+    { value: 72, isDownloaded: true, expected: ['80'] },
+    { value: 72, isDownloaded: false, expected: ['80'] },
+    { value: 90, isDownloaded: true, expected: ['80', '90'] },
+    { value: 90, isDownloaded: false, expected: ['80', '90'] },
+  ])('is joined only by a new one: $value, downloaded: $isDownloaded', async ({ value, isDownloaded, expected }) => {
+    const pulse = entered('Pulse', 72)
+    const screen = await aScreen({ observations: [pulse] })
+    await push()
+    const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+    const corrected = { ...screen.shown, observations: [{ ...pulse, value: 80 }] }
+    if (colleague) server.hospital.saveEncounter(corrected, colleague)
+    if (isDownloaded) await download()
+    await screen.save({ observations: [{ ...pulse, value }] })
+    await push()
+    await screen.expectEverywhere(values, expected)
+  })
+})
+
+it('refuses a save into the encounter of another patient, and a course that overlaps one of another day', async () => {
+  const course = courseOf('Tea')
+  const screen = await aScreen({ drugOrders: [course(1)] })
+  const other = { patientUuid: server.hospital.population.uuidAt(1), observations: [entered('Pulse', 72)] }
+  await expect(screen.save(other)).rejects.toMatchObject({ reason: 'anotherPatient' })
+  await expect(screen.save({ drugOrders: [course(2, 2)] })).rejects.toMatchObject({ reason: 'overlappingDrugOrders' })
+  await screen.expectEverywhere(each => [each?.patientUuid, doses(each), values(each)], [patientUuid, [1], []])
+})

@@ -1,0 +1,57 @@
+import type { DrugOrderName, DrugOrderRecord, EncounterTransaction } from '../../records/encounter'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { drugOrdersOf } from '../orders/drugs/savedOrders'
+
+const DOSING = ['doseUnits', 'route', 'frequency', 'asNeeded', 'administrationInstructions', 'quantityUnits']
+
+const timeOf = (value: unknown) => DateUtil.parse(value as DateValue)?.getTime()
+
+/** The server keeps whole seconds. */
+function isSameMoment(one: unknown, other: unknown): boolean {
+  const [first, second] = [timeOf(one), timeOf(other)]
+  return first === undefined || second === undefined ? first === second : Math.abs(first - second) < 1000
+}
+
+const drugOf = ({ drug, drugNonCoded }: DrugOrderName) => drug?.uuid || drugNonCoded
+
+export const isSameDrug = (one: DrugOrderName, other: DrugOrderName) =>
+  Boolean(drugOf(one)) && drugOf(one) === drugOf(other)
+
+/** What the patient is told to take, however the server writes it. */
+function dosingOf({ dosingInstructions: dosing, duration, durationUnits, commentToFulfiller }: DrugOrderRecord): string {
+  const numbers = [dosing?.dose, dosing?.quantity, duration].map(number => Number(number) || 0)
+  const texts = [durationUnits, commentToFulfiller, ...DOSING.map(field => dosing?.[field])].map(text => text || null)
+  return JSON.stringify([numbers, texts])
+}
+
+/** Compares the drug orders of one encounter, sent or not, by what they mean. */
+export class DrugCourses {
+  constructor(private readonly encounterDateTime: EncounterTransaction['encounterDateTime']) {}
+
+  hasName(order: DrugOrderRecord, name: DrugOrderName): boolean {
+    const startOf = ({ scheduledDate }: DrugOrderName) => scheduledDate || this.encounterDateTime
+    return isSameDrug(order, name) && isSameMoment(startOf(order), startOf(name))
+  }
+
+  /** The server works out an end for orders that name none. */
+  isRepeatedBy(order: DrugOrderRecord, newer: DrugOrderRecord): boolean {
+    const hasSameEnd = (order.uuid && !newer.autoExpireDate) || isSameMoment(order.autoExpireDate, newer.autoExpireDate)
+    return Boolean(hasSameEnd) && this.hasName(order, newer) && dosingOf(order) === dosingOf(newer)
+  }
+
+  overlap(one: DrugOrderRecord, other: DrugOrderRecord): boolean {
+    const [first, second] = [this.spanOf(one), this.spanOf(other)]
+    return isSameDrug(one, other) && first.start < second.stop && second.start < first.stop
+  }
+
+  /** Two prescriptions of one drug from the same day on: the later can only be meant as a correction of the earlier. */
+  areOneCourse(one: DrugOrderRecord, other: DrugOrderRecord): boolean {
+    return this.overlap(one, other) && DateUtil.isSameDate(this.spanOf(one).start, this.spanOf(other).start)
+  }
+
+  private spanOf(order: DrugOrderRecord): { readonly start: number; readonly stop: number } {
+    const [dated] = drugOrdersOf({ drugOrders: [{ ...order, uuid: null }], encounterDateTime: this.encounterDateTime })
+    const stop = timeOf(dated?.effectiveStopDate) ?? Number.POSITIVE_INFINITY
+    return { start: timeOf(dated?.effectiveStartDate) ?? 0, stop }
+  }
+}

@@ -1,0 +1,29 @@
+import type { DrugOrderName, DrugOrderRecord } from '../../records/encounter'
+
+/** How a save names an order that had no identifier when its screen read it. */
+export const nameOf = ({ drug, drugNonCoded, scheduledDate }: DrugOrderRecord): DrugOrderName => ({
+  drug,
+  drugNonCoded,
+  scheduledDate,
+})
+
+/** What a save carries to put `next` in the place of an order, whether or not the server has that one. */
+export function replacementOf(loaded: DrugOrderRecord, next: DrugOrderRecord): DrugOrderRecord {
+  const { uuid, action, previousOrderUuid } = loaded
+  return uuid
+    ? { ...next, action: 'REVISE', previousOrderUuid: uuid }
+    : { ...next, action, previousOrderUuid, replaces: nameOf(loaded) }
+}
+
+/** What a save carries to end an order, whether or not the server has it. `details` are the dates and the reason. */
+export function stopOf(loaded: DrugOrderRecord, details: DrugOrderRecord): DrugOrderRecord {
+  const { uuid, ...order } = loaded
+  const named = uuid
+    ? { previousOrderUuid: uuid }
+    : { previousOrderUuid: changedBy(loaded), replaces: nameOf(loaded) }
+  return { ...order, ...details, action: 'DISCONTINUE', ...named }
+}
+
+/** The order at the server that this one revises or stops. */
+export const changedBy = ({ action, previousOrderUuid }: DrugOrderRecord): string | undefined =>
+  (action !== 'NEW' && previousOrderUuid) || undefined

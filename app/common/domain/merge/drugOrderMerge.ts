@@ -1,0 +1,92 @@
+import type { DrugOrderRecord } from '../../records/encounter'
+import { type DrugCourses, isSameDrug } from './drugCourses'
+import { changedBy, stopOf } from './drugOrderChanges'
+
+type Orders = readonly DrugOrderRecord[]
+
+const isStop = ({ action }: DrugOrderRecord) => action === 'DISCONTINUE'
+
+const successorOf = (orders: Orders, uuid: string | null | undefined) =>
+  uuid ? orders.find(order => !order.voided && changedBy(order) === uuid) : undefined
+
+const standingIn = (orders: Orders) =>
+  orders.filter(order => !order.voided && !order.dateStopped && !isStop(order) && !successorOf(orders, order.uuid))
+
+/** What has become of an order: itself, or its last revision, or its stop. */
+function latest(orders: Orders, order: DrugOrderRecord | undefined): DrugOrderRecord | undefined {
+  const next = successorOf(orders, order?.uuid)
+  return next ? latest(orders, next) : order
+}
+
+/** The order that an entry of a save is about. Only an entry that names none is matched by its drug and its days. */
+function targetOf(orders: Orders, entry: DrugOrderRecord, courses: DrugCourses): DrugOrderRecord | undefined {
+  const [changed, name, standing] = [changedBy(entry), entry.replaces, standingIn(orders)]
+  if (changed) return latest(orders, orders.find(({ uuid }) => uuid === changed) ?? successorOf(orders, changed))
+  if (!name) return standing.find(order => (isStop(entry) ? isSameDrug(order, entry) : courses.areOneCourse(order, entry)))
+  const isNamed = (order: DrugOrderRecord) => !isStop(order) && courses.hasName(order, name)
+  return standing.find(isNamed) ?? latest(orders, orders.findLast(isNamed))
+}
+
+/**
+ * The orders after one entry of a save. The server refuses to change an order that has ended, and the whole encounter
+ * with it: the stop of such an order is left out, and its revision is a new prescription.
+ */
+function changed(orders: Orders, entry: DrugOrderRecord, target: DrugOrderRecord | undefined): Orders {
+  const { replaces: _, isNotSent: __, ...next } = entry
+  if (!target && changedBy(next)) return [...orders, next]
+  if (!target || !standingIn(orders).includes(target)) {
+    if (isStop(next)) return orders
+    return [...orders, next.action === 'REVISE' ? { ...next, action: 'NEW', previousOrderUuid: null } : next]
+  }
+  if (target.uuid)
+    return [...orders, { ...next, action: isStop(next) ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: target.uuid }]
+  if (isStop(next) && !changedBy(target)) return orders.filter(order => order !== target)
+  const { action, previousOrderUuid } = target
+  const replacement = { ...next, action: isStop(next) ? next.action : action, previousOrderUuid }
+  return orders.map(order => (order === target ? replacement : order))
+}
+
+/**
+ * Lays the drug orders of a save over those of its encounter. All entries speak of the orders as they stood before the
+ * save. What stands already is left alone, also by the other entries, so that a repeated save changes nothing.
+ */
+export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourses): Orders {
+  const orders = [...stored, ...saved.filter(({ uuid }) => uuid && !stored.some(order => order.uuid === uuid))]
+  const twinOf = (entry: DrugOrderRecord) =>
+    isStop(entry) ? undefined : standingIn(orders).find(order => courses.isRepeatedBy(order, entry))
+  const entries = saved.filter(({ uuid }) => !uuid)
+  const kept = entries.flatMap(entry => twinOf(entry) ?? [])
+  const changes = entries.filter(entry => !twinOf(entry)).map(entry => ({ entry, target: targetOf(orders, entry, courses) }))
+  const isNamed = ({ entry }: (typeof changes)[number]) => isStop(entry) || entry.replaces || changedBy(entry)
+  const named = changes.filter(isNamed).map(({ target }) => target)
+  return changes.reduce<Orders>((list, change) => {
+    const { entry, target } = change
+    const isTaken = target && (kept.includes(target) || (!isNamed(change) && named.includes(target)))
+    if (!isTaken) return changed(list, entry, target)
+    return isStop(entry) ? list : changed(list, { ...entry, previousOrderUuid: null }, undefined)
+  }, orders)
+}
+
+/** Whether one of the orders that `after` has gained would have the patient take a drug twice at a time. */
+export function bringsOverlap(before: Orders, after: Orders, courses: DrugCourses): boolean {
+  const standing = standingIn(after)
+  return standing.some(
+    order => !before.includes(order) && standing.some(other => other !== order && courses.overlap(order, other)),
+  )
+}
+
+/**
+ * The stops of posted prescriptions that were taken back while the post was on its way. `added` has been saved since:
+ * it corrects those of the same course, and finds posted revisions by the order that they revise.
+ */
+export const stopsFor = (gone: Orders, added: Orders, courses: DrugCourses): Orders =>
+  gone
+    .filter(order => !order.uuid && !changedBy(order))
+    .filter(order => !added.some(other => !isStop(other) && !changedBy(other) && courses.areOneCourse(order, other)))
+    .map(order => stopOf(order, { scheduledDate: null, autoExpireDate: null }))
+
+/** The server takes orders one by one, and refuses one that overlaps an order which a later entry would have ended. */
+export function endsFirst(orders: Orders): Orders {
+  const rankOf = (order: DrugOrderRecord) => (isStop(order) ? 0 : changedBy(order) ? 1 : 2)
+  return orders.toSorted((one, other) => rankOf(one) - rankOf(other))
+}

@@ -1,0 +1,32 @@
+import type { ObservationRecord } from '../../records/encounter'
+import { DateUtil } from '../../util/dates/dateUtil'
+
+export type Observations = readonly ObservationRecord[]
+
+export const standing = (observations: Observations = []) => observations.filter(({ voided }) => !voided)
+
+/** The observations at any depth. The members of a voided group are voided with it. */
+export const everyObservation = (observations: Observations = [], isVoided = false): ObservationRecord[] =>
+  observations.flatMap(observation => [
+    isVoided ? { ...observation, voided: true } : observation,
+    ...everyObservation(observation.groupMembers, isVoided || observation.voided),
+  ])
+
+/** A value in a form that is the same as posted and as answered: an answer by its concept, a date by its moment. */
+function valueText(value: unknown): string {
+  const plain = value && typeof value === 'object' && 'uuid' in value ? value.uuid : (value ?? '')
+  const text = (typeof plain === 'object' ? JSON.stringify(plain) : String(plain)).trim()
+  if (text && Number.isFinite(Number(text))) return String(Number(text))
+  return String((/^\d{4}-\d\d-\d\d[\dTZ :.+-]*$/.test(text) && DateUtil.parse(text)?.getTime()) || text)
+}
+
+/** Everything that an observation records, one text for each value with the way to it. */
+export function valuesOf(observation: ObservationRecord): string[] {
+  const { concept, formFieldPath, orderUuid, comment, value, voided, groupMembers = [] } = observation
+  const place = JSON.stringify([concept.uuid, formFieldPath || null, orderUuid || null])
+  const members = voided ? groupMembers : standing(groupMembers)
+  if (members.length) return members.flatMap(valuesOf).map(member => place + member)
+  return [place + JSON.stringify([groupMembers.length ? '' : valueText(value), comment || null])]
+}
+
+export const contentOf = (observation: ObservationRecord): string => valuesOf(observation).sort().join()

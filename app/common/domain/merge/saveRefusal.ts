@@ -1,0 +1,16 @@
+/** In the words of the server, so that screens tell of a refusal in one way wherever it comes from. */
+const MESSAGES = {
+  anotherPatient: 'The encounter belongs to another patient',
+  overlappingDrugOrders: '[Order.cannot.have.more.than.one]',
+}
+
+/** A save that the device doesn't store, because the server would never take it. */
+export class SaveRefusal extends Error {
+  override readonly name = 'SaveRefusal'
+  readonly data: { readonly error: { readonly message: string } }
+
+  constructor(readonly reason: keyof typeof MESSAGES) {
+    super(MESSAGES[reason])
+    this.data = { error: { message: this.message } }
+  }
+}
