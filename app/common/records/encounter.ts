@@ -45,7 +45,9 @@ export interface DrugOrderName {
 }
 
 export interface DrugOrderRecord extends OrderRecord, DrugOrderName {
-  /** In a save on a device: the order, unsent when the screen read it, that this one replaces or stops. Never stored. */
+  /**
+   * In a save on a device: the order, unsent when the screen read it, that this one replaces or stops. Never stored.
+   */
   readonly replaces?: DrugOrderName
   readonly dosingInstructions?: { readonly dose?: number | string | null; readonly [field: string]: unknown } | null
 }

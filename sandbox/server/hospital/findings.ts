@@ -4,7 +4,11 @@ import { momentOf } from './dates'
 import { type Circumstances, conceptInEncounter, valueInEncounter } from './observationRecord'
 
 /** An observation as a save leaves it, under the identifier that it came with. */
-function written(known: ObservationRecord | undefined, entry: ObservationRecord, about: Circumstances): ObservationRecord {
+function written(
+  known: ObservationRecord | undefined,
+  entry: ObservationRecord,
+  about: Circumstances,
+): ObservationRecord {
   return {
     ...known,
     ...entry,

@@ -76,13 +76,15 @@ async function aScreen(first: Partial<EncounterDraft>) {
 }
 
 const dayAfter = (days: number) => DateUtil.addDays(DateUtil.getDate(new Date()), days).toISOString()
-const courseOf = (drugNonCoded: string) => (dose: number, firstDay = 0, duration = 3) => ({
-  drugNonCoded,
-  dosingInstructions: { dose },
-  duration,
-  durationUnits: 'Day(s)',
-  scheduledDate: firstDay ? dayAfter(firstDay) : null,
-})
+const courseOf =
+  (drugNonCoded: string) =>
+  (dose: number, firstDay = 0, duration = 3) => ({
+    drugNonCoded,
+    dosingInstructions: { dose },
+    duration,
+    durationUnits: 'Day(s)',
+    scheduledDate: firstDay ? dayAfter(firstDay) : null,
+  })
 const stopped = (order: DrugOrderRecord) => stopOf(order, { dateStopped: new Date(), scheduledDate: new Date() })
 
 function doses(encounter: EncounterTransaction | undefined) {
@@ -96,15 +98,31 @@ type Prescribing = (course: ReturnType<typeof courseOf>) => DrugOrderRecord[][]
 const prescriptions: [string, Prescribing, number[]][] = [
   ['a repeated save', course => [[course(1)], [course(1)]], [1]],
   ['a dose given again', course => [[course(1)], [course(2)]], [2]],
-  ['a dose corrected twice', course => [[course(1)], ...[2, 3, 3].map(dose => [replacementOf(course(1), course(dose))])], [3]],
+  [
+    'a dose corrected twice',
+    course => [[course(1)], ...[2, 3, 3].map(dose => [replacementOf(course(1), course(dose))])],
+    [3],
+  ],
   ['a start moved', course => [[course(1)], ...[2, 2].map(dose => [replacementOf(course(1), course(dose, 1))])], [2]],
   ['a withdrawal', course => [[course(1)], [stopped(course(1))], [stopped(course(1))]], []],
   ['a correction withdrawn', course => [[course(1)], [replacementOf(course(1), course(2))], [stopped(course(2))]], []],
-  ['a correction of what was withdrawn', course => [[course(1)], [stopped(course(1))], [replacementOf(course(1), course(2))]], [2]],
-  ['a new course in place of one withdrawn', course => [[course(1)], ...[2, 2].map(dose => [course(dose), stopped(course(1))])], [2]],
+  [
+    'a correction of what was withdrawn',
+    course => [[course(1)], [stopped(course(1))], [replacementOf(course(1), course(2))]],
+    [2],
+  ],
+  [
+    'a new course in place of one withdrawn',
+    course => [[course(1)], ...[2, 2].map(dose => [course(dose), stopped(course(1))])],
+    [2],
+  ],
   [
     'one step of a tapering dose corrected, and another withdrawn',
-    course => [[course(8), course(4, 4)], [course(2, 8)], [replacementOf(course(4, 4), course(5, 4)), stopped(course(2, 8))]],
+    course => [
+      [course(8), course(4, 4)],
+      [course(2, 8)],
+      [replacementOf(course(4, 4), course(5, 4)), stopped(course(2, 8))],
+    ],
     [5, 8],
   ],
   [
@@ -126,11 +144,22 @@ const entered = (name: string, value: unknown, ...groupMembers: ObservationRecor
 })
 const textOf = ({ value, groupMembers }: ObservationRecord): string =>
   groupMembers?.length ? `(${groupMembers.map(textOf).sort()})` : String((value as { name?: string })?.name ?? value)
-const values = (encounter: EncounterTransaction | undefined) => withoutVoided(encounter?.observations ?? []).map(textOf).sort()
+const values = (encounter: EncounterTransaction | undefined) =>
+  withoutVoided(encounter?.observations ?? [])
+    .map(textOf)
+    .sort()
 
 const findings: [string, () => ObservationRecord[][], string[]][] = [
-  ['a value corrected twice', (pulse = entered('Pulse', 72)) => [72, '80', 90].map(value => [{ ...pulse, value }]), ['90']],
-  ['a value corrected and cleared', (pulse = entered('Pulse', 72)) => [[pulse], [{ ...pulse, value: 80 }], [{ ...pulse, voided: true }]], []],
+  [
+    'a value corrected twice',
+    (pulse = entered('Pulse', 72)) => [72, '80', 90].map(value => [{ ...pulse, value }]),
+    ['90'],
+  ],
+  [
+    'a value corrected and cleared',
+    (pulse = entered('Pulse', 72)) => [[pulse], [{ ...pulse, value: 80 }], [{ ...pulse, voided: true }]],
+    [],
+  ],
   [
     'a value cleared, entered again and corrected',
     (pulse = entered('Pulse', 72)) => [[pulse], [{ ...pulse, voided: true }], [pulse], [{ ...pulse, value: 80 }]],
@@ -140,7 +169,11 @@ const findings: [string, () => ObservationRecord[][], string[]][] = [
     'several answers to one question',
     () => {
       const [fever, malaria, anaemia] = ['Fever', 'Malaria', 'Anaemia'].map(name => entered('Allergies', concept(name)))
-      const saves = [[fever, malaria], [malaria, fever, anaemia], [fever, { ...malaria, voided: true }, anaemia]]
+      const saves = [
+        [fever, malaria],
+        [malaria, fever, anaemia],
+        [fever, { ...malaria, voided: true }, anaemia],
+      ]
       return saves as ObservationRecord[][]
     },
     ['Anaemia', 'Fever'],
@@ -150,8 +183,19 @@ const findings: [string, () => ObservationRecord[][], string[]][] = [
     () => {
       const [one, two, height] = [entered('Pulse', 72), entered('Pulse', 72), entered('Height', 160)]
       const [first, second] = [entered('Vitals', null, one), entered('Vitals', null, two, height)]
-      const corrected = (value: number, voided: boolean) => ({ ...second, groupMembers: [{ ...two, value }, { ...height, voided }] })
-      return [[first, second], [second, first], [first, corrected(80, false)], [first, corrected(90, true)]]
+      const corrected = (value: number, voided: boolean) => ({
+        ...second,
+        groupMembers: [
+          { ...two, value },
+          { ...height, voided },
+        ],
+      })
+      return [
+        [first, second],
+        [second, first],
+        [first, corrected(80, false)],
+        [first, corrected(90, true)],
+      ]
     },
     ['(72)', '(90)'],
   ],
@@ -190,7 +234,11 @@ describe.each(Object.entries(interruptions))('with %s between the saves of an op
 
   it('only a named withdrawal takes a test back, and a routine one is not revised', async () => {
     const [urea, haemoglobin, xRay] = ['Urea', 'Haemoglobin', 'X-Ray Chest'].map(name => ({ concept: concept(name) }))
-    const saves = [[{ ...urea, urgency: 'STAT' }, haemoglobin, xRay], [], [{ ...haemoglobin, urgency: null }, xRay && withdrawalOf(xRay)]]
+    const saves = [
+      [{ ...urea, urgency: 'STAT' }, haemoglobin, xRay],
+      [],
+      [{ ...haemoglobin, urgency: null }, xRay && withdrawalOf(xRay)],
+    ]
     const screen = await saveAll(saves.map(orders => ({ orders }) as Partial<EncounterDraft>))
     const tests = (encounter: EncounterTransaction | undefined) =>
       encounter?.orders
@@ -208,7 +256,10 @@ describe.each(Object.entries(interruptions))('with %s between the saves of an op
     const uuid = (await screen.onDevice())?.disposition?.additionalObs?.[0]?.uuid
     await screen.save(noted('Ward 8', uuid))
     await interrupt(() => screen.save(noted('Ward 9', uuid)))
-    await screen.expectEverywhere(each => withoutVoided(each?.disposition?.additionalObs ?? []).map(({ value }) => value), ['Ward 9'])
+    await screen.expectEverywhere(
+      each => withoutVoided(each?.disposition?.additionalObs ?? []).map(({ value }) => value),
+      ['Ward 9'],
+    )
   })
 })
 

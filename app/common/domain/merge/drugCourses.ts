@@ -18,7 +18,12 @@ export const isSameDrug = (one: DrugOrderName, other: DrugOrderName) =>
   Boolean(drugOf(one)) && drugOf(one) === drugOf(other)
 
 /** What the patient is told to take, however the server writes it. */
-function dosingOf({ dosingInstructions: dosing, duration, durationUnits, commentToFulfiller }: DrugOrderRecord): string {
+function dosingOf({
+  dosingInstructions: dosing,
+  duration,
+  durationUnits,
+  commentToFulfiller,
+}: DrugOrderRecord): string {
   const numbers = [dosing?.dose, dosing?.quantity, duration].map(number => Number(number) || 0)
   const texts = [durationUnits, commentToFulfiller, ...DOSING.map(field => dosing?.[field])].map(text => text || null)
   return JSON.stringify([numbers, texts])

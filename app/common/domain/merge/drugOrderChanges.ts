@@ -18,9 +18,7 @@ export function replacementOf(loaded: DrugOrderRecord, next: DrugOrderRecord): D
 /** What a save carries to end an order, whether or not the server has it. `details` are the dates and the reason. */
 export function stopOf(loaded: DrugOrderRecord, details: DrugOrderRecord): DrugOrderRecord {
   const { uuid, ...order } = loaded
-  const named = uuid
-    ? { previousOrderUuid: uuid }
-    : { previousOrderUuid: changedBy(loaded), replaces: nameOf(loaded) }
+  const named = uuid ? { previousOrderUuid: uuid } : { previousOrderUuid: changedBy(loaded), replaces: nameOf(loaded) }
   return { ...order, ...details, action: 'DISCONTINUE', ...named }
 }
 

@@ -22,7 +22,8 @@ function latest(orders: Orders, order: DrugOrderRecord | undefined): DrugOrderRe
 function targetOf(orders: Orders, entry: DrugOrderRecord, courses: DrugCourses): DrugOrderRecord | undefined {
   const [changed, name, standing] = [changedBy(entry), entry.replaces, standingIn(orders)]
   if (changed) return latest(orders, orders.find(({ uuid }) => uuid === changed) ?? successorOf(orders, changed))
-  if (!name) return standing.find(order => (isStop(entry) ? isSameDrug(order, entry) : courses.areOneCourse(order, entry)))
+  if (!name)
+    return standing.find(order => (isStop(entry) ? isSameDrug(order, entry) : courses.areOneCourse(order, entry)))
   const isNamed = (order: DrugOrderRecord) => !isStop(order) && courses.hasName(order, name)
   return standing.find(isNamed) ?? latest(orders, orders.findLast(isNamed))
 }
@@ -56,7 +57,9 @@ export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourse
     isStop(entry) ? undefined : standingIn(orders).find(order => courses.isRepeatedBy(order, entry))
   const entries = saved.filter(({ uuid }) => !uuid)
   const kept = entries.flatMap(entry => twinOf(entry) ?? [])
-  const changes = entries.filter(entry => !twinOf(entry)).map(entry => ({ entry, target: targetOf(orders, entry, courses) }))
+  const changes = entries
+    .filter(entry => !twinOf(entry))
+    .map(entry => ({ entry, target: targetOf(orders, entry, courses) }))
   const isNamed = ({ entry }: (typeof changes)[number]) => isStop(entry) || entry.replaces || changedBy(entry)
   const named = changes.filter(isNamed).map(({ target }) => target)
   return changes.reduce<Orders>((list, change) => {

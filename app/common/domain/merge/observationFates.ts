@@ -33,7 +33,10 @@ function pairsOf(before: Observations, after: Observations, known: ReadonlySet<u
     const content = contentOf(old)
     return [...free].find(next => contents.get(next) === content)
   })
-  pairBy(standing(before), old => [...free].filter(next => shareOf(old, next)).sort((a, b) => shareOf(old, b) - shareOf(old, a))[0])
+  pairBy(
+    standing(before),
+    old => [...free].filter(next => shareOf(old, next)).sort((a, b) => shareOf(old, b) - shareOf(old, a))[0],
+  )
   return pairs
 }
 
@@ -84,7 +87,8 @@ export function underPresentUuids(saved: Observations, stored: Observations, kno
     if (!observation.uuid) return [observation]
     const uuid = presentUuid(observation.uuid)
     const hasEnded = isInNewGroup || (present.has(uuid) ? Boolean(present.get(uuid)?.voided) : uuid in fates)
-    if (hasEnded && (observation.voided || (!isInNewGroup && fates[uuid]?.content === contentOf(observation)))) return []
+    if (hasEnded && (observation.voided || (!isInNewGroup && fates[uuid]?.content === contentOf(observation))))
+      return []
     if (hasEnded) fates[uuid] = { successor: generateUuid() }
     const groupMembers = observation.groupMembers?.flatMap(member => renamed(member, hasEnded))
     return [{ ...observation, uuid: hasEnded ? fates[uuid]?.successor : uuid, ...(groupMembers && { groupMembers }) }]

@@ -24,13 +24,16 @@ const patient: ObjectKind<PatientRecord> = { recordUuid: ({ uuid }) => uuid, wri
 
 const encounter: ObjectKind<EncounterTransaction> = {
   recordUuid: ({ encounterUuid }) => encounterUuid,
- writes: async (object, { services, database, isInitial }) => {
+  writes: async (object, { services, database, isInitial }) => {
     const [visit, stored] = await Promise.all([
       visitOf(services, object),
       // No screen is open during the first download.
       isInitial ? undefined : storeOf(services).getEncounterByEncounterUuid(object.encounterUuid, database),
     ])
-    return [grouped('insertEncounterData', mergeDownload(stored?.encounter, object)), ...(visit ? [grouped('insertVisitData', visit)] : [])]
+    return [
+      grouped('insertEncounterData', mergeDownload(stored?.encounter, object)),
+      ...(visit ? [grouped('insertVisitData', visit)] : []),
+    ]
   },
 }
 

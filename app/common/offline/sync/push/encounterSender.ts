@@ -36,7 +36,9 @@ export class EncounterSender {
     const answer = withoutRepeats(data, sent)
     const whole = await this.withPassedOver(sent, answer)
     await local.change(current =>
-      whole ? mergeLostAnswer(current, posted, withoutRepeats(whole, posted)) : mergeServerAnswer(current, stored, answer),
+      whole
+        ? mergeLostAnswer(current, posted, withoutRepeats(whole, posted))
+        : mergeServerAnswer(current, stored, answer),
     )
     if (whole || answer !== data) await eventQueue.addToEventQueue(event)
     await this.visitStored

@@ -25,8 +25,8 @@ export class LocalEncounter {
   }
 
   /**
-   * Of a record that the store refuses it must still take the server's identifiers: above all those of the orders, which
-   * would be sent again.
+   * Of a record that the store refuses it must still take the server's identifiers: above all those of the orders,
+   * which would be sent again.
    */
   private async replace(current: EncounterTransaction, next: EncounterTransaction): Promise<void> {
     const { visitUuid, orders, drugOrders, zanvikDiagnoses, observations, observationFates, disposition } = next
