@@ -1,6 +1,7 @@
 /** Builds the app and serves it with a small hospital of its own: `npm start -- --port 8080 --patients 200`. */
 import { parseArgs } from 'node:util'
 import { createServer } from '../sandbox/server'
+import { addCases, cases } from '../sandbox/server/hospital/cases'
 import { buildAll } from './build'
 import { servedFolders } from './servedFolders'
 
@@ -31,6 +32,7 @@ const patients = wholeNumber('patients', options.patients, 1_000_000)
 
 // The port comes before the build, which would take the files from under a sandbox that is already running.
 const server = createServer({ patients, ...servedFolders('dist') })
+addCases(server.hospital)
 const address = await server
   .listen(port)
   .catch(({ code, message }: NodeJS.ErrnoException) =>
@@ -42,6 +44,7 @@ const address = await server
   )
 await buildAll()
 const onTablet = address.replace('localhost', 'tablet.localhost')
+const named = Object.values(cases).map(({ person, about }) => `${person.givenName} ${person.familyName}, ${about}`)
 
 console.log(`
 A small hospital with ${patients} patients is open.
@@ -57,5 +60,7 @@ A small hospital with ${patients} patients is open.
   Accounts       nurse / Nurse123
                  doctor / Doctor123
                  visitor / Visitor123, then the one-time password 123456
+
+  Full records   ${named.join(`\n${' '.repeat(17)}`)}
 
 Ctrl+C closes it.`)

@@ -34,6 +34,8 @@ import { patientSearchRoutes } from './routes/patientSearch'
 import { patientRoutes } from './routes/patients'
 import { referenceRoutes } from './routes/reference'
 import { openSession, requireSession, sandboxSessionRoutes, sessionRoutes } from './routes/session'
+import { summaryRoutes } from './routes/summaries'
+import { sampleFileRoutes } from './routes/summaries/sampleFiles'
 import { treatmentRoutes } from './routes/treatment'
 import { userRoutes } from './routes/users'
 import { visitRoutes } from './routes/visits'
@@ -118,6 +120,8 @@ export function createServer(options: ServerOptions = {}) {
       dispositionRoutes,
       treatmentRoutes,
       laboratoryRoutes,
+      summaryRoutes,
+      sampleFileRoutes,
       documentRoutes,
     ],
   ]

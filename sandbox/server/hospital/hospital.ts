@@ -7,6 +7,7 @@ import { type Account, newAccounts } from './accounts'
 import { Encounters } from './encounters'
 import { EventLog } from './eventLog'
 import { Identifiers } from './identifiers'
+import type { LabLine } from './laboratory'
 import type { OneTimePassword } from './oneTimePassword'
 import { Patients } from './patients'
 import { Population } from './population'
@@ -33,6 +34,10 @@ export class Hospital {
   readonly oneTimePasswords = new Map<string, OneTimePassword>()
   readonly log = new EventLog()
   readonly relationships = new Relationships()
+  /** By patient, in the place of the invented ones. */
+  readonly labResults = new Map<string, readonly LabLine[]>()
+  /** By visit. */
+  readonly beds = new Map<string, { readonly ward: string; readonly bedNumber: string }>()
   readonly population: Population
   readonly patients: Patients
   readonly visits: Visits

@@ -1,7 +1,7 @@
 import { core } from '../http/paths'
 import { day, serverDate } from './dates'
 import { conceptNamed } from './dictionary'
-import type { Villager } from './population'
+import type { Population, Villager } from './population'
 import { Dice, uuidOf } from './seed'
 
 export const labResultsAddress = (patientUuid: string): string => `${core}/labOrderResults?patientUuid=${patientUuid}`
@@ -13,62 +13,75 @@ const panels = {
 } as const
 const single = ['Malaria Rapid Test', 'Blood Sugar Fasting'] as const
 
-type Numeric = { readonly lowNormal: number; readonly hiNormal: number; readonly units: string }
+type Test = { lowNormal?: number; hiNormal?: number; units?: string; answers: { display: string }[] }
+const testNamed = (name: string) => conceptNamed(name) as unknown as Test
 
-function resultOf(testName: string, panelName: string | undefined, dice: Dice) {
-  const concept = conceptNamed(testName) as unknown as Numeric & { answers: { display: string }[] }
-  const line = {
+function lineOf(testName: string, result: string, when: Date) {
+  const { lowNormal = null, hiNormal = null, units = null } = testNamed(testName)
+  const [panelName] = Object.entries(panels).find(([, tests]) => (tests as readonly string[]).includes(testName)) ?? []
+  return {
+    accessionUuid: uuidOf('accession', when.getTime()),
+    accessionDateTime: serverDate(when),
     testName,
     testUuid: conceptNamed(testName).uuid,
     ...(panelName ? { panelName, panelUuid: conceptNamed(panelName).uuid } : {}),
-  }
-  if (!concept.hiNormal) {
-    const result = dice.pick(concept.answers).display
-    return {
-      ...line,
-      result,
-      abnormal: result === 'Positive',
-      minNormal: null,
-      maxNormal: null,
-      testUnitOfMeasurement: null,
-    }
-  }
-  const { lowNormal, hiNormal, units } = concept
-  const value = Number((lowNormal + (hiNormal - lowNormal) * (dice.number(-30, 130) / 100)).toPrecision(3))
-  return {
-    ...line,
-    result: String(value),
-    abnormal: value < lowNormal || value > hiNormal,
+    result,
+    abnormal: hiNormal ? Number(result) < Number(lowNormal) || Number(result) > hiNormal : result === 'Positive',
     minNormal: lowNormal,
     maxNormal: hiNormal,
     testUnitOfMeasurement: units,
-  }
-}
-
-function accession(person: Villager, at: number) {
-  const dice = new Dice('accession', `${person.number}/${at}`)
-  const when = {
-    accessionUuid: uuidOf('accession', `${person.number}/${at}`),
-    accessionDateTime: serverDate(person.registered.getTime() + at * 9 * day + 3_600_000),
-  }
-  const panelLines = Object.entries(panels).flatMap(([panel, tests]) =>
-    dice.chance(0.7) ? tests.map(test => resultOf(test, panel, dice)) : [],
-  )
-  const lines = [...panelLines, ...single.map(test => resultOf(test, undefined, dice))]
-  return lines.map(line => ({
-    ...when,
-    ...line,
     referredOut: false,
-    uploadedFileName: null,
-    notes: null,
+    uploadedFileName: null as string | null,
+    notes: null as string | null,
     provider: 'Laboratory',
-    accessionNotes: [],
-  }))
+    accessionNotes: [] as { text: string; providerName: string }[],
+  }
 }
 
-/** The results of a patient's blood tests, line by line and as a table of dates against tests. */
-export function labResults(person: Villager | undefined) {
-  const results = person && wasTested(person.number) ? [0, 1].flatMap(at => accession(person, at)) : []
+export type LabLine = ReturnType<typeof lineOf>
+
+/** The lines of one sample. */
+export function accessionOf(
+  when: Date,
+  results: Readonly<Record<string, number | string | Partial<LabLine>>>,
+  note?: string,
+): LabLine[] {
+  const accessionNotes = note ? [{ text: note, providerName: 'Laboratory' }] : []
+  return Object.entries(results).map(([testName, given]) => {
+    const told = typeof given === 'object' ? given : { result: String(given) }
+    return { ...lineOf(testName, told.result ?? '', when), accessionNotes, ...told }
+  })
+}
+
+export function inventedResult(testName: string, dice: Dice): number | string {
+  const { lowNormal = 0, hiNormal, answers } = testNamed(testName)
+  if (!hiNormal) return dice.pick(answers).display
+  return Number((lowNormal + (hiNormal - lowNormal) * (dice.number(-30, 130) / 100)).toPrecision(3))
+}
+
+function inventedAccession(person: Villager, at: number): LabLine[] {
+  const dice = new Dice('accession', `${person.number}/${at}`)
+  const resultsOf = (tests: readonly string[]) => tests.map(test => [test, inventedResult(test, dice)])
+  const ofPanels = Object.values(panels).flatMap(tests => (dice.chance(0.7) ? resultsOf(tests) : []))
+  const when = new Date(person.registered.getTime() + at * 9 * day + 3_600_000)
+  return accessionOf(when, Object.fromEntries([...ofPanels, ...resultsOf(single)]))
+}
+
+interface Laboratory {
+  readonly population: Population
+  readonly labResults: ReadonlyMap<string, readonly LabLine[]>
+}
+
+export function labLinesOf({ population, labResults }: Laboratory, patientUuid: string): readonly LabLine[] {
+  const person = population.find(patientUuid)
+  return (
+    labResults.get(patientUuid) ??
+    (person && wasTested(person.number) ? [0, 1].flatMap(at => inventedAccession(person, at)) : [])
+  )
+}
+
+/** Results line by line, and as a table of dates against tests. */
+export function labResults(results: readonly LabLine[]) {
   const dates = [...new Set(results.map(({ accessionDateTime }) => accessionDateTime))]
   const tests = [...new Map(results.map(line => [line.testName, line])).values()]
   return {
@@ -82,13 +95,13 @@ export function labResults(person: Villager | undefined) {
         maxNormal,
         testUnitOfMeasurement,
       })),
-      values: results.map(({ accessionDateTime, testName, result, abnormal }) => ({
+      values: results.map(({ accessionDateTime, testName, result, abnormal, referredOut, uploadedFileName }) => ({
         dateIndex: dates.indexOf(accessionDateTime),
         testOrderIndex: tests.findIndex(test => test.testName === testName),
         result,
         abnormal,
-        referredOut: false,
-        uploadedFileName: null,
+        referredOut,
+        uploadedFileName,
         accessionDateTime,
       })),
     },

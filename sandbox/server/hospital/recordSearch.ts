@@ -1,3 +1,4 @@
+import { foldConceptDetails } from '../../../app/common/domain/conceptDetails'
 import type { NamedRecord } from '../../../app/common/records/common'
 import type { EncounterTransaction, ObservationRecord } from '../../../app/common/records/encounter'
 import { withoutVoided } from './findings'
@@ -31,13 +32,23 @@ const nameOf = ({ concept }: ObservationRecord) => String(concept.name)
 export const everyObservation = (observations: readonly ObservationRecord[]): ObservationRecord[] =>
   observations.flatMap(entry => [entry, ...everyObservation(entry.groupMembers ?? [])])
 
+export const leavesOf = (observations: readonly ObservationRecord[]): ObservationRecord[] =>
+  everyObservation(observations).filter(({ groupMembers }) => !groupMembers?.length)
+
+/** For reading, the server makes one observation of a value and its companions. */
+export function folded(observations: readonly ObservationRecord[]): ObservationRecord[] {
+  const groupMembers = withoutVoided(observations)
+  foldConceptDetails({ concept: { uuid: '' }, groupMembers })
+  return groupMembers
+}
+
 /** The observations of the named concepts, taken from any depth; of all concepts without names. */
 export function observationsOf(
   encounters: readonly EncounterTransaction[],
   conceptNames: readonly string[],
   scope?: string,
 ): ObservationRecord[] {
-  const standing = encounters.flatMap(({ observations = [] }) => withoutVoided(observations))
+  const standing = encounters.flatMap(({ observations = [] }) => folded(observations))
   const found = conceptNames.length
     ? everyObservation(standing).filter(entry => conceptNames.includes(nameOf(entry)))
     : standing
@@ -48,14 +59,20 @@ export function observationsOf(
   return found.filter(entry => chosen.get(nameOf(entry)) === entry.encounterUuid)
 }
 
+const headerOf = ({ concept, lowNormal = concept.lowNormal, hiNormal = concept.hiNormal }: ObservationRecord) => ({
+  ...concept,
+  lowNormal,
+  hiNormal,
+})
+
 /** Observations of one set as a table: a row for each time it was filled in, a column for each of its members. */
 export function flowSheet(groups: readonly ObservationRecord[], conceptNames: readonly string[]) {
   const rows = groups.map(group => {
-    const fields = everyObservation(group.groupMembers ?? []).filter(({ groupMembers }) => !groupMembers?.length)
+    const fields = leavesOf(group.groupMembers ?? [])
     const shown = conceptNames.length ? fields.filter(field => conceptNames.includes(nameOf(field))) : fields
     return shown.map(field => ({ ...field, obsGroupUuid: group.uuid }))
   })
-  const headers = new Map<string, NamedRecord>(rows.flat().map(field => [nameOf(field), field.concept]))
+  const headers = new Map<string, NamedRecord>(rows.flat().map(field => [nameOf(field), headerOf(field)]))
   const columnsOf = (fields: readonly ObservationRecord[]) =>
     Object.fromEntries([...headers.keys()].map(name => [name, fields.filter(field => nameOf(field) === name)]))
   return { headers: [...headers.values()], rows: rows.map(fields => ({ columns: columnsOf(fields) })) }

@@ -19,6 +19,7 @@ export const encounterTypes = [
   'INVESTIGATION',
   'LAB_RESULT',
   'VALIDATION NOTES',
+  'RADIOLOGY',
 ].map(name => ({
   uuid: uuidOf('encounter type', name),
   name,

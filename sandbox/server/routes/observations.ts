@@ -1,5 +1,5 @@
 import type { Hospital } from '../hospital/hospital'
-import { encountersIn, everyObservation, flowSheet, observationsOf } from '../hospital/recordSearch'
+import { encountersIn, everyObservation, flowSheet, folded, observationsOf } from '../hospital/recordSearch'
 import type { Request, Routes } from '../http/answers'
 import { core } from '../http/paths'
 
@@ -21,7 +21,7 @@ export const observationRoutes = (hospital: Hospital): Routes => {
       everyObservation(observations).some(entry => entry.uuid === uuid),
     )
   const findObservation = (uuid: string) =>
-    everyObservation(holderOf(uuid)?.observations ?? []).find(entry => entry.uuid === uuid)
+    everyObservation(folded(holderOf(uuid)?.observations ?? [])).find(entry => entry.uuid === uuid)
   return {
     [`GET ${core}/observations`]: request => {
       const { observationUuid, scope, patientProgramUuid } = request.req.query()

@@ -4,7 +4,7 @@ import { answerText, type ConceptDisplay, type DisplayEntry, yesOrNo } from './o
 
 function memberText({ isBoolean, type, value }: ObservationRecord, booleanText: (value: unknown) => string): unknown {
   if (isBoolean || type === 'Boolean') return booleanText(value)
-  if (!value) return ''
+  if (value === null || value === undefined) return ''
   const isUnmapped = typeof value === 'object' && 'name' in value && typeof value.name === 'object'
   return answerText(isUnmapped ? new ConceptMapper().map(value as ServerConcept) : value)
 }
@@ -16,7 +16,7 @@ export const gridText = (
 ): string =>
   members
     .map(member => memberText(member, booleanText))
-    .filter(Boolean)
+    .filter(text => text !== '')
     .join(', ')
 
 /** A group that is shown as one line. */

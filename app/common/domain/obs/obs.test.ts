@@ -67,7 +67,7 @@ describe('a list of observations', () => {
       obs('Answer', { uuid: 'u', name: { name: 'Fever' } }),
     ]
     const shown = map([obs('Grid', 'own', { groupMembers }), obs('Grid', 'second')], { Grid: { grid: true } })
-    expect(shown.map(entry => entry.getDisplayValue())).toEqual(['OBS_BOOLEAN_YES_KEY, Fever'])
+    expect(shown.map(entry => entry.getDisplayValue())).toEqual(['OBS_BOOLEAN_YES_KEY, 0, Fever'])
   })
 
   it('can be flattened, level by level below each', () => {

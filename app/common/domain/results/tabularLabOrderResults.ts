@@ -2,12 +2,12 @@ import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { groupBy } from '../../util/groupBy'
 import { type AccessionConfig, chosenAccessions } from './accessions'
 
-interface DateLabel {
+export interface DateLabel {
   readonly index: number
   date: string | Date
 }
 
-interface TestLabel {
+export interface TestLabel {
   readonly index: number
   readonly testName?: string
   readonly minNormal?: number | null
@@ -58,9 +58,11 @@ function trimmed(table: TabularResult, config: AccessionConfig): TabularResult {
 /** A patient's lab results as a table of dates and tests. */
 export class TabularLabOrderResults {
   tabularResult: TabularResult
+  private readonly cells: ReadonlyMap<string, readonly ResultValue[]>
 
   constructor(table: TabularResult, config: AccessionConfig = {}) {
     this.tabularResult = trimmed(table, config)
+    this.cells = groupBy(this.tabularResult.values, ({ dateIndex, testOrderIndex }) => `${dateIndex} ${testOrderIndex}`)
   }
 
   getDateLabels(): readonly DateLabel[] {
@@ -81,10 +83,7 @@ export class TabularLabOrderResults {
   }
 
   getResult(date: Pick<DateLabel, 'index'>, test: Pick<TestLabel, 'index'>): readonly ResultValue[] {
-    const values = this.tabularResult.values.filter(
-      ({ dateIndex, testOrderIndex }) => dateIndex === date.index && testOrderIndex === test.index,
-    )
-    return values.length ? values : EMPTY_CELL
+    return this.cells.get(`${date.index} ${test.index}`) ?? EMPTY_CELL
   }
 
   hasUploadedFiles(date: Pick<DateLabel, 'index'>, test: Pick<TestLabel, 'index'>): boolean {

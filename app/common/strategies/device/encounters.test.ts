@@ -180,7 +180,7 @@ describe.each(platforms)('encounters on %s', platform => {
     )
     await store.insertEncounterData(anEncounter({ zanvikDiagnoses: [diagnosis('C', '2017-03-04', false)] }))
     const { data } = await services.diagnosisService.getDiagnoses(patientUuid)
-    expect(data.map(({ codedAnswer }) => codedAnswer?.name)).toEqual(['C', 'A'])
+    expect(data.map(({ codedAnswer }) => codedAnswer?.name)).toEqual(['D', 'C', 'A'])
     const consultation = { encounterUuid: 'e1' }
     expect(await services.diagnosisService.populateDiagnosisInformation(patientUuid, consultation)).toBe(consultation)
     expect(consultation).toEqual({ encounterUuid: 'e1', pastDiagnoses: [], savedDiagnosesFromCurrentEncounter: [] })

@@ -1,7 +1,7 @@
 import type { Envelope } from '../../records/common'
 import type { ObservationRecord } from '../../records/encounter'
 import type { ObservationDomainService } from '../domainServices'
-import type { ObservationQuery, OfflineObservationsServiceStrategy } from './observationsServiceStrategy'
+import type { OfflineObservationsServiceStrategy } from './observationsServiceStrategy'
 
 /**
  * The observations of a concept in a stored one, which may hold them on any level. Takes voided members out of what it
@@ -43,23 +43,11 @@ export class ObservationsService implements ObservationDomainService {
     }
     const range = visitUuid ? { visitUuid } : { numberOfVisits, patientProgramUuid }
     const query = { ...filters, ...range, patientUuid, scope }
-    const found = await Promise.all((conceptNames ?? []).map(name => this.ofName(name, numberOfVisits, query)))
-    return { data: found.flat() }
-  }
-
-  /**
-   * A concept may be stored only inside a group of one that holds it. One that the device's dictionary lacks is found
-   * where it stands alone.
-   */
-  private async ofName(
-    name: string,
-    numberOfVisits: number | null | undefined,
-    query: ObservationQuery,
-  ): Promise<ObservationRecord[]> {
-    const { data: hierarchy } = await this.local.getAllParentsInHierarchy(name)
-    const conceptNames = hierarchy.length ? hierarchy : [name]
-    const { data } = await this.local.fetch(query.patientUuid, numberOfVisits, { ...query, conceptNames })
-    return data.flatMap(observation => ofConcept(observation, name))
+    if (!conceptNames?.length) return { data: [] }
+    // A concept may be stored only inside a group of one that holds it.
+    const searched = await this.local.withAncestors(conceptNames)
+    const { data } = await this.local.fetch(patientUuid, numberOfVisits, { ...query, conceptNames: searched })
+    return { data: conceptNames.flatMap(name => data.flatMap(observation => ofConcept(observation, name))) }
   }
 
   getByUuid = () => this.local.getByUuid()

@@ -48,6 +48,20 @@ export class OfflineObservationsServiceStrategy {
     return { data: (await storeOf(this.services).getAllParentsInHierarchy(conceptName)) ?? [] }
   }
 
+  /** The names, and those of all sets that hold them, on any level. The store's own hierarchy follows only one. */
+  async withAncestors(conceptNames: readonly string[]): Promise<string[]> {
+    const store = storeOf(this.services)
+    const found = new Set<string>()
+    const climb = async (name: string): Promise<void> => {
+      if (found.has(name)) return
+      found.add(name)
+      const parents = (await store.getConceptByName(name))?.parents?.parentConcepts ?? []
+      await Promise.all(parents.map(({ conceptName }) => climb(conceptName)))
+    }
+    await Promise.all(conceptNames.map(climb))
+    return [...found]
+  }
+
   getByUuid = emptyResults
   fetchForEncounter = emptyResults
   fetchForPatientProgram = emptyResults

@@ -35,7 +35,7 @@ export class DispositionService {
     })
   }
 
-  getDispositionByVisit(visitUuid: string) {
+  getDispositionByVisit(visitUuid: string | readonly string[]) {
     const { constants, http } = this.services
     return http.get<readonly object[]>(constants.zanvikDispositionByVisitUrl, {
       params: { visitUuid },

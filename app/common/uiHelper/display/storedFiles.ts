@@ -19,4 +19,8 @@ export const documentUrl = ({ hostURL, documentsPath }: FilePlace, path: string)
 
 export const thumbnailUrl = (place: FilePlace, path: string) => documentUrl(place, thumbnailOf(path))
 
+/** A report that the laboratory has uploaded. */
+export const reportUrl = (place: Pick<Constants, 'hostURL' | 'labResultUploadedFileNameUrl'>, name: string) =>
+  `${place.hostURL}${place.labResultUploadedFileNameUrl}${encoded(name)}`
+
 export const isPdf = (path: unknown) => typeof path === 'string' && path.indexOf('.pdf') > 0

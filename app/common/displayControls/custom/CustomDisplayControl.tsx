@@ -1,0 +1,30 @@
+import { CompileHtml } from '../../page/markup/markup'
+import './custom.css'
+
+interface CustomInputs {
+  readonly config?: { readonly template?: string } | null
+  readonly patient?: object
+  readonly visitUuid?: string
+  readonly visitSummary?: object | null
+  readonly enrollment?: string | null
+  readonly section?: object
+  readonly params?: object
+}
+
+/** A section whose markup the implementation supplies. It may show these values, and place any control with them. */
+export function CustomDisplayControl({
+  config,
+  patient,
+  visitUuid,
+  visitSummary,
+  enrollment,
+  section,
+  params,
+}: CustomInputs) {
+  const values = { config, patient, visitUuid, visitSummary, enrollment, section, params }
+  return (
+    <div className="custom-section">
+      <CompileHtml template={config?.template} values={values} />
+    </div>
+  )
+}

@@ -1,0 +1,46 @@
+import type { Titled } from '../../i18n/titleTranslate'
+import { Load } from '../../page/load/load'
+import { DateUtil } from '../../util/dates/dateUtil'
+import { configValue, type Uses } from '../frame/services'
+import { instantOf } from '../observation/displayEntries'
+import type { FilledForm, VisitFormService } from './visitFormService'
+
+export interface FormsInputs {
+  readonly patient: { readonly uuid: string }
+  readonly section: Titled & {
+    readonly formGroup?: readonly string[]
+    readonly dashboardConfig?: { readonly maximumNoOfVisits?: number }
+  }
+  readonly isOnDashboard?: boolean
+}
+
+export class FormsController {
+  /** The newest first; on the dashboard only the latest filling of each form. */
+  readonly forms = new Load(() => this.fetch())
+
+  constructor(
+    private readonly services: Uses<'appService' | 'navigation'> & { readonly visitFormService: VisitFormService },
+    readonly inputs: FormsInputs,
+  ) {}
+
+  dateOf({ obsDatetime }: FilledForm) {
+    return (configValue(this.services, 'showFormsDate') ? DateUtil.formatDateWithoutTime : DateUtil.formatDateWithTime)(
+      obsDatetime,
+    )
+  }
+
+  private async fetch(): Promise<FilledForm[]> {
+    const { patient, section, isOnDashboard } = this.inputs
+    const enrollment = (this.services.navigation.parameters.enrollment as string | null) ?? undefined
+    const { data } = await this.services.visitFormService.formData(
+      patient.uuid,
+      section.dashboardConfig?.maximumNoOfVisits,
+      section.formGroup,
+      enrollment,
+    )
+    const all = data.results.toSorted((a, b) => instantOf(a.obsDatetime) - instantOf(b.obsDatetime)).reverse()
+    return isOnDashboard
+      ? all.filter(form => form === all.find(({ concept }) => concept.uuid === form.concept.uuid))
+      : all
+  }
+}

@@ -1,0 +1,38 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { Loaded } from '../../page/load/Loaded'
+import type { Load } from '../../page/load/load'
+import { useServices } from '../../page/screen'
+import { ControlCard, type ControlCardProps } from './ControlCard'
+import { usePrinting } from './printing'
+import type { Uses } from './services'
+
+interface ControlFrameProps<T> extends Omit<ControlCardProps, 'ref'> {
+  /** Run by the frame, once. */
+  load: Load<T>
+  /** The sentence, or its key, for a real answer with nothing in it. */
+  empty?: string
+  /** With nothing to show the control is left out of a print. That it could not be loaded is always printed. */
+  printsOnlyData?: boolean
+  /** Known beforehand, so it shows however the load ends. */
+  above?: ReactNode
+  children: (value: T) => ReactNode
+}
+
+/** A control that loads what it shows: it is busy in its own area, and a print waits for it. */
+export const ControlFrame = observer(function ControlFrame<T>(properties: ControlFrameProps<T>) {
+  const { load, empty, printsOnlyData, rotateInPrint, above, children, ...card } = properties
+  const { spinner } = useServices<Uses<'spinner'>>()
+  const printing = usePrinting()
+  const area = useRef<HTMLElement>(null)
+  useEffect(() => void spinner.forPromise(load.run(), area.current ?? undefined), [load, spinner])
+  if (printing && printsOnlyData && load.state === 'empty') return null
+  return (
+    <ControlCard {...card} ref={area} rotateInPrint={rotateInPrint && load.state === 'shown'}>
+      {above}
+      <Loaded load={load} empty={empty}>
+        {children}
+      </Loaded>
+    </ControlCard>
+  )
+})

@@ -1,0 +1,38 @@
+import { type ReactNode, useState } from 'react'
+import { Icon } from '../../ui/Icon'
+import { usePrinting } from './printing'
+
+interface FoldProps {
+  head: ReactNode
+  /** Buttons beside the head, which don't open or close it. */
+  actions?: ReactNode
+  /** Stands below the head whether it is open or not. */
+  below?: ReactNode
+  startsOpen?: boolean
+  children: ReactNode
+}
+
+/** A group that its head opens and closes. What is closed is not drawn; on paper everything is open. */
+export function Fold({ head, actions, below, startsOpen = false, children }: FoldProps) {
+  const printing = usePrinting()
+  const [isOpen, setOpen] = useState(startsOpen)
+  return (
+    <div className="fold">
+      <div className="fold-head">
+        <h3>
+          {printing ? (
+            head
+          ) : (
+            <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+              <Icon name={isOpen ? 'fa-caret-down' : 'fa-caret-right'} />
+              {head}
+            </button>
+          )}
+        </h3>
+        {!printing && actions}
+      </div>
+      {below}
+      {(isOpen || printing) && children}
+    </div>
+  )
+}

@@ -1,0 +1,37 @@
+import type { ReactNode } from 'react'
+import type { TestLabel } from '../../domain/results/tabularLabOrderResults'
+import { useServices } from '../../page/screen'
+import { useTranslate } from '../../page/translation'
+import { Icon } from '../../ui/Icon'
+import { reportUrl } from '../../uiHelper/display/storedFiles'
+import { Sign } from '../frame/marks'
+import type { Uses } from '../frame/services'
+
+/** A range with a bound of 0 is left out, but never the unit: a number means nothing without it. */
+export function Range({ minNormal, maxNormal, testUnitOfMeasurement }: Omit<TestLabel, 'index'>) {
+  const range = minNormal && maxNormal ? `(${minNormal} - ${maxNormal})` : ''
+  return <small className="soft num">{`${range} ${testUnitOfMeasurement ?? ''}`.trim()}</small>
+}
+
+export const ReferredOut = () => (
+  <span className="tag">
+    <Sign label={useTranslate()('LAB_REFERRED_OUT_KEY')}>R</Sign>
+  </span>
+)
+
+/** Without a text of its own it is a paper clip. */
+export function ReportLink({ file, children }: { file: string; children?: ReactNode }) {
+  const { constants } = useServices<Uses<'constants'>>()
+  const label = useTranslate()('LAB_REPORT_KEY')
+  return (
+    <a
+      href={reportUrl(constants, file)}
+      target="_blank"
+      rel="noopener"
+      className={children ? undefined : 'clip'}
+      aria-label={children ? undefined : label}
+    >
+      {children ?? <Icon name="fa-paperclip" />}
+    </a>
+  )
+}

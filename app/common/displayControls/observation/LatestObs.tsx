@@ -1,0 +1,41 @@
+import { observer } from 'mobx-react-lite'
+import { Load } from '../../page/load/load'
+import { widget } from '../../page/screen'
+import type { ObservationRecord } from '../../records/encounter'
+import { groupBy } from '../../util/groupBy'
+import { ControlFrame } from '../frame/ControlFrame'
+import type { Uses } from '../frame/services'
+import { displayEntries, instantOf } from './displayEntries'
+import { ShowObservations } from './ShowObservation'
+
+/** Of each concept what its latest encounter holds. A device answers every value, and no date here would tell. */
+function newest(records: readonly ObservationRecord[]): ObservationRecord[] {
+  const timeOf = (record: ObservationRecord) => instantOf(record.encounterDateTime ?? record.observationDateTime)
+  return [...groupBy(records, ({ concept }) => concept.name).values()].flatMap(ofConcept => {
+    const latest = Math.max(...ofConcept.map(timeOf))
+    return ofConcept.filter(record => timeOf(record) === latest)
+  })
+}
+
+export class LatestObsController {
+  readonly observations = new Load(async () => {
+    const { patientUuid, conceptNames } = this.inputs
+    const { data } = await this.services.observationsService.fetch(patientUuid, conceptNames, 'latest')
+    return displayEntries(newest(data), {}).sort((a, b) => Number(a.sortWeight ?? 0) - Number(b.sortWeight ?? 0))
+  })
+
+  constructor(
+    private readonly services: Uses<'observationsService'>,
+    readonly inputs: { readonly patientUuid: string; readonly conceptNames: readonly string[] },
+  ) {}
+}
+
+/** The latest values of some concepts. */
+export const LatestObs = widget(
+  LatestObsController,
+  observer(({ controller: { observations, inputs } }: { controller: LatestObsController }) => (
+    <ControlFrame load={observations} empty="No observations made for this patient.">
+      {entries => <ShowObservations entries={entries} patient={{ uuid: inputs.patientUuid }} />}
+    </ControlFrame>
+  )),
+)

@@ -1,0 +1,46 @@
+import { observer } from 'mobx-react-lite'
+import { widget } from '../../page/screen'
+import { useTranslate } from '../../page/translation'
+import { DateUtil } from '../../util/dates/dateUtil'
+import { ControlFrame } from '../frame/ControlFrame'
+import { Fold } from '../frame/Fold'
+import { useTitle } from '../frame/titles'
+import { ObservationController } from './observationController'
+import { ShowObservations } from './ShowObservation'
+
+/** A patient's saved observations, in dated groups. */
+export const ZanvikObservation = widget(
+  ObservationController,
+  observer(({ controller: { groups, inputs, config } }: { controller: ObservationController }) => {
+    const translate = useTranslate()
+    const title = useTitle(inputs.sectionTitle)
+    const displayControl = title || translate('OBSERVATIONS_TITLE_KEY')
+    const empty = inputs.message ?? translate('DISPLAY_CONTROL_ERROR_MESSAGE_KEY', { displayControl })
+    return (
+      <ControlFrame title={title} details={inputs.details} load={groups} empty={empty} printsOnlyData>
+        {shown =>
+          shown.map(({ key, date, value }, place) => {
+            const entries = (
+              <ShowObservations
+                key={key}
+                entries={value}
+                patient={inputs.patient}
+                accessImpression={inputs.accessImpression}
+                showDetailsButton={config.showDetailsButton}
+              />
+            )
+            return config.showGroupDateTime === false ? (
+              <div key={key} className="group obs-group">
+                {entries}
+              </div>
+            ) : (
+              <Fold key={key} head={DateUtil.formatDateWithTime(date)} startsOpen={place === 0}>
+                {entries}
+              </Fold>
+            )
+          })
+        }
+      </ControlFrame>
+    )
+  }),
+)

@@ -1,0 +1,35 @@
+import type { DisplayEntry } from '../../domain/obs/observation'
+import { type ConceptDisplays, ObservationMapper } from '../../domain/obs/observationMapper'
+import type { ObservationRecord } from '../../records/encounter'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { groupBy } from '../../util/groupBy'
+
+/** Records of the device are dated in UTC, those of the server with an offset: only their instants compare. */
+export const instantOf = (value: unknown): number => Number(DateUtil.parse(value as DateValue)) || 0
+
+export const sameName = (a: unknown, b: unknown) => String(a).toLowerCase() === String(b).toLowerCase()
+
+const standing = (records: readonly ObservationRecord[]): ObservationRecord[] =>
+  records
+    .filter(({ voided }) => !voided)
+    .map(record => (record.groupMembers?.length ? { ...record, groupMembers: standing(record.groupMembers) } : record))
+
+/** The answers of one question make one entry only within an encounter, and there within one field of a form. */
+const foldingKey = ({ encounterUuid, encounterDateTime, formFieldPath }: ObservationRecord) =>
+  `${encounterUuid ?? instantOf(encounterDateTime)} ${formFieldPath ?? ''}`
+
+/** What is shown of saved observations: concepts in the order of their first mention, each from old to new. */
+export function displayEntries(records: readonly ObservationRecord[], displays: ConceptDisplays): DisplayEntry[] {
+  const mapper = new ObservationMapper()
+  return [...groupBy(standing(records), ({ concept }) => concept.name).values()].flatMap(ofConcept =>
+    [...groupBy(ofConcept, foldingKey).values()]
+      .flatMap(together => mapper.map(together, displays))
+      .map(entry => ({ entry, time: instantOf(entry.observationDateTime) }))
+      .sort((a, b) => a.time - b.time)
+      .map(({ entry }) => entry),
+  )
+}
+
+/** The saved observation that tells where an entry was recorded. */
+export const originOf = (entry: DisplayEntry): ObservationRecord =>
+  (entry.type === 'multiSelect' && entry.groupMembers?.[0]) || entry

@@ -1,0 +1,59 @@
+import { useServices } from '../../page/screen'
+import { useTranslate } from '../../page/translation'
+import type { ObservationRecord } from '../../records/encounter'
+import { Icon } from '../../ui/Icon'
+import { StoredImage } from '../../uiHelper/display/StoredImage'
+import { documentUrl, isPdf, thumbnailUrl } from '../../uiHelper/display/storedFiles'
+import { ZkObservationGalleryItem } from '../../uiHelper/gallery/items'
+import type { Uses } from '../frame/services'
+
+interface MediaProps {
+  observation: ObservationRecord
+}
+
+const useAddress = ({ value }: ObservationRecord) =>
+  documentUrl(useServices<Uses<'constants'>>().constants, String(value))
+
+export function Thumbnail({ observation: { value, concept } }: MediaProps) {
+  const { constants } = useServices<Uses<'constants'>>()
+  return <StoredImage src={thumbnailUrl(constants, String(value))} alt={concept.name ?? ''} width={40} height={40} />
+}
+
+export function Picture({ observation }: MediaProps) {
+  const translate = useTranslate()
+  const address = useAddress(observation)
+  return (
+    <span>
+      {isPdf(String(observation.value)) ? (
+        <a href={address} target="_blank" rel="noopener">
+          <Icon name="fa-file-pdf-o" /> {translate('OPEN_DOCUMENT_KEY')}
+        </a>
+      ) : (
+        <ZkObservationGalleryItem observation={observation}>
+          <Thumbnail observation={observation} />
+        </ZkObservationGalleryItem>
+      )}
+    </span>
+  )
+}
+
+export const Video = ({ observation }: MediaProps) => (
+  // biome-ignore lint/a11y/useMediaCaption: a clinician's recording comes without captions.
+  <video controls preload="metadata">
+    <source src={useAddress(observation)} type="video/mp4" />
+    Your browser does not support the video tag.
+  </video>
+)
+
+export const VideoDownload = ({ observation }: MediaProps) => (
+  <a
+    href={useAddress(observation)}
+    download
+    target="_blank"
+    rel="noopener"
+    className="clip"
+    aria-label={useTranslate()('DOWNLOAD_VIDEO_KEY')}
+  >
+    <Icon name="fa-download" />
+  </a>
+)

@@ -1,0 +1,76 @@
+import { Load } from '../../page/load/load'
+import type { ObservationRecord } from '../../records/encounter'
+import { known } from '../../util/calls/notOnDevice'
+import type { Details } from '../frame/ControlCard'
+import { conceptDisplays, type Uses } from '../frame/services'
+import { displayEntries, sameName } from './displayEntries'
+import { type FormSource, formHierarchyService } from './formHierarchyService'
+import { GroupingFunctions } from './groupingFunctions'
+
+export interface ObservationConfig {
+  readonly observationUuid?: string
+  readonly encounterUuid?: string
+  readonly conceptNames?: readonly string[]
+  readonly scope?: string
+  readonly numberOfVisits?: number
+  readonly obsIgnoreList?: readonly string[]
+  readonly persistOrderOfConcepts?: boolean
+  readonly showGroupDateTime?: boolean
+  readonly showDetailsButton?: boolean
+}
+
+export interface ObservationInputs {
+  readonly patient: { readonly uuid: string }
+  readonly config?: ObservationConfig | null
+  readonly visitUuid?: string | null
+  readonly enrollment?: string | null
+  /** Shown as they are, in place of any that could be fetched. */
+  readonly observations?: readonly ObservationRecord[] | null
+  /** A text or its key. */
+  readonly sectionTitle?: string
+  /** Said when there are no observations. */
+  readonly message?: string
+  readonly accessImpression?: boolean
+  readonly details?: Details
+}
+
+export class ObservationController {
+  readonly groups = new Load(() => this.loadGroups())
+
+  constructor(
+    private readonly services: Uses<'appService' | 'observationsService'> & FormSource,
+    readonly inputs: ObservationInputs,
+  ) {}
+
+  get config(): ObservationConfig {
+    return this.inputs.config ?? {}
+  }
+
+  private async loadGroups() {
+    const { conceptNames, persistOrderOfConcepts } = this.config
+    const records = this.inputs.observations ?? (await this.fetch())
+    const entries = displayEntries(records, conceptDisplays(this.services)).filter(
+      ({ concept }) => !conceptNames?.length || conceptNames.some(name => sameName(name, concept.name)),
+    )
+    const { groupByEncounterDate, persistOrderOfConceptNames } = GroupingFunctions
+    const groups = persistOrderOfConcepts ? persistOrderOfConceptNames(entries) : groupByEncounterDate(entries)
+    return formHierarchyService.build(this.services, groups)
+  }
+
+  private async fetch(): Promise<readonly ObservationRecord[]> {
+    const { data } = known(await this.ask())
+    return ([data].flat() as Partial<ObservationRecord>[]).filter((each): each is ObservationRecord =>
+      Boolean(each?.concept),
+    )
+  }
+
+  private ask() {
+    const { observationsService: source } = this.services
+    const { patient, visitUuid, enrollment } = this.inputs
+    const { observationUuid, encounterUuid, conceptNames = [], scope, numberOfVisits, obsIgnoreList } = this.config
+    if (observationUuid) return source.getByUuid(observationUuid)
+    if (encounterUuid) return source.fetchForEncounter(encounterUuid, conceptNames)
+    if (enrollment) return source.fetchForPatientProgram(enrollment, conceptNames, scope)
+    return source.fetch(patient.uuid, conceptNames, scope, numberOfVisits ?? 1, visitUuid, obsIgnoreList, null)
+  }
+}

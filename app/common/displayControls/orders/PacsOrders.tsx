@@ -1,0 +1,54 @@
+import { observer } from 'mobx-react-lite'
+import { widget } from '../../page/screen'
+import { useTranslate } from '../../page/translation'
+import { Busy } from '../../ui/Icon'
+import { DateUtil } from '../../util/dates/dateUtil'
+import { ControlFrame } from '../frame/ControlFrame'
+import { Line } from '../frame/Line'
+import { usePrinting } from '../frame/printing'
+import { useTitle } from '../frame/titles'
+import type { FulfilledOrder } from './orderService'
+import { labelOf, PacsController } from './pacsController'
+
+const ImageLine = observer(({ order, controller }: { order: FulfilledOrder; controller: PacsController }) => (
+  <Line cells={2}>
+    <td>
+      {usePrinting() ? (
+        labelOf(order)
+      ) : (
+        <button
+          type="button"
+          className="link"
+          aria-busy={controller.sought === order}
+          onClick={() => void controller.openImage(order)}
+        >
+          {labelOf(order)}
+        </button>
+      )}{' '}
+      {controller.sought === order && <Busy />}
+    </td>
+    <td className="r soft">
+      {order.provider} · <span className="num">{DateUtil.formatDateWithTime(order.orderDate)}</span>
+    </td>
+  </Line>
+))
+
+/** The orders of one type, each leading to its image in the picture archive. */
+export const PacsOrders = widget(
+  PacsController,
+  observer(({ controller }: { controller: PacsController }) => {
+    const { section, orderType } = controller.inputs
+    const empty = useTranslate()('DISPLAY_CONTROL_ERROR_MESSAGE_KEY', { displayControl: orderType })
+    return (
+      <ControlFrame title={useTitle(section)} load={controller.orders} empty={empty}>
+        {orders => (
+          <table className="lines">
+            {orders.map(order => (
+              <ImageLine key={order.orderNumber} order={order} controller={controller} />
+            ))}
+          </table>
+        )}
+      </ControlFrame>
+    )
+  }),
+)

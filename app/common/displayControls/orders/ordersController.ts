@@ -1,0 +1,56 @@
+import type { Titled } from '../../i18n/titleTranslate'
+import { Load } from '../../page/load/load'
+import type { Uses } from '../frame/services'
+import type { ObservationConfig } from '../observation/observationController'
+import type { OrderService } from './orderService'
+
+export interface OrdersConfig extends ObservationConfig {
+  readonly showHeader?: boolean | null
+  /** With the places "{{patientID}}" and "{{orderNumber}}". */
+  readonly pacsImageUrl?: string
+}
+
+export interface OrdersInputs {
+  readonly patient: { readonly uuid: string; readonly identifier?: string | null }
+  readonly section: Titled & { readonly expandedViewConfig?: OrdersConfig }
+  readonly orderType?: string
+  readonly config?: OrdersConfig | null
+  readonly orderUuid?: string
+  readonly visitUuid?: string
+  readonly isOnDashboard?: boolean
+}
+
+export type OrderSources = Uses<'orderTypeService'> & { readonly orderService: OrderService }
+
+export async function ordersOf({ orderService, orderTypeService }: OrderSources, inputs: OrdersInputs) {
+  const { patient, orderType = '', config, orderUuid, visitUuid } = inputs
+  const { conceptNames, numberOfVisits, obsIgnoreList } = config ?? {}
+  const orderTypeUuid = orderTypeService.getOrderTypeUuid(orderType)
+  const range = { patientUuid: patient.uuid, numberOfVisits, visitUuid, orderUuid }
+  const { data } = await orderService.getOrders({
+    ...range,
+    orderTypeUuid,
+    conceptNames,
+    obsIgnoreList,
+    includeObs: true,
+  })
+  return data
+}
+
+export class OrdersController {
+  /** Without headings an order is nothing but its observations. */
+  readonly orders = new Load(async () =>
+    (await ordersOf(this.services, this.inputs)).filter(
+      order => this.showsHeadings || order.zanvikObservations?.length,
+    ),
+  )
+
+  constructor(
+    private readonly services: OrderSources,
+    readonly inputs: OrdersInputs,
+  ) {}
+
+  get showsHeadings(): boolean {
+    return this.inputs.config?.showHeader ?? true
+  }
+}

@@ -1,0 +1,17 @@
+import type { Markup } from '../page/markup/markup'
+import { primaryDiagnosisFirst } from './diagnosis/primaryDiagnosisFirst'
+import { ZanvikDiagnosis } from './diagnosis/ZanvikDiagnosis'
+import { Hint } from './hint/Hint'
+import { LatestObs } from './observation/LatestObs'
+import { ShowObservation } from './observation/ShowObservation'
+import { ZanvikObservation } from './observation/ZanvikObservation'
+
+/** Lets the implementation's markup place the controls that both the registration and the clinical page have. */
+export function registerRecordWidgets(markup: Markup): void {
+  markup.registerFilters({ primaryDiagnosisFirst })
+  markup.registerWidget('zanvik-observation', ZanvikObservation)
+  markup.registerWidget('show-observation', ShowObservation)
+  markup.registerWidget('latest-obs', LatestObs)
+  markup.registerWidget('zanvik-diagnosis', ZanvikDiagnosis)
+  markup.registerWidget('hint', Hint)
+}

@@ -1,0 +1,55 @@
+import type { Titled } from '../../i18n/titleTranslate'
+import { Load } from '../../page/load/load'
+import type { DrugServices } from '../../strategies/shared/drugServices'
+import type { DateValue } from '../../util/dates/dateUtil'
+import { abbreviationOf, type MappedConcept } from '../frame/conceptNames'
+import type { Uses } from '../frame/services'
+
+export interface Regimen {
+  readonly headers: readonly MappedConcept[]
+  readonly rows: readonly {
+    readonly date: DateValue
+    readonly month?: string | number | null
+    /** By the name of a header: a dose, "Stop", "Error" or nothing. */
+    readonly drugs: Readonly<Record<string, unknown>>
+  }[]
+}
+
+interface RegimenConfig {
+  readonly drugs?: readonly string[]
+}
+
+export interface RegimenInputs {
+  readonly patient: { readonly uuid: string }
+  readonly section: Titled & {
+    readonly dashboardConfig?: RegimenConfig
+    readonly expandedViewConfig?: RegimenConfig
+    readonly headingConceptSource?: string
+    readonly rotateInPrint?: boolean
+  }
+  readonly isOnDashboard?: boolean
+  readonly enrollment?: string | null
+}
+
+export class RegimenController {
+  readonly regimen = new Load(
+    () => this.fetch(),
+    ({ rows }) => !rows.length,
+  )
+
+  constructor(
+    private readonly services: Uses<'$zanvikTranslate'> & Pick<DrugServices, 'drugService'>,
+    readonly inputs: RegimenInputs,
+  ) {}
+
+  getAbbreviation(concept: MappedConcept) {
+    return abbreviationOf(concept, this.inputs.section.headingConceptSource, this.services.$zanvikTranslate)
+  }
+
+  private async fetch(): Promise<Regimen> {
+    const { patient, section, isOnDashboard, enrollment } = this.inputs
+    const config = isOnDashboard ? section.dashboardConfig : section.expandedViewConfig
+    const { data } = await this.services.drugService.getRegimen<Regimen>(patient.uuid, enrollment, config?.drugs)
+    return { ...data, rows: data.rows.filter(({ drugs }) => Object.values(drugs).some(Boolean)) }
+  }
+}

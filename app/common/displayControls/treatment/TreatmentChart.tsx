@@ -1,0 +1,41 @@
+import type { DrugSchedule } from '../../domain/orders/drugs/drugSchedule'
+import { useTranslate } from '../../page/translation'
+import { DateUtil } from '../../util/dates/dateUtil'
+import { Sign } from '../frame/marks'
+import { ValueGrid } from '../frame/ValueGrid'
+
+/** Which drug an admitted patient was to get on which day. */
+export function TreatmentChart({ schedule: { fromDate, toDate, days, drugs } }: { schedule: DrugSchedule }) {
+  const translate = useTranslate()
+  const active = translate('DRUG_IS_ACTIVE_KEY')
+  const marks = {
+    active: (
+      <span className="tag good">
+        <Sign label={active}>✓</Sign>
+      </span>
+    ),
+    stopped: (
+      <span className="tag bad">
+        <Sign label={translate('DRUG_IS_STOPPED_KEY')}>■</Sign>
+      </span>
+    ),
+    inactive: null,
+  }
+  return (
+    <div className="group">
+      <h3>Treatment Chart</h3>
+      <ValueGrid
+        corner={[fromDate, toDate].map(date => DateUtil.formatDateWithoutTime(date)).join(' - ')}
+        rows={days.filter(({ date }) => drugs.some(drug => drug.isActiveOnDate(date)))}
+        rowHead={({ date }) => DateUtil.formatDateWithoutTime(date)}
+        columns={drugs}
+        columnHead={drug => (
+          <>
+            {drug.orders[0]?.getDisplayName()} {drug.isActive() && <span className="tag good">{active}</span>}
+          </>
+        )}
+        cell={({ date }, drug) => marks[drug.getStatusOnDate(date)]}
+      />
+    </div>
+  )
+}

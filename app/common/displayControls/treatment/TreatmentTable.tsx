@@ -1,0 +1,82 @@
+import type { ReactNode } from 'react'
+import type { DrugOrderViewModel } from '../../domain/orders/drugs/drugOrderViewModel'
+import { useTranslate } from '../../page/translation'
+import { DateUtil } from '../../util/dates/dateUtil'
+import { Line } from '../frame/Line'
+import { NotSentYet, Sign } from '../frame/marks'
+import { Signature } from '../frame/Signature'
+import { OTHER_ACTIVE } from './drugLines'
+import type { Course } from './mergeContinuousTreatments'
+import type { TreatmentSection, TreatmentSettings } from './treatmentController'
+
+export const Struck = ({ when, children }: { when: boolean; children: ReactNode }) =>
+  when ? <s>{children}</s> : children
+
+/** Whether the drug is taken now, or will be. */
+export function TakenMark({ orders }: { orders: readonly DrugOrderViewModel[] }) {
+  const translate = useTranslate()
+  if (orders[0]?.isScheduled()) return <span className="tag">{translate('DRUG_IS_SCHEDULED_KEY')}</span>
+  return orders.some(order => order.isActive()) && <span className="tag good">{translate('DRUG_IS_ACTIVE_KEY')}</span>
+}
+
+const Attributes = ({ order }: { order: DrugOrderViewModel }) =>
+  order.orderAttributes.map(
+    ({ name, value }) =>
+      String(value) === 'true' && (
+        <span key={name} className="tag attribute">
+          <Sign label={name}>{name.charAt(0)}</Sign>
+        </span>
+      ),
+  )
+
+function TreatmentTableRow({ course: { first, orders }, params }: { course: Course; params: TreatmentSettings }) {
+  const isStopped = first.isDiscontinuedOrStopped()
+  const dosage =
+    params.showRoute === true ? first.getDescriptionWithoutDuration() : first.getDescriptionWithoutRouteAndDuration()
+  return (
+    <Line
+      cells={2}
+      className={isStopped ? 'discontinued' : undefined}
+      note={first.additionalInstructions}
+      signature={params.showProvider && <Signature of={first} date={first.effectiveStartDate} />}
+      offersDetails={params.showDetailsButton === true}
+      printsSignature
+    >
+      <td>
+        <strong>
+          <Struck when={isStopped}>{first.getDrugOrderName(params.showDrugForm === true)}</Struck>
+        </strong>{' '}
+        <Attributes order={first} /> <TakenMark orders={orders} />{' '}
+        {orders.some(order => order.isNotSent) && <NotSentYet />}
+        <div className="soft">
+          <Struck when={isStopped}>{dosage}</Struck> {first.getSpanDetails()}{' '}
+          {isStopped && (
+            <span className="tag bad">Stopped on {DateUtil.formatDateWithoutTime(first.lastStopDate)}</span>
+          )}
+        </div>
+      </td>
+      <td className="r num soft">{DateUtil.formatDateWithoutTime(first.effectiveStartDate)}</td>
+    </Line>
+  )
+}
+
+/** Drug orders visit by visit. */
+export function TreatmentTable({
+  drugOrderSections,
+  params,
+}: {
+  drugOrderSections: readonly TreatmentSection[]
+  params: TreatmentSettings
+}) {
+  const visitOn = useTranslate()('VISIT_ON_TRANSLATION_KEY')
+  return drugOrderSections.map(({ visit, courses }) => (
+    <div key={courses[0]?.first.key} className="group treatments">
+      <h3>{visit ? `${visitOn} ${DateUtil.formatDateWithoutTime(visit.startDateTime) ?? ''}` : OTHER_ACTIVE}</h3>
+      <table className="lines">
+        {courses.map(course => (
+          <TreatmentTableRow key={course.first.key} course={course} params={params} />
+        ))}
+      </table>
+    </div>
+  ))
+}

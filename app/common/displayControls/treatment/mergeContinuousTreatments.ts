@@ -1,0 +1,44 @@
+import type { DrugOrderViewModel } from '../../domain/orders/drugs/drugOrderViewModel'
+import { DateUtil } from '../../util/dates/dateUtil'
+
+/** Orders that continue one another, shown as one line. */
+export interface Course {
+  /** Gives the line its texts and its start, and carries the `span` and `lastStopDate` of all. */
+  readonly first: DrugOrderViewModel
+  /** From the first to the last, which tells whether the drug is still taken. */
+  readonly orders: DrugOrderViewModel[]
+}
+
+const TEXTS = ['drugNonCoded', 'instructions', 'route', 'additionalInstructions'] as const
+
+function continues(kept: DrugOrderViewModel, next: DrugOrderViewModel): boolean {
+  if (!kept.drug || !next.drug || kept.drug.uuid !== next.drug.uuid || !kept.lastStopDate) return false
+  return (
+    TEXTS.every(name => (kept[name] || '') === (next[name] || '')) &&
+    kept.getDoseInformation() === next.getDoseInformation() &&
+    kept.asNeeded === next.asNeeded &&
+    kept.isDiscontinuedOrStopped() === next.isDiscontinuedOrStopped() &&
+    DateUtil.diffInDaysRegardlessOfTime(kept.lastStopDate, next.scheduledDate) <= 1
+  )
+}
+
+function extend({ first, orders }: Course, order: DrugOrderViewModel): void {
+  const { duration, durationUnit, effectiveStopDate } = order
+  if (duration && durationUnit)
+    first.span = { ...first.span, [durationUnit]: (first.span[durationUnit] ?? 0) + duration }
+  first.lastStopDate = effectiveStopDate
+  orders.push(order)
+}
+
+/** The courses by their start, the earliest first. An order joins the first course that it continues. */
+export function mergeContinuousTreatments(orders: readonly DrugOrderViewModel[]): Course[] {
+  const courses: Course[] = []
+  for (const order of orders.toSorted((a, b) => Number(a.effectiveStartDate) - Number(b.effectiveStartDate))) {
+    order.span = {}
+    const continued = courses.find(({ first }) => continues(first, order))
+    const course = continued ?? { first: order, orders: [] }
+    if (!continued) courses.push(course)
+    extend(course, order)
+  }
+  return courses
+}

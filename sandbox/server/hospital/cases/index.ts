@@ -1,0 +1,36 @@
+import type { Hospital } from '../hospital'
+import { Chart, type Person, uuidOfCase } from './chart'
+import { writeChild } from './child'
+import { writeInpatient } from './inpatient'
+import { writeLongTerm } from './longTerm'
+
+const aCase = (person: Person, about: string, write: (chart: Chart) => void) => ({
+  person,
+  about,
+  write,
+  uuid: uuidOfCase(person),
+})
+
+/** Patients whose records have something for every part of the dashboard. */
+export const cases = {
+  child: aCase(
+    { givenName: 'Sanu', familyName: 'Bohara', gender: 'F', identifier: 'ZAN100001', ageInDays: 735 },
+    'a child, weighed since birth',
+    writeChild,
+  ),
+  inpatient: aCase(
+    { givenName: 'Dambar', familyName: 'Khatri', gender: 'M', identifier: 'ZAN100002', ageInDays: 17_300 },
+    'admitted, with X-rays',
+    writeInpatient,
+  ),
+  longTerm: aCase(
+    { givenName: 'Phulmaya', familyName: 'Sunar', gender: 'F', identifier: 'ZAN100003', ageInDays: 21_400 },
+    'in long-term care',
+    writeLongTerm,
+  ),
+}
+
+/** Their past ends today, so that some of their drugs are still taken. */
+export function addCases(hospital: Hospital): void {
+  for (const { person, write } of Object.values(cases)) write(new Chart(hospital, person))
+}
