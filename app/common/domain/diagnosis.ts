@@ -1,4 +1,5 @@
 import { model } from '../page/model'
+import type { NamedRecord } from '../records/common'
 import type { DiagnosisRecord } from '../records/encounter'
 import { recordNames } from '../util/constants/constants'
 
@@ -18,6 +19,14 @@ export class Diagnosis {
   inCurrentEncounter?: boolean
   diagnosisStatusValue: string | null = null
   diagnosisStatusConcept: { readonly name?: string } | null = null
+  declare readonly revised?: boolean
+  declare readonly creatorName?: string
+  declare readonly providers?: readonly NamedRecord[]
+  /** A saved one has been changed since it was loaded. */
+  isDirty = false
+  /** Its line for changes is open. */
+  show = false
+  showComments = false
 
   constructor(
     public codedAnswer?: CodedAnswer | null,
@@ -92,8 +101,9 @@ export class Diagnosis {
       firstDiagnosis: this.firstDiagnosis?.toRecord() ?? null,
       latestDiagnosis: this.latestDiagnosis?.toRecord() ?? null,
     }
+    const { isDirty: _, show: __, showComments: ___, ...fields } = this
     return {
-      ...this,
+      ...fields,
       ...revisions,
       codedAnswer: this.answer ?? null,
       diagnosisStatus: this.diagnosisStatus,

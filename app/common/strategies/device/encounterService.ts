@@ -78,9 +78,13 @@ export class EncounterService implements EncounterDomainService {
     return { data: active && isOfDayAskedFor(active, query) ? active : emptyEncounter() }
   }
 
+  async findByEncounterUuid(encounterUuid: string) {
+    const stored = await this.services.offlineEncounterServiceStrategy.getStored(encounterUuid)
+    return stored ? { data: stored } : emptyResults()
+  }
+
   delete = emptyResults
   search = emptyResults
-  findByEncounterUuid = emptyResults
   getEncountersForEncounterType = emptyResults
   getDigitized = emptyResults
   discharge = emptyResults

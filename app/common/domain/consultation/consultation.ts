@@ -1,0 +1,131 @@
+import { observableRef } from 'mobx'
+import { model } from '../../page/model'
+import type { NamedRecord } from '../../records/common'
+import type {
+  DispositionRecord,
+  DrugOrderRecord,
+  EncounterTransaction,
+  ObservationRecord,
+  TestOrderRecord,
+} from '../../records/encounter'
+import type { Diagnosis } from '../diagnosis'
+import type { EmptyEncounter } from '../emptyEncounter'
+import type { ObservationSource } from '../observationFilter'
+import type { DrugOrderViewModel } from '../orders/drugs/drugOrderViewModel'
+import type { Prescriptions } from '../orders/drugs/prescriptions'
+import type { LabResult } from './labResult'
+import type { Note } from './note'
+import { Notifier } from './notifier'
+import type { Specimen } from './specimen'
+import type { TestOrder } from './testOrder'
+
+/** A stored encounter, or the empty one of a patient who has none. */
+export type LoadedEncounter = Partial<EncounterTransaction> | EmptyEncounter
+
+/** What a save reads of an observation template. */
+export interface TemplateSection {
+  /** The name of its concept, or of its data-defined form. */
+  readonly conceptName: string
+  readonly observations: readonly ObservationSource[]
+}
+
+export interface FormSection extends TemplateSection {
+  /** There from the moment when the form is first shown. */
+  readonly component?: {
+    getValue(): { readonly observations: readonly object[]; readonly errors?: readonly unknown[] }
+  } | null
+}
+
+/** What is read from an encounter's lists. */
+interface Contents {
+  readonly consultationNote: Note
+  readonly labOrderNote: Note
+  readonly observations: ObservationRecord[]
+  readonly orders: TestOrder[]
+  readonly investigations: readonly TestOrderRecord[]
+  readonly labResults: readonly LabResult[]
+  readonly treatmentDrugs: DrugOrderViewModel[]
+  readonly specimens: readonly Specimen[] | undefined
+}
+
+/** What all boards of a patient edit together, from the opening of an encounter to its next save. */
+export class Consultation implements Prescriptions {
+  /** Empty until the first save. */
+  encounterUuid: string | null | undefined
+  encounterDateTime: EncounterTransaction['encounterDateTime']
+  readonly patientUuid: string | null | undefined
+  readonly visitUuid: string | null | undefined
+  readonly visitType: string | null | undefined
+  readonly visitTypeUuid: string | null | undefined
+  readonly locationUuid: string | null | undefined
+  readonly providers: readonly NamedRecord[]
+
+  /** As they were loaded, without the notes. */
+  readonly savedObservations: readonly ObservationRecord[]
+  /** The saved ones, until the templates hand in theirs before a save. */
+  observations: ObservationSource[]
+  readonly consultationNote: Note
+  readonly labOrderNote: Note
+  selectedObsTemplates: TemplateSection[] = []
+  /** Absent as long as the templates have not been looked at. */
+  observationForms: readonly FormSection[] | undefined = undefined
+  /** The template that was shown last. */
+  lastvisited: string | undefined = undefined
+  searchParameter = ''
+
+  newlyAddedDiagnoses: Diagnosis[] = []
+  savedDiagnosesFromCurrentEncounter: Diagnosis[] = []
+  pastDiagnoses: Diagnosis[] = []
+  /** The two lists of saved diagnoses are empty only because they could not be read. */
+  lacksSavedDiagnoses = false
+
+  disposition: DispositionRecord | null | undefined
+  readonly orders: TestOrder[]
+  /** The encounter's test orders as they were loaded, ended ones included. */
+  readonly investigations: readonly TestOrderRecord[]
+  readonly labResults: readonly LabResult[]
+  newlyAddedSpecimens: Specimen[] = []
+  readonly extensions: { readonly mdrtbSpecimen?: readonly Specimen[] }
+
+  readonly treatmentDrugs: DrugOrderViewModel[]
+  newlyAddedTabTreatments: Prescriptions['newlyAddedTabTreatments'] = {}
+  activeAndScheduledDrugOrders: DrugOrderViewModel[] = []
+  newlyAddedTreatments: DrugOrderViewModel[] = []
+  discontinuedDrugs: DrugOrderViewModel[] = []
+  removableDrugs: DrugOrderRecord[] = []
+  drugOrdersWithUpdatedOrderAttributes: Readonly<Record<string, DrugOrderViewModel>> = {}
+
+  preSaveHandler = new Notifier()
+  postSaveHandler = new Notifier()
+  /** It holds something that would be lost. */
+  isEdited = false
+
+  constructor(
+    readonly encounter: LoadedEncounter,
+    contents: Contents,
+  ) {
+    this.encounterUuid = encounter.encounterUuid
+    this.encounterDateTime = encounter.encounterDateTime
+    this.patientUuid = encounter.patientUuid
+    this.visitUuid = encounter.visitUuid
+    this.visitType = encounter.visitType
+    this.visitTypeUuid = encounter.visitTypeUuid as string | undefined
+    this.locationUuid = encounter.locationUuid as string | undefined
+    this.providers = encounter.providers ?? []
+    this.disposition = encounter.disposition
+    this.savedObservations = contents.observations
+    this.observations = contents.observations
+    this.consultationNote = contents.consultationNote
+    this.labOrderNote = contents.labOrderNote
+    this.orders = contents.orders
+    this.investigations = contents.investigations
+    this.labResults = contents.labResults
+    this.treatmentDrugs = contents.treatmentDrugs
+    this.extensions = { mdrtbSpecimen: contents.specimens }
+    model(this, { providers: false, savedObservations: false, investigations: false, observationForms: observableRef })
+  }
+
+  markEdited(): void {
+    this.isEdited = true
+  }
+}

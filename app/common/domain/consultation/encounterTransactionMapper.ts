@@ -1,0 +1,88 @@
+import type { DiagnosisRecord, EncounterDraft, ObservationRecord, TestOrderRecord } from '../../records/encounter'
+import type { Diagnosis } from '../diagnosis'
+import { isStanding, withdrawalOf } from '../encounterLists'
+import { recordOf } from '../observationFilter'
+import type { RetrospectiveEntry } from '../retrospectiveEntry'
+import type { Consultation } from './consultation'
+import { SpecimenMapper } from './specimenMapper'
+
+const RETROSPECTIVE_VISIT_TYPE = 'OPD'
+
+function newDiagnosis(diagnosis: Diagnosis): DiagnosisRecord {
+  const { certainty, codedAnswer, comments, diagnosisStatusConcept, isNonCodedAnswer, order, voided } = diagnosis
+  const { name, uuid } = codedAnswer || {}
+  return {
+    codedAnswer: { uuid: isNonCodedAnswer ? undefined : uuid },
+    freeTextAnswer: isNonCodedAnswer ? name?.trim() : undefined,
+    order,
+    certainty,
+    existingObs: null,
+    diagnosisDateTime: null,
+    diagnosisStatusConcept,
+    voided,
+    comments,
+  }
+}
+
+function diagnosesOf(consultation: Consultation): DiagnosisRecord[] {
+  const saved = [...consultation.pastDiagnoses, ...consultation.savedDiagnosesFromCurrentEncounter]
+  return [
+    ...consultation.newlyAddedDiagnoses.map(newDiagnosis),
+    ...saved.filter(({ isDirty }) => isDirty).map(edited => ({ ...edited.toRecord(), diagnosisDateTime: null })),
+  ]
+}
+
+/**
+ * A test that the device has stored but not sent has no `uuid`, so it simply leaves the list when it is taken back.
+ * The server may have got it since, and leaving it out of a save would leave it ordered.
+ */
+function testOrdersOf({ investigations, orders }: Consultation): TestOrderRecord[] {
+  const isListed = ({ concept }: TestOrderRecord) =>
+    orders.some(order => !order.voided && order.concept.uuid === concept.uuid)
+  const takenBack = investigations.filter(loaded => !loaded.uuid && isStanding(loaded) && !isListed(loaded))
+  return [...orders.flatMap(order => order.toRecord() ?? []), ...takenBack.map(withdrawalOf)]
+}
+
+export const notesOf = ({ consultationNote, labOrderNote }: Consultation): ObservationRecord[] =>
+  [consultationNote, labOrderNote].map(note => note.toRecord())
+
+export const orderAttributesOf = ({ drugOrdersWithUpdatedOrderAttributes }: Consultation): ObservationRecord[] =>
+  Object.values(drugOrdersWithUpdatedOrderAttributes).flatMap(line => line.getOrderAttributesAsObs())
+
+export class EncounterTransactionMapper {
+  /** Leaves the consultation as it is. The observations go as they stand, empty ones included. */
+  map(
+    consultation: Consultation,
+    patient: { readonly uuid: string },
+    locationUuid: string | null | undefined,
+    retrospectiveEntry?: RetrospectiveEntry,
+    defaultRetrospectiveVisitType?: string,
+    defaultVisitType?: string,
+    isInEditEncounterMode = false,
+    patientProgramUuid?: string | null,
+  ): EncounterDraft {
+    const specimens = new SpecimenMapper()
+    return {
+      locationUuid: isInEditEncounterMode ? consultation.locationUuid : locationUuid,
+      patientUuid: patient.uuid,
+      encounterUuid: consultation.encounterUuid,
+      visitUuid: consultation.visitUuid,
+      providers: consultation.providers,
+      encounterDateTime: consultation.encounterDateTime,
+      extensions: {
+        mdrtbSpecimen: consultation.newlyAddedSpecimens.map(specimen => specimens.mapSpecimenToObservation(specimen)),
+      },
+      context: { patientProgramUuid },
+      visitType: retrospectiveEntry ? defaultRetrospectiveVisitType || RETROSPECTIVE_VISIT_TYPE : defaultVisitType,
+      zanvikDiagnoses: diagnosesOf(consultation),
+      orders: testOrdersOf(consultation),
+      drugOrders: [...consultation.newlyAddedTreatments.map(line => line.toRecord()), ...consultation.removableDrugs],
+      disposition: consultation.disposition,
+      observations: [
+        ...consultation.observations.map(recordOf),
+        ...notesOf(consultation),
+        ...orderAttributesOf(consultation),
+      ],
+    }
+  }
+}
