@@ -1,35 +1,38 @@
+import type { FieldValidator, FieldValidators } from '../domain/registration/validationUtil'
 import type { Http } from '../page/http/http'
 import type { Script } from '../page/scripts/script'
 import type { Scripts } from '../page/scripts/scripts'
 import { diagnosticLog } from '../util/diagnosticLog'
 
-const TABLE = ['Zanvik', 'Registration', 'customValidator']
+const VALIDATORS = ['Zanvik', 'Registration', 'customValidator']
+const RULES = ['Zanvik', 'Registration', 'AttributesConditions', 'rules']
 
-/** A check that the implementation adds to a field of the patient form. */
-export interface FieldValidator {
-  /** Whether the value is in order. */
-  method(fieldName: string, value: unknown, attributeDetails?: unknown): boolean
-  /** Key of the text to show when it is not. */
-  readonly errorMessage?: string
-}
+/** Says which sections of the patient form, by their keys, are for a patient like this one. */
+export type SectionRule = (
+  patient: object,
+) => { readonly show?: readonly string[]; readonly hide?: readonly string[] } | undefined
 
 /** Adds what the implementation supplies to a running page. */
 export class DynamicResourceLoader {
-  /**
-   * By person attribute, or by the path of a field, such as "age.days". Empty without a script, or with one that fails.
-   */
-  customValidator: Readonly<Record<string, FieldValidator>> = {}
+  /** Empty without a script, or with one that fails. */
+  customValidator: FieldValidators = {}
+  /** From the same script, by the field whose change asks them. */
+  sectionRules: ReadonlyMap<string, SectionRule> = new Map()
 
   constructor(private readonly services: { readonly http: Pick<Http, 'get'>; readonly scripts: Scripts }) {}
 
-  /** Takes the validators from a script: its text on the device, its address online. */
+  /** Takes the validators and section rules from a script: its text on the device, its address online. */
   async includeJs(script: string | undefined, isOfflineApp: boolean): Promise<void> {
     if (!script) return
     try {
       const text = isOfflineApp ? script : (await this.services.http.get<string>(script, { asText: true })).data
       await this.services.scripts.ready()
-      const loaded = this.services.scripts.load(text, { namespaces: ['Zanvik.Registration'] })
-      this.customValidator = Object.fromEntries(loaded.names(TABLE).map(field => [field, validatorOf(loaded, field)]))
+      const loaded = this.services.scripts.load(text, { namespaces: ['Zanvik.Registration.AttributesConditions'] })
+      const checked = loaded.names(VALIDATORS).filter(field => isFunction(loaded, [...VALIDATORS, field, 'method']))
+      this.customValidator = Object.fromEntries(checked.map(field => [field, validatorOf(loaded, field)]))
+      this.sectionRules = new Map(
+        loaded.names(RULES).map(field => [field, patient => loaded.call([...RULES, field], [patient])]),
+      )
     } catch (failure) {
       diagnosticLog('The field validators could not be installed', failure)
     }
@@ -42,8 +45,11 @@ export class DynamicResourceLoader {
   }
 }
 
+/** Only a function is there and yet gives no copy. */
+const isFunction = (script: Script, path: readonly string[]) => script.has(path) && script.read(path) === undefined
+
 function validatorOf(script: Script, field: string): FieldValidator {
-  const path = [...TABLE, field]
+  const path = [...VALIDATORS, field]
   return {
     method: (...values) => Boolean(script.call([...path, 'method'], values)),
     errorMessage: script.read<{ errorMessage?: string }>(path)?.errorMessage,

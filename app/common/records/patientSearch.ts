@@ -10,6 +10,10 @@ export interface PatientSearchParameters {
   readonly customAttribute?: string
   /** Names of the attribute types that `customAttribute` is looked for in. */
   readonly patientAttributes?: readonly string[]
+  /** Further parts of the address that are answered. */
+  readonly addressSearchResultsConfig?: readonly string[]
+  /** No patient on a device meets it. */
+  readonly programAttributeFieldValue?: string
   /** Only patients created or seen in the last so many days. */
   readonly duration?: number | string
   /** Patients to skip. */
@@ -31,13 +35,15 @@ export interface PatientSearchRow {
   readonly identifier?: string | null
   /** JSON text of a map from identifier type to identifier. */
   readonly extraIdentifiers?: string
-  /** The value of the address part asked for, under both spellings of its name. */
+  /** The values of the address parts asked for, each under both spellings of its name. */
   readonly addressFieldValue?: Readonly<Record<string, string | null>>
   /** JSON text of a map from attribute type to value. */
   readonly customAttribute?: string
   readonly attributeName?: string | null
   readonly attributeValue?: string | null
   readonly attributeFormat?: string | null
+  /** The patient's values of a program attribute, from a store that knows of programs. */
+  readonly patientProgramAttributeValue?: string | null
   readonly image?: string
 }
 

@@ -3,6 +3,7 @@ import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { AttributeFormatter, type AttributeType } from './attributeFormatter'
 import type { Identifier } from './identifier'
 import type { PatientForm, TypedAge } from './patient'
+import { relationshipsToSave } from './relationships'
 
 /** The fields of an address that the server knows. */
 export const allAddressFileds = [
@@ -65,7 +66,7 @@ export class CreatePatientRequestMapper {
     }
     const request = {
       patient: { person, identifiers: this.identifiersOf(patient), uuid },
-      relationships: patient.relationships,
+      relationships: relationshipsToSave(patient),
     }
     return this.setImage(patient, request)
   }

@@ -16,10 +16,14 @@ export interface IdentifierType extends NamedRecord {
 
 const typeUuid = (type: PatientIdentifier['identifierType']) => (typeof type === 'object' ? type.uuid : type)
 
-export const identifierOfType = (
+/** A live one comes before one that was taken back. */
+export function identifierOfType(
   identifiers: readonly PatientIdentifier[] | undefined,
   type: PatientIdentifier['identifierType'],
-) => identifiers?.find(({ identifierType }) => typeUuid(identifierType) === typeUuid(type))
+): PatientIdentifier | undefined {
+  const ofType = identifiers?.filter(({ identifierType }) => typeUuid(identifierType) === typeUuid(type))
+  return ofType?.find(({ voided }) => !voided) ?? ofType?.[0]
+}
 
 /** One number of a patient while it is being registered or edited. */
 export class Identifier {
@@ -40,6 +44,11 @@ export class Identifier {
 
   private get sources(): readonly IdentifierSource[] {
     return this.identifierType.identifierSources ?? []
+  }
+
+  /** What people see. A voided identifier keeps its text for the server only. */
+  get text(): string {
+    return (!this.voided && this.identifier) || ''
   }
 
   hasIdentifierSources(): boolean {
@@ -64,6 +73,7 @@ export class Identifier {
       this.identifier = (this.selectedIdentifierSource?.prefix ?? '') + this.registrationNumber
       this.voided = false
     } else if (this.uuid) this.voided = true
+    else this.identifier = null
   }
 
   clearRegistrationNumber(): void {
@@ -76,7 +86,7 @@ export class Identifier {
     const own = identifierOfType(saved, this.identifierType)
     if (!own) return this
     const { identifier, preferred, voided = false, uuid } = own
-    return Object.assign(this, { registrationNumber: identifier, identifier, preferred, voided, uuid })
+    return Object.assign(this, { registrationNumber: voided ? null : identifier, identifier, preferred, voided, uuid })
   }
 
   toRecord(): PatientIdentifier {

@@ -1,7 +1,7 @@
 import { observable } from 'mobx'
-import type { PersonAddress } from '../../records/patient'
 import type { Identifier } from './identifier'
 import type { Identifiers } from './identifiers'
+import { type Relationship, RelationshipRow } from './relationships'
 
 type Count = number | string | null | undefined
 
@@ -32,17 +32,25 @@ export interface PatientForm {
   birthdate: Date | null
   birthdateEstimated?: boolean
   birthtime?: Date | null
-  address: PersonAddress
+  address: Record<string, unknown>
   image: string
   primaryIdentifier?: Identifier
   extraIdentifiers: readonly Identifier[]
-  relationships: readonly unknown[]
-  newlyAddedRelationships: readonly unknown[]
-  deletedRelationships: readonly unknown[]
+  relationships: readonly Relationship[]
+  newlyAddedRelationships: readonly RelationshipRow[]
+  deletedRelationships: readonly Relationship[]
+  /** The section of relationships is open. */
+  hasRelationships?: boolean
+  /** The section about a death is open. */
+  isDead?: boolean
   dead?: boolean
   deathDate?: Date | null
-  causeOfDeath?: { readonly uuid?: string } | null
+  causeOfDeath?: { readonly uuid?: string; readonly display?: string } | null
   registrationDate?: Date | null
+  /** The caste follows the family name. */
+  sameAsLastName?: boolean
+  /** As the saved record shows it. */
+  name?: string
   [attribute: string]: unknown
 
   calculateAge(): void
@@ -53,8 +61,8 @@ export interface PatientForm {
   getImageData(): string | null
 }
 
-const PLACEHOLDER = '../images/blank-user.gif'
-const JPEG = 'data:image/jpeg;base64,'
+export const PLACEHOLDER = '../images/blank-user.gif'
+export const JPEG = 'data:image/jpeg;base64,'
 
 const text = (...values: readonly unknown[]): string => String(values.find(Boolean) ?? '')
 
@@ -69,7 +77,7 @@ export class Patient {
       birthdate: null,
       image: PLACEHOLDER,
       relationships: [],
-      newlyAddedRelationships: [{}],
+      newlyAddedRelationships: [new RelationshipRow()],
       deletedRelationships: [],
       ...identifiers.create(),
       calculateAge() {

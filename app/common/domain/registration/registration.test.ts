@@ -58,7 +58,7 @@ describe('patient numbers', () => {
     expect([own.isIdentifierRequired(), own.identifier]).toEqual([true, 'ZAN200900'])
     own.registrationNumber = ''
     own.generate()
-    expect(own).toMatchObject({ identifier: 'ZAN200900', voided: false })
+    expect(own).toMatchObject({ identifier: null, voided: false })
     own.clearRegistrationNumber()
     expect(own.toRecord()).toMatchObject({
       identifier: null,

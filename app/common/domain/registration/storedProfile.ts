@@ -12,14 +12,16 @@ interface Origin {
 }
 
 /**
- * The server gives a new patient a number, which may reach the device while a form without it is open: saving that form
- * must not ask for another.
+ * The server's record of a number may reach the device while a form without it is open. Saving that form must neither
+ * ask for another number nor add a second one, and a number that it clears must be taken back.
  */
 function recordOf(identifier: Identifier, stored: readonly PatientIdentifier[]): PatientIdentifier {
-  const given = identifier.identifier === undefined ? identifierOfType(stored, identifier.identifierType) : undefined
-  return given?.identifier
-    ? { ...identifier.toRecord(), uuid: given.uuid, identifier: given.identifier }
-    : identifier.toRecord()
+  const own = identifier.toRecord()
+  const given = identifierOfType(stored, identifier.identifierType)
+  if (own.uuid || !given?.identifier || given.voided) return own
+  if (own.identifier === undefined) return { ...own, uuid: given.uuid, identifier: given.identifier }
+  if (!given.uuid) return own
+  return { ...own, uuid: given.uuid, ...(!own.identifier && { identifier: given.identifier, voided: true }) }
 }
 
 /**
@@ -31,7 +33,10 @@ export function storedIdentifiers(
   { extraIdentifiers, primaryIdentifier }: PatientForm,
   stored: readonly PatientIdentifier[] = [],
 ): PatientIdentifier[] {
-  const numberOf = (identifier: Identifier) => recordOf(identifier, stored).identifier
+  const numberOf = (identifier: Identifier) => {
+    const { identifier: text, voided } = recordOf(identifier, stored)
+    return (!voided && text) || undefined
+  }
   const search = {
     primaryIdentifier: primaryIdentifier && numberOf(primaryIdentifier),
     extraIdentifiers: Object.fromEntries(
@@ -39,7 +44,7 @@ export function storedIdentifiers(
     ),
   }
   return [...extraIdentifiers, ...(primaryIdentifier ? [primaryIdentifier] : [])]
-    .filter(identifier => identifier.hasIdentifierSources() || numberOf(identifier) !== undefined)
+    .filter(identifier => identifier.hasIdentifierSources() || recordOf(identifier, stored).identifier)
     .map(identifier => ({ ...recordOf(identifier, stored), ...search }))
 }
 

@@ -14,6 +14,7 @@ import type { PageSession } from '../../page/session'
 import type { Envelope } from '../../records/common'
 import type { PatientProfile, PatientRecord } from '../../records/patient'
 import type { PatientSearchParameters } from '../../records/patientSearch'
+import { NotOnDevice } from '../../util/calls/notOnDevice'
 import type { Constants } from '../../util/constants/constants'
 import type { Clock } from '../../util/dates/clock'
 import { withPreferred } from '../preferredName'
@@ -40,7 +41,7 @@ export class PatientServiceStrategy {
   async get(uuid: string): Promise<PatientProfile> {
     const { offlinePatientServiceStrategy: local } = this.services
     const stored = await local.get(uuid)
-    if (!stored) throw new Error(`The patient ${uuid} is not on this device`)
+    if (!stored) throw new NotOnDevice(`The patient ${uuid} is not on this device`)
     return { ...stored, patient: withTypedAttributes(withPreferred(stored.patient), await local.getAttributeTypes()) }
   }
 

@@ -50,8 +50,9 @@ function prepareIdentifiers(
     const primary = !type.retired && types.identifiers.some(known => known.uuid === type.uuid && known.primary)
     return { ...identifier, identifierType: { ...type, primary } }
   })
-  const primary = typed.find(({ identifierType }) => identifierType.primary)
-  const others = typed.filter(({ identifierType }) => !identifierType.primary)
+  const live = typed.filter(({ voided }) => !voided)
+  const primary = live.find(({ identifierType }) => identifierType.primary)
+  const others = live.filter(({ identifierType }) => !identifierType.primary)
   const extraIdentifiers = Object.fromEntries(
     others.map(({ identifierType: { display, name }, identifier }) => [display ?? name, identifier]),
   )

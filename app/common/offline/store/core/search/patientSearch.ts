@@ -18,6 +18,8 @@ const condition = (typed: string | undefined, ...columns: readonly Searched[]): 
 export function searchPatients(sql: Sql, parameters: PatientSearchParameters, now: Date): PatientSearchRow[] {
   const { q, identifier, identifierPrefix, customAttribute, patientAttributes, addressFieldName, addressFieldValue } =
     parameters
+  // Enrolments are not kept on the device.
+  if (parameters.programAttributeFieldValue) return []
   const words = (q ?? '').split(' ').flatMap(word => condition(word, 'names', 'identifiers'))
   const identifiers = identifier
     ? [...condition(identifier, 'identifiers'), ...condition(identifierPrefix, 'identifiers')]
@@ -43,7 +45,10 @@ export function searchPatients(sql: Sql, parameters: PatientSearchParameters, no
     if (meetsAll(patient)) found.push(patient)
     return found.length < skipped + PAGE
   })
-  return found.slice(skipped).map(patient => searchRow(patient, types, column, now))
+  const shown = [addressFieldName, ...(parameters.addressSearchResultsConfig ?? [])].flatMap(
+    name => addressColumn(name) ?? [],
+  )
+  return found.slice(skipped).map(patient => searchRow(patient, types, shown, now))
 }
 
 function seenSince({ duration }: PatientSearchParameters, now: Date): number | undefined {

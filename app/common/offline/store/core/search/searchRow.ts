@@ -8,7 +8,7 @@ import type { ListedPatient } from './patientIndex'
 export function searchRow(
   patient: ListedPatient,
   types: readonly AttributeTypeRow[],
-  column: AddressColumn | undefined,
+  columns: readonly AddressColumn[],
   now: Date,
 ): PatientSearchRow {
   const { uuid, givenName = null, middleName = null, familyName = null, gender = null } = patient
@@ -25,7 +25,9 @@ export function searchRow(
     image: '../images/blank-user.png',
     identifier: patient.primaryIdentifier ?? null,
     extraIdentifiers: JSON.stringify(patient.extraIdentifiers ?? {}),
-    addressFieldValue: column ? inBothSpellings(column, patient.address[column] ?? null) : {},
+    addressFieldValue: Object.fromEntries(
+      columns.flatMap(column => inBothSpellings(column, patient.address[column] ?? null)),
+    ),
     ...attributesOf(patient, types),
   }
 }
@@ -44,7 +46,7 @@ function attributesOf({ attributes }: ListedPatient, types: readonly AttributeTy
   }
 }
 
-function inBothSpellings(column: AddressColumn, value: string | null): Record<string, string | null> {
+function inBothSpellings(column: AddressColumn, value: string | null) {
   const snakeCase = column.replace(/[A-Z]/g, letter => `_${letter.toLowerCase()}`)
-  return { [column]: value, [snakeCase]: value }
+  return [column, snakeCase].map(name => [name, value] as const)
 }

@@ -23,8 +23,23 @@ export function insertPatientData(sql: Sql, { patient, ...beside }: PatientProfi
     birthdate: milliseconds(birthdate),
     dateCreated,
   }
-  upsert(sql, tables.Patient, { ...person, voided: false, patientJson: patient, requestJson: beside })
+  upsert(sql, tables.Patient, {
+    ...person,
+    voided: false,
+    patientJson: patient,
+    requestJson: withRelationships(sql, patient.uuid, beside),
+  })
   return person
+}
+
+type Beside = Omit<PatientProfile, 'patient'>
+
+/** Relationships are never sent, so a patient who comes from the server without any keeps those of the device. */
+function withRelationships(sql: Sql, uuid: string, beside: Beside): Beside {
+  if (beside.relationships) return beside
+  const [row] = select<{ requestJson: Beside | null }>(sql, tables.Patient, ['requestJson'], 'WHERE uuid = ?', [uuid])
+  const relationships = row?.requestJson?.relationships
+  return Array.isArray(relationships) && relationships.length > 0 ? { ...beside, relationships } : beside
 }
 
 export function getPatientByUuid(sql: Sql, uuid: string): PatientProfile | undefined {

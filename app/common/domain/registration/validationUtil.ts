@@ -1,0 +1,33 @@
+import type { AttributeType } from './attributeFormatter'
+
+/** A check that the implementation adds to a field of the patient form. */
+export interface FieldValidator {
+  /** Whether the value is in order. */
+  method(fieldName: string, value: unknown, attributeDetails?: unknown): boolean
+  /** Key of the text to show when it is not. */
+  readonly errorMessage?: string
+}
+
+/** By person attribute, or by the path of a field, such as "age.days". */
+export type FieldValidators = Readonly<Record<string, FieldValidator>>
+
+/** Every value under its dotted path, depth first. A date is one value. */
+function flatten(record: object, above = ''): (readonly [key: string, value: unknown])[] {
+  return Object.entries(record).flatMap(([name, value]) =>
+    typeof value === 'object' && !(value instanceof Date)
+      ? flatten(value ?? {}, `${above}${name}.`)
+      : [[above + name, value] as const],
+  )
+}
+
+export const ValidationUtil = {
+  /** The messages of the validators that refuse a value of the snapshot. What is empty, 0 or false is not looked at. */
+  validate(snapshot: object, attributeTypes: readonly AttributeType[], validators: FieldValidators): string[] {
+    return flatten(snapshot).flatMap(([key, value]) => {
+      const validator = Object.hasOwn(validators, key) ? validators[key] : undefined
+      const type = attributeTypes.find(({ name }) => name === key)
+      if (!validator || !value || validator.method(key, value, type)) return []
+      return [validator.errorMessage ?? 'REGISTRATION_LABEL_CORRECT_ERRORS']
+    })
+  },
+}
