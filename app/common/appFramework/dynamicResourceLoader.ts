@@ -1,4 +1,3 @@
-import type { FieldValidator, FieldValidators } from '../domain/registration/validationUtil'
 import type { Http } from '../page/http/http'
 import type { Script } from '../page/scripts/script'
 import type { Scripts } from '../page/scripts/scripts'
@@ -6,6 +5,17 @@ import { diagnosticLog } from '../util/diagnosticLog'
 
 const VALIDATORS = ['Zanvik', 'Registration', 'customValidator']
 const RULES = ['Zanvik', 'Registration', 'AttributesConditions', 'rules']
+
+/** A check that the implementation adds to a field of the patient form. */
+export interface FieldValidator {
+  /** Whether the value is in order. */
+  method(fieldName: string, value: unknown, attributeDetails?: unknown): boolean
+  /** Key of the text to show when it is not. */
+  readonly errorMessage?: string
+}
+
+/** By person attribute, or by the path of a field, such as "age.days". */
+export type FieldValidators = Readonly<Record<string, FieldValidator>>
 
 /** Says which sections of the patient form, by their keys, are for a patient like this one. */
 export type SectionRule = (
