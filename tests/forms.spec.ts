@@ -160,7 +160,7 @@ test('a number stays as it is typed, and what never became one is pointed out', 
 })
 
 test('a form of the hospital computes, and opens and closes its sections', async ({ page }) => {
-  await page.getByRole('button', { name: 'Vitals 2' }).click()
+  await page.getByRole('button', { name: 'Triage 2' }).click()
   await page.getByLabel('Height (cm)').fill('160')
   await page.getByLabel('Weight (kg)').fill('80')
   await expect(page.getByLabel('BMI Status')).toHaveValue('Obese')

@@ -14,6 +14,7 @@ import { Population } from './population'
 import { newProperties } from './properties'
 import { settleProfile } from './registration'
 import { type Relationship, Relationships } from './relationships'
+import { markRevisedDiagnoses, withFirstDiagnoses } from './revisedDiagnoses'
 import { Visits } from './visits'
 
 export interface HospitalOptions {
@@ -99,7 +100,10 @@ export class Hospital {
   saveEncounter(sent: EncounterTransaction, user: Account): EncounterTransaction | undefined {
     const patient = this.patients.find(sent.patientUuid)
     if (!patient) throw new Refusal(400, `There is no patient ${sent.patientUuid}`)
-    const changed = this.encounters.save({ ...sent, encounterUuid: sent.encounterUuid || randomUUID() }, user)
+    const zanvikDiagnoses = withFirstDiagnoses(sent, this.encounters)
+    const encounterUuid = sent.encounterUuid || randomUUID()
+    const changed = this.encounters.save({ ...sent, encounterUuid, zanvikDiagnoses }, user)
+    markRevisedDiagnoses(sent, this)
     for (const { encounterUuid } of changed) this.tellOfEncounter(encounterUuid, patient)
     return changed[0]
   }

@@ -1,6 +1,6 @@
 import type { DiagnosisRecord } from '../../../app/common/records/encounter'
 import { conceptUuid } from '../hospital/dictionary'
-import { diagnosisNames } from '../hospital/dictionary/consultation'
+import { diagnosisNames, diagnosisSynonyms } from '../hospital/dictionary/consultation'
 import type { Hospital } from '../hospital/hospital'
 import { encountersIn } from '../hospital/recordSearch'
 import type { Routes } from '../http/answers'
@@ -9,15 +9,19 @@ import { core } from '../http/paths'
 export const diagnosisRoutes = (hospital: Hospital): Routes => ({
   'GET /openmrs/ws/rest/emrapi/concept': request => {
     const { term = '', limit = '20' } = request.req.query()
-    const found = diagnosisNames.filter(name => name.toLowerCase().includes(term.toLowerCase()))
-    return found
-      .slice(0, Number(limit))
-      .map(name => ({ conceptName: name, conceptUuid: conceptUuid(name), matchedName: null }))
+    const found = diagnosisNames.flatMap(conceptName => {
+      const names = [conceptName, ...(diagnosisSynonyms[conceptName] ?? [])]
+      const matchedName = names.find(name => name.toLowerCase().includes(term.toLowerCase()))
+      return matchedName ? { conceptName, conceptUuid: conceptUuid(conceptName), matchedName } : []
+    })
+    return found.slice(0, Number(limit))
   },
   [`GET ${core}/diagnosis/search`]: request => {
     const { patientUuid, visitUuid } = request.req.query()
     const encounters = encountersIn(hospital, { patientUuid, visitUuids: visitUuid ? [visitUuid] : [] })
-    return encounters.flatMap(({ zanvikDiagnoses = [] }) => zanvikDiagnoses.filter(({ voided }) => !voided))
+    return encounters.flatMap(({ zanvikDiagnoses = [] }) =>
+      zanvikDiagnoses.filter(({ revised, voided }) => !voided && !revised),
+    )
   },
   [`GET ${core}/diagnosis/delete`]: request => {
     const uuid = request.req.query('obsUuid')

@@ -5,7 +5,7 @@ import { type Chart, chosen, diagnosis, drug, obs, vitals } from './chart'
 
 const MONTHS = 14
 
-const onForm = (path: string) => ({ formNamespace: 'Zanvik', formFieldPath: `History and Examination.1/${path}` })
+const onForm = (path: string) => ({ formNamespace: 'Zanvik', formFieldPath: `Case History.1/${path}` })
 
 const history = [
   chosen('Chief Complaint', 'Joint Pain', onForm('3-1/1-0')),

@@ -52,9 +52,21 @@ const diagnosesByGroup = {
 
 export const diagnosisNames: readonly string[] = Object.values(diagnosesByGroup).flat()
 
+/** Other names under which a diagnosis is found. */
+export const diagnosisSynonyms: Readonly<Record<string, readonly string[]>> = {
+  'Typhoid Fever': ['Enteric Fever'],
+  'Tuberculosis of Lung': ['TB', 'Pulmonary Tuberculosis'],
+  'Acute Diarrhoea': ['Gastroenteritis', 'Loose Motions'],
+  Hypertension: ['High Blood Pressure'],
+  'Low Back Pain': ['Lumbago'],
+  'Ear Infection': ['Otitis Media'],
+}
+
 /** What a consultation writes beside its observations: diagnoses, notes, where the patient goes next. */
 export const consultation = {
-  'Diagnosis Concept Set': set(Object.keys(diagnosesByGroup), 'ConvSet', { code: 'Diagnosis Concept Set' }),
+  'Diagnosis Concept Set': set([...Object.keys(diagnosesByGroup), 'Zanvik Diagnosis Status'], 'ConvSet', {
+    code: 'Diagnosis Concept Set',
+  }),
   ...Object.fromEntries(Object.entries(diagnosesByGroup).map(([group, names]) => [group, set(names)])),
   ...Object.fromEntries(diagnosisNames.map(name => [name, answer('Diagnosis')])),
   'Visit Diagnoses': set(['Coded Diagnosis', 'Non-coded Diagnosis', 'Diagnosis order', 'Diagnosis Certainty']),
@@ -62,17 +74,25 @@ export const consultation = {
   'Non-coded Diagnosis': text({ conceptClass: 'Question' }),
   'Diagnosis order': coded(['Primary', 'Secondary'], { conceptClass: 'Question' }),
   'Diagnosis Certainty': coded(['Confirmed', 'Presumed'], { conceptClass: 'Question' }),
-  'Diagnosis Status': coded(['Ruled Out Diagnosis']),
+  'Zanvik Diagnosis Status': coded(['Ruled Out Diagnosis']),
 
   'Consultation Note': text({ conceptClass: 'Misc' }),
   'Lab Order Notes': text(),
   Disposition: coded(
-    ['Admit Patient', 'Discharge Patient', 'Transfer Patient', 'Refer to Other Hospital', 'Home Care'],
+    [
+      'Admit Patient',
+      'Discharge Patient',
+      'Transfer Patient',
+      'Undo Discharge',
+      'Refer to Other Hospital',
+      'Home Care',
+    ],
     { conceptClass: 'Question' },
   ),
   'Admit Patient': answer('Misc', { code: 'ADMIT' }),
   'Discharge Patient': answer('Misc', { code: 'DISCHARGE' }),
   'Transfer Patient': answer('Misc', { code: 'TRANSFER' }),
+  'Undo Discharge': answer('Misc', { code: 'UNDO_DISCHARGE' }),
   'Refer to Other Hospital': answer('Misc', { code: 'REFER' }),
   'Home Care': answer('Misc', { code: 'HOME' }),
   'Disposition Note': text(),

@@ -16,6 +16,8 @@ const definitions: Definitions = {
 }
 const built = new Map<string, ConceptRecord>()
 
+const CLASS_DESCRIPTIONS: Readonly<Record<string, string>> = { LabSet: 'Panels', LabTest: 'Tests' }
+
 const named = (kind: string, name: string) => ({ uuid: uuidOf(kind, name), name, display: name })
 
 function namesOf(concept: string, short: string | undefined) {
@@ -31,7 +33,7 @@ function namesOf(concept: string, short: string | undefined) {
 }
 
 function build(name: string, definition: Definition): ConceptRecord {
-  const { normal = [], absolute = [], code, description } = definition
+  const { normal = [], absolute = [], code, conceptClass, description } = definition
   const names = namesOf(name, definition.short)
   return {
     uuid: conceptUuid(name),
@@ -40,7 +42,7 @@ function build(name: string, definition: Definition): ConceptRecord {
     name: names[0] as ConceptRecord['name'],
     names,
     datatype: named('datatype', definition.datatype),
-    conceptClass: named('concept class', definition.conceptClass),
+    conceptClass: { ...named('concept class', conceptClass), description: CLASS_DESCRIPTIONS[conceptClass] ?? null },
     set: Boolean(definition.members),
     version: null,
     retired: false,

@@ -85,6 +85,10 @@ export const investigations = {
   'Chest and Abdomen': set(['X-Ray Chest', 'Ultrasound Abdomen', 'Ultrasound Pregnancy']),
   'Limbs and Spine': set(['X-Ray Forearm', 'X-Ray Knee', 'X-Ray Spine']),
   ...Object.fromEntries([...radiology, ...ultrasound].map(name => [name, text(test)])),
+
+  'All Orderables': set(['Lab Orderables', 'Radiology Orderables']),
+  'Lab Orderables': set(['Blood', 'Urine', 'Stool', 'Sputum'], 'ConvSet', { short: 'Laboratory' }),
+  'Radiology Orderables': set(['Chest and Abdomen', 'Limbs and Spine'], 'ConvSet', { short: 'Radiology' }),
   Impression: text(),
   'Radiology Result': set(['Impression']),
 } as const satisfies Definitions

@@ -78,7 +78,7 @@ describe.each(platforms)('the first download on %s', platform => {
       results: { results: expect.arrayContaining([expect.anything()]) },
     })
     expect(await store.getConceptByName('Vitals')).toBeDefined()
-    expect((await store.getAllForms()).map(({ name }) => name)).toContain('Vitals')
+    expect((await store.getAllForms()).map(({ name }) => name)).toContain('Triage')
     const village = server.hospital.population.villageAt(0)
     const { data: places } = await store.searchAddress({
       addressField: 'cityVillage',
