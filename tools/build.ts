@@ -16,6 +16,7 @@ async function buildPages(platform: Platform, outDir: string, plugins: readonly 
   const input = pageFolders(platform).map(folder => join(APP, folder, 'index.html'))
   await bundle({ platform, outDir, plugins, rolldownOptions: { input, output: { codeSplitting: PIECES } } })
   cpSync(join(APP, 'images'), join(outDir, 'images'), { recursive: true })
+  cpSync(join(APP, 'clinical/config'), join(outDir, 'clinical/config'), { recursive: true })
   cpSync(OWN_TEXTS, join(outDir, 'i18n'), { recursive: true, filter: source => !source.endsWith('.ts') })
   cpSync(IMPLEMENTATION_TEXTS, join(outDir, IMPLEMENTATION_TEXTS), { recursive: true })
 }

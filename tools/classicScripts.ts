@@ -38,6 +38,12 @@ function piecesOf(piece: Rolldown.OutputChunk, files: Rolldown.OutputBundle, fou
   return found
 }
 
+/** A classic script brings no styles along when it is asked for later, so the page names them from the start. */
+function laterStyles(pieces: readonly string[], files: Rolldown.OutputBundle, html: string): string[] {
+  const styles = pieces.flatMap(name => [...((files[name] as Rolldown.OutputChunk).viteMetadata?.importedCss ?? [])])
+  return [...new Set(styles)].filter(style => !html.includes(style))
+}
+
 /** `first` names the scripts that a page has beside those that are built, by the page's folder. */
 export const classicScripts = (first: (folder: string) => readonly string[] = () => []): Plugin => ({
   name: 'classic-scripts',
@@ -58,7 +64,13 @@ export const classicScripts = (first: (folder: string) => readonly string[] = ()
       const others = [...piecesOf(chunk, bundle)].filter(name => name !== chunk.fileName)
       const scripts = [...first(folder.slice(1)), ...others, chunk.fileName]
       const tags = scripts.map(script => `<script defer src="${posix.relative(folder, `/${script}`)}"></script>`)
-      return html.replace(/<script type="module"[^>]*><\/script>/, tags.join('\n    ')).replaceAll(' crossorigin', '')
+      const links = laterStyles(others, bundle, html).map(
+        style => `  <link rel="stylesheet" href="${posix.relative(folder, `/${style}`)}">\n  `,
+      )
+      return html
+        .replace(/<script type="module"[^>]*><\/script>/, tags.join('\n    '))
+        .replace('</head>', `${links.join('')}</head>`)
+        .replaceAll(' crossorigin', '')
     },
   },
 })

@@ -1,11 +1,88 @@
+import type { ConfigEntry } from '../common/appFramework/appDescriptor'
 import type { AppService } from '../common/appFramework/appService'
+import type { ConfigContent } from '../common/appFramework/configFiles'
+import type { Extension } from '../common/appFramework/extension'
 import type { ConceptDisplays } from '../common/domain/obs/observationMapper'
+import { withQuery } from '../common/page/http/http'
+import type { Navigation } from '../common/page/routing/navigation'
+import type { Constants } from '../common/util/constants/constants'
+import type { ClinicalParameters } from './routing'
+import type { UrlHelper } from './urlHelper'
 
-/** What the clinical pages are configured with. */
+interface Services {
+  readonly appService: Pick<AppService, 'getAppDescriptor'>
+  readonly constants: Pick<Constants, 'impressionConcept'>
+  readonly navigation: Pick<Navigation, 'parameters'>
+  readonly urlHelper: UrlHelper
+}
+
+export interface ProgramConfig {
+  readonly showDetailsWithinDateRange?: boolean
+  readonly patientInformation?: { readonly ageLimit?: number }
+}
+
+/** What the clinical page is configured with. Every answer is worked out afresh: read once for a screen. */
 export class ClinicalAppConfigService {
-  constructor(private readonly services: { readonly appService: Pick<AppService, 'getAppDescriptor'> }) {}
+  constructor(private readonly services: Services) {}
 
-  getAllConceptsConfig(): ConceptDisplays {
-    return this.services.appService.getAppDescriptor()?.getConfigValue<ConceptDisplays>('conceptSetUI') ?? {}
+  getTreatmentActionLink = () => this.extensions('org.zanvik.clinical.treatment.links', 'link')
+  getAllConsultationBoards = () => this.extensions('org.zanvik.clinical.consultation.board', 'link')
+  getAllConceptSetExtensions = (group: string) =>
+    this.extensions(`org.zanvik.clinical.conceptSetGroup.${group}`, 'config')
+
+  getAllConceptsConfig = () => this.value<ConceptDisplays>('conceptSetUI') ?? {}
+  getConceptConfig = (name: string) => this.getAllConceptsConfig()[name]
+  getObsIgnoreList = () => [this.services.constants.impressionConcept, ...(this.value<string[]>('obsIgnoreList') ?? [])]
+  getPrintConfig = () => this.value<ConfigContent>('printConfig') ?? {}
+  getProgramConfig = () => this.value<ProgramConfig>('program') ?? {}
+  getDefaultVisitType = () => this.value<string>('defaultVisitType')
+  getVisitTypeForRetrospectiveEntries = () => this.value<string>('visitTypeForRetrospectiveEntries')
+  /** What a diagnosis is called that has been ruled out. */
+  getDiagnosisStatus = () => this.value<string>('diagnosisStatus') || 'RULED OUT'
+  getVisitConfig = () => this.descriptor?.getConfigForPage('visit')
+  getMedicationConfig = () => this.descriptor?.getConfigForPage('medication') ?? {}
+
+  /** The whole entry: its `value` names the order type of each category. */
+  getOtherInvestigationsMap(): ConfigEntry<Readonly<Record<string, string>>> | null {
+    return this.descriptor?.getConfig('otherInvestigationsMap') ?? null
+  }
+
+  getVisitPageConfig(configSection?: string): unknown {
+    const visitPage = this.value<ConfigContent>('visitPage') ?? {}
+    return configSection ? visitPage[configSection] : visitPage
+  }
+
+  /** The days that a patient's record is limited to: those of the enrolment it was opened for, where that is asked. */
+  getDateRange(): { readonly startDate?: string; readonly endDate?: string } {
+    const { dateEnrolled, dateCompleted } = this.parameters
+    return this.getProgramConfig().showDetailsWithinDateRange ? { startDate: dateEnrolled, endDate: dateCompleted } : {}
+  }
+
+  /** The route of the default board. */
+  getConsultationBoardLink(): string {
+    const { urlHelper } = this.services
+    const board = this.getAllConsultationBoards().find(one => one.default)
+    if (!board) return urlHelper.routeOf(urlHelper.getConsultationUrl())
+    const { programUuid, enrollment, dateEnrolled, dateCompleted } = this.parameters
+    return withQuery(
+      urlHelper.routeOf(`${urlHelper.getPatientUrl()}/${board.url ?? ''}`),
+      programUuid ? { programUuid, enrollment, dateEnrolled, dateCompleted } : { encounterUuid: 'active' },
+    )
+  }
+
+  value<T>(name: string): T | undefined {
+    return this.descriptor?.getConfigValue<T>(name) ?? undefined
+  }
+
+  private extensions(point: string, type: string): Extension[] {
+    return this.descriptor?.getExtensions(point, type) ?? []
+  }
+
+  private get descriptor() {
+    return this.services.appService.getAppDescriptor()
+  }
+
+  private get parameters(): Partial<ClinicalParameters> {
+    return this.services.navigation.parameters
   }
 }

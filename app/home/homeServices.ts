@@ -12,6 +12,6 @@ export interface HomeServices
     UiHelperServices,
     Pick<DomainServices, 'localeService' | 'locationService'>,
     Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
-    Pick<SyncServices, 'eventQueue' | 'schedulerService'> {
+    Pick<SyncServices, 'eventQueue' | 'schedulerService' | 'syncWatch'> {
   readonly offlineDbInitialization: () => Promise<string | undefined>
 }

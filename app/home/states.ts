@@ -2,7 +2,6 @@ import { state } from '../common/page/screen'
 import { ChangePassword } from './changePassword/ChangePassword'
 import { Dashboard } from './dashboard/Dashboard'
 import { ErrorLog } from './errorLog/ErrorLog'
-import type { HomeServices } from './homeServices'
 import { LoginScreen } from './login/LoginScreen'
 import { loginInitialization } from './login/loginInitialization'
 import { INIT_SCHEDULER } from './pages'
@@ -10,11 +9,6 @@ import { step } from './step'
 import { Uninstalled } from './uninstalled/Uninstalled'
 
 const openDatabases = step('offlineDb', null, ({ offlineDbInitialization }) => offlineDbInitialization())
-
-/** One periodic job a page: coming back from the error log keeps the one that runs. */
-const startSynchronisation = ({ schedulerService }: HomeServices) => {
-  if (!schedulerService.jobs.some(job => job.isRunning)) schedulerService.sync()
-}
 
 export const states = [
   state({
@@ -24,7 +18,7 @@ export const states = [
     resolve: [
       openDatabases,
       step('initialize', 'offlineDb', ({ appService, spinner }) => spinner.forPromise(appService.initApp('home'))),
-      step('webWorker', 'initialize', startSynchronisation),
+      step('webWorker', 'initialize', ({ syncWatch }) => syncWatch.keepSynchronised()),
     ],
   }),
   state({ name: 'changePassword', url: '/changePassword', component: ChangePassword }),

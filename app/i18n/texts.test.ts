@@ -5,7 +5,15 @@ import { expect, it } from 'vitest'
 const IMPORT = /(?:from|import)\s*\(?\s*'(\.[^']+)'/g
 const KEY = /'([A-Z][A-Z0-9]*(?:_[A-Z0-9]+)+)'/g
 /** Written like keys, but names of other things. */
-const OTHER_NAMES = ['DATE_TIME', 'ZANVIK_TRANSLATE_LANG_KEY', 'UNABLE_TO_GET_PROVIDER_DATA', 'RESTWS_V1']
+const OTHER_NAMES = [
+  'DATE_TIME',
+  'LAYOUT_25_75',
+  'LAYOUT_75_25',
+  'REGISTRATION_CONCEPTS',
+  'ZANVIK_TRANSLATE_LANG_KEY',
+  'UNABLE_TO_GET_PROVIDER_DATA',
+  'RESTWS_V1',
+]
 /** Shared code holds a few keys that one page alone shows. */
 const SHOWN_ONLY_ON: Readonly<Record<string, string>> = { LOGIN_LABEL: 'home', NO_DISPOSTIONS: 'clinical' }
 /** These pages carry the code for records along with the services, but show none of them. */

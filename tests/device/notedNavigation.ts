@@ -12,5 +12,6 @@ export class NotedNavigation implements Navigation {
   readonly moves: string[] = []
   readonly go = vi.fn<Navigation['go']>(async state => void this.moves.push(state))
   readonly openPage = vi.fn<Navigation['openPage']>(address => void this.moves.push(address))
+  readonly follow = vi.fn<Navigation['follow']>(address => void this.moves.push(address))
   readonly reloadPage = vi.fn<Navigation['reloadPage']>()
 }

@@ -51,7 +51,8 @@ export class AppService {
       retrieveUserCallback: () => this.user,
       mergeService: this.services.mergeService,
     })
-    this.descriptor = descriptor
+    // A screen that is still open goes on with the last one until this one is whole.
+    this.descriptor ??= descriptor
     const { contextPath, extensionPath } = descriptor
     const [user] = await Promise.all([
       this.loadUser(),
@@ -63,6 +64,7 @@ export class AppService {
       parts.app && this.load(`${contextPath}/app.json`, (base, custom) => descriptor.setDefinition(base, custom)),
       ...configPages.map(page => this.loadPage(descriptor, page)),
     ])
+    this.descriptor = descriptor
     this.user = user
     this.services.pageEvents.emit('event:appExtensions-loaded')
     return descriptor

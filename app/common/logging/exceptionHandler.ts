@@ -3,6 +3,7 @@ import { SessionFailure } from '../auth/sessionFailure'
 import type { ErrorDetails } from '../offline/sync/loggingService'
 import { HttpFailure } from '../page/http/http'
 import type { MessagingService } from '../page/messages/messages'
+import { NotOnDevice } from '../util/calls/notOnDevice'
 import type { Clock } from '../util/dates/clock'
 import { diagnosticLog } from '../util/diagnosticLog'
 
@@ -30,6 +31,9 @@ const causeOf = (exception: unknown) =>
 const reasonOf = (reason: unknown) =>
   reason instanceof Rejection ? reason.type === RejectType.ERROR && reason.detail : reason
 
+/** Neither is a fault of the program, and each has been told of where there is anything to tell. */
+const isAccountedFor = (reason: unknown) => reason instanceof HttpFailure || reason instanceof NotOnDevice
+
 /** Whatever no code has caught is told, kept for the server, and goes no further. */
 export class ExceptionHandler {
   /** What went wrong on this page of late, for those who look into it. */
@@ -44,12 +48,16 @@ export class ExceptionHandler {
     // file.
     const onError = ({ error, message }: ErrorEvent) =>
       this.handle(error ?? (message.startsWith('ResizeObserver') ? null : message))
-    const onRejection = ({ reason }: PromiseRejectionEvent) => this.handle(reason)
+    const onRejection = (event: PromiseRejectionEvent) => {
+      const reason = reasonOf(event.reason)
+      if (!reason || isAccountedFor(reason)) event.preventDefault()
+      this.handle(event.reason)
+    }
     window.addEventListener('error', onError)
     window.addEventListener('unhandledrejection', onRejection)
     this.services.router.stateService.defaultErrorHandler((rejection: unknown) => {
       const reason = reasonOf(rejection)
-      if (reason && !(reason instanceof HttpFailure)) reportError(reason)
+      if (reason && !isAccountedFor(reason)) reportError(reason)
     })
     return () => {
       window.removeEventListener('error', onError)
@@ -59,12 +67,12 @@ export class ExceptionHandler {
 
   /**
    * The browser has written the exception to its console by now. A session that cannot go on is no fault of the
-   * program, and neither is a failed request, which the HTTP client has told of where there is anything to tell.
+   * program.
    */
   private handle(rejection: unknown): void {
     const exception = reasonOf(rejection)
     if (exception instanceof SessionFailure) this.services.messagingService.showMessage('error', exception.reason)
-    else if (exception && !(exception instanceof HttpFailure) && !this.isRepeated(exception)) this.record(exception)
+    else if (exception && !isAccountedFor(exception) && !this.isRepeated(exception)) this.record(exception)
   }
 
   private record(exception: unknown): void {

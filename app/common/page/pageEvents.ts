@@ -10,6 +10,10 @@ export interface PageEventMap {
   'event:user-credentialsLoaded': [user: UserRecord]
   'event:appExtensions-loaded': []
   'event:errorsOnForm': []
+  /** With one of the dashboard's tabs. None is left after the last has been closed. */
+  'event:switchDashboard': [tab: object | undefined]
+  'event:printDashboard': [tab?: object]
+  'event:printVisitTab': []
   /** Unsaved work may exist from now on: closing the page asks first. */
   'event:pageUnload': []
   /**

@@ -14,7 +14,7 @@ import type {
   ObservationRecord,
   VisitRecord,
 } from '../records/encounter'
-import type { ConceptRecord, LoginLocation, ReferenceRow } from '../records/metadata'
+import type { ConceptRecord, FormRecord, LoginLocation, ReferenceRow } from '../records/metadata'
 import type { PatientRecord } from '../records/patient'
 import type { PatientSearchAnswer } from '../records/patientSearch'
 import type { DateValue } from '../util/dates/dateUtil'
@@ -214,6 +214,15 @@ export interface PatientDomainService {
   getRecentPatients?(duration?: number | null): Promise<PatientSearchAnswer>
 }
 
+export interface FormDomainService {
+  /** One version of each form: the one that the encounter was filled in with, else the latest. */
+  getFormList(encounterUuid?: string | null): Answer<readonly FormRecord[]>
+  /** With its definition. */
+  getFormDetail(formUuid: string): Answer<FormRecord | undefined>
+  getAllForms(): Answer<readonly FormRecord[]>
+  getFormTranslations(): Promise<readonly never[]>
+}
+
 export interface LocationDomainService {
   getAllByTag(tags?: string, operator?: string): Answer<Results<LoginLocation>>
   getByUuid(uuid: string): Promise<LoginLocation>
@@ -242,6 +251,7 @@ export interface DomainServices {
   readonly diagnosisService: DiagnosisDomainService
   readonly diseaseTemplateService: DiseaseTemplateDomainService
   readonly encounterService: EncounterDomainService
+  readonly formService: FormDomainService
   readonly labOrderResultService: LabResultDomainService
   readonly loadConfigService: ConfigFileSource
   readonly localeService: LocaleDomainService

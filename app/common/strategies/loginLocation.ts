@@ -1,4 +1,5 @@
 import type { CookieStore } from '../page/browser/cookies'
+import type { LoginLocation } from '../records/metadata'
 import type { Constants } from '../util/constants/constants'
 
 interface Services {
@@ -12,3 +13,7 @@ export function loginLocationUuid({ $zanvikCookieStore, constants }: Services): 
   if (!location) throw new Error('Nobody is logged in at a location')
   return location.uuid
 }
+
+/** Locations in the order in which people look for them. */
+export const byDisplay = (locations: readonly LoginLocation[]): LoginLocation[] =>
+  [...locations].sort((one, other) => (one.display ?? '').localeCompare(other.display ?? ''))

@@ -6,7 +6,10 @@ interface MenuProps {
   /** Names the button; drawn too when there is no icon. */
   label: string
   icon?: string
+  /** An icon before the word. */
+  sign?: string
   className?: string
+  accessKey?: string
   /** `<li>` elements with a button, a link, or a `<span>` that only informs. */
   children: ReactNode
 }
@@ -29,7 +32,7 @@ function place({ style }: HTMLElement, button: HTMLElement) {
 }
 
 /** A button that opens a few more choices. A press on one, or anywhere else, closes them. */
-export function Menu({ label, icon, className, children }: MenuProps) {
+export function Menu({ label, icon, sign, className, accessKey, children }: MenuProps) {
   const id = useId()
   const button = useRef<HTMLButtonElement>(null)
   const beforeToggle = (event: ToggleEvent<HTMLElement>) => {
@@ -41,9 +44,11 @@ export function Menu({ label, icon, className, children }: MenuProps) {
         ref={button}
         type="button"
         popoverTarget={id}
+        accessKey={accessKey}
         aria-label={icon ? label : undefined}
         className={classNames(icon ? 'icon' : 'button', className)}
       >
+        {sign && <Icon name={sign} />}
         {icon ? <Icon name={icon} /> : label}
       </button>
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: the press comes from the buttons inside, which have their keys */}

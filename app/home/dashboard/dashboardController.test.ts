@@ -4,6 +4,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { runtimeServices } from '../../common/appFramework/runtimeServices'
 import { QueueDatabase } from '../../common/offline/queue/queueDatabase'
 import { queueServices } from '../../common/offline/queue/queueServices'
+import { SyncWatch } from '../../common/offline/sync/job/syncWatch'
 import { synchronise } from '../../common/offline/sync/syncOutcome'
 import { createPage } from '../../common/page/createPage'
 import { pageServices } from '../../common/page/services'
@@ -55,6 +56,7 @@ async function launcher({ past = [], logs = [], extensions = [] }: Device = {}) 
     navigation: asValue(navigation),
     offlineDbService: asValue({ getAllLogs: async () => logs }),
     schedulerService: asValue(schedulerService),
+    syncWatch: SyncWatch,
   })
   services.offlineService.setAppPlatform('chrome-app')
   services.offlineService.setItem('currentDbName', 'OPD_db')

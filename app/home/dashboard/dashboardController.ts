@@ -4,11 +4,10 @@ import { storeOf } from '../../common/offline/store/storeOf'
 import { readSyncOutcome } from '../../common/offline/sync/syncOutcome'
 import { model } from '../../common/page/model'
 import type { LoginLocation } from '../../common/records/metadata'
-import type { SchedulerStage } from '../../common/records/sync'
+import { byDisplay } from '../../common/strategies/loginLocation'
 import { latestOnly } from '../../common/util/calls/latestOnly'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { HomeServices } from '../homeServices'
-import { byDisplay } from '../locations'
 import { UNINSTALL_CONFIRMED } from '../uninstalled/uninstalledController'
 import { IN_PROGRESS, syncStatus } from './syncStatus'
 
@@ -24,10 +23,6 @@ const A_WEEK = { path: '/', expires: 7 }
 export class DashboardController {
   readonly appExtensions: readonly Extension[]
   locations: readonly LoginLocation[] = []
-  /** Unset until the first stage of a synchronisation is heard of. */
-  isSyncing: boolean | undefined = undefined
-  /** The button was pressed, and its run has not begun yet. */
-  isStarting = false
   syncStatusMessage = ''
   /** The last run could not reach the server. */
   wasOffline = false
@@ -42,7 +37,11 @@ export class DashboardController {
   start() {
     void this.loadLocations()
     this.refresh()
-    return this.services.pageEvents.on('schedulerStage', (stage, restart) => this.hearStage(stage, restart))
+    return this.services.pageEvents.on('schedulerStage', () => this.refresh())
+  }
+
+  get isSyncing(): boolean | undefined {
+    return this.services.syncWatch.isSyncing
   }
 
   get currentUser() {
@@ -56,7 +55,7 @@ export class DashboardController {
   }
 
   get isBusy(): boolean {
-    return this.isStarting || this.isSyncing === true
+    return this.services.syncWatch.isBusy
   }
 
   isVisibleExtension({ exclusiveOnlineModule, exclusiveOfflineModule }: Extension): boolean {
@@ -78,9 +77,8 @@ export class DashboardController {
   /** One run, beside the periodic ones. What the last one complained of no longer holds. */
   sync(): void {
     this.services.messagingService.clearAll()
-    this.isStarting = true
+    this.services.syncWatch.sync()
     void this.showStatus()
-    this.services.schedulerService.sync(this.services.constants.syncButtonConfiguration)
   }
 
   get selectedLocationUuid(): string | undefined {
@@ -111,18 +109,6 @@ export class DashboardController {
 
   logOut(): Promise<void> {
     return logOut(this.services)
-  }
-
-  private hearStage(stage: SchedulerStage, restart?: boolean): void {
-    const { schedulerService } = this.services
-    this.isStarting = false
-    // A run that asks for a new job may still be storing what has arrived: it tells of its end once more.
-    this.isSyncing = stage !== null || restart === true
-    if (restart) {
-      schedulerService.stopSync()
-      schedulerService.sync()
-    }
-    this.refresh()
   }
 
   private refresh(): void {

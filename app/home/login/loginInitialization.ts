@@ -1,7 +1,7 @@
 import { HttpFailure } from '../../common/page/http/http'
 import type { LoginLocation } from '../../common/records/metadata'
+import { byDisplay } from '../../common/strategies/loginLocation'
 import type { HomeServices } from '../homeServices'
-import { byDisplay } from '../locations'
 
 type Services = Pick<
   HomeServices,

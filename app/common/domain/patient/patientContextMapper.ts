@@ -3,6 +3,8 @@ import type { PatientRecord } from '../../records/patient'
 import { identifierText } from './identifierText'
 import { calendarDay } from './patientMapper'
 
+type Attributes = Readonly<Record<string, { readonly description: string; readonly value: unknown }>>
+
 /** The few things about a patient that stand at the head of a page. */
 export interface PatientContextRecord {
   readonly uuid: string
@@ -11,9 +13,11 @@ export interface PatientContextRecord {
   readonly familyName: string
   readonly gender?: string
   readonly identifier?: string | null
-  readonly birthdate?: Date
+  /** The server gives a text. */
+  readonly birthdate?: Date | string
   readonly additionalPatientIdentifiers?: Readonly<Record<string, string>>
-  readonly personAttributes?: Readonly<Record<string, { readonly description: string; readonly value: unknown }>>
+  readonly personAttributes?: Attributes
+  readonly programAttributes?: Attributes
 }
 
 const filled = <T extends object>(name: string, entries: T) => (Object.keys(entries).length ? { [name]: entries } : {})

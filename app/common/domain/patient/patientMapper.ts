@@ -129,3 +129,17 @@ export class PatientMapper {
     return Object.fromEntries(known)
   }
 }
+
+export interface PatientMapperSources {
+  readonly $zanvikTranslate: Translation
+  readonly configurations: { patientConfig(): object; genderMap(): Sources['genderMap'] }
+  readonly constants: Pick<Sources, 'patientImageUrlByPatientUuid'>
+}
+
+/** A mapper with the reference data that the page has loaded. */
+export const patientMapperOf = ({ $zanvikTranslate, configurations, constants }: PatientMapperSources) =>
+  new PatientMapper(
+    configurations.patientConfig(),
+    { patientImageUrlByPatientUuid: constants.patientImageUrlByPatientUuid, genderMap: configurations.genderMap() },
+    $zanvikTranslate,
+  )

@@ -8,6 +8,7 @@ import { offlinePull, offlineSyncInitialization } from './job/offlinePull'
 import { scheduledJob } from './job/scheduledJob'
 import { scheduledSync } from './job/scheduledSync'
 import { SchedulerService } from './job/schedulerService'
+import { SyncWatch } from './job/syncWatch'
 import { LoggingService } from './loggingService'
 import { offlineConfigInitialization } from './offlineConfigInitialization'
 import { offlineLocationInitialization } from './offlineLocationInitialization'
@@ -31,6 +32,7 @@ export interface SyncServices extends QueueServices {
   readonly scheduledJob: ReturnType<typeof scheduledJob>
   readonly scheduledSync: ReturnType<typeof scheduledSync>
   readonly schedulerService: SchedulerService
+  readonly syncWatch: SyncWatch
   readonly initSyncInfo: InitSyncInfo
 }
 
@@ -49,5 +51,6 @@ export const syncServices = {
   scheduledJob: asFunction(scheduledJob).singleton(),
   scheduledSync: asFunction(scheduledSync).singleton(),
   schedulerService: SchedulerService,
+  syncWatch: SyncWatch,
   initSyncInfo: InitSyncInfo,
 } satisfies Registrations

@@ -27,6 +27,11 @@ export class MessagingService {
     shown.splice(0, shown.length, ...others, { value: text, isServerError: errorEvent !== undefined })
   }
 
+  /** Takes one text back that no longer holds. */
+  withdraw(level: MessageLevel, text: string): void {
+    this.messages[level].replace(this.messages[level].filter(message => message.value !== text))
+  }
+
   hideMessages(level: MessageLevel): void {
     this.messages[level].length = 0
   }

@@ -1,6 +1,6 @@
 import type { UIRouter } from '@uirouter/core'
 import { diagnosticLog } from '../../util/diagnosticLog'
-import { hasAllowedScheme } from './links'
+import { hasAllowedScheme, openInNewWindow } from './links'
 
 /** How controllers move between the states of a page and between pages. */
 export interface Navigation {
@@ -17,6 +17,8 @@ export interface Navigation {
    * starts it afresh too. An address without an allowed scheme leads nowhere.
    */
   openPage(address: string, options?: { replace?: boolean }): void
+  /** Goes where a link to this address would, and like a link nowhere for a scheme such as "javascript:". */
+  follow(address: string, options?: { inNewWindow?: boolean }): void
   reloadPage(): void
 }
 
@@ -47,6 +49,11 @@ export class RouterNavigation implements Navigation {
       history[replace ? 'replaceState' : 'pushState'](null, '', address)
       location.reload()
     } else location[replace ? 'replace' : 'assign'](address)
+  }
+
+  follow(address: string, { inNewWindow = false } = {}): void {
+    if (inNewWindow) openInNewWindow(address)
+    else if (hasAllowedScheme(address)) window.location.assign(address)
   }
 
   reloadPage(): void {

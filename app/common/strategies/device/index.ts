@@ -6,6 +6,7 @@ import { ConfigurationService } from './configurationService'
 import { DiagnosisService } from './diagnosisService'
 import { DiseaseTemplateService } from './diseaseTemplateService'
 import { EncounterService } from './encounterService'
+import { FormService } from './formService'
 import { LabOrderResultService } from './labOrderResultService'
 import { LoadConfigService } from './loadConfigService'
 import { LocaleService } from './localeService'
@@ -32,6 +33,7 @@ export const deviceStrategies = {
   diagnosisService: DiagnosisService,
   diseaseTemplateService: DiseaseTemplateService,
   encounterService: EncounterService,
+  formService: FormService,
   labOrderResultService: LabOrderResultService,
   loadConfigService: LoadConfigService,
   localeService: LocaleService,

@@ -2,6 +2,7 @@ import { PatientContextMapper, type PatientContextRecord } from '../../domain/pa
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Envelope } from '../../records/common'
 import type { PatientRecord } from '../../records/patient'
+import { NotOnDevice } from '../../util/calls/notOnDevice'
 import type { PatientDomainService } from '../domainServices'
 import { emptyList, emptyRecord } from '../fixedAnswers'
 import { withPreferred } from '../preferredName'
@@ -21,7 +22,7 @@ export class PatientService implements PatientDomainService {
 
   private async stored(uuid: string): Promise<PatientRecord> {
     const profile = await storeOf(this.services).getPatientByUuid(uuid)
-    if (!profile) throw new Error(`The patient ${uuid} is not on this device`)
+    if (!profile) throw new NotOnDevice(`The patient ${uuid} is not on this device`)
     return profile.patient
   }
 

@@ -1,5 +1,6 @@
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { VisitRecord } from '../../records/encounter'
+import { NotOnDevice } from '../../util/calls/notOnDevice'
 import type { VisitDomainService } from '../domainServices'
 import { emptyResultsRecord } from '../fixedAnswers'
 
@@ -14,7 +15,7 @@ export class VisitService implements VisitDomainService {
 
   async getVisitSummary(visitUuid: string) {
     const stored = await storeOf(this.services).getVisitByUuid(visitUuid)
-    if (!stored) throw new Error(`The visit ${visitUuid} is not on this device`)
+    if (!stored) throw new NotOnDevice(`The visit ${visitUuid} is not on this device`)
     return { data: visitTypeAsShown(stored.visitJson, this.services.offlineService.isAndroidApp()) }
   }
 

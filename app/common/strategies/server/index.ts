@@ -6,6 +6,7 @@ import { ConfigurationService } from './configurationService'
 import { DiagnosisService } from './diagnosisService'
 import { DiseaseTemplateService } from './diseaseTemplateService'
 import { EncounterService } from './encounterService'
+import { FormService } from './formService'
 import { LabOrderResultService } from './labOrderResultService'
 import { LocaleService } from './localeService'
 import { LocationService } from './locationService'
@@ -26,6 +27,7 @@ export const serverStrategies = {
   diagnosisService: DiagnosisService,
   diseaseTemplateService: DiseaseTemplateService,
   encounterService: EncounterService,
+  formService: FormService,
   labOrderResultService: LabOrderResultService,
   loadConfigService: LoadConfigService,
   localeService: LocaleService,

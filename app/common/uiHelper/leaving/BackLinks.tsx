@@ -65,7 +65,8 @@ const Links = observer(({ link, controller }: { link: BackLink; controller: Back
     closeDialogs()
     action?.()
   }
-  const wordless = { accessKey, id, title, 'aria-label': title || translate('BACK_LINK_KEY'), onClick: closeDialogs }
+  const name = translate(title || 'BACK_LINK_KEY')
+  const wordless = { accessKey, id, title: title && name, 'aria-label': name, onClick: closeDialogs }
   const isCurrent = controller.current === state
   return (
     <li className="line">

@@ -71,6 +71,16 @@ export class Spinner {
     return promise
   }
 
+  /** Shows nothing, for what has something to show meanwhile. A print waits for it all the same. */
+  async unseen<T>(promise: Promise<T>): Promise<T> {
+    this.waitingFor++
+    try {
+      return await promise
+    } finally {
+      this.waitingFor--
+    }
+  }
+
   private showLoader(element: HTMLElement | null | undefined): SpinnerHandle {
     if (!element) return { element: [] }
     const block = element.querySelector('div')

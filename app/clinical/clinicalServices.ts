@@ -1,0 +1,45 @@
+import type { RuntimeServices } from '../common/appFramework/runtimeServices'
+import type { StoreChoice } from '../common/offline/store/storeOf'
+import type { SyncServices } from '../common/offline/sync/syncServices'
+import type { Registrations } from '../common/page/createPage'
+import type { PageServices } from '../common/page/services'
+import type { DomainServices } from '../common/strategies/domainServices'
+import type { SharedServices } from '../common/strategies/shared'
+import { type PrinterServices, printerServices } from '../common/uiHelper/print/printerServices'
+import type { UiHelperServices } from '../common/uiHelper/uiHelperServices'
+import { ClinicalAppConfigService } from './clinicalAppConfigService'
+import { ClinicalController } from './start/clinicalController'
+import { ClinicalDashboardConfigService } from './tabs/clinicalDashboardConfig'
+import { VisitTabConfigService } from './tabs/visitTabConfig'
+import { UrlHelper } from './urlHelper'
+import { PatientVisitHistoryService } from './visit/patientVisitHistoryService'
+
+/** What the screens of the clinical page use. The online client has neither store nor synchronisation. */
+export interface ClinicalServices
+  extends Omit<PageServices, 'session'>,
+    RuntimeServices,
+    UiHelperServices,
+    PrinterServices,
+    DomainServices,
+    SharedServices,
+    Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
+    Pick<SyncServices, 'syncWatch'> {
+  readonly offlineDbInitialization: () => Promise<string | undefined>
+  readonly clinicalAppConfigService: ClinicalAppConfigService
+  readonly clinicalController: ClinicalController
+  readonly clinicalDashboardConfig: ClinicalDashboardConfigService
+  readonly patientVisitHistoryService: PatientVisitHistoryService
+  readonly urlHelper: UrlHelper
+  readonly visitTabConfig: VisitTabConfigService
+}
+
+/** The page's own services, on every platform. */
+export const clinicalServices = {
+  ...printerServices,
+  clinicalAppConfigService: ClinicalAppConfigService,
+  clinicalController: ClinicalController,
+  clinicalDashboardConfig: ClinicalDashboardConfigService,
+  patientVisitHistoryService: PatientVisitHistoryService,
+  urlHelper: UrlHelper,
+  visitTabConfig: VisitTabConfigService,
+} satisfies Registrations

@@ -1,0 +1,2 @@
+export { DashboardHeader } from './DashboardHeader'
+export { PatientDashboard } from './PatientDashboard'

@@ -1,0 +1,54 @@
+import { logOut } from '../../common/auth/logOut'
+import { useServices } from '../../common/page/screen'
+import { useTranslate } from '../../common/page/translation'
+import { Menu } from '../../common/ui/Menu'
+import { Bar } from '../../common/ui/page'
+import { ZkBackLinks } from '../../common/uiHelper/leaving/BackLinks'
+import type { ClinicalServices } from '../clinicalServices'
+import type { PatientContext } from '../start/patientInitialization'
+import { ContextButton } from './ContextButton'
+import { PatientBar } from './PatientBar'
+import { PageNotices, SyncButtons } from './parts'
+
+/** The online client has no launcher, where these would be. */
+function AccountMenu() {
+  const services = useServices<ClinicalServices>()
+  const translate = useTranslate()
+  return (
+    <Menu label={translate('USER_MENU_KEY')} icon="fa-user-circle">
+      <li>
+        <span>{services.session.currentUser?.username}</span>
+      </li>
+      <li>
+        <a href="../home/index.html#/changePassword">{translate('CHANGE_PASSWORD')}</a>
+      </li>
+      <li>
+        <button type="button" onClick={() => void logOut(services)}>
+          {translate('HEADER_LABEL_LOGOUT_KEY')}
+        </button>
+      </li>
+    </Menu>
+  )
+}
+
+/** The head of the patient list, and of those of a patient's screens that have no tabs. */
+export function PatientListHeader({ patientContext }: { patientContext?: PatientContext }) {
+  const hasLauncher = useServices<ClinicalServices>().offlineService.isOfflineApp()
+  const title = useTranslate()('PATIENTS_KEY')
+  const tools = (
+    <>
+      <ContextButton />
+      <SyncButtons />
+    </>
+  )
+  if (patientContext) return <PatientBar patient={patientContext.patient} tools={tools} />
+  return (
+    <>
+      <Bar title={title} start={hasLauncher && <ZkBackLinks />}>
+        {tools}
+        {!hasLauncher && <AccountMenu />}
+      </Bar>
+      <PageNotices />
+    </>
+  )
+}

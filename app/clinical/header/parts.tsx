@@ -1,0 +1,75 @@
+/** What the heads of several screens have. */
+import { observer } from 'mobx-react-lite'
+import type { ComponentProps } from 'react'
+import { NetworkBanner } from '../../common/appFramework/networkBanner'
+import { useServices } from '../../common/page/screen'
+import { useTranslate } from '../../common/page/translation'
+import { Button } from '../../common/ui/Button'
+import { Busy, Icon } from '../../common/ui/Icon'
+import { Notice } from '../../common/ui/Notice'
+import { AppUpdateButton } from '../../common/uiHelper/appUpdate'
+import { DateUtil } from '../../common/util/dates/dateUtil'
+import type { ClinicalServices } from '../clinicalServices'
+
+/** The buttons for a newer version and for synchronising. The online client has neither. */
+export const SyncButtons = observer(() => {
+  const services = useServices<ClinicalServices>()
+  const translate = useTranslate()
+  if (!services.offlineService.isOfflineApp()) return null
+  const { syncWatch } = services
+  const { isBusy } = syncWatch
+  return (
+    <>
+      <AppUpdateButton />
+      <Button kind="quiet" icon={isBusy ? undefined : 'fa-refresh'} disabled={isBusy} onClick={() => syncWatch.sync()}>
+        {isBusy && <Busy />}
+        {translate('HEADER_LABEL_SYNC_KEY')}
+      </Button>
+    </>
+  )
+})
+
+/** Below the head of every screen: what holds for all that is done there. */
+export const PageNotices = observer(() => {
+  const { clinicalController, session } = useServices<ClinicalServices>()
+  const translate = useTranslate()
+  const day = DateUtil.formatDateWithoutTime(session.retrospectiveDate)
+  return (
+    <div className={`page-notices ${clinicalController.getLocaleCSS()}`}>
+      {day && <Notice kind="wait">{translate('RETROSPECTIVE_NOTICE_KEY', { day })}</Notice>}
+      <NetworkBanner />
+    </div>
+  )
+})
+
+export function PrintButton(attributes: ComponentProps<'button'>) {
+  const translate = useTranslate()
+  return (
+    <Button kind="quiet" icon="fa-print" accessKey={translate('CLINICAL_PRINT_ACCESS_KEY')} {...attributes}>
+      {translate('CLINICAL_PRINT_TRANSLATION_KEY')}
+    </Button>
+  )
+}
+
+/** A button in a screen's bar that has no room for its word. */
+export const IconButton = ({
+  icon,
+  label,
+  ...attributes
+}: { icon: string; label: string } & ComponentProps<'button'>) => (
+  <button type="button" className="icon" aria-label={label} title={label} {...attributes}>
+    <Icon name={icon} />
+  </button>
+)
+
+export const ControlPanelToggle = observer(() => {
+  const { clinicalController } = useServices<ClinicalServices>()
+  return (
+    <IconButton
+      icon="fa-bars"
+      label={useTranslate()('CONTROL_PANEL_TOGGLE_KEY')}
+      aria-expanded={clinicalController.showControlPanel}
+      onClick={() => clinicalController.toggleControlPanel()}
+    />
+  )
+})

@@ -1,0 +1,122 @@
+import { holdsPrivilege } from '../../common/auth/privileges'
+import { Load } from '../../common/page/load/load'
+import { model } from '../../common/page/model'
+import type { Envelope, Results } from '../../common/records/common'
+import type { LoginLocation } from '../../common/records/metadata'
+import type { ProviderRecord } from '../../common/records/user'
+import { byDisplay } from '../../common/strategies/loginLocation'
+import { DateUtil } from '../../common/util/dates/dateUtil'
+import type { ClinicalServices } from '../clinicalServices'
+
+/** The provider whom the user records for. Empty for the user's own. */
+export interface ActedFor {
+  readonly value?: string
+  readonly uuid?: string
+}
+
+const A_DAY = { path: '/', expires: 1 }
+const A_WEEK = { path: '/', expires: 7 }
+const A_DATE = /^\d{4}-\d\d-\d\d$/
+
+/** Where, for whom and for which day the user records; and the dialog that changes it. */
+export class PatientListHeaderController {
+  isOpen = false
+  readonly locations = new Load(() => this.loadLocations())
+  selectedLocationUuid: string | null = null
+  /** What stands in the provider's field, and who was picked there. */
+  encounterProvider = ''
+  selectedProvider: ActedFor = {}
+  date = ''
+
+  constructor(private readonly services: ClinicalServices) {
+    model(this, { services: false, locations: false })
+  }
+
+  may(privilege: 'locationPickerPrivilege' | 'onBehalfOfPrivilege' | 'retrospectivePrivilege'): boolean {
+    const { constants, session } = this.services
+    return holdsPrivilege(session.currentUser?.privileges ?? [], constants[privilege])
+  }
+
+  get isOffered(): boolean {
+    const mayChange =
+      this.may('locationPickerPrivilege') || this.may('onBehalfOfPrivilege') || this.may('retrospectivePrivilege')
+    return mayChange && this.getTitle() !== ''
+  }
+
+  getTitle(): string {
+    const day = DateUtil.formatDateWithoutTime(this.services.retrospectiveEntryService.getRetrospectiveDate())
+    return [this.location()?.name, this.actedFor().value, day].filter(Boolean).join(',')
+  }
+
+  maxStartDate(): string {
+    return DateUtil.getDateWithoutTime(DateUtil.today()) ?? ''
+  }
+
+  /** The picker offers no later day than today, but one can be typed. */
+  get isDateWrong(): boolean {
+    return this.date !== '' && (!A_DATE.test(this.date) || this.date > this.maxStartDate())
+  }
+
+  popUpHandler(): void {
+    const day = this.services.retrospectiveEntryService.getRetrospectiveDate()
+    this.date = (day && DateUtil.getDateWithoutTime(day)) || this.maxStartDate()
+    this.selectedProvider = this.actedFor()
+    this.encounterProvider = this.selectedProvider.value ?? ''
+    this.selectedLocationUuid = this.location()?.uuid ?? null
+    this.isOpen = true
+    void this.locations.run()
+  }
+
+  closePopUp(): void {
+    this.isOpen = false
+  }
+
+  getProviderList(term: string) {
+    return this.services.providerService.search(term)
+  }
+
+  getProviderDataResults({ data }: Envelope<Results<ProviderRecord>>): Required<ActedFor>[] {
+    return data.results.map(({ uuid, display, person }) => ({
+      value: (person as { display?: string } | null)?.display ?? display ?? '',
+      uuid,
+    }))
+  }
+
+  providerSelected({ value = '', uuid }: ActedFor): void {
+    this.selectedProvider = { value, uuid }
+    this.encounterProvider = value
+  }
+
+  /** A name that is edited after it was picked is nobody's. */
+  clearProvider(text: string): void {
+    const isPickLost = this.selectedProvider.uuid !== undefined && text !== this.selectedProvider.value
+    this.encounterProvider = isPickLost ? '' : text
+    if (isPickLost) this.selectedProvider = {}
+  }
+
+  /** Every screen starts again in the new context. */
+  async windowReload(): Promise<void> {
+    if (this.isDateWrong) return
+    const { $zanvikCookieStore, constants, navigation, retrospectiveEntryService } = this.services
+    retrospectiveEntryService.resetRetrospectiveEntry(this.date)
+    $zanvikCookieStore.put(constants.grantProviderAccessDataCookieName, this.selectedProvider, A_DAY)
+    const chosen = this.locations.value?.find(({ uuid }) => uuid === this.selectedLocationUuid)
+    if (chosen)
+      $zanvikCookieStore.put(constants.locationCookieName, { name: chosen.display, uuid: chosen.uuid }, A_WEEK)
+    navigation.reloadPage()
+  }
+
+  private location() {
+    const { $zanvikCookieStore, constants } = this.services
+    return $zanvikCookieStore.get<{ readonly name: string; readonly uuid: string }>(constants.locationCookieName)
+  }
+
+  private actedFor(): ActedFor {
+    const { $zanvikCookieStore, constants } = this.services
+    return $zanvikCookieStore.get<ActedFor>(constants.grantProviderAccessDataCookieName) ?? {}
+  }
+
+  private async loadLocations(): Promise<readonly LoginLocation[]> {
+    return byDisplay((await this.services.locationService.getAllByTag('Login Location')).data.results)
+  }
+}

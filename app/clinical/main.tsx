@@ -1,0 +1,35 @@
+import '../common/ui/look.css'
+import { runtimeServices } from '../common/appFramework/runtimeServices'
+import { startModule } from '../common/appFramework/startModule'
+import { storeServices } from '../common/offline/store/storeServices'
+import { warmUpStore } from '../common/offline/store/warmUpStore'
+import { syncServices } from '../common/offline/sync/syncServices'
+import { createPage } from '../common/page/createPage'
+import { pageServices } from '../common/page/services'
+import { deviceStrategies } from '../common/strategies/device'
+import { serverStrategies } from '../common/strategies/server'
+import { AppUpdatePopup } from '../common/uiHelper/appUpdate'
+import { uiHelperServices } from '../common/uiHelper/uiHelperServices'
+import { platform } from '../common/util/platform'
+import './clinical.css'
+import { type ClinicalServices, clinicalServices } from './clinicalServices'
+import { runBlock } from './start/runBlock'
+import { FALLBACK_ROUTE, states } from './states'
+
+const EVERYWHERE = [pageServices, runtimeServices, uiHelperServices, clinicalServices]
+const CLINICAL = { app: 'clinical', states, otherwise: FALLBACK_ROUTE }
+
+function startOnline() {
+  const page = createPage<ClinicalServices>(...EVERYWHERE, serverStrategies)
+  runBlock(page.services)
+  return startModule(page, CLINICAL)
+}
+
+function startOnDevice() {
+  const page = createPage<ClinicalServices>(...EVERYWHERE, storeServices, syncServices, deviceStrategies)
+  warmUpStore(page.services)
+  runBlock(page.services)
+  return startModule(page, { ...CLINICAL, Dialogs: AppUpdatePopup })
+}
+
+void (platform === 'web' ? startOnline() : startOnDevice())

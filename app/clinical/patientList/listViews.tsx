@@ -1,0 +1,83 @@
+import { PatientPhoto } from '../../common/displayControls/patient/PatientPhoto'
+import { useServices } from '../../common/page/screen'
+import { useTranslate } from '../../common/page/translation'
+import { type PatientFilterSources, patientFilters } from '../../common/patient/patientFilters'
+import { Icon } from '../../common/ui/Icon'
+import { Table } from '../../common/ui/lists'
+import type { DateValue } from '../../common/util/dates/dateUtil'
+import { getHeadings, isHeadingOfIdentifier, isHeadingOfName } from './headings'
+import type { ListedPatient } from './search'
+
+interface ListProps {
+  patients: readonly ListedPatient[]
+  onChoose: (patient: ListedPatient) => void
+}
+
+function Admitted({ patient }: { patient: ListedPatient }) {
+  const translate = useTranslate()
+  if (String(patient.hasBeenAdmitted) !== 'true') return null
+  return (
+    <span className="tag wait">
+      <Icon name="fa-bed" /> {translate('PATIENT_ADMITTED_KEY')}
+    </span>
+  )
+}
+
+/** What tells two people of one name apart, as far as the row knows it. */
+function Particulars({ patient }: { patient: ListedPatient }) {
+  const filters = patientFilters(useServices<PatientFilterSources>())
+  const { gender, birthdate, birthDate, addressFieldValue } = patient
+  const known = [
+    filters.dateToAge((birthdate ?? birthDate) as DateValue),
+    typeof gender === 'string' && filters.gender(gender),
+    (addressFieldValue as { cityVillage?: string } | undefined)?.cityVillage,
+  ]
+  return <span className="soft small">{known.filter(Boolean).join(' · ')}</span>
+}
+
+/** A lookup may list a patient twice, as for two enrolments. */
+const keyIn = (patients: readonly ListedPatient[], patient: ListedPatient) =>
+  `${patients.indexOf(patient)} ${patient.uuid}`
+
+export const PatientTiles = ({ patients, onChoose }: ListProps) => (
+  <ul className="patient-tiles">
+    {patients.map(patient => (
+      <li key={keyIn(patients, patient)}>
+        <button type="button" className="card" onClick={() => onChoose(patient)}>
+          <PatientPhoto src={patient.image} loading="lazy" />
+          <span className="text">
+            <strong>{patient.name}</strong>
+            <span className="num">{patient.identifier}</span>
+            <Particulars patient={patient} />
+          </span>
+          <Admitted patient={patient} />
+        </button>
+      </li>
+    ))}
+  </ul>
+)
+
+const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''))
+
+export function PatientTable({ patients, onChoose }: ListProps) {
+  const translate = useTranslate()
+  const cell = (heading: string) => (patient: ListedPatient) => {
+    const text = textOf(patient[heading])
+    if (!text || !(isHeadingOfIdentifier(heading) || isHeadingOfName(heading))) return text
+    return (
+      <button type="button" onClick={() => onChoose(patient)}>
+        {text} {isHeadingOfName(heading) && <Admitted patient={patient} />}
+      </button>
+    )
+  }
+  const columns = getHeadings(patients).map(heading => ({
+    key: heading,
+    head: translate(heading),
+    cell: cell(heading),
+  }))
+  return (
+    <div className="card patient-table">
+      <Table columns={columns} rows={patients} rowKey={patient => keyIn(patients, patient)} />
+    </div>
+  )
+}

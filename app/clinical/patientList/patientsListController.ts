@@ -1,0 +1,183 @@
+import { observable } from 'mobx'
+import { formatUrl } from '../../common/appFramework/formatUrl'
+import { Load } from '../../common/page/load/load'
+import { model } from '../../common/page/model'
+import type { PatientSearchAnswer } from '../../common/records/patientSearch'
+import { known } from '../../common/util/calls/notOnDevice'
+import type { ClinicalServices } from '../clinicalServices'
+import { getPrintableHeadings } from './headings'
+import { type ListedPatient, Search, type SearchType, searchTypeOf } from './search'
+
+/** No search answers more rows than this. */
+const PAGE = 50
+const ASK_AGAIN_AFTER = 20
+
+/** The store runs one search at a time, and answers one empty row meanwhile. */
+async function rowsOf(ask: () => Promise<PatientSearchAnswer>): Promise<readonly ListedPatient[]> {
+  const rows = (await ask()).data.pageOfResults
+  if (rows.every(row => row.uuid)) return rows as readonly ListedPatient[]
+  await new Promise(resolve => setTimeout(resolve, ASK_AGAIN_AFTER))
+  return rowsOf(ask)
+}
+
+type Question = 'lookup' | 'recent' | 'search' | 'nothing'
+
+/** The first screen: the hospital's lists of patients, and the search. */
+export class PatientsListController {
+  readonly search: Search
+  /** Name of the kind of number that patients are known by. */
+  primaryIdentifier: string | undefined = undefined
+  /** What the list on the screen is the answer to, and what has become of asking it. */
+  question: Question = 'nothing'
+  answer: Load<readonly ListedPatient[]> | null = null
+  private readonly counts = observable.map<SearchType, number | null>({}, { deep: false })
+
+  constructor(private readonly services: ClinicalServices) {
+    const { appService, clinicalController, constants, offlineService } = services
+    const searchTypes = (appService.getAppDescriptor()?.getExtensions('org.zanvik.patient.search', 'config') ?? [])
+      .filter(({ offline }) => offline !== false || !offlineService.isOfflineApp())
+      .map(searchTypeOf)
+    this.search = new Search(constants.patientImageUrlByPatientUuid, searchTypes)
+    const lastShown = searchTypes.find(({ id }) => id === clinicalController.currentSearchType)
+    if (lastShown) this.search.switchSearchType(lastShown)
+    model(this, { services: false, search: false, counts: false })
+  }
+
+  start() {
+    const { search } = this
+    const lookups = search.searchTypes.filter(({ handler }) => handler)
+    search.markPatientEntry()
+    void this.fetchPatients()
+    for (const lookup of lookups) if (!search.isSelectedSearch(lookup)) void this.getPatientCount(lookup)
+    void this.loadPrimaryIdentifier()
+    const timers = lookups
+      .filter(({ refreshTime }) => refreshTime > 0)
+      .map(lookup => setInterval(() => this.refresh(lookup), lookup.refreshTime * 1000))
+    return () => {
+      for (const timer of timers) clearInterval(timer)
+      this.answer = null
+    }
+  }
+
+  /** What stands behind a tab's title. Where nobody could be asked there is no count. */
+  patientCount(searchType: SearchType): number | '...' | null {
+    const count = this.counts.get(searchType)
+    if (!searchType.handler || count === null) return null
+    if (count === undefined) return '...'
+    return this.search.showPatientCountOnSearchParameter(searchType) ? this.search.searchResults.length : count
+  }
+
+  get mayBeMore(): boolean {
+    return this.question !== 'lookup' && this.search.patientsCount() >= PAGE
+  }
+
+  switchSearchType(searchType: SearchType): void {
+    const isAnother = !this.search.isSelectedSearch(searchType)
+    this.search.switchSearchType(searchType)
+    if (isAnother) void this.fetchPatients()
+  }
+
+  type(text: string): void {
+    this.search.searchParameter = text
+    if (this.search.isCurrentSearchLookUp()) this.search.filterPatients()
+  }
+
+  /** The search's one hit opens at once. */
+  async searchPatients(): Promise<void> {
+    const { search } = this
+    const { patientService, spinner } = this.services
+    const text = search.searchParameter.trim()
+    if (!text) return
+    search.updatePatientList([])
+    const rows = await spinner.forAjaxPromise(this.ask('search', () => rowsOf(() => patientService.search(text))))
+    if (!rows) return
+    search.updateSearchResults(rows)
+    this.filterPatientsAndSubmit()
+  }
+
+  filterPatientsAndSubmit(): void {
+    const [only, another] = this.search.searchResults
+    if (only && !another) this.forwardPatient(only)
+  }
+
+  tryAgain(): Promise<void> {
+    return this.question === 'search' ? this.searchPatients() : this.fetchPatients()
+  }
+
+  forwardPatient({ uuid, activeVisitUuid, programUuid, enrollment, forwardUrl }: ListedPatient): void {
+    const { navigation, urlHelper } = this.services
+    const { parameters } = navigation
+    const encounterUuid = parameters.encounterUuid || 'active'
+    const row = { patientUuid: uuid, visitUuid: activeVisitUuid, encounterUuid, programUuid, enrollment, forwardUrl }
+    const pattern =
+      forwardUrl || this.search.searchType?.forwardUrl || `#${urlHelper.routeOf(urlHelper.getPatientUrl(uuid))}`
+    navigation.follow(formatUrl(pattern, { ...parameters, ...row }, true), { inNewWindow: Boolean(forwardUrl) })
+  }
+
+  async printPage(): Promise<void> {
+    const { constants, markup, printer } = this.services
+    const { searchType, searchParameter, searchResults, activePatients } = this.search
+    const layout = searchType?.printHtmlLocation
+    if (!layout) return
+    markup.registerFilters({ getPrintableHeadings })
+    await printer.print(layout.startsWith('/') ? constants.hostURL + layout : layout, {
+      search: { searchType, searchParameter, searchResults, activePatients },
+    })
+  }
+
+  private async fetchPatients(): Promise<void> {
+    const { clinicalAppConfigService, clinicalController, patientService } = this.services
+    const { searchType } = this.search
+    clinicalController.currentSearchType = searchType?.id
+    this.question = 'nothing'
+    this.answer = null
+    const recent = patientService.getRecentPatients?.bind(patientService)
+    const days = clinicalAppConfigService.value<number>('recentPatientsDuration')
+    let rows: readonly ListedPatient[] | undefined
+    if (searchType?.handler) rows = await this.ask('lookup', () => this.lookUp(searchType))
+    else if (searchType && recent) rows = await this.ask('recent', () => rowsOf(() => recent(days)))
+    if (!rows) return
+    this.search.updatePatientList(rows)
+    if (searchType?.handler) this.search.filterPatients()
+  }
+
+  /** Answers nothing when it has failed, or when the screen has asked something else since. */
+  private async ask(question: Question, rows: () => Promise<readonly ListedPatient[]>) {
+    const answer = new Load(rows)
+    this.question = question
+    this.answer = answer
+    this.search.noResultsMessage = null
+    await answer.run()
+    return this.answer === answer ? answer.value : undefined
+  }
+
+  private refresh(lookup: SearchType): void {
+    if (this.search.searchParameter) return
+    void (this.search.isSelectedSearch(lookup) ? this.fetchPatients() : this.getPatientCount(lookup))
+  }
+
+  private getPatientCount(lookup: SearchType): Promise<void> {
+    return new Load(() => this.lookUp(lookup)).run()
+  }
+
+  private async lookUp(searchType: SearchType): Promise<readonly ListedPatient[]> {
+    const { patientService, session, sessionService } = this.services
+    const answer = await patientService.findPatients({
+      q: searchType.handler,
+      v: 'full',
+      location_uuid: sessionService.getLoginLocationUuid(),
+      provider_uuid: session.currentProvider?.uuid,
+      additionalParams: searchType.additionalParams,
+    })
+    this.counts.set(searchType, null)
+    const rows = known(answer).data as readonly ListedPatient[]
+    this.counts.set(searchType, rows.length)
+    return rows
+  }
+
+  private async loadPrimaryIdentifier(): Promise<void> {
+    const { configurations } = this.services
+    await configurations.load(['identifierTypesConfig'])
+    this.primaryIdentifier = configurations.identifierTypesConfig()?.find(type => type.primary)?.name
+  }
+}

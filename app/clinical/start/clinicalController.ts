@@ -1,0 +1,49 @@
+import { model } from '../../common/page/model'
+import type { ClinicalServices } from '../clinicalServices'
+import type { ClinicalParameters } from '../routing'
+
+interface Connectivity {
+  readonly locales?: readonly { readonly locale: string; readonly css: string }[]
+}
+
+/** What all screens of the clinical page share. */
+export class ClinicalController {
+  /** The open state and its parameters, for views that follow them. */
+  stateName = ''
+  parameters: Partial<ClinicalParameters> = {}
+  showControlPanel = false
+  /** A board of the consultation has been shown. */
+  hasVisitedConsultation = false
+  /** The `id` of the tab that the patient list showed last. */
+  currentSearchType: string | undefined = undefined
+
+  constructor(private readonly services: Pick<ClinicalServices, 'clinicalAppConfigService' | 'session'>) {
+    model(this, { services: false })
+  }
+
+  arrive(stateName: string, parameters: Partial<ClinicalParameters>): void {
+    if (parameters.patientUuid !== this.parameters.patientUuid) this.collapseControlPanel()
+    this.stateName = stateName
+    this.parameters = parameters
+  }
+
+  retrospectiveClass(): boolean {
+    return this.services.session.retrospectiveDate !== null
+  }
+
+  toggleControlPanel(): void {
+    this.showControlPanel = !this.showControlPanel
+  }
+
+  collapseControlPanel(): void {
+    this.showControlPanel = false
+  }
+
+  /** Names the styles of the network's banner for the user's language. */
+  getLocaleCSS(): string {
+    const { clinicalAppConfigService, session } = this.services
+    const locales = clinicalAppConfigService.value<Connectivity>('networkConnectivity')?.locales ?? []
+    const language = session.currentUser?.userProperties.defaultLocale
+    return locales.findLast(({ locale }) => locale === language)?.css ?? 'offline-language-english'
+  }
+}

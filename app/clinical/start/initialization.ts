@@ -1,0 +1,29 @@
+import type { ClinicalServices } from '../clinicalServices'
+import { ClinicalConstants } from '../constants'
+
+const PAGE_CONFIGURATIONS = ['dashboard', 'visit', 'medication']
+const REFERENCE_DATA = [
+  'patientConfig',
+  'encounterConfig',
+  'consultationNoteConfig',
+  'labOrderNotesConfig',
+  'radiologyImpressionConfig',
+  'allTestsAndPanelsConcept',
+  'dosageFrequencyConfig',
+  'dosageInstructionConfig',
+  'stoppedOrderReasonConfig',
+  'genderMap',
+  'relationshipTypeMap',
+  'defaultEncounterType',
+]
+
+/** What every screen relies on: a user who is logged in, the configuration of that name, and the reference data. */
+export async function initialization(services: ClinicalServices, configName?: string): Promise<void> {
+  const { appService, authenticator, configurations, offlineService, offlineStatusService, orderTypeService } = services
+  await authenticator.authenticateUser()
+  const suffix = configName || ClinicalConstants.defaultExtensionName
+  await appService.initApp('clinical', { app: true, extension: true }, suffix, PAGE_CONFIGURATIONS)
+  await Promise.all([configurations.load(REFERENCE_DATA), orderTypeService.loadAll()])
+  offlineStatusService.setOfflineOptions()
+  if (offlineService.isOfflineApp()) services.syncWatch.keepSynchronised()
+}

@@ -1,0 +1,64 @@
+import { type PatientDisplayRecord, patientMapperOf } from '../../common/domain/patient/patientMapper'
+import type { VisitHistory } from '../../common/domain/visits/visitHistory'
+import { VisitSummary, type VisitSummaryRecord } from '../../common/uiHelper/display/visitSummary'
+import type { ClinicalServices } from '../clinicalServices'
+import type { ClinicalParameters } from '../routing'
+import type { ClinicalDashboardConfig } from '../tabs/clinicalDashboardConfig'
+import type { VisitTabConfig } from '../tabs/visitTabConfig'
+import { NotOpened, saying } from './notOpened'
+
+export interface PatientContext {
+  readonly patient: PatientDisplayRecord
+}
+
+/** What the screens below the state "patient.dashboard" are given. */
+export interface PatientInputs {
+  readonly patientContext: PatientContext
+  readonly visitHistory: VisitHistory
+  /** Of the active visit, if there is one; on a visit's page, of that visit. */
+  readonly visitSummary?: VisitSummary
+  readonly dashboardConfig: ClinicalDashboardConfig
+  readonly visitConfig: VisitTabConfig
+}
+
+export async function patientInitialization(services: ClinicalServices, patientUuid: string): Promise<PatientContext> {
+  const { data } = await services.patientService.getPatient(patientUuid).catch(saying('PATIENT_NOT_ON_DEVICE_KEY'))
+  return { patient: patientMapperOf(services).map(data) }
+}
+
+export async function visitHistoryInitialization(services: ClinicalServices, patientUuid: string) {
+  const { locationService, patientVisitHistoryService, sessionService } = services
+  const loginLocationUuid = sessionService.getLoginLocationUuid()
+  const visitLocation = loginLocationUuid ? await locationService.getVisitLocation(loginLocationUuid) : undefined
+  return patientVisitHistoryService.getVisitHistory(patientUuid, visitLocation?.data?.uuid)
+}
+
+/**
+ * The patient's history with the visit of an address in it, which may have begun since the history was read. Another
+ * patient's visit never opens under this one's name.
+ */
+export async function historyWithVisit(
+  services: ClinicalServices,
+  { patientUuid, visitUuid }: ClinicalParameters,
+  known: VisitHistory,
+): Promise<VisitHistory> {
+  const holdsVisit = ({ visits }: VisitHistory) => visits.some(({ uuid }) => uuid === visitUuid)
+  const history = holdsVisit(known) ? known : await visitHistoryInitialization(services, patientUuid)
+  if (holdsVisit(history)) return history
+  throw new NotOpened(services.offlineService.isOfflineApp() ? 'VISIT_NOT_ON_DEVICE_KEY' : 'VISIT_NOT_FOUND_KEY')
+}
+
+export async function visitSummaryInitialization({ visitService }: ClinicalServices, visitUuid: string | undefined) {
+  if (!visitUuid) return undefined
+  const { data } = await visitService.getVisitSummary(visitUuid).catch(saying('VISIT_NOT_ON_DEVICE_KEY'))
+  return new VisitSummary(data as VisitSummaryRecord)
+}
+
+/** Loads the dashboards, and notes the patient among those whom the user has seen of late. */
+export async function dashboardInitialization(services: ClinicalServices, patient: PatientDisplayRecord) {
+  const dashboardConfig = await services.clinicalDashboardConfig.load()
+  const viewed = { uuid: patient.uuid, name: patient.name, identifier: patient.identifier ?? '' }
+  services.session.currentUser?.addToRecentlyViewed(viewed, dashboardConfig.getMaxRecentlyViewedPatients())
+  await services.userService.savePreferences()
+  return dashboardConfig
+}

@@ -1,0 +1,58 @@
+import { RejectType, type Transition } from '@uirouter/core'
+import { autorun } from 'mobx'
+import { failureStatus, NO_ANSWER } from '../../common/page/http/http'
+import { NotOnDevice } from '../../common/util/calls/notOnDevice'
+import type { ClinicalServices } from '../clinicalServices'
+import { ClinicalConstants } from '../constants'
+import { patientsLink } from '../header/backLinks'
+import { SEARCH } from '../routing'
+import { NotOpened } from './notOpened'
+
+/** The router shows the new state's views at the same step with priority 0, after it has noted the state with 1001. */
+const BEFORE_VIEWS = { priority: 500 }
+/** Gateways answer so for a server that is down. */
+const UNANSWERED: readonly unknown[] = [NO_ANSWER, 502, 503, 504]
+
+/** What nobody else tells of a move that has failed. */
+function sentenceFor(failure: unknown): string | undefined {
+  if (failure instanceof NotOpened) return failure.sentence
+  if (failure instanceof NotOnDevice) return 'LOAD_NOT_ON_DEVICE_KEY'
+  return UNANSWERED.includes(failureStatus(failure)) ? 'SERVER_DOES_NOT_ANSWER_KEY' : undefined
+}
+
+function tellOfFailedMoves({ messagingService, navigation, router }: ClinicalServices): void {
+  const told = new Set<string>()
+  const tell = async (move: Transition) => {
+    const { type, detail } = move.error()
+    if (type !== RejectType.ERROR) return
+    const { configName } = move.params()
+    // The address of the screen that stays comes back, or a second press on the same link would do nothing.
+    if (navigation.current) router.urlRouter.update()
+    else if (detail instanceof NotOnDevice) await navigation.go(SEARCH, { configName }, { replace: true })
+    const sentence = sentenceFor(detail)
+    if (!sentence) return
+    messagingService.showMessage('error', sentence)
+    told.add(sentence)
+  }
+  router.transitionService.onError({}, move => void tell(move))
+  // It was said of another screen than the one that opens now.
+  router.transitionService.onSuccess({}, () => {
+    for (const sentence of told) messagingService.withdraw('error', sentence)
+    told.clear()
+  })
+}
+
+/** Prepares the page, once, before its first state opens. */
+export function runBlock(services: ClinicalServices): void {
+  const { clinicalController, router, stateChangeSpinner } = services
+  stateChangeSpinner.activate()
+  tellOfFailedMoves(services)
+  const arrive = (move: Transition) => {
+    const configName = move.params().configName || ClinicalConstants.defaultExtensionName
+    patientsLink.url = router.stateService.href(SEARCH, { configName })
+    clinicalController.arrive(move.to().name ?? '', move.params())
+    if (!move.dynamic()) window.scrollTo(0, 0)
+  }
+  router.transitionService.onSuccess({}, arrive, BEFORE_VIEWS)
+  autorun(() => document.body.classList.toggle('retro-mode', clinicalController.retrospectiveClass()))
+}

@@ -1,0 +1,132 @@
+import { UIView } from '@uirouter/react'
+import type { VisitHistory } from '../common/domain/visits/visitHistory'
+import { ClinicalConstants } from './constants'
+import { homeLink, patientsLink } from './header/backLinks'
+import { PatientListHeader } from './header/PatientListHeader'
+import { PatientsList } from './patientList/PatientsList'
+import { clinicalState, DASHBOARD, lazy, optionalText, SEARCH, step, VISIT } from './routing'
+import { initialization } from './start/initialization'
+import {
+  dashboardInitialization,
+  historyWithVisit,
+  type PatientContext,
+  patientInitialization,
+  visitHistoryInitialization,
+  visitSummaryInitialization,
+} from './start/patientInitialization'
+
+export const FALLBACK_ROUTE = `/${ClinicalConstants.defaultExtensionName}${ClinicalConstants.patientsListUrl}`
+
+const openDatabases = step('offlineDb', [], services =>
+  services.offlineService.isOfflineApp() ? services.offlineDbInitialization() : undefined,
+)
+const startUp = (token: string) =>
+  step(token, ['offlineDb'], (services, { configName }) => initialization(services, configName))
+
+export const retrospectiveIntialization = step('retrospectiveIntialization', [], ({ retrospectiveEntryService }) =>
+  retrospectiveEntryService.initializeRetrospectiveEntry(),
+)
+export const visitHistory = step('visitHistory', ['offlineDb'], (services, { patientUuid }) =>
+  visitHistoryInitialization(services, patientUuid),
+)
+
+/** For a visit's own page these take the place of the patient's history and of the active visit's summary. */
+const shownVisit = [
+  step('visitHistory', ['visitHistory'], (services, parameters, known: VisitHistory) =>
+    historyWithVisit(services, parameters, known),
+  ),
+  step('visitSummary', ['visitHistory'], (services, { visitUuid }) => visitSummaryInitialization(services, visitUuid)),
+]
+
+/** Two places for views, one above the other. */
+const headerAndContent = (name: string) => () => (
+  <>
+    <UIView name={`${name}-header`} />
+    <UIView name={`${name}-content`} />
+  </>
+)
+
+const Child = () => <UIView />
+const dashboardScreens = () => import('./dashboard/screens')
+const visitScreens = () => import('./visit/screens')
+
+export const states = [
+  clinicalState({
+    name: 'search',
+    abstract: true,
+    component: headerAndContent('patientSearchPage'),
+    data: { backLinks: [homeLink] },
+    resolve: [retrospectiveIntialization],
+  }),
+  clinicalState({
+    name: SEARCH,
+    url: '/:configName/patient/search',
+    views: {
+      'patientSearchPage-header': { component: PatientListHeader },
+      'patientSearchPage-content': { component: PatientsList },
+    },
+    resolve: [openDatabases, startUp('initializeConfigs')],
+  }),
+  clinicalState({
+    name: 'patient',
+    abstract: true,
+    url: '/:configName/patient/:patientUuid?encounterUuid&programUuid&enrollment',
+    params: { encounterUuid: optionalText('active'), programUuid: optionalText(), enrollment: optionalText() },
+    component: Child,
+    data: { backLinks: [patientsLink] },
+    resolve: [
+      openDatabases,
+      startUp('initialization'),
+      step('patientContext', ['initialization'], (services, { patientUuid }) =>
+        patientInitialization(services, patientUuid),
+      ),
+    ],
+  }),
+  clinicalState({
+    name: 'patient.dashboard',
+    abstract: true,
+    component: headerAndContent('dashboard'),
+    resolve: [
+      visitHistory,
+      retrospectiveIntialization,
+      step('dashboardConfig', ['patientContext'], (services, _, { patient }: PatientContext) =>
+        dashboardInitialization(services, patient),
+      ),
+      step('visitSummary', ['visitHistory', 'initialization'], (services, _, { activeVisit }: VisitHistory) =>
+        visitSummaryInitialization(services, activeVisit?.uuid),
+      ),
+      step('visitConfig', ['initialization'], ({ visitTabConfig }) => visitTabConfig.load()),
+    ],
+  }),
+  clinicalState({
+    name: DASHBOARD,
+    url: '/dashboard?dateEnrolled&dateCompleted&currentTab',
+    params: {
+      dateEnrolled: optionalText(),
+      dateCompleted: optionalText(),
+      currentTab: { ...optionalText(), dynamic: true },
+      dashboardCachebuster: null,
+    },
+    views: {
+      'dashboard-header': { component: lazy(async () => (await dashboardScreens()).DashboardHeader) },
+      'dashboard-content': { component: lazy(async () => (await dashboardScreens()).PatientDashboard) },
+    },
+  }),
+  clinicalState({ name: 'patient.visit', abstract: true, component: Child, resolve: [visitHistory] }),
+  clinicalState({
+    name: VISIT,
+    url: '/dashboard/visit/:visitUuid/:tab',
+    params: { tab: { value: null, squash: true } },
+    views: {
+      'dashboard-header': { component: lazy(async () => (await visitScreens()).VisitHeader) },
+      'dashboard-content': { component: lazy(async () => (await visitScreens()).Visit) },
+    },
+    resolve: shownVisit,
+  }),
+  clinicalState({
+    name: 'patient.dashboard.visitPrint',
+    url: '/dashboard/visit/:visitUuid/:tab/:print',
+    views: { 'dashboard-content': { component: lazy(async () => (await visitScreens()).VisitPrint) } },
+    resolve: shownVisit,
+  }),
+]

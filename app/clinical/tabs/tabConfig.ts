@@ -1,0 +1,88 @@
+import { makeObservable, observableRef } from 'mobx'
+import type { Listed } from '../../common/displayControls/dashboard/section'
+import type { Titled } from '../../common/i18n/titleTranslate'
+
+export interface Printing {
+  readonly title?: string
+  readonly header?: string
+  readonly logo?: string
+  readonly label?: string
+  readonly shortcutKey?: string
+  readonly showNameAndImage?: boolean
+}
+
+/** A tab of the dashboard or of the visit page. */
+export interface Tab<Section = unknown> extends Titled {
+  readonly displayByDefault?: boolean
+  readonly sections?: Listed<Section>
+  readonly printing?: Printing
+}
+
+type IdentifierKey = 'translationKey' | 'dashboardName' | 'title'
+
+export const hasPrinting = (tab: Tab | undefined) => Object.keys(tab?.printing ?? {}).length > 0
+
+/** The configured tabs, which of them are open, and the one that is shown. */
+export class TabConfig<T extends Tab> {
+  readonly tabs: readonly T[]
+  readonly identifierKey: IdentifierKey
+  visibleTabs: readonly T[]
+  currentTab: T | undefined
+
+  /** @param entries The members of a configuration file, among which are settings of the file itself. */
+  constructor(entries: readonly unknown[], fallbackKey: IdentifierKey) {
+    this.tabs = entries.filter((entry): entry is T => typeof entry === 'object' && entry !== null)
+    this.visibleTabs = this.tabs.filter(tab => tab.displayByDefault)
+    this.currentTab = this.getFirstTab()
+    this.identifierKey = this.currentTab?.translationKey ? 'translationKey' : fallbackKey
+    makeObservable(this, { visibleTabs: observableRef, currentTab: observableRef })
+  }
+
+  identifierOf(tab: T): string | undefined {
+    return tab[this.identifierKey]
+  }
+
+  getTab(id: string | undefined): T | undefined {
+    return this.tabs.find(tab => this.identifierOf(tab) === id)
+  }
+
+  getFirstTab(): T | undefined {
+    return this.visibleTabs[0]
+  }
+
+  switchTab(tab: T): void {
+    if (!this.visibleTabs.some(open => this.isSame(open, tab))) this.visibleTabs = [...this.visibleTabs, tab]
+    this.currentTab = tab
+  }
+
+  showTabs(): boolean {
+    return this.tabs.length > 1
+  }
+
+  /** Whichever tab is closed, the first is shown afterwards. */
+  closeTab(tab: T): void {
+    if (tab.displayByDefault) return
+    this.visibleTabs = this.visibleTabs.filter(open => !this.isSame(open, tab))
+    this.currentTab = this.getFirstTab()
+  }
+
+  getUnOpenedTabs(): T[] {
+    return this.tabs.filter(tab => !this.visibleTabs.includes(tab))
+  }
+
+  isCurrentTab(tab: T): boolean {
+    return this.currentTab !== undefined && this.isSame(this.currentTab, tab)
+  }
+
+  showPrint(): boolean {
+    return hasPrinting(this.currentTab)
+  }
+
+  getPrintConfigForCurrentTab(): Printing | undefined {
+    return this.currentTab?.printing
+  }
+
+  private isSame(one: T, other: T): boolean {
+    return this.identifierOf(one) === this.identifierOf(other)
+  }
+}

@@ -1,0 +1,74 @@
+import type { AppService } from '../../common/appFramework/appService'
+import { inDisplayOrder, type Listed, type Settings } from '../../common/displayControls/dashboard/section'
+import type { Titled } from '../../common/i18n/titleTranslate'
+import { sameRecord } from '../../common/util/sameRecord'
+import { ClinicalConstants } from '../constants'
+import { type Tab, TabConfig } from './tabConfig'
+
+export interface VisitSectionEntry extends Titled {
+  readonly type?: string
+  readonly displayOrder?: number
+  readonly config?: Settings
+  readonly [setting: string]: unknown
+}
+
+/** A section as its control gets it: limited to one visit of one patient. */
+export interface VisitSection extends VisitSectionEntry {
+  readonly config: Settings & { readonly visitUuids: readonly string[]; readonly patientUuid: string }
+}
+
+export interface VisitTab extends Tab<VisitSectionEntry> {
+  /** This tab gets the sections that every installation has. */
+  readonly defaultSections?: boolean
+}
+
+/** The tabs of one patient's visit pages. */
+export class VisitTabConfig extends TabConfig<VisitTab> {
+  constructor(entries: readonly unknown[]) {
+    super(entries, 'title')
+  }
+
+  /** Answers copies of a tab's sections, in order. One without settings has nothing to show. */
+  setVisitUuidsAndPatientUuidToTheSections(
+    visitUuids: readonly string[],
+    patientUuid: string,
+    tab = this.currentTab,
+  ): VisitSection[] {
+    return inDisplayOrder(tab?.sections).flatMap(section =>
+      section.config ? [{ ...section, config: { ...section.config, visitUuids, patientUuid } }] : [],
+    )
+  }
+}
+
+const isTreatments = ({ title }: VisitSectionEntry) => title === 'Treatments'
+
+/**
+ * A tab's own section is laid over the mandatory one of its type, and stands beside it unless they are then the same.
+ */
+function withMandatory(own: readonly VisitSectionEntry[], mandatory: readonly VisitSectionEntry[]) {
+  const sections = mandatory
+    .filter(section => !(isTreatments(section) && own.some(isTreatments)))
+    .map(section => ({ ...section, ...own.find(({ type }) => type === section.type) }))
+  for (const section of own) if (!sections.some(known => sameRecord(known, section))) sections.push(section)
+  return inDisplayOrder(sections)
+}
+
+export class VisitTabConfigService {
+  constructor(
+    private readonly services: { readonly appService: Pick<AppService, 'loadConfig' | 'loadMandatoryConfig'> },
+  ) {}
+
+  async load(): Promise<VisitTabConfig> {
+    const { appService } = this.services
+    const [{ data: mandatory }, file] = await Promise.all([
+      appService.loadMandatoryConfig<{ sections?: Listed<VisitSectionEntry> }>(
+        ClinicalConstants.mandatoryVisitConfigUrl,
+      ),
+      appService.loadConfig<Record<string, VisitTab>>('visit.json'),
+    ])
+    const tabs = Object.values(file)
+    const defaultTab = tabs.find(tab => tab?.defaultSections)
+    const sections = withMandatory(inDisplayOrder(defaultTab?.sections), inDisplayOrder(mandatory.sections))
+    return new VisitTabConfig(tabs.map(tab => (tab === defaultTab ? { ...tab, sections } : tab)))
+  }
+}

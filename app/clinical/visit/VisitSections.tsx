@@ -1,0 +1,55 @@
+import { observer } from 'mobx-react-lite'
+import { PatientContext } from '../../common/displayControls/patient/PatientContext'
+import { titleTranslate } from '../../common/i18n/titleTranslate'
+import { ErrorBoundary } from '../../common/page/errorBoundary'
+import { useTranslate } from '../../common/page/translation'
+import { DateUtil } from '../../common/util/dates/dateUtil'
+import { PrintedTab } from '../tabs/PrintedTab'
+import { visitSections } from './sectionViews'
+import type { VisitController } from './visitController'
+
+export interface Parts {
+  controller: VisitController
+}
+
+export function VisitDates({ controller }: Parts) {
+  const { visitHistoryEntry, visitType } = controller
+  const days = [visitHistoryEntry?.startDatetime, visitHistoryEntry?.stopDatetime].filter(Boolean)
+  return (
+    <h2 className="visit-dates">
+      {days.map(day => DateUtil.formatDateWithoutTime(day)).join(' - ')}
+      {visitType && ` (${visitType})`}
+    </h2>
+  )
+}
+
+export const VisitSections = observer(({ controller, isBeingPrinted }: Parts & { isBeingPrinted: boolean }) => {
+  const translate = useTranslate()
+  const { patientContext, visitSummary, visitConfig } = controller.inputs
+  const shared = { patient: patientContext.patient, visitUuid: controller.visitUuid, visitSummary, isBeingPrinted }
+  const tab = visitConfig.currentTab && visitConfig.tabs.indexOf(visitConfig.currentTab)
+  return controller.sections.map((section, place) => {
+    const { type = '', config } = section
+    const View = Object.hasOwn(visitSections, type) ? visitSections[type] : undefined
+    return (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a tab's sections never change their places.
+      <ErrorBoundary key={`${tab} ${place}`}>
+        {View && <View {...shared} section={section} config={config} title={titleTranslate(translate, section)} />}
+      </ErrorBoundary>
+    )
+  })
+})
+
+export const visitTabPrint = (controller: VisitController) => {
+  const printing = controller.inputs.visitConfig.getPrintConfigForCurrentTab()
+  return (
+    <PrintedTab printing={printing}>
+      <PatientContext
+        patient={controller.inputs.patientContext.patient}
+        showNameAndImage={printing?.showNameAndImage}
+      />
+      <VisitDates controller={controller} />
+      <VisitSections controller={controller} isBeingPrinted />
+    </PrintedTab>
+  )
+}

@@ -1,0 +1,2 @@
+export { Visit, VisitPrint } from './Visit'
+export { VisitHeader } from './VisitHeader'

@@ -1,0 +1,49 @@
+import { type QueryValue, withQuery } from '../../common/page/http/http'
+import type { ClinicalServices } from '../clinicalServices'
+import type { PatientInputs } from '../start/patientInitialization'
+
+/** The head of a visit's page. */
+export class VisitHeaderController {
+  private readonly firstBoard
+
+  constructor(
+    private readonly services: ClinicalServices,
+    readonly inputs: PatientInputs,
+  ) {
+    this.firstBoard = services.clinicalAppConfigService.getAllConsultationBoards()[0]
+  }
+
+  get offersConsultation(): boolean {
+    const hasOccasion = this.inputs.visitHistory.activeVisit || this.services.clinicalController.retrospectiveClass()
+    return Boolean(this.firstBoard && hasOccasion)
+  }
+
+  print(): void {
+    this.services.pageEvents.emit('event:printVisitTab')
+  }
+
+  gotoPatientDashboard(): void {
+    if (this.services.contextChangeHandler.execute().allow) this.services.navigation.follow(this.addressOf())
+  }
+
+  openConsultation(): void {
+    const { clinicalController, navigation } = this.services
+    clinicalController.collapseControlPanel()
+    clinicalController.hasVisitedConsultation = true
+    navigation.follow(this.addressOf(this.firstBoard?.url, this.firstBoard?.extensionParams))
+  }
+
+  openConsultationInNewTab(): void {
+    this.services.clinicalController.collapseControlPanel()
+    this.services.navigation.follow(this.addressOf('concept-set-group/observations'), { inNewWindow: true })
+  }
+
+  /** With the encounter and the enrolment of this page: without them the consultation would be made anew. */
+  private addressOf(board?: string, boardParameters: object = {}): string {
+    const { navigation, urlHelper } = this.services
+    const { encounterUuid, programUuid, enrollment } = navigation.parameters
+    const route = urlHelper.routeOf([urlHelper.getPatientUrl(), board].filter(Boolean).join('/'))
+    const query = { encounterUuid, programUuid, enrollment, ...boardParameters } as Record<string, QueryValue>
+    return `#${withQuery(route, query)}`
+  }
+}

@@ -1,0 +1,88 @@
+import type { AppService } from '../../appFramework/appService'
+import type { PatientContextRecord } from '../../domain/patient/patientContextMapper'
+import { calendarDay, type PatientDisplayRecord } from '../../domain/patient/patientMapper'
+import { Load } from '../../page/load/load'
+import { type PatientFilterSources, patientFilters } from '../../patient/patientFilters'
+import type { PatientDomainService } from '../../strategies/domainServices'
+import type { Spinner } from '../../uiHelper/spinner/spinner'
+import { attributeText } from './patientTexts'
+
+interface Services extends PatientFilterSources {
+  readonly appService: Pick<AppService, 'getAppDescriptor'>
+  readonly patientService: Pick<PatientDomainService, 'getPatientContext'>
+  readonly spinner: Pick<Spinner, 'unseen'>
+}
+
+export interface PatientContextInputs {
+  readonly patient: PatientDisplayRecord
+  readonly showNameAndImage?: boolean
+  /** Makes the name a button. */
+  readonly link?: { readonly title: string; readonly accessKey?: string; readonly go: () => unknown }
+}
+
+interface Settings {
+  readonly personAttributes?: readonly string[]
+  readonly additionalPatientIdentifiers?: readonly string[]
+  /** A person attribute that is shown in the place of the identifier. */
+  readonly preferredIdentifier?: string
+}
+
+/** The server gives yes and no as texts. */
+const ANSWERS = new Map<unknown, boolean>([
+  ['true', true],
+  ['false', false],
+])
+
+/** Who the screen is about. Until its own answer has come it says what the screen knows already. */
+export class PatientContextController {
+  readonly context: Load<PatientContextRecord>
+  private readonly settings: Settings
+
+  constructor(
+    private readonly services: Services,
+    readonly inputs: PatientContextInputs,
+  ) {
+    this.settings = services.appService.getAppDescriptor()?.getConfigValue<Settings>('patientContext') ?? {}
+    const { personAttributes, additionalPatientIdentifiers } = this.settings
+    const { patientService } = services
+    this.context = new Load(
+      async () =>
+        (await patientService.getPatientContext(inputs.patient.uuid, personAttributes, additionalPatientIdentifiers))
+          .data,
+    )
+  }
+
+  start(): void {
+    void this.services.spinner.unseen(this.context.run())
+  }
+
+  get showsNameAndImage(): boolean {
+    return this.inputs.showNameAndImage ?? true
+  }
+
+  get name(): string {
+    const { givenName, familyName } = this.context.value ?? this.inputs.patient
+    return this.showsNameAndImage ? [givenName, familyName].filter(Boolean).join(' ') : ''
+  }
+
+  get identifier(): string {
+    const preferred = this.context.value?.personAttributes?.[this.settings.preferredIdentifier ?? '']
+    return attributeText(preferred?.value ?? (this.context.value ?? this.inputs.patient).identifier)
+  }
+
+  /** Gender, age, further numbers and attributes. */
+  get facts(): string[] {
+    const filters = patientFilters(this.services)
+    const { gender, birthdate } = this.context.value ?? this.inputs.patient
+    const { additionalPatientIdentifiers, personAttributes, programAttributes } = this.context.value ?? {}
+    const attributes = [...Object.entries(personAttributes ?? {}), ...Object.entries(programAttributes ?? {})]
+    return [
+      (gender && filters.gender(gender)) || '',
+      filters.birthDateToAgeText(typeof birthdate === 'string' ? calendarDay(birthdate) : birthdate).trim(),
+      ...Object.entries(additionalPatientIdentifiers ?? {}).map(([type, identifier]) => `${type}: ${identifier}`),
+      ...attributes
+        .filter(([name]) => name !== this.settings.preferredIdentifier)
+        .map(([, { description, value }]) => `${description}: ${attributeText(ANSWERS.get(value) ?? value)}`),
+    ].filter(Boolean)
+  }
+}
