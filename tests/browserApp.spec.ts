@@ -104,8 +104,16 @@ test('deleting the app leaves nothing on the device, also without a server and i
     caches: before.caches,
   })
 
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expectLauncher(page)
+  await page.goto(new URL('#/uninstalled', page.url()).href)
+  await expect(page).toHaveURL(/#\/dashboard$/)
+  await deleteApp(page, 'accept')
+  await expect(page.getByText('Close its other windows, then try again.')).toBeVisible()
+
   await other.close()
   await sandbox.server.close()
+  page.once('dialog', dialog => dialog.accept())
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(page.getByText('The app has been deleted from this device.')).toBeVisible()
   await page.keyboard.press('Escape')

@@ -1,5 +1,6 @@
 import { asValue } from 'awilix'
 import { platformServices } from '../../app/common/offline/platformServices'
+import { readAnswer } from '../../app/common/offline/store/shellAnswers'
 import { type StoreServices, storeServices } from '../../app/common/offline/store/storeServices'
 import { createPage } from '../../app/common/page/createPage'
 import { pageServices } from '../../app/common/page/services'
@@ -22,7 +23,7 @@ const { services } = createPage<StoreServices>(pageServices, platformServices, s
 const searches = {
   offlineDbService: (parameters: object) => services.offlineSearchDbService.search(parameters),
   androidDbService: (parameters: object) =>
-    JSON.parse(services.AndroidOfflineService.search(JSON.stringify(parameters))),
+    readAnswer(services.AndroidOfflineService.search(JSON.stringify(parameters))),
 }
 
 const callStore: CallStore = async (face, operation, args) => {

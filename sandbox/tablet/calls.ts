@@ -1,9 +1,8 @@
 import { memoryDatabases } from '../../app/common/offline/store/core/memoryDatabases'
-import { asStoreFailure } from '../../app/common/offline/store/core/storeFailure'
 import type { NativeObjects } from '../../app/common/offline/store/nativeObjects'
 import { nativeObjects } from './nativeObjects'
 
-export type NativeAnswer = { readonly answer: unknown } | { readonly failure: object }
+export type NativeAnswer = { readonly answer: unknown } | { readonly failure: string }
 
 const tablets = new Map<string, Promise<NativeObjects>>()
 
@@ -29,7 +28,6 @@ export async function handleNativeCall(
     if (typeof work !== 'function') throw new Error(`${object} has no method ${method}`)
     return { answer: work.apply(target, args) ?? null }
   } catch (reason) {
-    const failure = asStoreFailure(reason)
-    return { failure: { ...failure, message: failure.message } }
+    return { failure: String(reason) }
   }
 }

@@ -1,13 +1,12 @@
 import { isPlainText } from '../../app/common/offline/store/androidDbService'
 import type { Databases } from '../../app/common/offline/store/core/databases'
 import { type StoreOperations, storeOperations } from '../../app/common/offline/store/core/operations'
-import { METADATA } from '../../app/common/offline/store/core/schema/initializeOfflineSchema'
 import type { Sql } from '../../app/common/offline/store/core/sql/sql'
 import { findActiveEncounter } from '../../app/common/offline/store/core/tables/encounterDbService'
-import { insertObservationsData } from '../../app/common/offline/store/core/tables/observationDbService'
 import type { AndroidOfflineService, NativeObjects } from '../../app/common/offline/store/nativeObjects'
 import type { Marker } from '../../app/common/records/metadata'
 import { clock } from '../../app/common/util/dates/clock'
+import { bridged } from './bridge'
 import { Installer } from './installer'
 
 const json = (value: unknown): string | null => (value === undefined || value === null ? null : JSON.stringify(value))
@@ -17,45 +16,46 @@ const read = (given: string | null) => JSON.parse(given ?? 'null')
 export function nativeObjects(databases: Databases, now = () => clock.now()): NativeObjects {
   let current: string | undefined
   const store = () => storeOperations(databases, current, now)
-  const patients = (key: string | null) => databases.ofPatients(key ?? current)
-  const init = (key: string) => {
-    // What lies in the shared database is found there anyway.
-    if (key !== METADATA) current = key
+  const patients = () => databases.ofPatients(current)
+  const opening = {
+    initSchema: (name: string) => store().initSchema(name),
+    init: (key: string) => {
+      current = key
+    },
   }
   return {
-    AndroidOfflineService: { init, ...offlineService(store, patients, now) },
-    AndroidConfigDbService: {
+    AndroidOfflineService: { ...opening, ...bridged(offlineService(store, patients, now)) },
+    AndroidConfigDbService: bridged({
       getConfig: module => json(store().getConfig(module)),
       insertConfig: (module, value, etag) => json(store().insertConfig(module, read(value), etag)),
-    },
-    AndroidConceptDbService: {
+    }),
+    AndroidConceptDbService: bridged({
       insertConceptAndUpdateHierarchy: (data, parents) =>
-        store().insertConceptAndUpdateHierarchy(read(data), read(parents)),
+        void store().insertConceptAndUpdateHierarchy(read(data), read(parents)),
       getConcept: uuid => json(store().getConcept(uuid)),
       getConceptByName: name => json(store().getConceptByName(name)),
       getAllParentsInHierarchy: name => json(store().getAllParentsInHierarchy(name)),
-    },
-    AndroidLocationDbService: {
+    }),
+    AndroidLocationDbService: bridged({
       getLocationByUuid: uuid => {
         const value = store().getLocationByUuid(uuid)
         return json(value && { uuid, value })
       },
-    },
-    AndroidFormDbService: {
-      insertForm: form => store().insertForm(read(form)),
+    }),
+    AndroidFormDbService: bridged({
+      insertForm: form => void store().insertForm(read(form)),
       getFormByUuid: uuid => json(store().getFormByUuid(uuid)),
       getAllForms: () => json(store().getAllForms()),
-    },
+    }),
     AppUpdateService: new Installer(),
   }
 }
 
 const offlineService = (
   store: () => StoreOperations,
-  patients: (key: string | null) => Sql,
+  patients: () => Sql,
   now: () => Date,
-): Omit<AndroidOfflineService, 'init'> => ({
-  initSchema: name => store().initSchema(name),
+): Omit<AndroidOfflineService, 'init' | 'initSchema'> => ({
   createPatient: request => json(store().createPatient(read(request))),
   getPatientByUuid: (uuid, key) => json(store().getPatientByUuid(uuid, key ?? undefined)),
   deletePatientData: uuid => void store().deletePatientData(uuid),
@@ -63,13 +63,11 @@ const offlineService = (
   search: parameters => JSON.stringify(store().search(read(parameters))),
 
   insertEncounterData: (encounter, key) => json(store().insertEncounterData(read(encounter), key ?? undefined)),
-  insertObservationData: (patientUuid, visitUuid, observations, key) =>
-    insertObservationsData(patients(key), { patientUuid, visitUuid }, read(observations) ?? []),
   findEncounterByEncounterUuid: (uuid, key) => json(store().getEncounterByEncounterUuid(uuid, key ?? undefined)),
-  findActiveEncounter: (query, minutes) => json(findActiveEncounter(patients(null), read(query), minutes, now())),
+  findActiveEncounter: (query, minutes) => json(findActiveEncounter(patients(), read(query), minutes, now())),
   getEncountersByPatientUuid: uuid => json(store().getEncountersByPatientUuid(uuid)),
   getEncountersByVisits: query => json(store().getPrescribedAndActiveDrugOrders(read(query))),
-  deleteByEncounterUuid: (key, uuid) => store().deleteObsByEncounterUuid(uuid, key ?? undefined),
+  deleteByEncounterUuid: (key, uuid) => void store().deleteObsByEncounterUuid(uuid, key ?? undefined),
 
   insertVisitData: (visit, key) => json(store().insertVisitData(read(visit), key ?? undefined)),
   getVisitByUuid: uuid => json(store().getVisitByUuid(uuid)),
@@ -82,21 +80,20 @@ const offlineService = (
 
   getReferenceData: key => json(store().getReferenceData(key)),
   insertReferenceData: (key, data, etag) =>
-    store().insertReferenceData(key, isPlainText(key, data) ? data : read(data), etag),
+    void store().insertReferenceData(key, isPlainText(key, data) ? data : read(data), etag),
   getMarker: name => markerText(store().getMarker(name)),
   insertMarker: (name, eventUuid, filters) => markerText(store().insertMarker(name, eventUuid, read(filters))),
   insertAddressHierarchy: entry => json(store().insertAddressHierarchy(read(entry))),
   searchAddress: query => json(store().searchAddress(read(query)).data),
 
-  insertLog: (uuid, url, status, stackTrace, payload) =>
-    store().insertLog(uuid, url, status, read(stackTrace), read(payload)),
+  insertLog: (uuid, url, status, stackTrace, payload, _provider) =>
+    void store().insertLog(uuid, url, status, read(stackTrace), read(payload)),
   getAllLogs: () => json(store().getAllLogs()),
   getErrorLogByUuid: (uuid, key) => json(store().getErrorLogByUuid(uuid, key ?? undefined)),
-  deleteByUuid: uuid => store().deleteErrorFromErrorLog(uuid),
+  deleteByUuid: uuid => void store().deleteErrorFromErrorLog(uuid),
 
-  writeGroup: (writes, key) => store().writeGroup(read(writes), key),
-  replaceEncounter: (stored, next, key) => store().replaceEncounter(read(stored), read(next), key ?? undefined),
-  replacePatient: (stored, next, key) => store().replacePatient(read(stored), read(next), key ?? undefined),
+  writeGroup: (writes, key) => void store().writeGroup(read(writes), key),
+  replaceEncounter: (stored, next, key) => json(store().replaceEncounter(read(stored), read(next), key ?? undefined)),
   getPostponedObjects: key => json(store().getPostponedObjects(key ?? undefined)),
 })
 

@@ -16,11 +16,12 @@
   document.cookie = `tablet=${device}; path=/; max-age=31536000`
 
   const call = (object, method, args) => {
+    if (args.includes(undefined)) throw new Error(`Method not found: ${method}`)
     const request = new XMLHttpRequest()
     request.open('POST', '/native', false)
     request.send(JSON.stringify([device, object, method, args]))
     const { answer, failure } = JSON.parse(request.responseText)
-    if (failure) throw Object.assign(new Error(), failure)
+    if (failure) throw new Error(failure)
     return answer
   }
 

@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import type { EncounterDraft } from '../../app/common/records/encounter'
 import { Dice } from '../../sandbox/server/hospital/seed'
 import type { Window } from './browser'
 import { compare, type Finding, type Recorded } from './comparison'
@@ -29,6 +30,8 @@ export class Clinician {
   saves = 0
   /** In milliseconds. */
   lastSaveTook = 0
+  /** By patient, what the last save answered: a screen that stays open knows nothing of later pushes and downloads. */
+  private readonly openScreens = new Map<string, EncounterDraft>()
   private lastPatient: string | undefined
   /** Finds out what became of a save that got no answer. */
   private checkOpenSave: ((window: Window) => Promise<void>) | undefined
@@ -46,6 +49,7 @@ export class Clinician {
    * counts as saved.
    */
   async resume(window: Window): Promise<void> {
+    this.openScreens.clear()
     await this.checkOpenSave?.(window)
     this.checkOpenSave = undefined
   }
@@ -63,9 +67,12 @@ export class Clinician {
       return this.save(patientUuid, renamed(patientUuid, change), onSave, () =>
         window.rename(patientUuid, noteOf(change)),
       )
-    const { draft, changes } = fillIn(await window.openEncounter(patientUuid), dice, change)
+    const shown = (dice.chance(0.6) && this.openScreens.get(patientUuid)) || (await window.openEncounter(patientUuid))
+    const { draft, changes } = fillIn(shown, dice, change)
     await pause(dice.number(0, THINKING))
-    return this.save(patientUuid, changes, onSave, () => window.saveEncounter(draft))
+    return this.save(patientUuid, changes, onSave, async () => {
+      this.openScreens.set(patientUuid, await window.saveEncounter(draft))
+    })
   }
 
   /** Compares what the device shows of a patient with what was saved. */

@@ -1,5 +1,6 @@
 /** What a clinician does to the encounter on the screen, and the record in which the screens save that. */
 import { withdrawalOf } from '../../app/common/domain/encounterLists'
+import { replacementOf, stopOf } from '../../app/common/domain/merge/drugOrderChanges'
 import { Order } from '../../app/common/domain/orders/order'
 import type { EncounterDraft, ObservationRecord } from '../../app/common/records/encounter'
 import { conceptUuid } from '../../sandbox/server/hospital/dictionary'
@@ -74,20 +75,17 @@ const diagnose: Enter = (shown, dice, change) => {
   }
 }
 
-/** A prescription is revised or stopped by the identifier that the server gave it. */
+/** A prescription is corrected or stopped as the screen shows it, sent or not. */
 const prescribe: Enter = (shown, dice, change) => {
   const medicine = dice.pick(DRUGS)
   const old = standing(shown.drugOrders).find(each => drugKey(each) === drugKey(medicine))
-  if (old && !old.uuid) return undefined
-  const action = !old ? undefined : dice.chance(TAKEN_BACK) ? 'DISCONTINUE' : 'REVISE'
+  const isStopped = old !== undefined && dice.chance(TAKEN_BACK)
   const dosing = { dosingInstructions: { dose: dice.number(1, 2) }, duration: 5, durationUnits: 'Day(s)' }
-  const drugOrders = [
-    { ...medicine, ...dosing, action, previousOrderUuid: old?.uuid, commentToFulfiller: noteOf(change) } as const,
-  ]
+  const order = { ...medicine, ...dosing, commentToFulfiller: noteOf(change) }
   return {
     subject: subjectOf(shown.patientUuid, 'drug', drugKey(medicine)),
-    change: action === 'DISCONTINUE' ? undefined : change,
-    lists: { drugOrders },
+    change: isStopped ? undefined : change,
+    lists: { drugOrders: [!old ? order : isStopped ? stopOf(old, {}) : replacementOf(old, order)] },
   }
 }
 
@@ -103,7 +101,6 @@ const orderTest: Enter = (shown, dice, change) => {
   const isWithdrawn = old !== undefined && dice.chance(TAKEN_BACK)
   const noted = { concept: test, commentToFulfiller: noteOf(change) }
   const ofSent = old?.uuid && (isWithdrawn ? Order.discontinue(old) : Order.revise({ ...old, ...noted }))
-  // Leaving it out would not do: the server may have answered it since the screen was opened.
   const own = ofSent || (isWithdrawn ? withdrawalOf(old) : noted)
   const orders = [...unsentTests(shown).filter(each => !sameConcept(test)(each)), own]
   return {

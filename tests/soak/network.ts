@@ -3,7 +3,7 @@ import type { SandboxServer } from '../../sandbox/server'
 import type { Fault } from '../../sandbox/server/control/faults'
 import { Dice } from '../../sandbox/server/hospital/seed'
 
-type Trouble = Pick<Fault, 'cut' | 'status' | 'afterStoring' | 'delay'>
+type Trouble = Pick<Fault, 'cut' | 'status' | 'body' | 'afterStoring' | 'delay'>
 
 /**
  * How often each kind of request meets trouble. One failed download ends a whole run, and a first synchronisation needs
@@ -23,12 +23,16 @@ function kindOf(method: string, path: string, isFilling: boolean): RequestKind {
 
 const delayOf = (dice: Dice) => (dice.chance(0.15) ? dice.number(400, 2000) : dice.number(20, 400))
 
+const PAGE = '<!doctype html><title>Maintenance</title><h1>Back in a moment</h1>'
+
 const TROUBLES: readonly ((dice: Dice) => Trouble)[] = [
   () => ({ cut: true }),
   () => ({ cut: true, afterStoring: true }),
   dice => ({ cut: true, afterStoring: true, delay: delayOf(dice) }),
   dice => ({ delay: delayOf(dice) }),
   dice => ({ delay: delayOf(dice), afterStoring: true }),
+  () => ({ status: 200, body: PAGE }),
+  () => ({ status: 200, body: PAGE, afterStoring: true }),
   () => ({ status: 401 }),
   () => ({ status: 409 }),
   () => ({ status: 500 }),

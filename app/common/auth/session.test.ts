@@ -92,7 +92,7 @@ describe('a login that fails', () => {
     [
       'a page in place of an answer',
       { request: 'GET *session', status: 200, body: '<html>Welcome</html>' },
-      wrong,
+      first,
       wrong,
     ],
     [

@@ -43,10 +43,16 @@ function ownObservations(observations: readonly ObservationRecord[], encounterUu
 
 /**
  * Completes the observations of an encounter for the store. Those of a back-dated encounter were made then, not now.
+ * One that `isActive` is not back-dated, although it may have begun before midnight.
  */
-export function completeObservations(encounter: EncounterDraft, now: Date, newUuid: () => string): ObservationRecord[] {
+export function completeObservations(
+  encounter: EncounterDraft,
+  now: Date,
+  newUuid: () => string,
+  isActive: boolean,
+): ObservationRecord[] {
   const { encounterUuid, encounterDateTime, providers, creatorName } = encounter
-  const isBackDated = Boolean(encounterDateTime) && !DateUtil.isSameDate(encounterDateTime, now)
+  const isBackDated = !isActive && Boolean(encounterDateTime) && !DateUtil.isSameDate(encounterDateTime, now)
   const observationDateTime = encounter.observationDateTime || (isBackDated ? encounterDateTime : now)
   const origin = { encounterDateTime, observationDateTime, providers: providers ?? [], creatorName }
   return ownObservations(encounter.observations ?? [], encounterUuid).map(observation => ({

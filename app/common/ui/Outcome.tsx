@@ -8,7 +8,7 @@ interface OutcomeProps {
   text: string
   /** Why, and what to do now. */
   children?: ReactNode
-  /** The one button that leads on. */
+  /** The buttons that lead on. */
   action?: ReactNode
 }
 

@@ -47,6 +47,9 @@ async function unregisterWorkers(): Promise<void> {
   await Promise.all(registrations.map(registration => registration.unregister()))
 }
 
+/** The removal has not begun. */
+export class OpenElsewhere extends Error {}
+
 export const PWAUtils = {
   /**
    * Removes the installed browser app and all its data, from a page that has none of it open. Ends at the first step
@@ -57,7 +60,7 @@ export const PWAUtils = {
   async uninstall(databaseNames: readonly string[]): Promise<void> {
     const workers = navigator.serviceWorker
     if (await hasOtherWindows(workers, (await workers.getRegistration())?.active))
-      throw new Error('The app is open in another window')
+      throw new OpenElsewhere('The app is open in another window')
     // Should the page die from here on, the next start must not take the device for one that has its records.
     localStorage.removeItem('initialSyncStatus')
     await deleteFiles()

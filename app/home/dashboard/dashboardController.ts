@@ -1,7 +1,7 @@
 import type { Extension } from '../../common/appFramework/extension'
 import { logOut } from '../../common/auth/logOut'
 import { storeOf } from '../../common/offline/store/storeOf'
-import { readSyncOutcome } from '../../common/offline/sync/syncOutcome'
+import { readLastSyncTime, readSyncOutcome } from '../../common/offline/sync/syncOutcome'
 import { model } from '../../common/page/model'
 import type { LoginLocation } from '../../common/records/metadata'
 import { byDisplay } from '../../common/strategies/loginLocation'
@@ -127,10 +127,7 @@ export class DashboardController {
     ({ text, wasOffline }) => {
       this.syncStatusMessage = text
       this.wasOffline = wasOffline
-      this.lastSyncTime = DateUtil.getDateTimeInSpecifiedFormat(
-        this.services.offlineService.getItem<string>('lastSyncTime'),
-        TIME,
-      )
+      this.lastSyncTime = DateUtil.getDateTimeInSpecifiedFormat(readLastSyncTime(this.services.offlineService), TIME)
     },
   )
 

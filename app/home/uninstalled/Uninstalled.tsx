@@ -12,11 +12,14 @@ export const Uninstalled = screen(
     const translate = useTranslate()
     if (controller.step === 'removing') return <BusyPage>{translate('REMOVING_APP')}</BusyPage>
     if (controller.step === 'removed') return <Outcome kind="good" text={translate('CLOSE_TAB')} />
-    const retry = (
-      <Button kind="main" onClick={() => controller.remove()}>
-        {translate('TRY_AGAIN_KEY')}
-      </Button>
+    const actions = (
+      <>
+        {controller.step === 'refused' && <Button onClick={() => controller.cancel()}>{translate('CANCEL')}</Button>}
+        <Button kind="main" onClick={() => controller.tryAgain()}>
+          {translate('TRY_AGAIN_KEY')}
+        </Button>
+      </>
     )
-    return <Outcome kind="bad" text={translate('REMOVING_APP_FAILED')} action={retry} />
+    return <Outcome kind="bad" text={translate('REMOVING_APP_FAILED')} action={actions} />
   }),
 )

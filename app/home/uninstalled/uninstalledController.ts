@@ -1,17 +1,21 @@
 import { PUSH_QUEUE_DATABASE } from '../../common/offline/queue/queueDatabase'
 import { model } from '../../common/page/model'
 import { diagnosticLog } from '../../common/util/diagnosticLog'
-import { PWAUtils } from '../../common/util/pwaUtils'
+import { OpenElsewhere, PWAUtils } from '../../common/util/pwaUtils'
 import type { HomeServices } from '../homeServices'
 
-/** Set for this tab by the launcher: the address alone removes nothing. */
+/** Set for this tab by the launcher, and good for one attempt: the address alone removes nothing. */
 export const UNINSTALL_CONFIRMED = 'uninstallConfirmed'
 
-type Services = Pick<HomeServices, 'constants' | 'navigation' | 'offlineService' | 'pageStorage' | 'router'>
+type Services = Pick<
+  HomeServices,
+  '$zanvikTranslate' | 'constants' | 'navigation' | 'offlineService' | 'pageStorage' | 'router'
+>
 
 /** Removes the browser app and all it keeps on this device. The page stays here until it is closed. */
 export class UninstalledController {
-  step: 'removing' | 'failed' | 'removed' = 'removing'
+  step: 'removing' | 'refused' | 'failed' | 'removed' = 'removing'
+  private hasBegun = false
   private readonly databases: readonly string[]
 
   constructor(private readonly services: Services) {
@@ -30,17 +34,29 @@ export class UninstalledController {
       void navigation.go('dashboard', {}, { replace: true })
       return
     }
+    pageStorage.removeItem(UNINSTALL_CONFIRMED)
     router.transitionService.onBefore({ from: 'uninstalled' }, () => false)
     void this.remove()
   }
 
-  async remove(): Promise<void> {
+  /** Work may have gone on in the other window since the removal was confirmed. */
+  async tryAgain(): Promise<void> {
+    if (window.confirm(this.services.$zanvikTranslate.translate('DELETE_CONFIRMATION'))) await this.remove()
+  }
+
+  /** Only while nothing has been removed. The page is loaded afresh, because this one lets nobody leave. */
+  cancel(): void {
+    this.services.navigation.openPage('#/dashboard', { replace: true })
+  }
+
+  private async remove(): Promise<void> {
     this.step = 'removing'
     try {
       await PWAUtils.uninstall(this.databases)
       this.step = 'removed'
     } catch (failure) {
-      this.step = 'failed'
+      this.step = failure instanceof OpenElsewhere && !this.hasBegun ? 'refused' : 'failed'
+      this.hasBegun = this.step === 'failed'
       // Not into the error log, which would bring its database back.
       diagnosticLog('The app could not be removed', failure)
     }

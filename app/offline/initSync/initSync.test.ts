@@ -44,8 +44,12 @@ it.each([
   expect(await device.store.getPatientByUuid(device.server.hospital.population.uuidAt(0))).toHaveProperty('patient')
 })
 
-it('does not call a device ready whose launcher has no configuration', async () => {
-  device.server.faults.add({ request: '*/home.json', status: 404 })
+it.each([
+  ['home', 404],
+  ['clinical', 404],
+  ['registration', 503],
+])('does not call a device ready without the configuration of %s (%i)', async (module, refusal) => {
+  device.server.faults.add({ request: `*/${module}.json`, status: refusal })
   const { endsAs, status } = await begin()
   await endsAs('notComplete')
   expect(status()).toEqual({ Zanvik: { [here]: 'notComplete' } })

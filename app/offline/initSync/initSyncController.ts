@@ -1,5 +1,6 @@
 import { InitialSyncStatus } from '../../common/offline/initialSyncStatus'
 import { storeOf } from '../../common/offline/store/storeOf'
+import { SCREEN_MODULES } from '../../common/offline/sync/offlineConfigInitialization'
 import { model } from '../../common/page/model'
 import type { Results } from '../../common/records/common'
 import type { LoginInformation, UserRecord } from '../../common/records/user'
@@ -57,9 +58,9 @@ export class InitSyncController {
   private async download(status: InitialSyncStatus): Promise<void> {
     try {
       await this.services.offlinePull(true)
-      // The download passes over a configuration that the server refuses. Without this one the launcher would be empty.
-      if (!(await storeOf(this.services).getConfig('home')))
-        throw this.services.constants.offlineErrorMessages.openmrsServerError
+      // The download passes over a configuration that the server refuses, but no page works without its own.
+      const configurations = await Promise.all(SCREEN_MODULES.map(module => storeOf(this.services).getConfig(module)))
+      if (!configurations.every(Boolean)) throw this.services.constants.offlineErrorMessages.openmrsServerError
       status.record('complete')
       this.outcome = 'complete'
     } catch (failure) {

@@ -153,7 +153,7 @@ export class Device {
     return { ...data, patientUuid }
   }
 
-  async saveEncounter(draft: EncounterDraft): Promise<void> {
-    await this.services.encounterService.create(draft)
+  async saveEncounter(draft: EncounterDraft): Promise<EncounterDraft> {
+    return (await this.services.encounterService.create(draft)).data
   }
 }

@@ -62,8 +62,8 @@ export class EventQueue implements PushQueue {
 
   moveToErrorQueue(item: QueueItem): Promise<QueueItem> {
     return this.inOneStep(async () => {
-      const { data, posted, refusals } = (await this.removeFromQueue(item)) ?? item
-      return this.put(data, { tube: 'error_queue', posted, refusals })
+      const { data, posted, refusals, silences } = (await this.removeFromQueue(item)) ?? item
+      return this.put(data, { tube: 'error_queue', posted, refusals, silences })
     })
   }
 

@@ -36,6 +36,8 @@ export interface PostHistory {
   readonly posted?: SentLists
   /** How often the server has answered that it doesn't know or allow this. */
   readonly refusals?: number
+  /** In how many runs it got no answer although the server answered other requests. */
+  readonly silences?: number
 }
 
 export interface QueueItem extends PostHistory {

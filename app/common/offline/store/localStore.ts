@@ -169,7 +169,6 @@ export interface LocalStore {
   writeGroup(writes: readonly GroupedWrite[], database?: Database): Promise<void>
   /** Replaces a stored record only while it is still the one that the caller read; answers whether it was. */
   replaceEncounter(read: EncounterTransaction, next: EncounterTransaction, database?: Database): Promise<boolean>
-  replacePatient(read: PatientProfile, next: PatientProfile, database?: Database): Promise<boolean>
   postponeObject(object: PostponedObject): Promise<unknown>
   getPostponedObjects(database?: Database): Promise<readonly PostponedObject[]>
   forgetPostponedObject(url: string): Promise<unknown>

@@ -42,7 +42,6 @@ export class OfflineDbService implements LocalStore {
   getCurrentDbName = () => this.current ?? this.services.offlineService.getItem<string>('currentDbName')
 
   createPatient = this.remote('createPatient')
-  replacePatient = this.remote('replacePatient')
   getPatientByUuid = this.remote('getPatientByUuid')
   getPatientByUuidForPost = this.remote('getPatientByUuidForPost')
   deletePatientData = this.remote('deletePatientData')

@@ -8,6 +8,7 @@ import { memoryDatabases } from './core/memoryDatabases'
 import { memoryStoreWorker } from './memoryStoreWorker'
 import { OfflineDbService } from './offlineDbService'
 import { OfflineSearchDbService } from './offlineSearchDbService'
+import { readAnswer } from './shellAnswers'
 import { type StoreUnderTest, storeCases } from './testCases'
 
 /** What a page holds around the store. Another window has logged in since, and the server answers as a test says. */
@@ -18,7 +19,7 @@ function aPage() {
   }
   return {
     offlineService: { getItem: <T>(key: string) => (entries[key] ?? null) as T | null },
-    constants: { visitUrl: '/visit' },
+    constants: { hostURL: '', visitUrl: '/visit' },
     eventLogService: { getDataForUrl: vi.fn().mockRejectedValue(new Error('No network')) },
   }
 }
@@ -34,7 +35,7 @@ async function onTablet(page = aPage()) {
   const databases = await memoryDatabases()
   const objects = nativeObjects(databases)
   const bridge = objects.AndroidOfflineService
-  const search: StoreUnderTest['search'] = async parameters => JSON.parse(bridge.search(JSON.stringify(parameters)))
+  const search: StoreUnderTest['search'] = async parameters => readAnswer(bridge.search(JSON.stringify(parameters)))
   return Object.assign(new AndroidDbService({ ...page, ...objects }), { search, bridge, databases })
 }
 
@@ -55,6 +56,7 @@ describe.each(Object.entries(faces))('%s', (_, make) => {
   it('stays with its patient database while the shared one is opened again and others are written to', async () => {
     const store = await opened(make())
     store.init('metaData')
+    expect(await store.getEncountersByPatientUuid(people.meena.uuid)).toEqual([])
     await store.createPatient({ patient: people.meera }, await store.initSchema('Other_db'))
     await store.createPatient({ patient: people.meena })
     expect(store.getCurrentDbName()).toBe('Zanvik')
@@ -124,12 +126,19 @@ describe('the tablet', () => {
     await store.insertVisitData(visit)
     expect(await store.getVisitDetailsByPatientUuid(people.meena.uuid)).toEqual([JSON.stringify(visit)])
     expect(await store.getLabOrderResultsForPatient(people.meena.uuid)).toBeUndefined()
+  })
 
-    const { encounterUuid, observations } = anEncounter({ observations: [anObservation('Pulse', 72)] })
-    store.bridge.insertObservationData(people.meena.uuid, visit.uuid, JSON.stringify(observations), null)
-    expect(await store.getObservationsForVisit(visit.uuid)).toHaveLength(1)
-    store.bridge.deleteByEncounterUuid(null, encounterUuid)
-    expect(await store.getObservationsForVisit(visit.uuid)).toEqual([])
+  it('hears of failures as data, and writes to its own database whichever another window gave the shell', async () => {
+    const store = await opened(onTablet())
+    expect(JSON.parse(store.bridge.insertEncounterData('{}', null) ?? '')).toMatchObject({
+      storeFailure: { code: 'refused' },
+    })
+    expect(() => store.bridge.getVisitByUuid(undefined as never)).toThrow('Method not found')
+    store.bridge.init('metaData')
+    await store.createEncounter(anEncounter({ observations: [anObservation('Pulse', 72)] }))
+    await store.createPatient({ patient: people.meena })
+    expect(await store.getEncountersByPatientUuid(people.meena.uuid)).toHaveLength(1)
+    expect(await store.getPatientByUuid(people.meena.uuid, 'Zanvik')).toBeDefined()
   })
 
   it("gives a coded attribute's concept as its last field", async () => {

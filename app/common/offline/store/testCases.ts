@@ -191,8 +191,13 @@ export const storeCases: Readonly<
       { encounter: active },
       { encounter: others[0] },
     ])
-    const pulses = await store.getObservationsFor({ patientUuid, conceptNames: ['Pulse'], visitUuids: [] })
-    expect(pulses.map(({ observation }) => observation.value)).toEqual([80])
+    const pulsesOutsideVisits = async () =>
+      (await store.getObservationsFor({ patientUuid, conceptNames: ['Pulse'], visitUuids: [] })).map(
+        ({ observation }) => observation.value,
+      )
+    expect(await pulsesOutsideVisits()).toEqual([80, 70])
+    await store.insertVisitData(aVisit({ uuid: visitUuid, patient: { uuid: patientUuid } }))
+    expect(await pulsesOutsideVisits()).toEqual([80])
   },
 
   'keeps visits, the newest first, and lab results': async (store, expect) => {
@@ -400,9 +405,8 @@ export const storeCases: Readonly<
   },
 
   'replaces a record only while it is still the one that was read': async (store, expect) => {
-    const [encounter, patient] = [anEncounter(), aPatient()]
+    const encounter = anEncounter()
     await store.insertEncounterData(encounter)
-    await store.createPatient({ patient })
     const [saved, answered] = [
       { ...encounter, note: 'saved' },
       { ...encounter, note: 'answered' },
@@ -410,9 +414,5 @@ export const storeCases: Readonly<
     for (const _ of ['at first', 'when repeated']) expect(await store.replaceEncounter(encounter, saved)).toEqual(true)
     expect(await store.replaceEncounter(encounter, answered)).toEqual(false)
     expect(await store.getEncounterByEncounterUuid(encounter.encounterUuid)).toEqual({ encounter: saved })
-    const edited = { patient: { ...patient, note: 'edited' } }
-    expect(await store.replacePatient({ patient }, edited)).toEqual(true)
-    expect(await store.replacePatient({ patient }, { patient })).toEqual(false)
-    expect(await store.getPatientByUuid(patient.uuid)).toEqual(edited)
   },
 }

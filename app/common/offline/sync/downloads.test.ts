@@ -15,6 +15,15 @@ let device: TestDevice
 let page: DevicePage
 let restarts: number
 
+const emptyAnswer = (path: string) =>
+  /identifiertype|HierarchyLevels/.test(path)
+    ? '[]'
+    : path.includes('globalproperty')
+      ? ''
+      : path.includes('/v1/')
+        ? '{"results":[]}'
+        : '{}'
+
 /** A server that says what a test wrote down, and otherwise has everything. */
 beforeEach(async () => {
   requests = []
@@ -22,7 +31,11 @@ beforeEach(async () => {
   const fetch: NearServer['app']['fetch'] = (request, { incoming }) => {
     requests.push(request)
     const { pathname, search } = new URL(request.url)
-    const { status = 200, body = '{}', etag = '"1"' } = answers(pathname + search, request) ?? {}
+    const {
+      status = 200,
+      body = emptyAnswer(pathname + search),
+      etag = '"1"',
+    } = answers(pathname + search, request) ?? {}
     if (status < 0) incoming.socket.destroy()
     const hasBody = status >= 200 && status !== 304 && status !== 204
     return new Response(hasBody ? body : null, { status: status < 0 ? 200 : status, headers: { ETag: etag } })
@@ -76,11 +89,15 @@ describe('configuration', () => {
     ])
   })
 
-  it('ends well, without the remaining modules, at a success that brings nothing', async () => {
-    answers = () => ({ status: 204 })
-    await page.offlineConfigInitialization()
-    expect([asked(), await device.store.getConfig('home')]).toEqual([['home.json'], undefined])
-  })
+  it.each([{ status: 503 }, { status: 204 }, { body: '<html>Down for maintenance</html>' }, { body: '[]' }])(
+    'stays as it is stored, and is not called current, after %j',
+    async answer => {
+      await page.offlineConfigInitialization()
+      answers = path => (path.endsWith('registration.json') ? { ...answer, etag: '"2"' } : { status: 304 })
+      expect([await page.offlineConfigInitialization(), requests.length]).toEqual([false, 6])
+      expect(await device.store.getConfig('registration')).toMatchObject({ value: {}, etag: '"1"' })
+    },
+  )
 
   it('ends at once without a connection', async () => {
     answers = () => ({ status: -1 })
@@ -96,7 +113,7 @@ describe('reference data', () => {
         ? { body: 'en, fr' }
         : path.includes('encounterType.default')
           ? { body: '42' }
-          : { body: '[]' }
+          : undefined
     await page.offlineReferenceDataInitialization(false)
     expect((await device.store.getReferenceData('LocaleList'))?.data).toBe('en, fr')
     expect(requests).toHaveLength(2)
@@ -107,11 +124,25 @@ describe('reference data', () => {
     expect((await device.store.getReferenceData('DefaultEncounterType'))?.data).toBe('42')
 
     requests = []
-    answers = (_, request) => ({ status: request.headers.has('If-None-Match') ? 304 : 200, body: '{"results":[]}' })
+    answers = (_, request) => ({ status: request.headers.has('If-None-Match') ? 304 : 200 })
     await page.offlineReferenceDataInitialization(true)
     expect(requests.filter(request => !request.headers.has('If-None-Match')).map(({ url }) => url)).toEqual([
       expect.stringContaining('personattributetype'),
     ])
+  })
+
+  it.each([
+    ['PersonAttributeType', 'personattributetype', '<html>Down for maintenance</html>'],
+    ['PersonAttributeType', 'personattributetype', '{"status":"maintenance"}'],
+    ['DefaultEncounterType', 'encounterType.default', '<!DOCTYPE html><p>Log in to use this network'],
+    ['IdentifierTypes', 'identifiertype', ''],
+    ['encounterSessionDuration', 'encountersession', 'Back soon'],
+  ])('keeps %s when %s is answered with %j', async (key, request, body) => {
+    await page.offlineReferenceDataInitialization(true)
+    const stored = await device.store.getReferenceData(key)
+    answers = path => (path.includes(request) ? { body, etag: '"2"' } : undefined)
+    await expect(page.offlineReferenceDataInitialization(true)).rejects.toMatchObject({ status: 502 })
+    expect([await device.store.getReferenceData(key), stored?.etag]).toEqual([stored, '"1"'])
   })
 
   it.each([
@@ -126,7 +157,7 @@ describe('reference data', () => {
   ])(
     'ends at the first failure, which is shown and reported once: $status',
     async ({ status, reason, texts, logged }) => {
-      answers = path => (path.includes('mrs.genders') ? { status } : { body: '[]' })
+      answers = path => (path.includes('mrs.genders') ? { status } : undefined)
       await expect(page.offlineReferenceDataInitialization(true)).rejects.toMatchObject(reason)
       expect([requests.length, restarts, (await device.store.getAllLogs()).length]).toEqual([3, 1, logged])
       expect(shown()).toEqual(texts)

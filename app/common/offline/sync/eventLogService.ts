@@ -1,4 +1,5 @@
-import type { Http, HttpAnswer } from '../../page/http/http'
+import { isList, isRecord } from '../../page/http/answers'
+import type { Http, HttpAnswer, RequestOptions } from '../../page/http/http'
 import type { AddressMatch, Marker } from '../../records/metadata'
 import type { Constants } from '../../util/constants/constants'
 import { PATIENCE } from './download'
@@ -24,6 +25,8 @@ const feeds = {
   forms: 'eventLogServiceFormUrl',
 } as const satisfies Record<string, keyof Constants>
 
+const isFilters = (data: unknown) => isRecord(data) && Object.values(data).every(isList)
+
 interface Services {
   readonly constants: Constants
   readonly http: Pick<Http, 'get'>
@@ -40,11 +43,16 @@ export class EventLogService {
     const feed = Object.hasOwn(feeds, category) ? feeds[category as keyof typeof feeds] : undefined
     if (!feed) return {}
     const params = { filterBy: marker.filters, uuid: marker.lastReadEventUuid }
-    return this.services.http.get<EventPage>(this.services.constants[feed], { params, patience: PATIENCE })
+    return this.services.http.get<EventPage>(this.services.constants[feed], {
+      params,
+      patience: PATIENCE,
+      accepts: isRecord,
+    })
   }
 
-  getDataForUrl<T = unknown>(url: string): Promise<HttpAnswer<T>> {
-    return this.services.http.get<T>(url, { patience: PATIENCE })
+  /** Reads a record, unless `options` say what else is due. */
+  getDataForUrl<T = unknown>(url: string, options?: RequestOptions): Promise<HttpAnswer<T>> {
+    return this.services.http.get<T>(url, { patience: PATIENCE, accepts: isRecord, ...options })
   }
 
   getAddressForLoginLocation(params: {
@@ -52,11 +60,8 @@ export class EventLogService {
     addressField: string
     limit: number
   }): Promise<HttpAnswer<readonly AddressMatch[]>> {
-    return this.get(
-      'openmrsUrl',
-      '/module/addresshierarchy/ajax/getPossibleAddressHierarchyEntriesWithParents.form',
-      params,
-    )
+    const path = '/module/addresshierarchy/ajax/getPossibleAddressHierarchyEntriesWithParents.form'
+    return this.getDataForUrl(this.services.constants.openmrsUrl + path, { params, accepts: isList })
   }
 
   getFilterForCategoryAndLoginLocation(
@@ -65,17 +70,13 @@ export class EventLogService {
     loginLocationUuid: string,
   ) {
     const place = [providerUuid, addressUuid ?? 'null', loginLocationUuid].map(encodeURIComponent).join('/')
-    return this.get<Readonly<Record<string, readonly string[]>>>('eventlogFilterUrl', `/markers/${place}`)
+    return this.getDataForUrl<Readonly<Record<string, readonly string[]>>>(
+      `${this.services.constants.eventlogFilterUrl}/markers/${place}`,
+      { accepts: isFilters },
+    )
   }
 
   getEventCategoriesToBeSynced(): Promise<HttpAnswer<readonly string[]>> {
-    return this.get('eventlogFilterUrl', '/category')
-  }
-
-  private get<T>(base: 'openmrsUrl' | 'eventlogFilterUrl', path: string, params?: Record<string, string | number>) {
-    return this.services.http.get<T>(this.services.constants[base] + path, {
-      params,
-      patience: PATIENCE,
-    })
+    return this.getDataForUrl(`${this.services.constants.eventlogFilterUrl}/category`, { accepts: isList })
   }
 }

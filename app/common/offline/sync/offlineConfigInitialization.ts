@@ -1,3 +1,4 @@
+import { isRecord } from '../../page/http/answers'
 import { type Http, HttpFailure, NO_ANSWER } from '../../page/http/http'
 import type { PageEvents } from '../../page/pageEvents'
 import type { ConfigRow } from '../../records/metadata'
@@ -8,7 +9,7 @@ import { type StoreChoice, storeOf } from '../store/storeOf'
 import { askForChanged, logErrorAnswer } from './download'
 import type { LoggingService } from './loggingService'
 
-const SCREEN_MODULES = ['home', 'registration', 'clinical']
+export const SCREEN_MODULES = ['home', 'registration', 'clinical']
 export const DATABASE_RULE = 'dbNameCondition'
 /** Milliseconds between two periodic synchronisations, unless the configuration says otherwise. */
 export const DEFAULT_INTERVAL = 900_000
@@ -26,32 +27,34 @@ interface Services extends DownloadServices {
 
 /**
  * Downloads the configuration files of every screen module, as far as they have changed. Fails only without a
- * connection.
+ * connection. Answers whether the device now has what the server publishes: not after a fault of either.
  */
-export const offlineConfigInitialization = (services: Services) => async (): Promise<void> => {
+export const offlineConfigInitialization = (services: Services) => async (): Promise<boolean> => {
   const severalLocations = services.offlineService.getItem('allowMultipleLoginLocation')
+  let isCurrent = true
   for (const module of severalLocations ? [...SCREEN_MODULES, DATABASE_RULE] : SCREEN_MODULES) {
     try {
-      if ((await downloadConfiguration(services, module)) !== 200) return
+      await downloadConfiguration(services, module)
     } catch (failure) {
       await passOver(services, module, failure)
+      isCurrent &&= failure instanceof HttpFailure && failure.status < 500
     }
   }
+  return isCurrent
 }
 
-/** Stores what the server has for a module, if it differs from what is stored, and answers the status. */
-export async function downloadConfiguration(services: DownloadServices, module: string): Promise<number> {
+/** Stores what the server has for a module, if it differs from what is stored. */
+export async function downloadConfiguration(services: DownloadServices, module: string): Promise<void> {
   const store = storeOf(services)
   const stored = await store.getConfig(module)
   const answer = await askForChanged<ConfigRow['value']>(
     services.http,
     `${services.constants.baseUrl}${module}/${module}.json`,
     stored?.etag,
+    { accepts: isRecord },
   )
-  if (answer.status !== 200) return answer.status
   await store.insertConfig(module, answer.data, answer.header('ETag'))
   if (module === 'home') services.offlineService.setItem('schedulerInterval', intervalOf(answer.data))
-  return answer.status
 }
 
 function intervalOf(files: ConfigRow['value']): number {

@@ -1,3 +1,4 @@
+import { hasList, isList, isRecord, isSetting } from '../../page/http/answers'
 import { type Http, HttpFailure, NO_ANSWER } from '../../page/http/http'
 import type { MessagingService } from '../../page/messages/messages'
 import type { PageEvents } from '../../page/pageEvents'
@@ -9,6 +10,19 @@ import type { LoggingService } from './loggingService'
 
 /** Answers that are text, whatever they look like. */
 const TEXTS = new Set(['LocaleList', 'DefaultEncounterType', 'NonCodedDrugConcept'])
+const isRecordOrUnset = (data: unknown) => isRecord(data) || !data
+/** What is due under each key. All others are lists of `results`. */
+const SHAPES: Readonly<Record<string, (data: unknown) => boolean>> = {
+  ...Object.fromEntries([...TEXTS].map(key => [key, isSetting])),
+  IdentifierTypes: isList,
+  AddressHierarchyLevels: isList,
+  Genders: isRecordOrUnset,
+  RelationshipTypeMap: isRecordOrUnset,
+  encounterSessionDuration: data => isSetting(data) && Number.isFinite(Number(data)),
+  RegistrationConcepts: isRecord,
+  PatientConfig: isRecord,
+  DrugOrderConfig: isRecord,
+}
 /** Storing it also fills the current patient database, which may be a new one. */
 const ALWAYS_ASKED = 'PersonAttributeType'
 
@@ -44,6 +58,7 @@ async function downloadItem(services: Services, path: string, key: string): Prom
   const options = TEXTS.has(key) ? { asText: true, headers: { Accept: 'text/plain' } } : {}
   const answer = await askForChanged(services.http, services.constants.hostURL + path, stored?.etag, {
     ...options,
+    accepts: SHAPES[key] ?? hasList('results'),
   })
   if (answer.status === 200) await store.insertReferenceData(key, answer.data, answer.header('ETag'))
   return answer.status

@@ -6,6 +6,7 @@ import { inTurn } from './inTurn'
 
 const OUTCOME = 'syncOutcome'
 const DATABASE = 'syncOutcomeDbName'
+const LAST_SUCCESS = 'lastSyncTime'
 const FROM_BEST_TO_WORST: readonly SyncResult[] = ['succeeded', 'offline', 'failed']
 
 interface Entries {
@@ -22,6 +23,19 @@ export function readSyncOutcome(offlineService: Pick<Entries, 'getItem'>): SyncO
     ? offlineService.getItem<SyncOutcome>(OUTCOME)
     : null
 }
+
+/** When a synchronisation last succeeded, by patient database. */
+function lastSyncTimes(offlineService: Pick<Entries, 'getItem'>): Readonly<Record<string, string>> {
+  const stored = offlineService.getItem<Readonly<Record<string, string>> | string>(LAST_SUCCESS) ?? {}
+  if (typeof stored !== 'string') return stored
+  // Earlier versions kept one time, which tells something only of a device's one database.
+  const [only, ...others] = offlineService.getItem<readonly string[]>('dbNames') ?? []
+  return only && others.length === 0 ? { [only]: stored } : {}
+}
+
+/** When the current patient database was last brought up to date; null if never. */
+export const readLastSyncTime = (offlineService: Pick<Entries, 'getItem'>): string | null =>
+  lastSyncTimes(offlineService)[offlineService.getItem<string>('currentDbName') ?? ''] ?? null
 
 export const resultOf = (failure: unknown): SyncResult =>
   (failure as { readonly status?: number } | null)?.status === NO_ANSWER ? 'offline' : 'failed'
@@ -45,11 +59,13 @@ async function recordOutcome(
 ): Promise<void> {
   const startedAt = clock.now().toISOString()
   offlineService.setItem(OUTCOME, { startedAt } satisfies SyncOutcome)
-  offlineService.setItem(DATABASE, offlineService.getItem('currentDbName'))
+  const dbName = offlineService.getItem<string>('currentDbName')
+  offlineService.setItem(DATABASE, dbName)
   const end = (result: SyncResult) => {
     const outcome: SyncOutcome = { startedAt, endedAt: clock.now().toISOString(), result }
     offlineService.setItem(OUTCOME, outcome)
-    if (result === 'succeeded') offlineService.setItem('lastSyncTime', outcome.endedAt)
+    if (result === 'succeeded' && dbName)
+      offlineService.setItem(LAST_SUCCESS, { ...lastSyncTimes(offlineService), [dbName]: outcome.endedAt })
     pageEvents.emit('schedulerStage', null)
     pageEvents.emit('syncEnded', outcome)
   }

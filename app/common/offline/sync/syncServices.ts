@@ -22,7 +22,7 @@ export interface SyncServices extends QueueServices {
   readonly appUpdateService: AppUpdateService
   readonly eventLogService: EventLogService
   readonly loggingService: LoggingService
-  readonly offlineConfigInitialization: () => Promise<void>
+  readonly offlineConfigInitialization: () => Promise<boolean>
   readonly offlineLocationInitialization: () => Promise<void>
   readonly offlinePull: (isInitial?: boolean) => Promise<void>
   readonly offlinePush: () => Promise<SyncResult>

@@ -1,27 +1,44 @@
 import { failureStatus, NO_ANSWER } from '../../page/http/http'
 import type { EncounterTransaction, VisitRecord } from '../../records/encounter'
 import type { Constants } from '../../util/constants/constants'
+import type { GroupedWrite } from '../store/localStore'
 import type { EventLogService } from './eventLogService'
+import { grouped } from './pull/groupedWrite'
+
+/** The category of a visit that is to be read again. The event log tells of no visits. */
+export const VISIT = 'visit'
 
 interface Services {
-  readonly constants: Pick<Constants, 'visitUrl'>
+  readonly constants: Pick<Constants, 'hostURL' | 'visitUrl'>
   readonly eventLogService: Pick<EventLogService, 'getDataForUrl'>
 }
 
-/**
- * The visit that an encounter belongs to. An encounter is worth storing without it, unless it can be had as soon as
- * there is a connection.
- */
+const addressOf = ({ constants }: Services, visitUuid: string) =>
+  `${constants.visitUrl}/${encodeURIComponent(visitUuid)}`
+
+/** The visit that an encounter belongs to, as the server has it now. */
 export async function visitOf(
-  { constants, eventLogService }: Services,
+  services: Services,
   { visitUuid }: EncounterTransaction,
 ): Promise<VisitRecord | undefined> {
   if (!visitUuid) return undefined
+  return (await services.eventLogService.getDataForUrl<VisitRecord>(addressOf(services, visitUuid))).data
+}
+
+/**
+ * What stores the visit of an encounter. An encounter is worth having without it: a visit that the server doesn't give
+ * is noted, and asked for again at later runs. Without a connection this fails.
+ */
+export async function visitWrites(
+  services: Services,
+  encounter: EncounterTransaction,
+): Promise<readonly GroupedWrite[]> {
   try {
-    return (await eventLogService.getDataForUrl<VisitRecord>(`${constants.visitUrl}/${encodeURIComponent(visitUuid)}`))
-      .data
+    const visit = await visitOf(services, encounter)
+    return visit ? [grouped('insertVisitData', visit)] : []
   } catch (failure) {
     if (failureStatus(failure) === NO_ANSWER) throw failure
-    return undefined
+    const url = addressOf(services, encounter.visitUuid ?? '').slice(services.constants.hostURL.length)
+    return [grouped('postponeObject', { url, category: VISIT, uuid: '' })]
   }
 }

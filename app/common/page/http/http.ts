@@ -1,4 +1,5 @@
-import axios, { type AxiosAdapter, type AxiosError, type AxiosInstance } from 'axios'
+import axios, { type AxiosAdapter, type AxiosInstance } from 'axios'
+import { isPage } from './answers'
 
 export type QueryValue = string | number | boolean | null | undefined
 
@@ -17,6 +18,11 @@ export interface RequestOptions {
   readonly fresh?: boolean
   /** Statuses that the caller reckons with: the request fails all the same, but nobody is told. */
   readonly expected?: readonly number[]
+  /**
+   * Whether an answer holds what was asked for; one that doesn't fails as `WRONG_ANSWER`. So does any page, unless a
+   * text or a file is asked for without this.
+   */
+  readonly accepts?: (data: unknown) => boolean
   /** The answer is text that must not be decoded: a script, a template. */
   readonly asText?: boolean
   /** The answer is a picture or another file, given as a `Blob`. */
@@ -45,6 +51,8 @@ export class HttpFailure extends Error {
 }
 
 export const NO_ANSWER = -1
+/** "Bad gateway": something between device and server has answered in the server's place. */
+export const WRONG_ANSWER = 502
 
 /** A weak network often neither answers nor refuses, and nothing may wait for it for ever. */
 export const DEFAULT_PATIENCE = 30_000
@@ -60,6 +68,10 @@ function decode(text: unknown): unknown {
   } catch {
     return text
   }
+}
+
+function isWrong(data: unknown, { accepts, asFile, asText }: RequestOptions): boolean {
+  return accepts ? isPage(data) || !accepts(data) : !asText && !asFile && isPage(data)
 }
 
 function pairs(name: string, values: readonly QueryValue[]): string[] {
@@ -152,26 +164,24 @@ export class Http {
         responseType: options.asFile ? 'blob' : 'text',
         withCredentials: this.takesCookies(address),
       })
+      const body = options.asText ? answer.data : decode(answer.data)
+      if (isWrong(body, options)) throw this.report(new HttpFailure(WRONG_ANSWER, body, address, data), options)
       return {
-        data: (options.asText ? answer.data : decode(answer.data)) as T,
+        data: body as T,
         status: answer.status,
         header: name => (answer.headers[name.toLowerCase()] as string | undefined) ?? null,
       }
     } catch (failure) {
       // A request that could not even be made is a fault of ours, and must not pass for a missing network.
-      throw axios.isAxiosError(failure) ? this.report(failure, address, data, options) : failure
+      if (!axios.isAxiosError(failure)) throw failure
+      const { status = NO_ANSWER, data: body } = failure.response ?? {}
+      throw this.report(new HttpFailure(status, decode(body), address, data), options)
     } finally {
       progress.end()
     }
   }
 
-  private report(
-    { response }: AxiosError,
-    address: string,
-    sent: unknown,
-    { expected = [] }: RequestOptions,
-  ): HttpFailure {
-    const failure = new HttpFailure(response?.status ?? NO_ANSWER, decode(response?.data), address, sent)
+  private report(failure: HttpFailure, { expected = [] }: RequestOptions): HttpFailure {
     if (!expected.includes(failure.status)) for (const listener of this.failureListeners) listener(failure)
     return failure
   }

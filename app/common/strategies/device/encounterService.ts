@@ -35,9 +35,13 @@ export class EncounterService implements EncounterDomainService {
   constructor(private readonly services: Services) {}
 
   buildEncounter(encounter: EncounterDraft): EncounterDraft {
+    return this.build(encounter, false)
+  }
+
+  private build(encounter: EncounterDraft, isActive: boolean): EncounterDraft {
     const { clock, uuids } = this.services
     if (!encounter.providers?.length) encounter.providers = encounterProviders(this.services)
-    encounter.observations = completeObservations(encounter, clock.now(), () => uuids.generateUuid())
+    encounter.observations = completeObservations(encounter, clock.now(), () => uuids.generateUuid(), isActive)
     return encounter
   }
 
@@ -68,9 +72,14 @@ export class EncounterService implements EncounterDomainService {
     encounter.visitType ||= stored?.visitType || VISIT_TYPE
     encounter.encounterTypeUuid = null
     if (!encounter.providers?.length) encounter.providers = stored?.providers
-    this.buildEncounter(encounter)
+    this.build(encounter, stored !== undefined && (await this.isActive(encounter)))
     encounter.encounterType ||= stored?.encounterType || (await local.getDefaultEncounterType())?.data
     return encounter as EncounterTransaction
+  }
+
+  private async isActive({ encounterDateTime }: EncounterDraft): Promise<boolean> {
+    const minutes = Number((await storeOf(this.services).getReferenceData('encounterSessionDuration'))?.data)
+    return Math.abs(Number(this.services.clock.now()) - Number(DateUtil.parse(encounterDateTime))) <= minutes * 60_000
   }
 
   async find(query: EncounterQuery) {

@@ -25,13 +25,14 @@ const entered = (name: string, value: unknown, changes = {}) => ({
 const NOW = new Date(2026, 11, 26, 10)
 
 describe.each(platforms)('encounters on %s', platform => {
+  let device: TestDevice
   let services: DevicePage
   let store: TestDevice['store']
   const storedAs = async (uuid: unknown) =>
     (await store.getEncounterByEncounterUuid(String(uuid)))?.encounter as EncounterTransaction
 
   beforeEach(async () => {
-    const device = await aDevice({ platform, time: NOW })
+    device = await aDevice({ platform, time: NOW })
     services = device.openPage()
     store = storeOf(services)
     services.session.currentProvider = nurse
@@ -153,6 +154,32 @@ describe.each(platforms)('encounters on %s', platform => {
     expect((await services.encounterService.find({ ...query, ...day })).data).toMatchObject({ encounterUuid: null })
     const today = { encounterDateTimeFrom: '2026-12-26T00:00:00.000', encounterDateTimeTo: '2026-12-26T00:00:00.000' }
     expect((await services.encounterService.find({ ...query, ...today })).data).toEqual(data)
+  })
+
+  it('are not active while they lie further ahead than a session lasts', async () => {
+    const query = { patientUuid, providerUuids: [nurse.uuid] }
+    const minutesAhead = async (minutes: number) => {
+      const encounterDateTime = new Date(Number(NOW) + minutes * 60_000)
+      return (await services.encounterService.create(draft({ encounterDateTime }))).data.encounterUuid
+    }
+    await minutesAhead(61)
+    expect((await services.encounterService.find(query)).data.encounterUuid).toBeNull()
+    const active = await minutesAhead(59)
+    expect((await services.encounterService.find(query)).data.encounterUuid).toBe(active)
+  })
+
+  it.each([
+    { minutes: 30, isBackDated: false },
+    { minutes: 90, isBackDated: true },
+  ])('begun at 23:50 date a value back $minutes minutes later: $isBackDated', async ({ minutes, isBackDated }) => {
+    const [begun, later] = [new Date(2026, 11, 25, 23, 50), new Date(2026, 11, 25, 23, 50 + minutes)]
+    device.time = begun
+    const { encounterUuid } = (await services.encounterService.create(draft())).data
+    device.time = later
+    const { data } = await services.encounterService.create(
+      draft({ encounterUuid, observations: [entered('Pulse', 72)] }),
+    )
+    expect(data.observations?.[0]?.observationDateTime).toBe((isBackDated ? begun : later).toISOString())
   })
 
   it('take their type from the login location, not from a program', async () => {

@@ -1,10 +1,12 @@
+import type { Answer } from '../../offline/store/nativeObjects'
+import { readAnswer } from '../../offline/store/shellAnswers'
 import type { PatientSearchAnswer, PatientSearchParameters } from '../../records/patientSearch'
 
 export interface PatientSearchChoice {
   readonly offlineService: { isAndroidApp(): boolean }
   readonly offlineSearchDbService: { search(parameters: PatientSearchParameters): Promise<PatientSearchAnswer> }
   /** The search of the tablet's shell, which takes and answers JSON texts. */
-  readonly AndroidOfflineService: { search(parameters: string): string }
+  readonly AndroidOfflineService: { search(parameters: string): Answer }
 }
 
 export async function searchPatients(
@@ -12,5 +14,5 @@ export async function searchPatients(
   parameters: PatientSearchParameters,
 ): Promise<PatientSearchAnswer> {
   if (!services.offlineService.isAndroidApp()) return services.offlineSearchDbService.search(parameters)
-  return JSON.parse(services.AndroidOfflineService.search(JSON.stringify(parameters)))
+  return readAnswer(services.AndroidOfflineService.search(JSON.stringify(parameters)))
 }

@@ -39,11 +39,6 @@ const ofPatients = ({ patients: db }: Scope) =>
       createPatient(db(database), profile)
       return { data: profile.patient.voided ? undefined : profile }
     },
-    replacePatient: (read, next, database?) => {
-      const isReplaced = mayReplace(patientDbService.getPatientByUuid(db(database), read.patient.uuid), read, next)
-      if (isReplaced) createPatient(db(database), next)
-      return isReplaced
-    },
     getPatientByUuid: (uuid, database?) => patientDbService.getPatientByUuid(db(database), uuid),
     getPatientByUuidForPost: (uuid, database?) => forPost(patientDbService.getPatientByUuid(db(database), uuid)),
     deletePatientData: uuid => {

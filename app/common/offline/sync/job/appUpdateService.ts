@@ -1,3 +1,4 @@
+import { isRecord } from '../../../page/http/answers'
 import { failureStatus, type Http } from '../../../page/http/http'
 import type { AppUpdate, AppUpdateInfo } from '../../../records/appUpdate'
 import type { Constants } from '../../../util/constants/constants'
@@ -21,7 +22,9 @@ export class AppUpdateService {
   async getUpdateInfo(): Promise<AppUpdate | undefined> {
     const { constants, http, offlineService } = this.services
     try {
-      const answer = await askForChanged<AppUpdateInfo>(http, constants.offlineMetadataUrl, this.stored?.etag)
+      const answer = await askForChanged<AppUpdateInfo>(http, constants.offlineMetadataUrl, this.stored?.etag, {
+        accepts: isRecord,
+      })
       if (answer.status === 200) {
         const { latestAndroidAppUrl, latestChromeAppUrl, compatibleVersions } = answer.data
         offlineService.setItem(STORED, {

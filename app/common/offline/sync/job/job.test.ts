@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { NearServer } from '../../../../../sandbox/server/adapter'
-import { aDevice, type DevicePage, type TestDevice } from '../../../../../tests/device/testDevice'
+import { aDevice, DATABASE, type DevicePage, type TestDevice } from '../../../../../tests/device/testDevice'
 import type { SyncOutcome } from '../../../records/sync'
+import { readLastSyncTime } from '../syncOutcome'
 import { MultiStageWorker } from './multiStageWorker'
 
 let answers: (path: string) => { readonly status: number; readonly body?: string } | undefined
@@ -43,7 +44,7 @@ it('runs the periodic job after each interval, and the one of the button once', 
   expect(stages).toEqual([])
   expect(await afterTime(1)).toMatchObject({ result: 'succeeded' })
   expect(stages).toEqual(['STAGE 0', 'STAGE 1', 'STAGE 2', 'null'])
-  expect(page.offlineService.getItem('lastSyncTime')).toBe('2026-12-26T10:00:00.000Z')
+  expect(readLastSyncTime(page.offlineService)).toBe('2026-12-26T10:00:00.000Z')
 
   page.offlineService.setItem('schedulerInterval', 60_000)
   page.schedulerService.stopSync()
@@ -54,6 +55,19 @@ it('runs the periodic job after each interval, and the one of the button once', 
   stages = []
   await afterTime(60_000)
   expect([running(), stages.at(-1)]).toEqual([1, 'null'])
+})
+
+it('keeps the time of the last success with its patient database', async () => {
+  page.schedulerService.sync({ delay: 1000, repeat: 2 })
+  const timeOf = (dbName: string) => {
+    page.offlineService.setItem('currentDbName', dbName)
+    return readLastSyncTime(page.offlineService)
+  }
+  await afterTime(1000)
+  expect(timeOf('Ward_db')).toBeNull()
+  device.time = new Date('2027-01-02T10:00:00Z')
+  await afterTime(1000)
+  expect([timeOf('Ward_db'), timeOf(DATABASE)]).toEqual(['2027-01-02T10:00:00.000Z', '2026-12-26T10:00:00.000Z'])
 })
 
 it('does not begin a run while the last one goes on', async () => {
@@ -76,11 +90,7 @@ it('does not count a run as a success that was paused on its way', async () => {
   page.schedulerService.sync()
   page.pageEvents.on('schedulerStage', stage => stage === 'STAGE 1' && page.schedulerService.jobs[0]?.pause())
   expect(await afterTime(900_000)).toMatchObject({ result: 'failed' })
-  expect([stages, running(), page.offlineService.getItem('lastSyncTime')]).toEqual([
-    ['STAGE 0', 'STAGE 1', 'null'],
-    0,
-    null,
-  ])
+  expect([stages, running(), readLastSyncTime(page.offlineService)]).toEqual([['STAGE 0', 'STAGE 1', 'null'], 0, null])
 })
 
 it('keeps one periodic job when listeners start it anew during the broadcast', async () => {
@@ -94,7 +104,7 @@ it('keeps one periodic job when listeners start it anew during the broadcast', a
   page.schedulerService.sync(page.constants.syncButtonConfiguration)
   expect(await afterTime(1000)).toMatchObject({ result: 'offline' })
   expect([running(), stages]).toEqual([1, ['STAGE 0', 'null restart', 'null']])
-  expect(page.offlineService.getItem('lastSyncTime')).toBeNull()
+  expect(readLastSyncTime(page.offlineService)).toBeNull()
 
   answers = () => undefined
   stages = []
@@ -104,6 +114,7 @@ it('keeps one periodic job when listeners start it anew during the broadcast', a
 
 it.each<[string, unknown, string]>([
   ['refused reference data', [], 'idgen'],
+  ['a configuration that the server fails over', [], 'clinical.json'],
   ['no categories', null, 'nothing'],
   ['a category without a marker', ['forms'], 'nothing'],
   ['a failed request for the new categories', ['transactionalData'], '/category'],
@@ -112,7 +123,7 @@ it.each<[string, unknown, string]>([
   answers = path => (path.includes(refused) ? { status: 500 } : undefined)
   page.schedulerService.sync({ delay: 1000, repeat: 2 })
   expect(await afterTime(1000)).toMatchObject({ result: 'failed' })
-  expect([stages.at(-1), page.offlineService.getItem('lastSyncTime')]).toEqual(['null', null])
+  expect([stages.at(-1), readLastSyncTime(page.offlineService)]).toEqual(['null', null])
 
   page.offlineService.setItem('eventLogCategories', [])
   answers = path => (path.includes('offlineMetadata') ? { status: 500 } : undefined)

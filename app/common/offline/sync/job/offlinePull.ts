@@ -1,4 +1,5 @@
 import type { PageEvents } from '../../../page/pageEvents'
+import type { Constants } from '../../../util/constants/constants'
 import type { Clock } from '../../../util/dates/clock'
 import type { OfflineService } from '../../offlineService'
 import type { OfflineSyncService } from '../pull/offlineSyncService'
@@ -6,7 +7,8 @@ import { synchronise } from '../syncOutcome'
 
 interface Services {
   readonly clock: Clock
-  readonly offlineConfigInitialization: () => Promise<void>
+  readonly constants: Pick<Constants, 'offlineErrorMessages'>
+  readonly offlineConfigInitialization: () => Promise<boolean>
   readonly offlineReferenceDataInitialization: (isAuthenticated: boolean) => Promise<void>
   readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem'>
   readonly offlineSyncInitialization: (isInitial: boolean) => Promise<void>
@@ -21,9 +23,12 @@ export const offlinePull =
   (services: Services) =>
   async (isInitial = false): Promise<void> => {
     const pull = async () => {
-      await services.offlineConfigInitialization()
+      const isConfigured = await services.offlineConfigInitialization()
       await services.offlineReferenceDataInitialization(true)
       await services.offlineSyncInitialization(isInitial)
+      // The records are worth having all the same.
+      const { openmrsServerError } = services.constants.offlineErrorMessages
+      if (!isConfigured) throw Object.assign(new Error(openmrsServerError), { data: openmrsServerError })
       return 'succeeded' as const
     }
     await (isInitial ? synchronise(services, pull) : pull())

@@ -1,10 +1,10 @@
 import { mergeDownload } from '../../../domain/encounterMerge'
-import type { EncounterTransaction } from '../../../records/encounter'
+import type { EncounterTransaction, VisitRecord } from '../../../records/encounter'
 import type { ConceptRecord, FormRecord } from '../../../records/metadata'
 import type { PatientRecord } from '../../../records/patient'
 import type { GroupedWrite } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
-import { visitOf } from '../visitOf'
+import { VISIT, visitWrites } from '../visitOf'
 import { grouped } from './groupedWrite'
 import { preparePatient } from './preparePatient'
 import type { Pull } from './pullServices'
@@ -25,18 +25,16 @@ const patient: ObjectKind<PatientRecord> = { recordUuid: ({ uuid }) => uuid, wri
 const encounter: ObjectKind<EncounterTransaction> = {
   recordUuid: ({ encounterUuid }) => encounterUuid,
   writes: async (object, { services, database, isInitial }) => {
-    const [visit, stored] = await Promise.all([
-      visitOf(services, object),
+    const [ofVisit, stored] = await Promise.all([
+      visitWrites(services, object),
       // No screen is open during the first download.
-      isInitial ? undefined : storeOf(services).getEncounterByEncounterUuid(object.encounterUuid, database),
+      isInitial ? undefined : storeOf(services).getEncounterByEncounterUuid(object.encounterUuid ?? '', database),
     ])
-    return [
-      grouped('insertEncounterData', mergeDownload(stored?.encounter, object)),
-      ...(visit ? [grouped('insertVisitData', visit)] : []),
-    ]
+    return [grouped('insertEncounterData', mergeDownload(stored?.encounter, object)), ...ofVisit]
   },
 }
 
+const visit: ObjectKind<VisitRecord> = { writes: object => [grouped('insertVisitData', object)] }
 const labResults: ObjectKind<unknown> = {
   writes: (results, _, patientUuid) => [grouped('insertLabOrderResults', patientUuid, results)],
 }
@@ -52,6 +50,7 @@ const kinds = new Map<string, ObjectKind<unknown>>([
   ['patient', patient],
   ['Encounter', encounter],
   ['SHREncounter', encounter],
+  [VISIT, visit],
   ['LabOrderResults', labResults],
   ['offline-concepts', concept],
   ['addressHierarchy', address],

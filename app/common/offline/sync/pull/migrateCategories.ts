@@ -1,3 +1,4 @@
+import { isSetting } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
 import { logErrorAnswer } from '../download'
 import { DATABASE_RULE, downloadConfiguration } from '../offlineConfigInitialization'
@@ -21,6 +22,7 @@ async function readLocationSetting(services: PullServices): Promise<void> {
   const { constants, eventLogService, offlineService } = services
   const { data } = await eventLogService.getDataForUrl<boolean>(
     `${constants.globalPropertyUrl}?property=allowMultipleLoginLocation`,
+    { accepts: isSetting },
   )
   offlineService.setItem('allowMultipleLoginLocation', data)
   if (data) await downloadConfiguration(services, DATABASE_RULE).catch(failure => reportMissingRule(services, failure))

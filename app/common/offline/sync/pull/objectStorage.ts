@@ -41,10 +41,7 @@ export function storeObjects(
   })
 }
 
-/**
- * The record breaks a rule of the store, such as an identifier that another patient has. The tablet's shell throws
- * plain errors with the same codes.
- */
+/** The record breaks a rule of the store, such as an identifier that another patient has. */
 export const isRefusal = (failure: unknown): failure is Error =>
   failure instanceof Error && 'code' in failure && (failure.code === 'refused' || failure.code === IDENTIFIER_TAKEN)
 

@@ -1,3 +1,4 @@
+import { hasList, isList } from '../../../page/http/answers'
 import type { Marker } from '../../../records/metadata'
 import type { PatientRecord } from '../../../records/patient'
 import { allEnded } from '../../../util/calls/allEnded'
@@ -46,6 +47,7 @@ async function loadFilter(pull: Pull, filter: string): Promise<string | null> {
   const read = async (name: string): Promise<PatientFile> => {
     const { data } = await eventLogService.getDataForUrl<Omit<PatientFile, 'name'>>(
       constants.preprocessedPatientUrl + encodeURIComponent(name),
+      { accepts: hasList('patients') },
     )
     return { ...data, name }
   }
@@ -59,6 +61,7 @@ async function loadFilter(pull: Pull, filter: string): Promise<string | null> {
   }
   const { data: names } = await eventLogService.getDataForUrl<readonly string[]>(
     constants.preprocessedPatientFilesUrl + encodeURIComponent(filter),
+    { accepts: isList },
   )
   const done = new Set(loaded()[pull.database])
   const missing = names.filter(name => !done.has(name))

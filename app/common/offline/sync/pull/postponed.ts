@@ -1,15 +1,16 @@
-import { HttpFailure } from '../../../page/http/http'
+import { failureStatus, HttpFailure } from '../../../page/http/http'
 import type { PostponedObject } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
+import { VISIT } from '../visitOf'
 import { grouped } from './groupedWrite'
 import { readObject } from './objectReader'
 import { isRefusal, storeObjects } from './objectStorage'
 import type { Pull } from './pullServices'
 
 /**
- * Reads what was left out, because the device had an unsent change of it or because the store refused it.
- * Answers the paths of those that cannot be had or stored now either. The error log tells why, and they are tried again
- * next time.
+ * Reads what was left out, because the device had an unsent change of it, the store refused it or, of a visit, the
+ * server did. Answers the paths of those that cannot be had or stored now either. The error log tells why, and they are
+ * tried again next time.
  */
 export async function readPostponed(pull: Pull): Promise<readonly string[]> {
   const missing: string[] = []
@@ -17,12 +18,16 @@ export async function readPostponed(pull: Pull): Promise<readonly string[]> {
     try {
       await readAgain(pull, object)
     } catch (failure) {
-      await logOrThrow(pull, object, failure)
-      missing.push(object.url)
+      // A visit that the server has voided would fail every run from now on.
+      if (object.category === VISIT && failureStatus(failure) === 404) await forget(pull, object)
+      else missing.push(await logOrThrow(pull, object, failure).then(() => object.url))
     }
   }
   return missing
 }
+
+const forget = ({ services, database }: Pull, { url }: PostponedObject) =>
+  storeOf(services).writeGroup([grouped('forgetPostponedObject', url)], database)
 
 async function due({ services, database }: Pull): Promise<readonly PostponedObject[]> {
   const postponed = await storeOf(services).getPostponedObjects(database)

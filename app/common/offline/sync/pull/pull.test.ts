@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createServer, type SandboxServer } from '../../../../../sandbox/server'
+import type { Account } from '../../../../../sandbox/server/hospital/accounts'
+import { conceptUuid } from '../../../../../sandbox/server/hospital/dictionary'
 import { aDevice, DATABASE, type DevicePage, platforms, type TestDevice } from '../../../../../tests/device/testDevice'
 import type { EncounterTransaction } from '../../../records/encounter'
 import type { PatientRecord } from '../../../records/patient'
+import { anEncounter, anObservation } from '../../../records/testRecords'
 
 const PATIENTS = 40
 const FILE = 'GET *vellico/patient'
@@ -339,6 +342,38 @@ describe.each(platforms)('a change that is not sent yet, on %s,', platform => {
       'Edited here',
       'Edited here',
     ])
+  })
+})
+
+describe.each(platforms)('an encounter whose visit the server does not give, on %s', platform => {
+  const pulses = async (numberOfVisits: number) => {
+    const { data } = await page.observationsService.fetch(patientAt(0).uuid, ['Pulse'], undefined, numberOfVisits)
+    return JSON.stringify(data)
+  }
+  /** Into a visit of its own, of which the device has never heard. */
+  function recordAtServer(value: number, encounterDateTime: Date) {
+    const observations = [anObservation('Pulse', value, { concept: { uuid: conceptUuid('Pulse') } })]
+    const encounter = anEncounter({ patientUuid: patientAt(0).uuid, encounterDateTime, observations })
+    return server.hospital.saveEncounter(encounter, server.hospital.accounts[0] as Account)?.visitUuid ?? ''
+  }
+
+  it('counts to the latest visit unless it is older, until a later run brings its own', async () => {
+    await prepare(platform)
+    await fill()
+    const visits = [
+      recordAtServer(177.5, new Date(Date.now() + 30 * 86_400_000)),
+      recordAtServer(155.5, new Date(2001, 0)),
+    ]
+    const takeBack = server.faults.add({ request: 'GET */visit/*', status: 500 })
+    await expect(page.offlinePull()).rejects.toThrow('Still missing')
+    expect(await pulses(1)).toContain('177.5')
+    expect(await pulses(100)).not.toContain('155.5')
+
+    takeBack()
+    await page.offlinePull()
+    for (const uuid of visits) expect(await device.store.getVisitByUuid(uuid)).toBeDefined()
+    expect(await pulses(100)).toContain('155.5')
+    expect(await device.store.getPostponedObjects()).toEqual([])
   })
 })
 

@@ -1,11 +1,12 @@
 import { mergeServerAnswer, unsentPart } from '../../../domain/encounterMerge'
 import { fatesOf, leftOut } from '../../../domain/merge/observationFates'
+import { hasIdentifier } from '../../../page/http/answers'
 import type { EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { EncounterEvent, QueueItem, SentLists } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
-import { visitOf } from '../visitOf'
+import { visitWrites } from '../visitOf'
 import { LocalEncounter } from './localEncounter'
 import { mergeLostAnswer, readAtServer } from './lostAnswer'
 import { AS_RECORD, type PushServices } from './pushServices'
@@ -31,7 +32,8 @@ export class EncounterSender {
     const { orders, drugOrders, zanvikDiagnoses, observations } = sent
     const posted = { orders, drugOrders, zanvikDiagnoses, observations }
     await eventQueue.remember(item, { posted })
-    const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, sent, AS_RECORD)
+    const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid) }
+    const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, sent, options)
 
     const answer = withoutRepeats(data, sent)
     const whole = await this.withPassedOver(sent, answer)
@@ -66,8 +68,7 @@ export class EncounterSender {
   /** The encounter has arrived whatever becomes of this: the next download brings it again, with its visit. */
   private async storeVisit(encounter: EncounterTransaction, database: Database | undefined): Promise<void> {
     try {
-      const visit = await visitOf(this.services, encounter)
-      if (visit) await storeOf(this.services).insertVisitData(visit, database)
+      await storeOf(this.services).writeGroup(await visitWrites(this.services, encounter), database)
     } catch (failure) {
       diagnosticLog('The visit of a sent encounter could not be stored', failure)
     }

@@ -33,8 +33,6 @@ export class LocalEncounter {
     const least = { ...current, visitUuid, orders, drugOrders, zanvikDiagnoses, disposition }
     const store = (record: EncounterTransaction) => storeOf(this.services).insertEncounterData(record, this.database)
     await store(next).catch(failure => {
-      // Not an answer about this encounter at all, such as the page of a proxy.
-      if (next.encounterUuid !== this.uuid) throw failure
       diagnosticLog('The answer to an encounter could not be stored whole', failure)
       return store({ ...least, observations, observationFates }).catch(() => store(least))
     })

@@ -1,5 +1,6 @@
 import { mergeServerAnswer } from '../../../domain/encounterMerge'
-import { failureStatus } from '../../../page/http/http'
+import { hasIdentifier } from '../../../page/http/answers'
+import { failureStatus, type RequestOptions } from '../../../page/http/http'
 import type { DrugOrderRecord, EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
 import type { SentLists } from '../../queue/pushEvent'
 import { PATIENCE } from '../download'
@@ -15,21 +16,17 @@ export async function readAtServer(
   { constants, http }: PushServices,
   uuid: string,
 ): Promise<EncounterTransaction | undefined> {
-  const read = <T>(resource: string, params: Record<string, string>, expected: readonly number[]) =>
-    http.get<T>(`${resource}/${encodeURIComponent(uuid)}`, {
-      params,
-      expected,
-      fresh: true,
-      patience: PATIENCE,
-    })
+  const read = <T>(resource: string, options: RequestOptions) =>
+    http.get<T>(`${resource}/${encodeURIComponent(uuid)}`, { ...options, fresh: true, patience: PATIENCE })
+  const whole = { params: { includeAll: 'true' }, expected: [404, 500], accepts: hasIdentifier('encounterUuid', uuid) }
   const isUnknown = (failure: unknown) => failureStatus(failure) === 404
   try {
-    return (await read<EncounterTransaction>(constants.zanvikEncounterUrl, { includeAll: 'true' }, [404, 500])).data
+    return (await read<EncounterTransaction>(constants.zanvikEncounterUrl, whole)).data
   } catch (failure) {
     // A server may also fail over an encounter that it doesn't know. The plain record tells.
     const isMissing =
       failureStatus(failure) === 500
-        ? await read(constants.encounterUrl, { v: 'ref' }, [404]).then(() => false, isUnknown)
+        ? await read(constants.encounterUrl, { params: { v: 'ref' }, expected: [404] }).then(() => false, isUnknown)
         : isUnknown(failure)
     if (isMissing) return undefined
     throw failure

@@ -141,7 +141,7 @@ describe.each(platforms)('the push on %s', platform => {
         zanvikDiagnoses: [diagnosis('Tired'), diagnosis('Thin')],
       })
       cutOnce(ENCOUNTERS)
-      expect(await page.offlinePush()).toBe('offline')
+      expect(await page.offlinePush()).toBe('failed')
       await consult({
         drugOrders: [drug(1)],
         orders: [withdrawalOf(test('Urea'))],
@@ -278,6 +278,38 @@ describe.each(platforms)('the push on %s', platform => {
     })
   })
 
+  it.each(['<html><h1>Down for maintenance</h1></html>', '', { patient: { uuid: 'somebody else' } }])(
+    'keeps a patient and an error log whose posts are answered with %j',
+    async body => {
+      const patient = aPatient()
+      await register(patient)
+      const takeBack = server.faults.add({ request: PROFILES, status: 200, body })
+      server.faults.add({ request: 'POST /log/', times: 1, status: 200, body: '<!doctype html>' })
+      expect([await page.offlinePush(), await waiting()]).toEqual(['failed', [0, 2]])
+      takeBack()
+      expect([await page.offlinePush(), await waiting()]).toEqual(['succeeded', [0, 0]])
+      expect(server.hospital.patients.find(patient.uuid)).toBeDefined()
+    },
+  )
+
+  it('goes on without a record whose post is never answered, from the second run in which the server answers', async () => {
+    const patient = aPatient()
+    await register(patient)
+    await consult({})
+    const findServer = device.loseServer()
+    for (const _ of [1, 2]) expect(await page.offlinePush()).toBe('offline')
+    expect(await device.store.getAllLogs()).toEqual([])
+    findServer()
+
+    const takeBack = server.faults.add({ request: PROFILES, cut: true })
+    expect([await page.offlinePush(), atServer()]).toEqual(['failed', undefined])
+    expect(await device.store.getAllLogs()).toMatchObject([{ requestPayload: { patientUuid: patient.uuid } }])
+    expect([await page.offlinePush(), atServer() !== undefined]).toEqual(['failed', true])
+    takeBack()
+    expect([await page.offlinePush(), await waiting()]).toEqual(['succeeded', [0, 0]])
+    expect(server.hospital.patients.find(patient.uuid)).toBeDefined()
+  })
+
   describe('a refused event', () => {
     it.each([
       { status: 409, runs: 1, goesOn: true, left: [0, 1] },
@@ -325,7 +357,7 @@ describe.each(platforms)('the push on %s', platform => {
       ])
       await consult({}, 'second')
       server.faults.add({ request: 'POST /log/', times: 1, cut: true })
-      expect([await page.offlinePush(), atServer('second')]).toEqual(['offline', undefined])
+      expect([await page.offlinePush(), atServer('second')]).toEqual(['failed', undefined])
     })
   })
 

@@ -1,4 +1,4 @@
-import { HttpFailure } from '../../../page/http/http'
+import { failureStatus, HttpFailure, NO_ANSWER } from '../../../page/http/http'
 import type { SyncResult } from '../../../records/sync'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { QueueItem } from '../../queue/pushEvent'
@@ -9,6 +9,9 @@ import { EncounterSender } from './encounterSender'
 import type { PushServices } from './pushServices'
 import { sendErrorLog } from './sendErrorLog'
 import { sendPatient } from './sendPatient'
+
+/** On a network that hangs the run has waited long enough by then. */
+const SHORT_PATIENCE = 10_000
 
 const isErrorLog = ({ data }: QueueItem) => data.type === 'Error'
 
@@ -55,8 +58,10 @@ export class PushRun {
       if (!isSent && !database) throw new Error(`This device knows no database ${item.data.dbName}`)
       await this.services.eventQueue.removeFromQueue(item)
     } catch (failure) {
-      await this.putBack(item, failure)
-      if (this.isStopped || !isErrorLog(item)) this.result = worstOf(this.result, resultOf(failure))
+      const isIgnored = failure instanceof HttpFailure && failure.status === NO_ANSWER && (await this.serverAnswers())
+      await (isIgnored ? this.putBackIgnored(item, failure) : this.putBack(item, failure))
+      if (this.isStopped || !isErrorLog(item))
+        this.result = worstOf(this.result, isIgnored ? 'failed' : resultOf(failure))
     }
   }
 
@@ -99,6 +104,29 @@ export class PushRun {
     const refusals = (item.refusals ?? 0) + 1
     this.isStopped = refusals < 2 && !isErrorLog(item)
     await this.services.eventQueue.remember(item, { refusals })
+    await this.release(item)
+  }
+
+  /** Whether there is a connection, asked with the smallest request that the server has. */
+  private serverAnswers(): Promise<boolean> {
+    const { constants, http } = this.services
+    return http.get(`${constants.RESTWS_V1}/session`, { fresh: true, patience: SHORT_PATIENCE }).then(
+      () => true,
+      failure => failureStatus(failure) !== NO_ANSWER,
+    )
+  }
+
+  /**
+   * Something on the way drops this one request, as a proxy does with a large photo. Once may be a weak network; from
+   * the second time on it holds up no others. The log names the record and leaves out what it holds, or it would be
+   * dropped too.
+   */
+  private async putBackIgnored(item: QueueItem, { url, message }: HttpFailure): Promise<void> {
+    const { eventQueue, loggingService } = this.services
+    const silences = (item.silences ?? 0) + 1
+    this.isStopped = silences < 2
+    if (!isErrorLog(item)) await loggingService.logSyncError(url, NO_ANSWER, message, item.data)
+    await eventQueue.remember(item, { silences })
     await this.release(item)
   }
 

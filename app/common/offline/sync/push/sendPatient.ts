@@ -1,3 +1,4 @@
+import { hasIdentifier, isRecord } from '../../../page/http/answers'
 import { failureStatus, HttpFailure } from '../../../page/http/http'
 import type { PatientProfile } from '../../../records/patient'
 import type { PatientEvent, QueueItem } from '../../queue/pushEvent'
@@ -40,5 +41,6 @@ function saysAlreadyThere(failure: unknown): boolean {
 function post({ http }: PushServices, event: PatientEvent, profile: PatientProfile): Promise<unknown> {
   const { preferredName: _, preferredAddress: __, ...person } = profile.patient.person
   const patient = isNewPatient(event) ? { ...profile.patient, person } : profile.patient
-  return http.post(event.url, { ...profile, patient, relationships: [] }, AS_RECORD)
+  const accepts = (data: unknown) => isRecord(data) && hasIdentifier('uuid', event.patientUuid)(data.patient)
+  return http.post(event.url, { ...profile, patient, relationships: [] }, { ...AS_RECORD, accepts })
 }

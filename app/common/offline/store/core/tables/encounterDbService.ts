@@ -62,7 +62,10 @@ interface ActiveEncounterQuery {
   readonly encounterType?: string | null
 }
 
-/** The patient's newest encounter with this provider and of this type, unless it is older than a session lasts. */
+/**
+ * The patient's newest encounter with this provider and of this type that lies within a session's duration of now. One
+ * further ahead was saved under a wrong clock.
+ */
 export function findActiveEncounter(
   sql: Sql,
   query: ActiveEncounterQuery,
@@ -70,8 +73,8 @@ export function findActiveEncounter(
   now: Date,
 ): StoredEncounter | undefined {
   const { patientUuid, providerUuid = null, encounterType } = query
-  const start = now.getTime() - sessionMinutes * 60_000
+  const session = [-1, 1].map(direction => now.getTime() + direction * sessionMinutes * 60_000)
   const newest =
-    'WHERE patientUuid = ? AND providerUuid = ? AND encounterType = ? AND encounterDateTime >= ? ORDER BY encounterDateTime DESC LIMIT 1'
-  return encounters(sql, newest, [patientUuid, providerUuid, encounterType?.toUpperCase() ?? null, start])[0]
+    'WHERE patientUuid = ? AND providerUuid = ? AND encounterType = ? AND encounterDateTime BETWEEN ? AND ? ORDER BY encounterDateTime DESC LIMIT 1'
+  return encounters(sql, newest, [patientUuid, providerUuid, encounterType?.toUpperCase() ?? null, ...session])[0]
 }

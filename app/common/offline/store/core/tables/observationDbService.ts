@@ -35,17 +35,32 @@ function observations(sql: Sql, rest: string, values: readonly SqlValue[]): Stor
   return rows.map(({ observationJson }) => ({ observation: observationJson }))
 }
 
+/**
+ * The visit that an observation counts to. Until its own has arrived that is the patient's latest, unless its encounter
+ * is older than that; null for a patient without any.
+ */
+const COUNTED_VISIT = `CASE WHEN visitUuid IS NULL OR visitUuid IN (SELECT uuid FROM visit) THEN visitUuid ELSE (
+    SELECT CASE WHEN encounter.encounterDateTime >= latest.startDatetime THEN latest.uuid ELSE observation.visitUuid END
+    FROM encounter, visit latest WHERE encounter.uuid = observation.encounterUuid
+      AND latest.patientUuid = observation.patientUuid ORDER BY latest.startDatetime DESC LIMIT 1
+  ) END`
+
 /** The patient's observations of these concepts, in these visits or outside any visit. */
 export const getObservationsFor = (sql: Sql, { patientUuid, conceptNames, visitUuids }: ObservationQuery) =>
   observations(
     sql,
-    `WHERE patientUuid = ? AND conceptName IN (SELECT value FROM json_each(?))
-      AND (visitUuid IS NULL OR visitUuid IN (SELECT value FROM json_each(?)))`,
+    `WHERE patientUuid = ?1 AND conceptName IN (SELECT value FROM json_each(?2))
+      AND (visitUuid IN (SELECT value FROM json_each(?3)) OR ${COUNTED_VISIT} IS NULL
+        OR ${COUNTED_VISIT} IN (SELECT value FROM json_each(?3)))`,
     [patientUuid, JSON.stringify(conceptNames), JSON.stringify(visitUuids)],
   )
 
 export const getObservationsForVisit = (sql: Sql, visitUuid: string) =>
-  observations(sql, 'WHERE visitUuid = ?', [visitUuid])
+  observations(
+    sql,
+    `WHERE visitUuid = ?1 OR (patientUuid = (SELECT patientUuid FROM visit WHERE uuid = ?1) AND ${COUNTED_VISIT} = ?1)`,
+    [visitUuid],
+  )
 
 export const deleteByEncounterUuid = (sql: Sql, encounterUuid: string): void =>
   sql.run('DELETE FROM observation WHERE encounterUuid = ?', [encounterUuid])
