@@ -150,13 +150,13 @@ test('a number stays as it is typed, and what never became one is pointed out', 
   const weight = page.getByLabel('Weight')
   await weight.pressSequentially('-1.05')
   await expect(weight).toHaveValue('-1.05')
-  await weight.pressSequentially('e')
-  await weight.blur()
-  await expect(page.getByText('Not a number')).toBeVisible()
+  await weight.pressSequentially(',')
+  await expect(page.getByTestId('errors')).toContainText('Not a number')
+  await expect(page.getByText('Not a number', { exact: true })).toBeVisible()
   await weight.press('ControlOrMeta+a')
   await weight.press('Backspace')
   await weight.blur()
-  await expect(page.getByText('Not a number')).toBeHidden()
+  await expect(page.getByText('Not a number', { exact: true })).toBeHidden()
 })
 
 test('a form of the hospital computes, and opens and closes its sections', async ({ page }) => {

@@ -171,6 +171,19 @@ test("a print is made once its layout has drawn, and the layout's scripts reach 
   await expect(page.getByRole('alert')).toBeEmpty()
 })
 
+const INJECTED = '<img src=x onerror="localStorage.stolen = 1">'
+
+test('nothing in a layout runs in the page, however the browser reads it', async ({ page, sandbox }) => {
+  const escaped = INJECTED.replaceAll('<', '&lt;')
+  const body = `<svg><style>${escaped}</style></svg><math><style>${escaped}</style></math>
+    <script>print = () => console.info(document.images.length)</script>`
+  await page.route('**/registrationCardLayout/print.html', route => route.fulfill({ body }))
+  await open(page, sandbox, 'configuration')
+  const printed = page.waitForEvent('console', message => message.type() === 'info')
+  await button(page, 'Print her card').click()
+  expect([(await printed).text(), await page.evaluate(() => localStorage.getItem('stolen'))]).toEqual(['0', null])
+})
+
 test('a page that is missing says so and leads back to the launcher of the same build', async ({ page, sandbox }) => {
   for (const build of ['/', '/android_asset/www/', '/online/']) {
     const answer = await page.goto(`${sandbox.address}${build}reports/index.html#/today`)

@@ -31,6 +31,28 @@ test('without the server the nurse who logged in last gets in again, and nobody 
   await expectLauncher(page)
 })
 
+test('a logout ends the work in every window, and neither Back nor the error log lets anybody in', async ({
+  page,
+  context,
+  sandbox,
+}) => {
+  await page.goto(sandbox.address)
+  await logIn(page, 'nurse', 'Nurse123')
+  await reachLauncher(page)
+  const earlier = await page.evaluate(() => navigation.entries().map(({ url }) => url?.split('#')[1]))
+  expect(earlier).toEqual(['/dashboard'])
+
+  const other = await context.newPage()
+  await other.goto(page.url())
+  await expectLauncher(other)
+  const errorLog = page.url().replace('#/dashboard', '#/errorLog')
+  await logOut(page)
+  await expect(other).toHaveURL(/#\/login$/)
+  await other.goto('about:blank')
+  await other.goto(errorLog)
+  await expect(other).toHaveURL(/#\/login$/)
+})
+
 test('a visitor enters a one-time password, after a wrong one and one that has expired', async ({ page, sandbox }) => {
   const enterCode = async (code: string) => {
     await page.getByLabel('One-time password').fill(code)

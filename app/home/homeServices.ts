@@ -1,4 +1,5 @@
 import type { RuntimeServices } from '../common/appFramework/runtimeServices'
+import type { DbNameService } from '../common/offline/store/dbNameService'
 import type { StoreChoice } from '../common/offline/store/storeOf'
 import type { SyncServices } from '../common/offline/sync/syncServices'
 import type { PageServices } from '../common/page/services'
@@ -13,5 +14,6 @@ export interface HomeServices
     Pick<DomainServices, 'localeService' | 'locationService'>,
     Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
     Pick<SyncServices, 'eventQueue' | 'schedulerService' | 'syncWatch'> {
+  readonly dbNameService: DbNameService
   readonly offlineDbInitialization: () => Promise<string | undefined>
 }

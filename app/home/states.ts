@@ -33,6 +33,11 @@ export const states = [
       step('webWorker', 'initialData', ({ schedulerService }) => schedulerService.stopSync()),
     ],
   }),
-  state({ name: 'errorLog', url: '/errorLog', component: ErrorLog, resolve: [openDatabases] }),
+  state({
+    name: 'errorLog',
+    url: '/errorLog',
+    component: ErrorLog,
+    resolve: [openDatabases, step('user', 'offlineDb', ({ sessionService }) => sessionService.loadCredentials())],
+  }),
   state({ name: 'uninstalled', url: '/uninstalled', component: Uninstalled }),
 ]

@@ -2,6 +2,7 @@ import type { ReactStateDeclaration } from '@uirouter/react'
 import type { ComponentType, ReactNode } from 'react'
 import { loadAfreshOnReturn } from '../auth/loadAfreshOnReturn'
 import { answerLoginRequests } from '../auth/loginRequests'
+import { watchLogin } from '../auth/watchLogin'
 import type { Page } from '../page/createPage'
 import { ErrorBoundary } from '../page/errorBoundary'
 import { reportHttpFailures } from '../page/http/httpErrors'
@@ -38,6 +39,7 @@ export async function startModule<S extends PageServices & RuntimeServices>(
   const { services } = page
   reportHttpFailures(services)
   answerLoginRequests(services)
+  watchLogin(services)
   guardLinks()
   loadAfreshOnReturn(services)
   // The setup page runs before there is a store to keep exceptions in, and tells of failures on a screen of its own.

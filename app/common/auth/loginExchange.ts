@@ -3,7 +3,9 @@ import { failureStatus, type Http, type HttpAnswer, HttpFailure } from '../page/
 import type { Constants } from '../util/constants/constants'
 import { diagnosticLog } from '../util/diagnosticLog'
 import { basicCredentials, type Credentials } from './basicCredentials'
+import { loginRecords } from './loginRecords'
 import { SessionFailure } from './sessionFailure'
+import type { StoredPassword } from './storedPassword'
 import { timeLimit } from './timeLimit'
 
 /** What the server says of a session. The last good one is kept, so that the next login can do without the server. */
@@ -39,14 +41,18 @@ interface Services {
 
 /** Asks the server for a session, and the device where the server gives no answer. */
 export class LoginExchange {
-  constructor(private readonly services: Services) {}
+  constructor(
+    private readonly services: Services,
+    private readonly storedPassword: StoredPassword,
+  ) {}
 
   get storedAnswer(): SessionAnswer | null {
-    return this.services.offlineService.getItem(STORED_ANSWER)
+    return loginRecords(this.services.offlineService).getItem(STORED_ANSWER)
   }
 
   /** Ends the server's previous session and begins a new one. Fails with a `SessionFailure`. */
   async createSession(credentials: Credentials): Promise<Outcome> {
+    this.storedPassword.tried(credentials)
     try {
       await this.deleteSession(timeLimit(this.acceptedAnswer(credentials) !== null))
     } catch (failure) {
@@ -57,7 +63,7 @@ export class LoginExchange {
       )
     }
     try {
-      return { answer: this.take(await this.ask(this.address, credentials)), isFromServer: true }
+      return { answer: this.take(await this.ask(this.address, credentials), credentials), isFromServer: true }
     } catch (failure) {
       if (!(failure instanceof HttpFailure)) throw failure
       const wrongCode = oneTimePasswordFailures[failure.status]
@@ -95,19 +101,25 @@ export class LoginExchange {
     return this.services.http.get(address, { headers, fresh: true, timeout: timeLimit(false) })
   }
 
-  private take({ status, data }: HttpAnswer<SessionAnswer | null>): SessionAnswer | SecondStep {
+  private take(
+    { status, data }: HttpAnswer<SessionAnswer | null>,
+    credentials: Credentials,
+  ): SessionAnswer | SecondStep {
     if (status === 204) return { firstFactAuthorization: true }
+    if (data?.authenticated === false && !credentials.oneTimePassword) this.storedPassword.refused(credentials)
     if (data?.authenticated !== true) throw new SessionFailure(WRONG_LOGIN)
     // Whoever reads the session's identifier can act as this user: it stays in the server's cookie, where scripts don't
     // see it.
     const { sessionId: _, ...answer } = data
-    this.services.offlineService.setItem(STORED_ANSWER, answer)
+    this.storedPassword.accepted()
+    loginRecords(this.services.offlineService).setItem(STORED_ANSWER, answer)
     return answer
   }
 
   /** The last login on this device may be repeated while the server gives no answer. */
   private acceptedAnswer(credentials: Credentials): SessionAnswer | null {
-    return this.services.offlineService.validateLoginInfo(credentials) ? this.storedAnswer : null
+    const { offlineService } = this.services
+    return offlineService.isOfflineApp() && offlineService.validateLoginInfo(credentials) ? this.storedAnswer : null
   }
 
   private withoutServer(credentials: Credentials, refusal: string): Outcome {

@@ -1,6 +1,6 @@
-import type { OfflineService } from '../offline/offlineService'
 import type { Results } from '../records/common'
 import type { ProviderRecord, UserRecord } from '../records/user'
+import type { LoginRecords } from './loginRecords'
 
 export interface UserRecords {
   readonly user: UserRecord
@@ -19,13 +19,11 @@ interface Previous {
  * turned away.
  */
 export class PreviousUser {
-  constructor(
-    private readonly services: { readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'deleteItem'> },
-  ) {}
+  constructor(private readonly records: LoginRecords) {}
 
   keep(loginName: string, { user, providers }: UserRecords): void {
-    this.services.offlineService.setItem('previousUserInfo', user)
-    this.services.offlineService.setItem('previousUser', {
+    this.records.setItem('previousUserInfo', user)
+    this.records.setItem('previousUser', {
       username: user.username,
       loginName,
       providers,
@@ -34,8 +32,8 @@ export class PreviousUser {
 
   /** Nothing for the name of anybody else. */
   find(loginName: string): UserRecords | undefined {
-    const previous = this.services.offlineService.getItem<Previous>('previousUser')
-    const user = this.services.offlineService.getItem<UserRecord>('previousUserInfo')
+    const previous = this.records.getItem<Previous>('previousUser')
+    const user = this.records.getItem<UserRecord>('previousUserInfo')
     if (!previous || user?.username !== previous.username) return undefined
     const isSamePerson = [previous.username, previous.loginName].some(
       name => name.toLowerCase() === loginName.toLowerCase(),
@@ -45,7 +43,7 @@ export class PreviousUser {
 
   forget(loginName: string): void {
     if (!this.find(loginName)) return
-    this.services.offlineService.deleteItem('previousUser')
-    this.services.offlineService.deleteItem('previousUserInfo')
+    this.records.deleteItem('previousUser')
+    this.records.deleteItem('previousUserInfo')
   }
 }

@@ -4,11 +4,15 @@ import type { Http, HttpAnswer } from '../page/http/http'
 import type { PageEvents } from '../page/pageEvents'
 import type { PageSession } from '../page/session'
 import type { Envelope, NamedRecord, Results } from '../records/common'
-import type { LoginInformation, ProviderRecord, UserRecord } from '../records/user'
+import type { ProviderRecord, UserRecord } from '../records/user'
 import type { Constants } from '../util/constants/constants'
+import type { Clock } from '../util/dates/clock'
 import { LoginExchange, type SecondStep, type SessionAnswer } from './loginExchange'
+import { loginRecords } from './loginRecords'
+import { PageLogin } from './pageLogin'
 import { PreviousUser, type UserRecords } from './previousUser'
 import { SessionFailure } from './sessionFailure'
+import { StoredPassword } from './storedPassword'
 import { User } from './user'
 import type { UserService } from './userService'
 
@@ -16,6 +20,7 @@ type Place = Pick<NamedRecord, 'uuid' | 'display'>
 
 interface Services {
   readonly $zanvikCookieStore: CookieStore
+  readonly clock: Clock
   readonly constants: Constants
   readonly http: Http
   readonly offlineService: OfflineService
@@ -37,12 +42,26 @@ function asNothing(failure: unknown): null {
 export class SessionService {
   private readonly exchange: LoginExchange
   private readonly previousUser: PreviousUser
-  /** The server has just let somebody in, whose rights may have changed since the device heard of them. */
-  private isLoginNew = false
+  private readonly pageLogin: PageLogin
+  private readonly storedPassword: StoredPassword
+  /** Who has just let somebody in on this page. After the server, the user's rights may have changed. */
+  private letInBy: 'server' | 'device' | null = null
 
   constructor(private readonly services: Services) {
-    this.exchange = new LoginExchange(services)
-    this.previousUser = new PreviousUser(services)
+    this.storedPassword = new StoredPassword(services)
+    this.exchange = new LoginExchange(services, this.storedPassword)
+    this.previousUser = new PreviousUser(loginRecords(services.offlineService))
+    this.pageLogin = new PageLogin(services)
+  }
+
+  /** The page's user has logged out in another window, or somebody else has logged in there. */
+  get isLoginOver(): boolean {
+    return this.pageLogin.isOver
+  }
+
+  /** From a login that the server has answered until its user is loaded. */
+  get isLoginNew(): boolean {
+    return this.letInBy === 'server'
   }
 
   /** Answers that the server wants a one-time password, or with a session. Fails with a `SessionFailure`. */
@@ -55,10 +74,10 @@ export class SessionService {
     const { answer, isFromServer } = await this.exchange.createSession({ username, password, oneTimePassword })
     if ('firstFactAuthorization' in answer) return answer
     const { constants, $zanvikCookieStore } = this.services
+    this.pageLogin.end()
     $zanvikCookieStore.put(constants.currentUser, username, A_WEEK)
-    if (location)
-      $zanvikCookieStore.put(constants.locationCookieName, { name: location.display, uuid: location.uuid }, A_WEEK)
-    this.isLoginNew = isFromServer
+    if (location) this.setLoginLocation(location)
+    this.letInBy = isFromServer ? 'server' : 'device'
     return answer
   }
 
@@ -73,14 +92,16 @@ export class SessionService {
   /** Makes the logged-in user the page's, from the server's records or the device's. Fails with a `SessionFailure`. */
   async loadCredentials(): Promise<UserRecord> {
     const { pageEvents, session, userService } = this.services
-    const { loginName } = this
-    if (!loginName) {
-      await this.destroy()
+    const { loginName, isOver, user: own } = this.pageLogin
+    if (!loginName || isOver || this.isOfOnlineClient(loginName)) {
+      if (!loginName && !isOver) await this.destroy()
       pageEvents.emit('event:auth-loginRequired')
+      if (own && session.unsaved) return own
       throw new SessionFailure('No User in session. Please login again.')
     }
     const user = await this.userNamed(loginName).catch(failure => this.turnAway(failure))
-    this.isLoginNew = false
+    this.letInBy = null
+    this.pageLogin.begin(loginName, user)
     session.currentUser = new User(userService.preferences.addTo(user), this.location?.name)
     void userService.preferences.send(user.uuid)
     pageEvents.emit('event:user-credentialsLoaded', user)
@@ -88,14 +109,17 @@ export class SessionService {
   }
 
   async loadProviders(): Promise<Results<ProviderRecord> | null> {
-    const stored = this.services.offlineService.getItem<Results<ProviderRecord>>('providerData')
-    this.services.session.currentProvider = stored?.results[0] ?? null
+    const { offlineService, session } = this.services
+    if (this.isLoginOver) return session.currentProvider && { results: [session.currentProvider] }
+    const stored = loginRecords(offlineService).getItem<Results<ProviderRecord>>('providerData')
+    session.currentProvider = stored?.results[0] ?? null
     return stored
   }
 
   /** Ends the session on this device. What offline logins need stays, and so does the login location. */
   async destroy(): Promise<void> {
     const { $zanvikCookieStore, constants, session } = this.services
+    this.pageLogin.end()
     for (const name of [
       constants.currentUser,
       constants.retrospectiveEntryEncounterDateCookieName,
@@ -112,27 +136,28 @@ export class SessionService {
     return this.exchange.endSession()
   }
 
+  setLoginLocation({ display, uuid }: Place): void {
+    this.services.$zanvikCookieStore.put(this.services.constants.locationCookieName, { name: display, uuid }, A_WEEK)
+  }
+
   getLoginLocationUuid(): string | null {
     return this.location?.uuid ?? null
   }
 
   /** From then on the new password, and only the new one, also opens the device without the server. */
   async changePassword(_userUuid: string, oldPassword: string, newPassword: string): Promise<HttpAnswer> {
-    const { constants, http, offlineService } = this.services
-    const { loginName } = this
+    const { constants, http } = this.services
+    const { loginName } = this.pageLogin
     const answer = await http.post(constants.passwordUrl, { oldPassword, newPassword })
-    const lastLogin = offlineService.getItem<LoginInformation>(constants.LoginInformation)
-    if (lastLogin && lastLogin.username.toLowerCase() === loginName?.toLowerCase()) {
-      offlineService.setItem(constants.LoginInformation, {
-        ...lastLogin,
-        password: offlineService.encrypt(newPassword, constants.encryptionType.SHA3),
-      })
-    }
+    this.storedPassword.changed(loginName, newPassword)
     return answer
   }
 
-  private get loginName(): string | undefined {
-    return this.services.$zanvikCookieStore.get(this.services.constants.currentUser)
+  /** The cookie of one who logged in there reaches the browser app too, which still is its own last user's. */
+  private isOfOnlineClient(loginName: string): boolean {
+    const { letInBy, previousUser, services, storedPassword } = this
+    if (letInBy || !services.offlineService.isOfflineApp() || storedPassword.username === undefined) return false
+    return !storedPassword.isOf(loginName) && !previousUser.find(loginName)
   }
 
   private get location(): { readonly name?: string; readonly uuid: string } | undefined {

@@ -1,9 +1,9 @@
-import type { OfflineService } from '../offline/offlineService'
 import { type Http, type HttpAnswer, HttpFailure } from '../page/http/http'
 import type { PageSession } from '../page/session'
 import type { Results } from '../records/common'
 import type { ProviderRecord, UserRecord } from '../records/user'
 import type { Constants } from '../util/constants/constants'
+import { type LoginRecords, type LoginStorage, loginRecords } from './loginRecords'
 import { Preferences } from './preferences'
 import type { UserRecords } from './previousUser'
 import { SessionFailure } from './sessionFailure'
@@ -20,7 +20,7 @@ interface Asking {
 interface Services {
   readonly constants: Pick<Constants, 'userUrl' | 'providerUrl' | 'passwordPolicyUrl'>
   readonly http: Http
-  readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem'>
+  readonly offlineService: LoginStorage
   readonly session: PageSession<User>
 }
 
@@ -39,9 +39,11 @@ function withName(answer: Results<ProviderRecord>): Results<ProviderRecord> | nu
 /** The records of the user and the provider: the server's after a login, the device's from then on. */
 export class UserService {
   readonly preferences: Preferences
+  private readonly records: LoginRecords
 
   constructor(private readonly services: Services) {
     this.preferences = new Preferences(services)
+    this.records = loginRecords(services.offlineService)
   }
 
   async getUser(username: string, { anew }: Asking = {}): Promise<Results<UserRecord>> {
@@ -69,15 +71,15 @@ export class UserService {
       timeLimit(stored !== null),
     )
     const providers = answer ? withName(answer) : stored
-    this.services.offlineService.setItem('providerData', providers)
+    this.records.setItem('providerData', providers)
     if (providers) return providers
     throw new SessionFailure('UNABLE_TO_GET_PROVIDER_DATA')
   }
 
   /** Makes a user's records the stored ones again: somebody who was turned away may have left theirs behind. */
   restore({ user, providers }: UserRecords): void {
-    this.services.offlineService.setItem('userData', { results: [user] })
-    this.services.offlineService.setItem('providerData', providers)
+    this.records.setItem('userData', { results: [user] })
+    this.records.setItem('providerData', providers)
   }
 
   /** Over as soon as the device has the change: the server gets it when it can be reached. */
@@ -97,14 +99,14 @@ export class UserService {
   private storeUser(answer: Results<UserRecord>, known: UserRecord | undefined): Results<UserRecord> {
     const [user] = answer.results
     if (!user) return answer
-    if (user.uuid !== known?.uuid) this.services.offlineService.setItem('providerData', null)
-    this.services.offlineService.setItem('userData', answer)
+    if (user.uuid !== known?.uuid) this.records.setItem('providerData', null)
+    this.records.setItem('userData', answer)
     this.preferences.forgetSent(user.uuid)
     return answer
   }
 
   private stored<T>(key: string): Results<T> | null {
-    return this.services.offlineService.getItem(key)
+    return this.records.getItem(key)
   }
 
   /**

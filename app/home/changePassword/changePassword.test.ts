@@ -1,49 +1,51 @@
-import { asValue } from 'awilix'
-import { expect, it, vi } from 'vitest'
-import { runtimeServices } from '../../common/appFramework/runtimeServices'
-import { createPage } from '../../common/page/createPage'
-import { HttpFailure, NO_ANSWER } from '../../common/page/http/http'
-import { pageServices } from '../../common/page/services'
-import { uiHelperServices } from '../../common/uiHelper/uiHelperServices'
-import type { HomeServices } from '../homeServices'
+import { afterEach, expect, it, vi } from 'vitest'
+import { aDevice } from '../../../tests/device/testDevice'
 import { ChangePasswordController } from './changePasswordController'
 import { passwordPoliciesOf } from './passwordPolicies'
 
 const typed = { oldPassword: 'Nurse123', newPassword: 'Nurse124', confirmPassword: 'Nurse124' }
 
-function open() {
-  const changePassword = vi.fn(async () => undefined)
-  const { services } = createPage<HomeServices>(pageServices, runtimeServices, uiHelperServices, {
-    sessionService: asValue({ changePassword }),
-  })
+afterEach(() => void vi.useRealTimers())
+
+async function open() {
+  const device = await aDevice({ platform: 'online' })
+  const services = await device.logIn('nurse')
   const controller = new ChangePasswordController(services)
   const submit = (values: object) => {
     Object.assign(controller.loginInfo, values)
     return controller.changePassword()
   }
-  return { controller, submit, changePassword, messages: services.messagingService.messages }
+  return { controller, submit, server: device.server, messages: services.messagingService.messages }
 }
 
 it('sends a password that was typed twice alike, and then empties the form', async () => {
-  const { controller, submit, changePassword, messages } = open()
+  const { controller, submit, server, messages } = await open()
+  const password = () => server.hospital.accounts.find(({ username }) => username === 'nurse')?.password
   await submit({ ...typed, oldPassword: '' })
   await submit({ ...typed, confirmPassword: 'Nurse125' })
-  expect([controller.passwordDoesNotMatch, changePassword.mock.calls]).toEqual([true, []])
+  expect([controller.passwordDoesNotMatch, server.journal.sentTo('/password')]).toEqual([true, []])
   await submit(typed)
-  expect(changePassword).toHaveBeenCalledExactlyOnceWith('', 'Nurse123', 'Nurse124')
-  expect([controller.passwordDoesNotMatch, { ...controller.loginInfo }]).toEqual([
+  expect([password(), controller.passwordDoesNotMatch, { ...controller.loginInfo }]).toEqual([
+    'Nurse124',
     false,
     { oldPassword: '', newPassword: '', confirmPassword: '' },
   ])
   expect(messages.info).toMatchObject([{ value: 'CHANGE_PASSWORD_SUCCESSFUL_MESSAGE' }])
 })
 
-it('keeps what was typed when the server gives no answer, and says so', async () => {
-  const { controller, submit, changePassword, messages } = open()
-  changePassword.mockRejectedValueOnce(new HttpFailure(NO_ANSWER, undefined, '/password'))
-  await submit(typed)
-  expect([{ ...controller.loginInfo }, messages.error[0]?.value]).toEqual([typed, 'SERVER_NOT_REACHED_KEY'])
-})
+it.each([{ cut: true }, { delay: 3_600_000 }])(
+  'keeps what was typed and says so when no answer comes: %j',
+  async fault => {
+    const { controller, submit, server, messages } = await open()
+    vi.useFakeTimers()
+    server.faults.add({ request: 'POST */password', ...fault })
+    const ended = vi.fn()
+    void submit(typed).then(ended)
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(ended).toHaveBeenCalled()
+    expect([{ ...controller.loginInfo }, messages.error[0]?.value]).toEqual([typed, 'SERVER_NOT_REACHED_KEY'])
+  },
+)
 
 it('lists the rules that apply, each in its place', () => {
   const rules = (properties: Record<string, string>) => passwordPoliciesOf(properties).passwordPolicies

@@ -17,7 +17,6 @@ const DASHBOARD = 'org.zanvik.home.dashboard'
 /** The words by which a status text is drawn. */
 const STYLES = { success: 'success', pending: 'pending', failed: 'fail' } as const
 const TIME = 'dddd, MMMM Do YYYY, HH:mm:ss'
-const A_WEEK = { path: '/', expires: 7 }
 
 /** The launcher: the way into the other parts of the app, and how synchronisation stands. */
 export class DashboardController {
@@ -90,9 +89,8 @@ export class DashboardController {
   onLocationChange(uuid: string | null): void {
     const location = this.locations.find(one => one.uuid === uuid)
     if (!location) return
-    const { $zanvikCookieStore, constants, navigation } = this.services
-    $zanvikCookieStore.put(constants.locationCookieName, { name: location.display, uuid: location.uuid }, A_WEEK)
-    navigation.reloadPage()
+    this.services.sessionService.setLoginLocation(location)
+    this.services.navigation.reloadPage()
   }
 
   changePassword(): void {

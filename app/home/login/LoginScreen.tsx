@@ -22,12 +22,13 @@ const KINDS: Readonly<Record<string, 'good' | 'wait'>> = { [RESENT]: 'good', [SE
 
 const Message = observer(({ controller }: Parts) => {
   const translate = useTranslate()
-  const { errorMessageTranslateKey: key, explanationKey } = controller
+  const { errorMessageTranslateKey: key, explanationKey, usableLocations } = controller
+  const locations = usableLocations.map(({ display }) => display).join(', ')
   if (!key) return null
   return (
     <Notice kind={KINDS[key] ?? 'bad'} role="alert">
       <p>{translate(key)}</p>
-      {explanationKey && <p>{translate(explanationKey)}</p>}
+      {explanationKey && <p>{translate(explanationKey, { locations })}</p>}
     </Notice>
   )
 })
@@ -142,6 +143,9 @@ const OneTimePassword = observer(({ controller }: Parts) => {
       </Button>
       <Button kind="quiet" onClick={() => controller.resendOTP()}>
         {translate('LOGIN_LABEL_RESEND_OTP')}
+      </Button>
+      <Button kind="quiet" onClick={() => controller.cancelOTP()}>
+        {translate('LOGIN_LABEL_CANCEL_OTP')}
       </Button>
     </ZkForm>
   )

@@ -117,6 +117,39 @@ describe('login', () => {
     expect(services.offlineService.getItem('LoginInformation')).toHaveProperty('username', 'nurse')
   })
 
+  it('goes back from the one-time password, so that somebody else can log in', async () => {
+    const { login, logIn, openPage } = open()
+    await logIn(visitor)
+    await logIn({ otp: '1' })
+    login.cancelOTP()
+    expect(login).toMatchObject({
+      showOTP: false,
+      errorMessageTranslateKey: null,
+      loginInfo: { password: '', otp: '' },
+    })
+    await logIn(nurse)
+    expect(openPage).toHaveBeenCalledOnce()
+  })
+
+  it('without the server says which locations the device has, and offers one of them', async () => {
+    const { logIn: first, services } = open()
+    await first(nurse)
+    services.offlineService.setItem('eventLogCategories', ['patient'])
+    device.loseServer()
+    const { login, logIn, openPage } = open()
+    await logIn({ ...nurse, currentLocation: opd })
+    expect(login.explanationKey).toBe('LOGIN_LABEL_NO_LOCATION_ON_DEVICE')
+
+    services.offlineService.setItem('initialSyncStatus', { Zanvik: { ward: 'complete' } })
+    await logIn({ currentLocation: opd })
+    expect(login).toMatchObject({ explanationKey: 'LOGIN_LABEL_LOCATIONS_ON_DEVICE', usableLocations: [ward] })
+    expect([openPage.mock.calls, services.$zanvikCookieStore.get('zanvik.user')]).toEqual([[], undefined])
+    expect(services.offlineService.getItem('LoginInformation')).toMatchObject({ currentLocation: ward })
+    expect(open().login.loginInfo.currentLocation).toEqual(ward)
+    await login.login()
+    expect(openPage).toHaveBeenCalledExactlyOnceWith('#/dashboard', { replace: true })
+  })
+
   it('tells whether a new one-time password was sent', async () => {
     const { login, logIn } = open()
     await logIn(visitor)

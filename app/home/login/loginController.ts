@@ -6,12 +6,14 @@ import { model } from '../../common/page/model'
 import type { LoginLocation } from '../../common/records/metadata'
 import type { LoginInformation } from '../../common/records/user'
 import type { HomeServices } from '../homeServices'
+import { locationsOnDevice } from './locationsOnDevice'
 import { type LoginData, readLoginData } from './loginInitialization'
 import { isOwnPage } from './ownPage'
 import { pageAfterLogin } from './pageAfterLogin'
 
 export const RESENT = 'LOGIN_LABEL_RESEND_SUCCESS'
 export const SESSION_ENDED = 'LOGIN_LABEL_SESSION_ENDED'
+const NOT_ON_DEVICE = 'LOGIN_LABEL_LOCATION_NOT_ON_DEVICE'
 const WRONG_LOGIN = 'LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY'
 const WRONG_OTP = 'LOGIN_LABEL_WRONG_OTP_MESSAGE_KEY'
 /** After these the login begins anew. */
@@ -39,6 +41,8 @@ export class LoginController {
   showOTP = false
   errorMessageTranslateKey: string | null = null
   locationIsMissing = false
+  /** Where work can go on without the server, once a login elsewhere was refused for that. */
+  usableLocations: readonly LoginLocation[] = []
   /** The login has succeeded, and the next page is loading. */
   isLoggedIn = false
   /** A request of the last attempt got no answer. */
@@ -68,8 +72,10 @@ export class LoginController {
     return this.services.$zanvikTranslate.use()
   }
 
-  /** A password that the server never saw may be right after all. */
+  /** Says what can be done. A password that the server never saw may be right after all. */
   get explanationKey(): string | null {
+    if (this.errorMessageTranslateKey === NOT_ON_DEVICE)
+      return this.usableLocations.length ? 'LOGIN_LABEL_LOCATIONS_ON_DEVICE' : 'LOGIN_LABEL_NO_LOCATION_ON_DEVICE'
     if (this.errorMessageTranslateKey !== WRONG_LOGIN || !this.isServerLost) return null
     return this.services.offlineService.isOfflineApp() ? 'LOGIN_LABEL_WITHOUT_SERVER' : 'SERVER_NOT_REACHED_KEY'
   }
@@ -106,6 +112,13 @@ export class LoginController {
     }
   }
 
+  /** Back to the name and the password. */
+  cancelOTP(): void {
+    this.showOTP = false
+    Object.assign(this.loginInfo, { password: '', otp: '' })
+    this.errorMessageTranslateKey = null
+  }
+
   /** Who was sent here in the middle of the work still has the user's cookie; who was never logged in needs no word. */
   private tellEndedSession(): void {
     const { $zanvikCookieStore, constants, pageStorage } = this.services
@@ -132,13 +145,16 @@ export class LoginController {
     this.errorMessageTranslateKey = null
     this.isServerLost = false
     messagingService.clearAll()
+    const lastLocationUuid = sessionService.getLoginLocationUuid()
     const answer = await sessionService.loginUser(username, password, location, this.showOTP ? otp : undefined)
     $zanvikCookieStore.remove(constants.JSESSIONID, PATH)
     if ('firstFactAuthorization' in answer) {
       this.showOTP = true
       return
     }
-    await sessionService.loadCredentials()
+    const hasServer = sessionService.isLoginNew
+    const user = await sessionService.loadCredentials()
+    if (!hasServer) await this.requireOnDevice(user.username, location, lastLocationUuid)
     this.remember(username, password, location)
     $zanvikCookieStore.remove(constants.retrospectiveEntryEncounterDateCookieName, PATH)
     $zanvikCookieStore.remove(constants.grantProviderAccessDataCookieName, PATH)
@@ -146,6 +162,20 @@ export class LoginController {
     session.currentUser?.addDefaultLocale(this.selectedLocale)
     await userService.savePreferences()
     await this.goOn(location)
+  }
+
+  /** A location that the device lacks cannot be set up without the server. The last login stays as it was. */
+  private async requireOnDevice(username: string, location: LoginLocation, lastUuid: string | null): Promise<void> {
+    if ((await locationsOnDevice(this.services, username, [location])).length) return
+    const { sessionService } = this.services
+    await sessionService.destroy()
+    this.usableLocations = await locationsOnDevice(this.services, username, this.locations)
+    const offered = this.usableLocations.find(({ uuid }) => uuid === lastUuid) ?? this.usableLocations[0]
+    if (offered) {
+      this.loginInfo.currentLocation = offered
+      sessionService.setLoginLocation(offered)
+    }
+    throw new SessionFailure(NOT_ON_DEVICE)
   }
 
   /** Keeps what the next login without a server is checked against. The online client has no such login. */

@@ -1,3 +1,5 @@
+import type { PageEvents } from '../../page/pageEvents'
+import type { PageSession } from '../../page/session'
 import type { LoginInformation, UserRecord } from '../../records/user'
 import type { Constants } from '../../util/constants/constants'
 import type { OfflineService } from '../offlineService'
@@ -9,24 +11,39 @@ interface Services extends StoreChoice {
   readonly constants: Pick<Constants, 'vellicoMetaDataDb' | 'LoginInformation'>
   readonly dbNameService: Pick<DbNameService, 'getDbName'>
   readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isAndroidApp' | 'isOfflineApp'>
+  readonly pageEvents: PageEvents
+  readonly session: Pick<PageSession, 'currentUser'>
 }
 
 /**
  * Opens the databases before a screen that reads them: the shared one and, after a login, the patient database of this
- * user and location. Decided anew each time, from the last login and not from the location that is shown.
+ * user and location. It follows the last login, not the location that is shown. A page that has loaded its user keeps
+ * its database, whoever logs in in another window.
  */
-export const offlineDbInitialization = (services: Services) => async (): Promise<Database | undefined> => {
-  const { constants, dbNameService, offlineService } = services
-  if (!offlineService.isOfflineApp()) return undefined
-  const metaData = await open(services, constants.vellicoMetaDataDb)
+export function offlineDbInitialization(services: Services): () => Promise<Database | undefined> {
+  let own: Promise<string | undefined> | undefined
+  services.pageEvents.on('event:auth-loggedin', () => {
+    own = undefined
+  })
+  return async () => {
+    if (!services.offlineService.isOfflineApp()) return undefined
+    const metaData = await open(services, services.constants.vellicoMetaDataDb)
+    const kept = services.session.currentUser ? await own?.catch(() => undefined) : undefined
+    if (!kept) own = nameOfLastLogin(services)
+    const name = kept || (await own)
+    return name ? open(services, name) : metaData
+  }
+}
+
+async function nameOfLastLogin({ constants, dbNameService, offlineService }: Services): Promise<string | undefined> {
   const location = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation?.display
-  if (!location) return metaData
+  if (!location) return undefined
   const user = offlineService.getItem<{ readonly results: readonly UserRecord[] }>('userData')?.results[0]
   if (!user) throw new Error('Nothing is stored of the user who logged in')
   const name = await dbNameService.getDbName(user.username, location)
   offlineService.setItem('dbNames', [...new Set([...(offlineService.getItem<string[]>('dbNames') ?? []), name])])
   offlineService.setItem('currentDbName', name)
-  return open(services, name)
+  return name
 }
 
 async function open(services: StoreChoice, name: string): Promise<Database> {

@@ -10,21 +10,29 @@ const SECONDS_A_DAY = 24 * 60 * 60
 /** Cookies whose values are JSON text. They reach from one page of the app to the next. */
 export class CookieStore {
   private defaultOptions: CookieOptions = {}
+  private held = new Map<string, unknown>()
+  private mayShareHeld = () => true
 
   setDefaultOptions(options: CookieOptions): void {
     this.defaultOptions = options
   }
 
+  /**
+   * From now on these cookies change for this page only when it writes them itself. What it writes reaches the other
+   * pages as long as `mayShare` says so.
+   */
+  hold(names: readonly string[], mayShare: () => boolean): void {
+    this.held = new Map(names.map(name => [name, this.read(name)]))
+    this.mayShareHeld = mayShare
+  }
+
+  release(): void {
+    this.held.clear()
+  }
+
   /** Nothing for a cookie that is absent, empty or not written by this app. */
   get<T = unknown>(name: string): T | undefined {
-    const prefix = `${encodeURIComponent(name)}=`
-    const pair = document.cookie.split('; ').find(cookie => cookie.startsWith(prefix))
-    if (!pair) return undefined
-    try {
-      return JSON.parse(decodeURIComponent(pair.slice(prefix.length)))
-    } catch {
-      return undefined
-    }
+    return this.held.has(name) ? (this.held.get(name) as T) : this.read(name)
   }
 
   put(name: string, value: unknown, options?: CookieOptions): void {
@@ -35,7 +43,22 @@ export class CookieStore {
     this.write(name, '', { ...this.defaultOptions, ...options, expires: 0 })
   }
 
+  private read<T>(name: string): T | undefined {
+    const prefix = `${encodeURIComponent(name)}=`
+    const pair = document.cookie.split('; ').find(cookie => cookie.startsWith(prefix))
+    if (!pair) return undefined
+    try {
+      return JSON.parse(decodeURIComponent(pair.slice(prefix.length)))
+    } catch {
+      return undefined
+    }
+  }
+
   private write(name: string, value: string, { path, expires }: CookieOptions): void {
+    if (this.held.has(name)) {
+      this.held.set(name, value ? JSON.parse(value) : undefined)
+      if (!this.mayShareHeld()) return
+    }
     const attributes = [
       path && `path=${path}`,
       expires !== undefined && `max-age=${Math.round(expires * SECONDS_A_DAY)}`,

@@ -115,10 +115,18 @@ export class Script {
     const question = context.newString(encodeValue([operation, segments(path), values]))
     try {
       const answer = this.withinLimits(() => context.callFunction(operations, context.undefined, question))
-      return decodeValue(answer.consume(text => context.getString(text))) as T
+      return this.copyOf(answer) as T
     } finally {
       question.dispose()
     }
+  }
+
+  /** A script can make the prelude answer anything. Making a text of an object would run its code without a limit. */
+  private copyOf(answer: QuickJSHandle): unknown {
+    const { context } = this
+    const text = answer.consume(held => (context.typeof(held) === 'string' ? context.getString(held) : undefined))
+    if (text === undefined) throw new ScriptFailure('A script of the configuration gave an answer that cannot be read')
+    return decodeValue(text)
   }
 
   /** A call made from within another one keeps to the time that is left of that one. */

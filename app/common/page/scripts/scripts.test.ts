@@ -57,6 +57,13 @@ describe('configuration scripts', () => {
     )
   })
 
+  it('cannot hold the page up with an answer that never ends being read', () => {
+    const script = scripts.load(
+      'globalThis.answer = () => { JSON.stringify = () => ({ toString() { const end = Date.now() + 4000; while (Date.now() < end); return "1" } }) }',
+    )
+    expect(() => script.call('answer')).toThrow(ScriptFailure)
+  })
+
   it.each([
     'typeof window',
     'typeof document',

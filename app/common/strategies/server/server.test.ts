@@ -505,3 +505,10 @@ it('keeps the day of back-dated entry for the pages to come, until today is chos
   last.retrospectiveEntryService.initializeRetrospectiveEntry()
   expect(last.retrospectiveEntryService.getRetrospectiveDate()).toBeNull()
 })
+
+it.each(['soon', '2026-13-45', true, {}])('does not date back for a cookie that holds %j', held => {
+  const { $zanvikCookieStore, constants, retrospectiveEntryService } = device.openPage() as typeof services
+  $zanvikCookieStore.put(constants.retrospectiveEntryEncounterDateCookieName, held, { path: '/' })
+  retrospectiveEntryService.initializeRetrospectiveEntry()
+  expect(retrospectiveEntryService.getRetrospectiveDate()).toBeNull()
+})

@@ -27,8 +27,9 @@ export class RetrospectiveEntryService {
 
   /** Takes over the day that an earlier page has chosen. */
   initializeRetrospectiveEntry(): void {
-    const date = this.services.$zanvikCookieStore.get<string>(this.cookie)
-    if (date) this.services.session.retrospectiveDate = DateUtil.getDate(date)
+    const date = this.services.$zanvikCookieStore.get(this.cookie)
+    if (typeof date !== 'string' || !/^\d{4}-\d\d-\d\d/.test(date) || DateUtil.isInvalid(DateUtil.getDate(date))) return
+    this.services.session.retrospectiveDate = DateUtil.getDate(date)
   }
 
   resetRetrospectiveEntry(date?: DateValue): void {

@@ -51,16 +51,31 @@ async function withFiles(markup: string, http: Files): Promise<string> {
   return content.innerHTML
 }
 
-/** Comes last in the frame, so it hears of the load after the layout's own scripts have drawn. */
-const PRINT = "addEventListener('load', () => { try { print() } finally { parent.postMessage('printed', '*') } })"
+/**
+ * Comes last in the frame, so it hears of the load after the layout's own scripts have drawn. It prints when it is told
+ * to: the dialog may hold up all messages, and takes as long as the person likes.
+ */
+const PRINT = `addEventListener('load', () => parent.postMessage('loaded', '*'))
+addEventListener('message', ({ source }) => {
+  if (source === parent) try { print() } finally { parent.postMessage('printed', '*') }
+})`
 
-const wordFrom = (frame: HTMLIFrameElement) =>
-  new Promise<void>(resolve => {
+/** Milliseconds that the frame may wait for what it asks for itself, such as the fonts of a style sheet. */
+const LOAD_LIMIT = 15_000
+
+const printed = (frame: HTMLIFrameElement) =>
+  new Promise<void>((resolve, reject) => {
     const hear = ({ source, data }: MessageEvent) => {
-      if (source !== frame.contentWindow || data !== 'printed') return
+      if (source !== frame.contentWindow || (data !== 'loaded' && data !== 'printed')) return
+      clearTimeout(timer)
+      if (data === 'loaded') return frame.contentWindow?.postMessage('print', '*')
       window.removeEventListener('message', hear)
       resolve()
     }
+    const timer = setTimeout(() => {
+      window.removeEventListener('message', hear)
+      reject(new Error('What the print needs did not come in time'))
+    }, LOAD_LIMIT)
     window.addEventListener('message', hear)
   })
 
@@ -72,6 +87,5 @@ export async function printInFrame(markup: string, http: Files): Promise<void> {
   const frame = document.createElement('iframe')
   frame.setAttribute('sandbox', 'allow-scripts allow-modals')
   document.body.append(Object.assign(frame, { srcdoc, className: 'unseen', ariaHidden: 'true', tabIndex: -1 }))
-  await wordFrom(frame)
-  frame.remove()
+  await printed(frame).finally(() => frame.remove())
 }

@@ -93,12 +93,13 @@ function Broken(): never {
 it.each<[string, (printer: PrinterServices['printer']) => Promise<void>]>([
   ['a layout cannot be had', printer => printer.print('missing.html', {})],
   ['a layout cannot be read', printer => printer.print('layouts/broken.html', {})],
+  ['the frame waits on a network that hangs', printer => printer.printFromScope(<h1>Visit</h1>)],
   ['a view breaks', printer => printer.printFromScope(<Broken />, () => expect.unreachable())],
 ])('prints nothing and says so when %s', async (_, print) => {
   vi.spyOn(console, 'warn').mockReturnValue()
   const { printer, session, messagingService } = printingPage()
   const end = print(printer)
-  await timePassesUntil(() => frame() || !session.isBeingPrinted)
+  await timePassesUntil(() => !session.isBeingPrinted)
   await end
   expect([session.isBeingPrinted, frame(), document.querySelector('#overlay.shown')]).toEqual([false, null, null])
   expect(messagingService.messages.error).toMatchObject([{ value: 'PRINT_FAILED' }])
@@ -114,4 +115,15 @@ it('calls back after a view of our own is printed', async () => {
   printed()
   await end
   expect(after).toHaveBeenCalledTimes(1)
+})
+
+it('leaves the print dialog open for as long as the person likes', async () => {
+  const { printer, session } = printingPage()
+  const end = printer.printFromScope(<h1>Visit</h1>)
+  await timePassesUntil(frame)
+  window.dispatchEvent(new MessageEvent('message', { source: frame()?.contentWindow, data: 'loaded' }))
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(session.isBeingPrinted).toBe(true)
+  printed()
+  await end
 })

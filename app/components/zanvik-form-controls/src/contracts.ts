@@ -133,7 +133,7 @@ export interface Collapse {
  */
 export interface ControlProps {
   readonly metadata: ControlDefinition
-  /** The instance: its `formFieldPath`, `value` and `hidden`, and the `children` of a container. */
+  /** The instance: its `key`, `value` and `hidden`, and the `children` of a container. */
   readonly record: ControlRecord
   /** False when the instance or a container around it is disabled. */
   readonly enabled: boolean
@@ -164,10 +164,13 @@ export interface ValueControlProps {
  * properties.
  */
 export interface FormAccess {
-  /** Stores the given fields and keeps the others. With `value` among them it counts as a new value: scripts run. */
-  onValueChanged(formFieldPath: string, change: ValueRecord): void
-  onControlAdd(formFieldPath: string): void
-  onControlRemove(formFieldPath: string): void
+  /**
+   * Stores the given fields in the instance of a `key`, and keeps the others. With `value` among them it counts as a
+   * new value: scripts run.
+   */
+  onValueChanged(key: string, change: ValueRecord): void
+  onControlAdd(key: string): void
+  onControlRemove(key: string): void
   showNotification(message: string, type: MessageType): void
   /** The form's own translation of a text, or the text itself. */
   translate(text: TranslatedText): string

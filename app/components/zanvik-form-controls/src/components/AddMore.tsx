@@ -14,7 +14,7 @@ export function AddMore({ record, enabled, showAddMore, showRemove }: ControlPro
           className="form-builder-add-more button"
           aria-label={form.translate(texts.add)}
           disabled={!enabled}
-          onClick={() => form.onControlAdd(record.formFieldPath)}
+          onClick={() => form.onControlAdd(record.key)}
         >
           <i className="fa fa-plus" />
         </button>
@@ -25,7 +25,7 @@ export function AddMore({ record, enabled, showAddMore, showRemove }: ControlPro
           className="form-builder-remove button"
           aria-label={form.translate(texts.remove)}
           disabled={!enabled}
-          onClick={() => form.onControlRemove(record.formFieldPath)}
+          onClick={() => form.onControlRemove(record.key)}
         >
           <i className="fa fa-remove" />
         </button>

@@ -13,7 +13,7 @@ import type {
 } from '../contracts'
 import type { ControlRecord } from '../helpers/ControlRecord'
 import { build } from '../helpers/ControlRecordTreeBuilder'
-import { add, find, getBrothers, latestOfEach, liveRecords, remove, update } from '../helpers/ControlRecordTreeMgr'
+import { add, find, getBrothers, liveRecords, remove, update } from '../helpers/ControlRecordTreeMgr'
 import { formRequests } from '../helpers/FormRequests'
 import { getErrors, hasErrors } from '../helpers/findings'
 import { plainCopy } from '../helpers/plainCopy'
@@ -133,67 +133,58 @@ export class Container {
     }
   }
 
-  private readonly onValueChanged = (formFieldPath: string, change: ValueRecord): void => {
+  private readonly onValueChanged = (key: string, change: ValueRecord): void => {
     const isNewValue = 'value' in change
-    const { data } = this.state
-    const changed = update(data, formFieldPath, record => {
+    const changed = update(this.state.data, key, record => {
       const merged = record.set('value', { ...record.value, ...change })
       return isNewValue ? withValue(merged.set('edited', true), change.value) : merged
     })
-    if (changed === data) return
+    const record = find(changed, key)
+    if (!record) return
     this.collapse = undefined
-    const instances = getBrothers(changed, formFieldPath)
-    const grown = withRoomForMedia(changed, instances)
-    const reporting = isNewValue ? instances.filter(record => record.formFieldPath === formFieldPath) : []
-    this.change(grown, reporting, grown === changed ? {} : this.addedNotice(formFieldPath))
+    const grown = record.showAddMore ? withRoomForMedia(changed, getBrothers(changed, record.formFieldPath)) : changed
+    this.change(grown, isNewValue ? [record] : [], grown === changed ? {} : this.addedNotice(key))
   }
 
-  private readonly onControlAdd = (formFieldPath: string): void => {
-    const grown = add(this.state.data, formFieldPath)
-    const [added] = latestOfEach(getBrothers(grown, formFieldPath))
-    if (!added) return
-    this.change(
-      grown,
-      reportingRecords([added, ...liveRecords(added)], this.properties.validateForm),
-      this.addedNotice(formFieldPath),
-    )
+  private readonly onControlAdd = (key: string): void => {
+    const before = new Set(liveRecords(this.state.data).map(record => record.key))
+    const grown = add(this.state.data, key)
+    const added = liveRecords(grown).filter(record => !before.has(record.key))
+    if (added.length) this.change(grown, reportingRecords(added, this.properties.validateForm), this.addedNotice(key))
   }
 
-  private readonly onControlRemove = (formFieldPath: string): void => {
+  private readonly onControlRemove = (key: string): void => {
     this.collapse = undefined
-    this.change(remove(this.state.data, formFieldPath))
+    this.change(remove(this.state.data, key))
   }
 
   private readonly showNotification = (message: string, type: MessageType): void => {
-    this.change(this.state.data, [], this.notice(message, type))
+    this.show(this.notice(message, type))
   }
 
-  private addedNotice(formFieldPath: string) {
-    const control = find(this.state.data, formFieldPath)?.control
+  private addedNotice(key: string) {
+    const control = find(this.state.data, key)?.control
     return this.notice(
       `A new ${control?.concept?.name ?? control?.label?.value} ${control?.type} has been added`,
       'success',
     )
   }
 
+  /** A notice comes and goes without touching the marks or the sections. */
   private notice(message: string, type: MessageType): Pick<FormState, 'notification'> {
     clearTimeout(this.noticeTimer)
-    this.noticeTimer = setTimeout(
-      () => this.change(this.state.data, [], { notification: undefined }),
-      Constants.toastTimeout,
-    )
+    this.noticeTimer = setTimeout(() => this.show({ notification: undefined }), Constants.toastTimeout)
     return { notification: { message, type } }
   }
 
   /** Every change of the form ends here, applied to the newest tree. */
   private change(data: ControlRecord, reporting: readonly ControlRecord[] = [], more: Partial<FormState> = {}): void {
-    this.state = {
-      ...this.state,
-      data: this.react(data, reporting),
-      marked: true,
-      collapse: collapseTo(this.collapse) ?? this.state.collapse,
-      ...more,
-    }
+    const collapse = collapseTo(this.collapse) ?? this.state.collapse
+    this.show({ data: this.react(data, reporting), marked: true, collapse, ...more })
+  }
+
+  private show(changes: Partial<FormState>): void {
+    this.state = { ...this.state, ...changes }
     for (const listener of this.listeners) listener()
   }
 

@@ -4,7 +4,7 @@ import type { Collapse, ControlDefinition, ControlProps } from '../contracts'
 import type { ControlRecord } from '../helpers/ControlRecord'
 import { getGroupedControls, type Instance, setupAddRemoveButtonsForAddMore } from '../helpers/controlsParser'
 import { getFindings } from '../helpers/findings'
-import { isCreateByAddMore } from '../helpers/formNamespace'
+import { isFurtherInstance } from '../helpers/formNamespace'
 import { groupBy } from '../helpers/groupBy'
 import { componentStore } from '../registry'
 import { MarksContext } from './formContext'
@@ -54,7 +54,7 @@ function Row({ controls, recordsById, isInTable, enabled, collapse }: RowProps) 
   const cellsOf = (control: ControlDefinition, index: number) =>
     setupAddRemoveButtonsForAddMore(recordsById.get(control.id) ?? []).map(instance => (
       <Cell
-        key={instance.record.formFieldPath}
+        key={instance.record.key}
         {...instance}
         metadata={control}
         index={index}
@@ -81,7 +81,7 @@ interface CellProps extends Instance, Pick<ControlProps, 'metadata' | 'enabled' 
 const Cell = memo(function Cell({ index, ...props }: CellProps) {
   const { record, metadata } = props
   const { location, sameLine } = metadata.properties
-  const isMarked = useContext(MarksContext) || isCreateByAddMore(record.formFieldPath)
+  const isMarked = useContext(MarksContext) || isFurtherInstance(record.formFieldPath)
   const types = getFindings(record).map(({ type }) => type)
   return (
     <div

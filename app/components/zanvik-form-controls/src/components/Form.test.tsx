@@ -20,7 +20,7 @@ function Field(props: ControlProps) {
   const form = useForm()
   const place = record.formFieldPath.split('.2/')[1]
   drawn(place)
-  const change = (value: string) => form.onValueChanged(record.formFieldPath, { value })
+  const change = (value: string) => form.onValueChanged(record.key, { value })
   return (
     <>
       <input
@@ -132,6 +132,17 @@ describe('a form on the screen', () => {
     fireEvent.change(screen.getByLabelText('4-0'), { target: { value: 'a' } })
     expect(drawn.mock.calls.flat()).toEqual(['2-0', '4-0'])
     expect(invalid()).toBe(1)
+  })
+
+  it('is not red on opening for the first instance of a repeated section, but is for an added one', () => {
+    show([
+      aSection(1, [anObs(2, 'Text', { flags: { mandatory: true } })], { addMore: true }),
+      anObs(3, 'Text', { flags: { mandatory: true } }),
+    ])
+    const marks = () => screen.getAllByRole('textbox').map(field => field.getAttribute('aria-invalid'))
+    expect(marks()).toEqual(['false', 'false'])
+    fireEvent.click(screen.getByRole('button', { name: 'Add' }))
+    expect(marks()).toEqual(['true', 'true', 'true'])
   })
 
   it('shows each notice for its full time', () => {

@@ -6,6 +6,8 @@ interface Fields {
   /** None on the root. */
   control: ControlDefinition | undefined
   formFieldPath: string
+  /** Names this instance in its form. It is the path, unless another one has that: two devices may have saved at it. */
+  key: string
   /** Only on the root and on controls that hold others. */
   children: List<ControlRecord> | undefined
   value: ValueRecord
@@ -31,6 +33,7 @@ interface Fields {
 export class ControlRecord extends Record<Fields>({
   control: undefined,
   formFieldPath: '',
+  key: '',
   children: undefined,
   value: {},
   active: true,

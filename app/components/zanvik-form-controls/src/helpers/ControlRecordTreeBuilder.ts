@@ -2,7 +2,7 @@ import { List } from 'immutable'
 import type { ControlDefinition, FormDefinition, FormObservation } from '../contracts'
 import { getMapper } from '../mapper/ObservationMapper'
 import { ControlRecord } from './ControlRecord'
-import { isAnyAncestorOrControlHasAddMore } from './formNamespace'
+import { isAnyAncestorOrControlHasAddMore, takeKey } from './formNamespace'
 import { type Obs, type ObsList, type Place, parseObs } from './Obs'
 
 interface Layer extends Place {
@@ -10,6 +10,8 @@ interface Layer extends Place {
   readonly isRemoved: boolean
   /** Cells of tables offer no further instances. */
   readonly repeats: boolean
+  /** Of the whole form, so far. */
+  readonly keys: Set<string>
 }
 
 /**
@@ -23,6 +25,7 @@ export function build(form: FormDefinition, observations: readonly FormObservati
     parentFormFieldPath: '',
     isRemoved: false,
     repeats: true,
+    keys: new Set<string>(),
   }
   return new ControlRecord({ children: getRecords(form.controls, layer) })
 }
@@ -48,10 +51,12 @@ function getRecord(control: ControlDefinition, item: Obs | ObsList, layer: Layer
     parentFormFieldPath: isAnyAncestorOrControlHasAddMore(control, layer.parentFormFieldPath) ? item.formFieldPath : '',
     isRemoved,
     repeats: layer.repeats && control.type !== 'table',
+    keys: layer.keys,
   })
   return new ControlRecord({
     control,
     formFieldPath: item.formFieldPath,
+    key: takeKey(item.formFieldPath, isRemoved ? new Set() : layer.keys),
     value: mapper.getValue(item),
     active: !item.inactive,
     voided: isRemoved,

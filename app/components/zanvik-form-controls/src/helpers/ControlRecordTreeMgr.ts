@@ -1,6 +1,6 @@
 import { List } from 'immutable'
 import type { ControlRecord } from './ControlRecord'
-import { brotherPrefix, getUpdatedFormFieldPath, instanceNumber } from './formNamespace'
+import { brotherPrefix, getUpdatedFormFieldPath, instanceNumber, takeKey } from './formNamespace'
 import type { Obs, ObsList } from './Obs'
 
 const isLive = ({ active, voided }: ControlRecord): boolean => active && !voided
@@ -18,8 +18,8 @@ export function liveRecords(tree: ControlRecord): readonly ControlRecord[] {
   return records
 }
 
-export const find = (tree: ControlRecord, formFieldPath: string): ControlRecord | undefined =>
-  liveRecords(tree).find(record => record.formFieldPath === formFieldPath)
+export const find = (tree: ControlRecord, key: string): ControlRecord | undefined =>
+  liveRecords(tree).find(record => record.key === key)
 
 /** The instances of one control at one place. */
 export const getBrothers = (tree: ControlRecord, formFieldPath: string): ControlRecord[] =>
@@ -40,9 +40,9 @@ function replace(tree: ControlRecord, record: ControlRecord, next: ControlRecord
   return tree.set('children', children)
 }
 
-/** Changes the record at a path. A tree without such a record comes back as it is. */
-export function update(tree: ControlRecord, formFieldPath: string, change: Change): ControlRecord {
-  const record = find(tree, formFieldPath)
+/** Changes the record of a key. A tree without such a record comes back as it is. */
+export function update(tree: ControlRecord, key: string, change: Change): ControlRecord {
+  const record = find(tree, key)
   return record ? replace(tree, record, change(record)) : tree
 }
 
@@ -54,8 +54,7 @@ export const updateBrothers = (tree: ControlRecord, formFieldPath: string, chang
  * Takes an instance away. It stays in the tree, unseen, so that its number is not given again
  * and what was saved of it is voided.
  */
-export const remove = (tree: ControlRecord, formFieldPath: string): ControlRecord =>
-  update(tree, formFieldPath, removed)
+export const remove = (tree: ControlRecord, key: string): ControlRecord => update(tree, key, removed)
 
 const voided = (record: ControlRecord): ControlRecord =>
   record.merge({ voided: true, children: record.children?.map(voided) })
@@ -66,16 +65,16 @@ function removed(record: ControlRecord): ControlRecord {
   return voided(record).merge({ active: false, children: record.children?.map(hasObservation ? voided : removed) })
 }
 
-/** Adds an empty instance beside the one at a path, numbered after all that were ever there. */
-export function add(tree: ControlRecord, formFieldPath: string): ControlRecord {
-  const [template] = latestOfEach(getBrothers(tree, formFieldPath))
-  const parent =
-    template && [tree, ...liveRecords(tree)].find(({ children }) => children?.some(child => child === template))
-  if (!template || !parent?.children) return tree
-  const numbers = parent.children
-    .filter(isBrotherOf(formFieldPath))
-    .map(instance => instanceNumber(instance.formFieldPath))
-  const added = copy(template, `${brotherPrefix(formFieldPath)}-${Math.max(...numbers) + 1}`)
+/** Adds an empty instance beside the one of a key, numbered after all that were ever there. */
+export function add(tree: ControlRecord, key: string): ControlRecord {
+  const beside = find(tree, key)
+  const parent = [tree, ...liveRecords(tree)].find(({ children }) => children?.some(child => child === beside))
+  if (!beside || !parent?.children) return tree
+  const instances = parent.children.filter(isBrotherOf(beside.formFieldPath))
+  const [template = beside] = latestOfEach(instances.filter(isLive))
+  const number = Math.max(...instances.map(instance => instanceNumber(instance.formFieldPath))) + 1
+  const keys = new Set(liveRecords(tree).map(record => record.key))
+  const added = copy(template, `${brotherPrefix(beside.formFieldPath)}-${number}`, keys)
   return replace(tree, parent, parent.set('children', parent.children.push(added)))
 }
 
@@ -91,15 +90,16 @@ export function latestOfEach(records: Iterable<ControlRecord>): ControlRecord[] 
 }
 
 /** One empty instance of each control inside, numbered as the latest one that the template holds. */
-function copy(template: ControlRecord, formFieldPath: string): ControlRecord {
+function copy(template: ControlRecord, formFieldPath: string, keys: Set<string>): ControlRecord {
   const inside = template.children && List(latestOfEach(template.children.filter(isLive)))
   return template.merge({
     formFieldPath,
+    key: takeKey(formFieldPath, keys),
     value: {},
     added: true,
     edited: false,
     dataSource: template.dataSource && emptied(template.dataSource, formFieldPath),
-    children: inside?.map(child => copy(child, getUpdatedFormFieldPath(child.formFieldPath, formFieldPath))),
+    children: inside?.map(child => copy(child, getUpdatedFormFieldPath(child.formFieldPath, formFieldPath), keys)),
   })
 }
 

@@ -1,8 +1,7 @@
-import '../mapper/valueMappers'
-import { valueMapperStore } from '../registry'
 import type { ControlRecord } from './ControlRecord'
-import { liveRecords, updateBrothers } from './ControlRecordTreeMgr'
-import { isSameValue, withValue } from './values'
+import { liveRecords, update, updateBrothers } from './ControlRecordTreeMgr'
+import { type PlainRecord, recordFor, toPlain, withValuesOf } from './scriptRecords'
+import { readValue, writeValue } from './scriptValues'
 
 /** Null for a lookup that found nothing. */
 type Handle = number | null
@@ -38,6 +37,16 @@ export class FormContext {
       this.write(handle, record => withFlags(record, enabled, record.hidden)),
     setHidden: (handle: Handle, hidden: boolean) =>
       this.write(handle, record => withFlags(record, record.enabled, hidden)),
+    getRecords: () => toPlain(this.tree),
+    set: (plain: PlainRecord | null) => this.point(recordFor(this.tree, plain)),
+    update: (plain: PlainRecord) => {
+      const target = recordFor(this.tree, plain)
+      if (!target) return undefined
+      const { enabled = target.enabled, hidden = target.hidden } = plain
+      const written = withFlags(withValuesOf(target, plain), Boolean(enabled), Boolean(hidden))
+      this.tree = update(this.tree, target.key, () => written)
+      return this.point(written)
+    },
   }
 
   private point(record: ControlRecord | undefined): Handle | undefined {
@@ -55,7 +64,7 @@ export class FormContext {
     if (handle === null || !target) return
     this.tree = updateBrothers(this.tree, target.formFieldPath, record => {
       const written = change(record)
-      if (written.formFieldPath === target.formFieldPath) this.found[handle] = written
+      if (written.key === target.key) this.found[handle] = written
       return written
     })
   }
@@ -63,18 +72,6 @@ export class FormContext {
 
 const nameOf = ({ control }: ControlRecord): string | undefined =>
   control?.concept?.name || control?.value || control?.label?.value
-
-function readValue({ control, value }: ControlRecord): unknown {
-  const mapper = valueMapperStore.getMapper(control)
-  return control && mapper ? mapper.getValue(control, value.value) : value.value
-}
-
-function writeValue(record: ControlRecord, value: unknown): ControlRecord {
-  const { control } = record
-  const mapper = valueMapperStore.getMapper(control)
-  const written = control && mapper ? mapper.setValue(control, value) : value
-  return isSameValue(record.value.value, written) ? record : withValue(record, written)
-}
 
 /** The note goes with the value to the other instances, but takes the place of none that somebody wrote there. */
 const withNote = (record: ControlRecord, comment: string | undefined): ControlRecord =>

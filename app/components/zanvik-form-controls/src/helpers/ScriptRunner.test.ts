@@ -142,6 +142,48 @@ describe('scripts of a form', () => {
     expect(() => run(fails, [anObs(1), anObs(2)])).toThrow('not a function')
   })
 
+  it.each([
+    ['Numeric', '(0 / 0).toFixed(1)', undefined],
+    ['Numeric', 'String(1 / 0)', undefined],
+    ['Numeric', '"tall"', undefined],
+    ['Numeric', 'new Date()', undefined],
+    ['Numeric', '(24.2).toFixed(2)', '24.20'],
+    ['Numeric', '0', 0],
+    ['Date', 'new Date(2026, 11, 26, 0, 5)', '2026-12-26'],
+    ['Date', 'new Date(NaN)', undefined],
+    ['Date', '"NaN-NaN-NaN"', undefined],
+    ['Datetime', 'new Date(2026, 11, 26, 0, 5)', '2026-12-26 00:05'],
+    ['Text', 'new Date(2026, 11, 26, 0, 5)', '2026-12-26 00:05'],
+  ])('save what the %s control shows of %s', (datatype, written, value) => {
+    const { values } = run(`form => form.getById(1).setValue(${written})`, [anObs(1, datatype)], [saved('1-0', '7')])
+    expect(values()).toStrictEqual({ '1-0': value })
+  })
+
+  it('read nothing from a number that is none', () => {
+    const copies = onValueChange('form => form.getById(2).setValue(parseFloat(form.getById(1).getValue()))')
+    const { values, onValueChanged } = run('', [anObs(1, 'Numeric', copies), anObs(2, 'Numeric')])
+    onValueChanged(path('1-0'), { value: '6,5' })
+    expect(values()).toEqual({ '1-0': '6,5' })
+  })
+
+  it('get a copy of the working tree, and point at or write one of its records', () => {
+    const script = `form => {
+      const handle = form.getById(4)
+      handle.setValue('written')
+      const [section, last] = handle.getRecords().children
+      const [first, second] = section.children
+      first.value.value = 'changed in the copy only'
+      handle.update({ ...second, value: { value: last.value.value + ' ' + second.control.concept.name, comment: 'note' } })
+      const read = handle.getValue() + ', ' + handle.set(first).getValue()
+      handle.update({ ...form.getRecords().children[0], hidden: true })
+      form.getById(4).setValue(read + ', ' + handle.set(first).getHidden() + ', ' + handle.set(null).getValue())
+    }`
+    const controls = [aSection(1, [anObs(2, 'Text', repeated)]), anObs(4)]
+    const { values, container } = run(script, controls, [saved('2-0', 'a'), saved('2-1', 'b')])
+    expect(values()).toEqual({ '2-0': 'a', '2-1': 'written Concept 2', '4-0': 'written Concept 2, a, true, undefined' })
+    expect(container.getValue().observations.map(({ comment }) => comment)).toEqual([undefined, 'note', undefined])
+  })
+
   it('warn the author of a control that the form lacks', () => {
     const warn = vi.spyOn(console, 'warn').mockReturnValue()
     run('form => { form.get("Pulse", 1).setValue(1); form.getById("1").setHidden(true) }', [anObs(1)])

@@ -30,25 +30,25 @@ export class ScriptRunner {
    * does.
    */
   settle(tree: ControlRecord, reporting: readonly ControlRecord[]): ControlRecord {
-    const waiting = new Set(reporting.filter(scriptOf).map(record => record.formFieldPath))
+    const waiting = new Set(reporting.filter(scriptOf).map(record => record.key))
     const runs = new Map<string, number>()
     let current = tree
-    for (const path of waiting) {
-      waiting.delete(path)
-      const count = runs.get(path) ?? 0
+    for (const key of waiting) {
+      waiting.delete(key)
+      const count = runs.get(key) ?? 0
       if (count === MOST_RUNS) continue
-      runs.set(path, count + 1)
-      const next = this.react(current, path)
-      for (const record of changedValues(current, next).filter(scriptOf)) waiting.add(record.formFieldPath)
+      runs.set(key, count + 1)
+      const next = this.react(current, key)
+      for (const record of changedValues(current, next).filter(scriptOf)) waiting.add(record.key)
       current = next
     }
     return current
   }
 
   /** A script that fails takes nothing back of what the person did. */
-  private react(tree: ControlRecord, formFieldPath: string): ControlRecord {
+  private react(tree: ControlRecord, key: string): ControlRecord {
     try {
-      return this.execute(scriptOf(find(tree, formFieldPath)), tree)
+      return this.execute(scriptOf(find(tree, key)), tree)
     } catch (failure) {
       reportError(failure)
       return tree

@@ -1,6 +1,7 @@
 import { isUnreadable } from '../../../../common/ui/typedNumbers'
 import { Constants } from '../constants'
 import type { ControlDefinition, FormError, ValueRecord } from '../contracts'
+import { componentStore } from '../registry'
 import type { ControlRecord } from './ControlRecord'
 import { liveRecords } from './ControlRecordTreeMgr'
 import { splitDateTime } from './dateTime'
@@ -41,7 +42,7 @@ function checkMedia(control: ControlDefinition, value: unknown, { formFieldPath,
   return isAsked ? check(control, isDeleted(value) ? undefined : value) : []
 }
 
-/** By datatype or complex handler. Other kinds have no field to fill in, so they must not stop a save. */
+/** By datatype or complex handler. */
 const checks: Readonly<
   Record<string, (control: ControlDefinition, value: unknown, record: ControlRecord) => FormError[]>
 > = {
@@ -63,7 +64,9 @@ export function getFindings(record: ControlRecord): FormError[] {
   if (control?.type !== 'obsControl') return []
   const datatype = control.concept?.datatype?.toLowerCase()
   const kind = datatype === 'complex' ? control.concept?.conceptHandler?.toLowerCase() : datatype
-  return checks[kind ?? '']?.(control, value.value, record) ?? []
+  // A kind that no host has registered either has no field to fill in, so it must not stop a save.
+  const checkKind = checks[kind ?? ''] ?? (componentStore.getRegisteredComponent(kind) && check)
+  return checkKind?.(control, value.value, record) ?? []
 }
 
 export const hasErrors = (record: ControlRecord): boolean => getFindings(record).some(({ type }) => type === 'error')

@@ -6,6 +6,7 @@ export const FORM_EVENTS = `
 (() => {
   const events = new Map()
   const { get, getById, getPatient, getValue, setValue, getEnabled, setEnabled, getHidden, setHidden } = bridge
+  const { getRecords, set, update } = bridge
   class Handle {
     constructor(found) { this.found = found }
     getValue() { return getValue(this.found) }
@@ -14,6 +15,9 @@ export const FORM_EVENTS = `
     setEnabled(enabled) { setEnabled(this.found, Boolean(enabled)) }
     getHidden() { return getHidden(this.found) }
     setHidden(hidden) { setHidden(this.found, Boolean(hidden)) }
+    getRecords() { return getRecords() }
+    set(record) { this.found = set(record); return this }
+    update(record) { this.found = update(record) }
   }
   const handle = (found, missing) => {
     if (found === undefined) console.warn('[FormEventHandler] Control with ' + missing)
@@ -23,6 +27,7 @@ export const FORM_EVENTS = `
     get: (name, index = 0) => handle(get(name, index), 'name[' + name + '] and position[' + index + '] is not exist'),
     getById: id => handle(getById(id), 'id - ' + id + ' does not exist'),
     getPatient,
+    getRecords: () => getRecords(),
   }
   globalThis.runFormEvent = text => {
     // The comma makes an expression of a function without a name.

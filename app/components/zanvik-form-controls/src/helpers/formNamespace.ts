@@ -38,3 +38,14 @@ const TWO_SEGMENTS = /\/\d+-\d+\/\d+-\d+$/
 /** False only for the first instance of a control that stands in no repeated section or group. */
 export const isCreateByAddMore = (formFieldPath: string): boolean =>
   instanceNumber(formFieldPath) !== 0 || TWO_SEGMENTS.test(formFieldPath)
+
+/** Whether a person has added the instance, or one around it, beside the first. */
+export const isFurtherInstance = (formFieldPath: string): boolean => /\/\d+-[1-9]\d*(\/\d+-\d+)*$/.test(formFieldPath)
+
+/** A key for an instance at a path that none of the `taken` is. It is then taken too. */
+export function takeKey(formFieldPath: string, taken: Set<string>): string {
+  let key = formFieldPath
+  for (let twin = 1; taken.has(key); twin++) key = `${formFieldPath}#${twin}`
+  taken.add(key)
+  return key
+}

@@ -1,7 +1,7 @@
 import type { ControlRecord } from './ControlRecord'
 import { add, latestOfEach, liveRecords } from './ControlRecordTreeMgr'
 import { hasErrors } from './findings'
-import { isCreateByAddMore } from './formNamespace'
+import { isFurtherInstance } from './formNamespace'
 import { isComplexMediaConcept } from './media'
 
 /** Controls whose scripts run as they come into view: what they hold counts as just given. */
@@ -9,7 +9,7 @@ export const reportingRecords = (records: readonly ControlRecord[], validateForm
   records.filter(record => {
     const { control, value, formFieldPath } = record
     if (control?.type !== 'obsControl' || isComplexMediaConcept(control.concept)) return false
-    return validateForm || value.value !== undefined || (isCreateByAddMore(formFieldPath) && hasErrors(record))
+    return validateForm || value.value !== undefined || (isFurtherInstance(formFieldPath) && hasErrors(record))
   })
 
 const isRepeatedMedia = ({ control, showAddMore }: ControlRecord): boolean =>
@@ -22,4 +22,4 @@ export const withRoomForMedia = (
 ): ControlRecord =>
   latestOfEach(records.filter(isRepeatedMedia))
     .filter(({ value }) => value.value)
-    .reduce((grown, { formFieldPath }) => add(grown, formFieldPath), tree)
+    .reduce((grown, { key }) => add(grown, key), tree)

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import initSqlite from '@sqlite.org/sqlite-wasm'
 import { expect, it } from 'vitest'
-import { attributeTypes, people } from '../../../../records/testRecords'
+import { aPatient, attributeTypes, people } from '../../../../records/testRecords'
 import { Databases } from '../databases'
 import { storeOperations } from '../operations'
 import { upsert } from '../sql/rows'
@@ -69,6 +69,15 @@ it('brings a database of the oldest version up to date with everything in it', (
   expect(store.search({ q: 'mee 2009' }).data.pageOfResults).toHaveLength(1)
   expect([find('98765'), find('0000')]).toEqual([1, 0])
   expect(store.getMarker('patient')?.lastReadEventUuid).toBe('event 7')
+})
+
+it('still finds a name that version 4 has kept with a final sigma', () => {
+  const sql = newFile()
+  const open = () => storeOperations(new Databases(name => (name === 'Zanvik' ? sql : newFile())), 'Zanvik')
+  open().createPatient({ patient: aPatient({ givenName: 'Νίκος' }) })
+  sql.run("UPDATE patient_search SET names = 'νίκος'")
+  sql.run('PRAGMA user_version = 4')
+  expect(open().search({ q: 'νίκος' }).data.pageOfResults).toHaveLength(1)
 })
 
 it('gives each kind of database its own tables, once', () => {

@@ -1,4 +1,5 @@
 import { writePatient } from '../patients'
+import { foldAgain } from '../search/patientIndex'
 import type { Sql } from '../sql/sql'
 import { getPatientByUuid } from '../tables/patientDbService'
 
@@ -51,4 +52,5 @@ export const patientMigrations: readonly Migration[] = [
     ],
     CopyOver: [storeAllPatientsAgain],
   },
+  { from: 4, Queries: [], CopyOver: [foldAgain] },
 ]

@@ -89,3 +89,15 @@ export function removeFromIndex(sql: Sql, patientUuid: string): void {
   ])
   sql.run('DELETE FROM patient_search WHERE patientUuid = ?', [patientUuid])
 }
+
+/** For the patients whose texts hold letters that version 4 folded otherwise. */
+export function foldAgain(sql: Sql): void {
+  const rows = sql.rows(
+    'SELECT listed FROM patient_search WHERE names || identifiers || attributes || address GLOB ?',
+    ['*[ςı\u0307]*'],
+  )
+  for (const patient of rows.map(({ listed }): ListedPatient => JSON.parse(String(listed)))) {
+    removeFromIndex(sql, patient.uuid)
+    indexPatient(sql, patient)
+  }
+}

@@ -5,6 +5,7 @@ import type { PatientSearchParameters } from '../../../../records/patientSearch'
 import { anEncounter, aPatient, attributeTypes, people } from '../../../../records/testRecords'
 import { memoryDatabases } from '../memoryDatabases'
 import { type StoreOperations, storeOperations } from '../operations'
+import { TypedText } from './typedText'
 
 let store: StoreOperations
 
@@ -125,4 +126,18 @@ it('finds a patient by what is stored last, however often that changes within on
   expect(counts()).toEqual([0, 0, 0])
   storeAll(named('Yuna'))
   expect(counts()).toEqual([0, 1, 0])
+})
+
+it.each([
+  ['ΚΩΣ', 'ΚΩΣΤΑΣ'],
+  ['κωστασ', 'Κωστας'],
+  ['İzm', 'İzmir'],
+  ['izm', 'İzmir'],
+  ['ISI', 'Işık Isıl'],
+])('finds by "%s" the patient and the place %s', async (typed, name) => {
+  const own = storeOperations(await memoryDatabases(), 'Zanvik')
+  own.createPatient({ patient: aPatient({ givenName: name }) })
+  expect(own.search({ q: typed }).data.pageOfResults).toHaveLength(1)
+  const sql = (await memoryDatabases()).named('Zanvik')
+  expect(sql.rows('SELECT ? GLOB ? AS found', [name, new TypedText(typed).globInAnyCase])).toEqual([{ found: 1 }])
 })

@@ -1,5 +1,13 @@
+/** Letters with more than two forms: the Turkish i with and without its dot, the Greek s at the end of a word. */
+const FORMS: Readonly<Record<string, string>> = { i: 'iIİı', σ: 'σΣς' }
+
 /** Texts as they are compared: case makes no difference, and a value is one line. */
-export const fold = (text: string): string => text.toLowerCase().replace(/[\0\r\n]/g, ' ')
+export const fold = (text: string): string =>
+  text
+    .toLowerCase()
+    .replace(/i\u0307|ı/g, 'i')
+    .replace(/ς/g, 'σ')
+    .replace(/[\0\r\n]/g, ' ')
 
 /**
  * What a person typed into a search field, to be found anywhere in a value. It is taken as it stands, save that the
@@ -40,6 +48,7 @@ export class TypedText {
 }
 
 function inAnyCase(character: string): string {
+  if (FORMS[character]) return `[${FORMS[character]}]`
   const upper = character.toUpperCase()
   if (upper === character || Array.from(upper).length > 1) return character.replace(/[*?[]/, '[$&]')
   return `[${character}${upper}]`

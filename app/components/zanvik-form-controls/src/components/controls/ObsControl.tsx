@@ -17,7 +17,7 @@ import { UnSupportedComponent } from './UnSupportedComponent'
 export function ObsControl(props: ControlProps) {
   const { metadata, record, enabled, hasErrors, hasWarnings } = props
   const { concept, properties } = metadata
-  const { formFieldPath, value } = record
+  const { key, value } = record
   const { onValueChanged } = useForm()
   const names = useFieldNames({
     described: hasErrors || hasWarnings,
@@ -30,7 +30,7 @@ export function ObsControl(props: ControlProps) {
       <UnSupportedComponent message={`The component with concept datatype ${concept?.datatype} is not supported`} />
     )
 
-  const report = (change: ValueRecord) => onValueChanged(formFieldPath, change)
+  const report = (change: ValueRecord) => onValueChanged(key, change)
   const isMedia = isComplexMediaConcept(concept)
   const hasNotes = Boolean(properties.notes) && (!isMedia || Boolean(value.value))
   return (

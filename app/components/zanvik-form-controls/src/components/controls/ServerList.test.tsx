@@ -1,7 +1,7 @@
-import { cleanup, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it, vi } from 'vitest'
-import { anObs, saved } from '../../testForms'
+import { anObs, aSection, saved } from '../../testForms'
 import { showForm } from './testForm'
 
 afterEach(cleanup)
@@ -35,4 +35,23 @@ it('without the server the list is empty and the stored value stays', async () =
   const { values } = showForm([aList(1, 'LocationObsHandler')], { observations: [saved('1-0', 12)] })
   expect(await screen.findByText('Failed to fetch location data')).toBeTruthy()
   expect(values()).toEqual({ '1-0': 12 })
+})
+
+it('that failure neither marks an untouched form nor shuts the section just opened, as it comes or goes', async () => {
+  vi.useFakeTimers()
+  showForm([anObs(1, 'Text', { flags: { mandatory: true } }), aSection(2, [aList(3, 'LocationObsHandler')])], {
+    collapse: true,
+  })
+  const section = screen.getByRole('button', { name: 'Control 2' })
+  const shown = () => [
+    screen.getByRole('status').textContent,
+    section.ariaExpanded,
+    screen.queryByText('Must be filled in'),
+  ]
+  fireEvent.click(section)
+  await act(() => vi.advanceTimersByTimeAsync(100))
+  expect(shown()).toEqual(['Failed to fetch location data', 'true', null])
+  await act(() => vi.advanceTimersByTimeAsync(4000))
+  expect(shown()).toEqual(['', 'true', null])
+  vi.useRealTimers()
 })

@@ -1,0 +1,145 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { aDevice, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
+import { storeOf } from '../offline/store/storeOf'
+import { encounterProviders } from '../strategies/encounterProviders'
+import { watchLogin } from './watchLogin'
+
+const WARD = { uuid: 'ward-7', display: 'Ward 7' }
+const OPD = { uuid: 'opd', display: 'OPD' }
+const PATH = { path: '/' }
+
+let device: TestDevice
+beforeEach(async () => {
+  device = await aDevice()
+})
+afterEach(() => void vi.useRealTimers())
+
+const succeeds = (attempt: Promise<unknown>) => attempt.then(() => true).catch(() => false)
+
+async function getsInWithoutServer(username: string, password: string): Promise<boolean> {
+  const findServer = device.loseServer()
+  return succeeds(device.logIn(username, password, WARD)).finally(findServer)
+}
+
+function loginsAsked({ pageEvents }: DevicePage) {
+  const asked = vi.fn()
+  pageEvents.on('event:auth-loginRequired', asked)
+  return asked
+}
+
+describe('a window that stays open', () => {
+  /** What each state of a page does as it opens. */
+  async function openState(page: DevicePage): Promise<void> {
+    await page.offlineDbInitialization()
+    await page.sessionService.loadCredentials()
+    await page.sessionService.loadProviders()
+  }
+
+  async function nursesWindow(): Promise<DevicePage> {
+    const login = await device.logIn('nurse', 'Nurse123', WARD)
+    login.offlineService.setItem('allowMultipleLoginLocation', true)
+    await login.offlineConfigInitialization()
+    const page = device.openPage()
+    await openState(page)
+    return page
+  }
+
+  it('asks for a login, once, after a logout in another', async () => {
+    const page = await nursesWindow()
+    const asked = loginsAsked(page)
+    vi.useFakeTimers()
+    watchLogin(page)
+    vi.advanceTimersByTime(5000)
+    expect(asked).not.toHaveBeenCalled()
+    await device.openPage().sessionService.destroy()
+    vi.advanceTimersByTime(5000)
+    expect(asked).toHaveBeenCalledOnce()
+  })
+
+  it('opens no further screen under the next login, and leaves that login alone', async () => {
+    const page = await nursesWindow()
+    const asked = loginsAsked(page)
+    await device.logIn('doctor', 'Doctor123', OPD)
+    expect([await succeeds(openState(page)), asked.mock.calls.length]).toEqual([false, 1])
+    expect((await device.openPage().sessionService.loadCredentials()).username).toBe('doctor')
+  })
+
+  it('keeps its user, database, location and provider for what is unsaved', async () => {
+    const page = await nursesWindow()
+    const actedFor = page.constants.grantProviderAccessDataCookieName
+    const own = () => [
+      page.session.currentUser?.username,
+      storeOf(page).getCurrentDbName(),
+      page.sessionService.getLoginLocationUuid(),
+      encounterProviders(page)[0]?.display,
+    ]
+    page.session.unsaved = true
+    const next = await device.logIn('doctor', 'Doctor123', OPD)
+    await openState(next)
+    next.$zanvikCookieStore.put(actedFor, { uuid: 'surgeon' }, PATH)
+    await openState(page)
+    expect(own()).toEqual(['nurse', 'Ward 7_db', 'ward-7', expect.stringContaining('Hema Rawal')])
+
+    page.$zanvikCookieStore.put(actedFor, { uuid: 'midwife' }, PATH)
+    const later = device.openPage()
+    expect([encounterProviders(later), storeOf(later).getCurrentDbName()]).toEqual([[{ uuid: 'surgeon' }], 'OPD_db'])
+  })
+})
+
+describe('the stored password', () => {
+  const attempt = (password: string, code?: string) =>
+    succeeds(device.openPage().sessionService.loginUser('Nurse', password, WARD, code))
+  const answer = (fault: object) => device.server.faults.add({ request: 'GET */session', ...fault })
+  const refusal = { status: 200, body: { authenticated: false } }
+  beforeEach(async () => void (await device.logIn('nurse', 'Nurse123', WARD)))
+
+  it('opens the device no more once the server has refused it; the rest of the login stays', async () => {
+    const takeBack = answer(refusal)
+    await attempt('Nurse123')
+    expect(await getsInWithoutServer('nurse', 'Nurse123')).toBe(false)
+    expect(device.openPage().offlineService.getItem('LoginInformation')).toEqual({
+      username: 'nurse',
+      currentLocation: WARD,
+    })
+    takeBack()
+    await device.logIn('nurse', 'Nurse123', WARD)
+    expect(await getsInWithoutServer('nurse', 'Nurse123')).toBe(true)
+  })
+
+  it.each([
+    ['another password is refused', refusal, 'wrong', undefined],
+    ['a one-time password is refused', refusal, 'Nurse123', '1'],
+    ['a page comes', { status: 200, body: '<html>Welcome</html>' }, 'Nurse123', undefined],
+    ['an error comes', { status: 401, body: { authenticated: false } }, 'Nurse123', undefined],
+  ])('stays when %s', async (_, fault, password, code) => {
+    answer(fault)
+    await attempt(password, code)
+    expect(await getsInWithoutServer('nurse', 'Nurse123')).toBe(true)
+  })
+
+  it.each([
+    [14, true],
+    [16, false],
+  ])('refused %i minutes after a wrong one, when the account may be locked, stays: %s', async (minutes, stays) => {
+    await attempt('wrong')
+    device.time = new Date(device.time.getTime() + minutes * 60_000)
+    answer(refusal)
+    await attempt('Nurse123')
+    expect(await getsInWithoutServer('nurse', 'Nurse123')).toBe(stays)
+  })
+})
+
+it('a login in the online client leaves the browser app to its own last user', async () => {
+  await device.logIn('nurse', 'Nurse123', WARD)
+  const online = device.openPage()
+  online.offlineService.isOfflineApp = () => false
+  await online.sessionService.loginUser('doctor', 'Doctor123', OPD)
+  await online.sessionService.loadCredentials()
+  expect((await online.sessionService.loadProviders())?.results[0]?.display).toMatch(/doctor/i)
+
+  const app = device.openPage()
+  const asked = loginsAsked(app)
+  expect([await succeeds(app.sessionService.loadCredentials()), asked.mock.calls.length]).toEqual([false, 1])
+  expect(app.offlineService.getItem('userData')).toMatchObject({ results: [{ username: 'nurse' }] })
+  expect(await getsInWithoutServer('nurse', 'Nurse123')).toBe(true)
+})
