@@ -17,7 +17,8 @@ interface Several<T> extends Common<T> {
   onChange: (values: readonly T[]) => void
 }
 
-function Buttons<T>({
+/** For answers whose owner says which are chosen, and what a press does. */
+export function AnswerButtons<T>({
   options,
   disabled,
   isChosen,
@@ -43,12 +44,14 @@ function Buttons<T>({
 
 /** Answer buttons, of which one can be chosen. */
 export function Choice<T>({ value, onChange, ...common }: One<T>) {
-  return <Buttons {...common} isChosen={one => one === value} press={one => onChange(one === value ? null : one)} />
+  return (
+    <AnswerButtons {...common} isChosen={one => one === value} press={one => onChange(one === value ? null : one)} />
+  )
 }
 
 /** Answer buttons, of which any number can be chosen. */
 export function Choices<T>({ values, onChange, ...common }: Several<T>) {
   const toggled = (pressed: T) =>
     values.includes(pressed) ? values.filter(one => one !== pressed) : [...values, pressed]
-  return <Buttons {...common} isChosen={one => values.includes(one)} press={one => onChange(toggled(one))} />
+  return <AnswerButtons {...common} isChosen={one => values.includes(one)} press={one => onChange(toggled(one))} />
 }

@@ -45,16 +45,20 @@ interface TagListProps<T> extends Shared<T> {
   onSearch?: (text: string) => void
   /** Says what the button beside a chosen answer does, such as "Remove Fever". */
   removeLabel: (label: string) => string
+  /** Text that finds nothing goes when the input is left. */
+  dropsUnmatched?: boolean
 }
 
 /** Several answers out of a long list: each chosen one is shown with a button that removes it. */
-export function TagList<T>({ options, values, onChange, onSearch, removeLabel, disabled, ...rest }: TagListProps<T>) {
+export function TagList<T>(props: TagListProps<T>) {
+  const { options, values, onChange, onSearch, removeLabel, dropsUnmatched, disabled, onBlur, ...rest } = props
   const [text, setText] = useState('')
   const type = (next: string) => {
     setText(next)
     onSearch?.(next)
   }
   const left = options.filter(option => !values.some(chosen => chosen.value === option.value))
+  const offered = onSearch ? left : matching(left, text)
   const remove = (chosen: Option<T>, { currentTarget, detail }: MouseEvent) => {
     // The button goes, and the focus would go with it. After a touch it may: the input would bring up the keyboard.
     if (detail === 0) currentTarget.closest('.taglist')?.querySelector('input')?.focus()
@@ -84,7 +88,11 @@ export function TagList<T>({ options, values, onChange, onSearch, removeLabel, d
         disabled={disabled}
         text={text}
         onText={type}
-        options={onSearch ? left : matching(left, text)}
+        options={offered}
+        onBlur={event => {
+          if (dropsUnmatched && offered.length === 0) type('')
+          onBlur?.(event)
+        }}
         onChoose={option => {
           type('')
           onChange([...values, option])

@@ -1,0 +1,53 @@
+import { observer } from 'mobx-react-lite'
+import { useTranslate } from '../../page/translation'
+import { classNames } from '../../ui/classNames'
+import { isDetails, isFile, isMultiSelect } from '../tree/treeNode'
+import { controlOf } from '../values/controls'
+import { DurationValue } from '../values/DurationValue'
+import { type FieldNode, holderOf } from '../values/valueProps'
+import { CopyButtons } from './CopyButtons'
+import { DetailsButtons } from './DetailsButtons'
+import { FieldFrame } from './FieldFrame'
+import { type Placed, useFormView } from './formView'
+import { Notes, NotesButton } from './Notes'
+import { problemText } from './problemText'
+
+/** One field: its control, and the buttons that belong to it. */
+export const ConceptField = observer(function ConceptField(props: Placed<FieldNode>) {
+  const { observation: node, parent, showTitle, hideAbnormalButton } = props
+  const { form } = useFormView()
+  const translate = useTranslate()
+  const { concept } = holderOf(node)
+  const details = isDetails(node) ? node : undefined
+  const error = problemText(translate, node, form.atLeastOneValueIsSet)
+  const problem = error ? details?.problem(form.atLeastOneValueIsSet) : undefined
+  const abnormal = details?.abnormalObs?.value === true
+  const isIllegal = Boolean(error) && problem !== 'duration'
+  const isComputed = node.concept.conceptClass === 'Computed/Editable'
+  const className = classNames(
+    isIllegal && 'illegalValue',
+    abnormal && !error && 'is-abnormal',
+    isComputed && 'computed-field',
+  )
+  const handleUpdate = () => form.observationUpdated(node, parent)
+  const { Control, group, wide } = controlOf(node)
+  const noted = !isMultiSelect(node) && (isFile(node) ? node.value : node.canHaveComment()) ? node : undefined
+  return (
+    <FieldFrame
+      {...{ node, concept, showTitle, error, abnormal, group }}
+      required={node.conceptUIConfig.required === true}
+      wide={wide || Boolean(details?.durationObs)}
+      below={noted?.showComment && <Notes node={noted} />}
+    >
+      <div className="obs-value">
+        <Control node={node} className={className} isIllegal={isIllegal} handleUpdate={handleUpdate} />
+      </div>
+      {details && <DetailsButtons node={details} hideAbnormalButton={hideAbnormalButton} handleUpdate={handleUpdate} />}
+      {details?.durationObs && (
+        <DurationValue node={details} isIllegal={problem === 'duration'} handleUpdate={handleUpdate} />
+      )}
+      {noted && <NotesButton node={noted} />}
+      {!isMultiSelect(node) && showTitle && <CopyButtons node={node} parent={parent} />}
+    </FieldFrame>
+  )
+})

@@ -1,0 +1,37 @@
+import { lazy, type ReactNode, Suspense } from 'react'
+import { useTranslate } from '../../page/translation'
+import { Icon } from '../../ui/Icon'
+import { ZkPopOver, ZkPopOverTarget, ZkPopOverTrigger } from '../../uiHelper/behaviours/PopOver'
+
+const Sanitised = lazy(async () => {
+  const { toElements } = await import('../../page/markup/markupElements')
+  // A description must not dress the page around it.
+  const draw: Parameters<typeof toElements>[1] = ({ name }, plain) => (name === 'style' ? <span hidden /> : plain())
+  return { default: ({ text }: { text: string }): ReactNode => toElements(text, draw) }
+})
+
+/** What the dictionary says of a concept. It may be markup, of which nothing runs. */
+export function DescriptionText({ text }: { text: string }) {
+  if (!/[<&]/.test(text)) return text
+  return (
+    <Suspense>
+      <Sanitised text={text} />
+    </Suspense>
+  )
+}
+
+/** A sign beside a label that shows the description. */
+export function Description({ label, text }: { label: string; text: string | null | undefined }) {
+  const translate = useTranslate()
+  if (!text) return null
+  return (
+    <ZkPopOver autoclose>
+      <ZkPopOverTrigger className="obs-help" aria-label={translate('OBS_DESCRIPTION_KEY', { label })}>
+        <Icon name="fa-question-circle" />
+      </ZkPopOverTrigger>
+      <ZkPopOverTarget className="obs-description" role="note">
+        <DescriptionText text={text} />
+      </ZkPopOverTarget>
+    </ZkPopOver>
+  )
+}

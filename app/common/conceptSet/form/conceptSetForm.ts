@@ -1,0 +1,214 @@
+import type { ObservationSource } from '../../domain/observationFilter'
+import { ObservationValueMapper } from '../../domain/observationValueMapper'
+import { HttpFailure } from '../../page/http/http'
+import { Load } from '../../page/load/load'
+import { model } from '../../page/model'
+import { ScriptFailure } from '../../page/scripts/script'
+import type { ObservationRecord } from '../../records/encounter'
+import type { ConceptRecord } from '../../records/metadata'
+import type { DomainServices } from '../../strategies/domainServices'
+import type { SharedServices } from '../../strategies/shared'
+import type { UiHelperServices } from '../../uiHelper/uiHelperServices'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { type ConceptSetUi, NO_SETTINGS } from '../concepts/conceptSetUi'
+import type { ConceptSetUiConfigService } from '../concepts/conceptSetUiConfigService'
+import { ConditionRunner, type ConditionServices } from '../rules/conditionRunner'
+import { entryFor, ObservationMapper } from '../tree/observationMapper'
+import type { ObservationRow, TabularObservations } from '../tree/tabularObservations'
+import {
+  type ConceptSetTreeNode,
+  drawnMembersOf,
+  isDetails,
+  isPlain,
+  isTable,
+  liveMembersOf,
+  nodesBelow,
+  type SavedNode,
+} from '../tree/treeNode'
+import { type Defaults, setDefaultsForGroupMembers } from './defaults'
+import { ALLOWED, findInvalidNodes, type Validation } from './validation'
+
+export interface ConceptSetFormServices
+  extends ConditionServices,
+    Pick<DomainServices, 'conceptSetService' | 'observationsService'>,
+    Pick<SharedServices, 'visitDocumentService'>,
+    Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'> {
+  readonly conceptSetUiConfigService: ConceptSetUiConfigService
+}
+
+export interface FormPatient {
+  readonly uuid?: string | null
+}
+
+export interface ConceptSetFormInputs {
+  readonly conceptSetName: string
+  /** The host's list. The form's root takes the place of the saved observation of its set, or is added. */
+  readonly observations: ObservationSource[]
+  /** Rules get a copy of the whole record. */
+  readonly patient: FormPatient
+  /** The first field takes the focus. */
+  readonly conceptSetFocused?: boolean
+}
+
+interface ValidationRegistry {
+  add(validation: () => Validation): void
+}
+
+const everyRecord = (records: readonly ObservationRecord[]): ObservationRecord[] =>
+  records.flatMap(record => [record, ...everyRecord(record.groupMembers ?? [])])
+const timeOf = ({ encounterDateTime }: ObservationRecord) =>
+  DateUtil.parse(encounterDateTime as DateValue)?.getTime() ?? 0
+
+/**
+ * The form of one concept set: its tree, rules and validation. It needs no view, and outlives the one that draws it.
+ */
+export class ConceptSetForm {
+  /** Empty when there is no set of that name. */
+  readonly tree = new Load(() => this.build())
+  /** From the last validation: required fields count only once the form has a value. */
+  atLeastOneValueIsSet = false
+  /** How often the form has been refused. */
+  refusals = 0
+  private config: ConceptSetUi = {}
+  private readonly conditions: ConditionRunner
+
+  constructor(
+    private readonly services: ConceptSetFormServices,
+    readonly inputs: ConceptSetFormInputs,
+  ) {
+    this.conditions = new ConditionRunner(services, inputs.patient)
+    model(this, { services: false, inputs: false })
+  }
+
+  get rootObservation(): SavedNode | null {
+    return this.tree.value ?? null
+  }
+
+  get settings() {
+    return this.config[this.inputs.conceptSetName] ?? NO_SETTINGS
+  }
+
+  /** Takes part in the host's validation from now on, and opens. */
+  start(registry: ValidationRegistry = this.services.contextChangeHandler): Promise<void> {
+    registry.add(() => this.validateObservationTree())
+    return this.open()
+  }
+
+  /** Builds the tree; a form that has one only runs its rules over it again. */
+  async open(): Promise<void> {
+    try {
+      if (this.rootObservation) this.runConditions(this.rootObservation)
+      else await this.tree.run()
+    } catch (failure) {
+      if (!(failure instanceof Error)) throw failure
+      this.services.messagingService.showMessage('error', failure.message)
+    }
+  }
+
+  validateObservationTree(): Validation {
+    const root = this.rootObservation
+    if (!root) return ALLOWED
+    this.atLeastOneValueIsSet = root.atLeastOneValueSet()
+    const fields = isPlain(root) && root.isGroup() ? liveMembersOf(root) : [root]
+    const validation = findInvalidNodes(fields, this.atLeastOneValueIsSet)
+    if (!validation.allow) this.refusals++
+    return validation
+  }
+
+  /** A field has changed: its rule runs within the node that holds it. */
+  observationUpdated(field: ConceptSetTreeNode, container: ConceptSetTreeNode): void {
+    this.conditions.runForChange(field.concept.name, container)
+  }
+
+  /** Puts an empty copy right after a field or group. */
+  cloneNew(node: SavedNode, parent: ConceptSetTreeNode): void {
+    if (!isPlain(parent)) return
+    const copy = Object.assign(node.cloneNew(), { scrollToElement: true })
+    parent.groupMembers.splice(parent.groupMembers.indexOf(node) + 1, 0, copy)
+    this.services.messagingService.showMessage('info', `A new ${node.label} section has been added`)
+    this.walk(copy)
+  }
+
+  removeClonedObs(node: SavedNode): void {
+    Object.assign(node, { voided: true, hidden: true })
+  }
+
+  addRow(table: TabularObservations, row: ObservationRow): void {
+    this.walk(table.addNew(row).obsGroup)
+  }
+
+  removeRow(table: TabularObservations, row: ObservationRow): void {
+    const added = table.remove(row)
+    if (added) this.walk(added.obsGroup)
+  }
+
+  /**
+   * Stores a file, given as a data address, at the server and makes it the node's value. After a failure that stays.
+   */
+  async upload(node: SavedNode, content: string, fileName: string, fileType?: string): Promise<void> {
+    const { spinner, visitDocumentService } = this.services
+    const saving = visitDocumentService.saveFile(content, this.inputs.patient.uuid ?? '', undefined, fileName, fileType)
+    const { data, status } = await spinner.forAjaxPromise(saving)
+    if (!data?.url) throw new HttpFailure(status, data, fileName)
+    node.value = data.url
+  }
+
+  /** Gives every node what was recorded of its concept in earlier visits, the newest first. */
+  async showPrevious(): Promise<void> {
+    const { observationsService, spinner } = this.services
+    const { patient, conceptSetName } = this.inputs
+    const asking = observationsService.fetch(
+      patient.uuid ?? '',
+      [conceptSetName],
+      null,
+      this.settings.numberOfVisits ?? null,
+    )
+    const earlier = everyRecord((await spinner.forAjaxPromise(asking)).data).sort((a, b) => timeOf(b) - timeOf(a))
+    for (const node of this.rootObservation ? [this.rootObservation, ...nodesBelow(this.rootObservation)] : []) {
+      const own = earlier.filter(({ concept, voided }) => !voided && concept.uuid === node.concept.uuid)
+      if (own.length)
+        node.previous = own.map(each => ({ value: ObservationValueMapper.map(each), date: each.observationDateTime }))
+    }
+  }
+
+  private async build(): Promise<SavedNode | null> {
+    const { conceptSetService, conceptSetUiConfigService, formConditions } = this.services
+    const [{ data }] = await Promise.all([
+      conceptSetService.getConcept({ name: this.inputs.conceptSetName, v: 'zanvik' }),
+      formConditions.load(),
+    ])
+    const [conceptSet] = data.results
+    if (!conceptSet) return null
+    this.config = conceptSetUiConfigService.getConfig()
+    const root = this.takeRoot(conceptSet)
+    this.runConditions(root)
+    return root
+  }
+
+  private takeRoot(conceptSet: ConceptRecord): SavedNode {
+    const { observations, conceptSetName, conceptSetFocused } = this.inputs
+    const entry = entryFor(observations, conceptSet.uuid)
+    const root = new ObservationMapper().map(observations, conceptSet, this.config)
+    if (root === entry) return root
+    root.conceptSetName = conceptSetName
+    observations.splice(entry ? observations.indexOf(entry) : observations.length, 1, root)
+    setDefaultsForGroupMembers(root, (this.config.defaults ?? {}) as Defaults)
+    const first = drawnMembersOf(root).find(node => !isDetails(node) && !isTable(node) && node.isFormElement())
+    if (first && conceptSetFocused) Object.assign(first, { isFocused: true })
+    return root
+  }
+
+  /** A rule that fails leaves the form open, so that what was saved can still be seen and corrected. */
+  private runConditions(root: SavedNode): void {
+    try {
+      this.walk(root)
+    } catch (failure) {
+      if (!(failure instanceof ScriptFailure)) throw failure
+      this.services.messagingService.showMessage('error', failure.message)
+    }
+  }
+
+  private walk(node: SavedNode): void {
+    this.conditions.runFormConditionForAllObsRecursively(node.concept.name, node)
+  }
+}

@@ -1,0 +1,40 @@
+import { isUnreadable } from '../../ui/typedNumbers'
+import { type ConceptSetTreeNode, isDetails, isPlain, isYesNo, liveMembersOf } from '../tree/treeNode'
+import { hasForbiddenDecimal } from '../tree/values'
+
+export interface Validation {
+  readonly allow: boolean
+  readonly errorMessage: string | null
+}
+
+export const ALLOWED: Validation = { allow: true, errorMessage: null }
+
+const OUT_OF_RANGE =
+  'The value you entered (red field) is outside the range of allowable values for that record. Please check the value.'
+const DECIMAL = 'Please enter Integer value, decimal value is not allowed'
+const NOT_A_NUMBER = 'Please enter Numeric values'
+
+function validateChildNode(node: ConceptSetTreeNode): string | undefined {
+  if (!isPlain(node) && !isYesNo(node)) return undefined
+  if (node.erroneousValue) return OUT_OF_RANGE
+  if (node.concept.dataType !== 'Numeric') return undefined
+  if (isUnreadable(node.value)) return NOT_A_NUMBER
+  return hasForbiddenDecimal(node.value, node.concept) ? DECIMAL : undefined
+}
+
+const firstMessage = (node: ConceptSetTreeNode): string | undefined =>
+  liveMembersOf(node).map(firstMessage).find(Boolean) ?? validateChildNode(node)
+
+/** Whether nothing at or below the node stops a save. A Concept Details node answers for its members. */
+export const isSound = (node: ConceptSetTreeNode, checkRequiredFields: boolean): boolean =>
+  node.isValid(checkRequiredFields) &&
+  (isDetails(node) || liveMembersOf(node).every(member => isSound(member, checkRequiredFields)))
+
+/** Stops at the first member that is wrong. Only a wrong number has a message of its own. */
+export function findInvalidNodes(members: readonly ConceptSetTreeNode[], checkRequiredFields: boolean): Validation {
+  for (const member of members) {
+    const errorMessage = firstMessage(member) ?? null
+    if (errorMessage || !isSound(member, checkRequiredFields)) return { allow: false, errorMessage }
+  }
+  return ALLOWED
+}

@@ -1,0 +1,119 @@
+import type { MessagingService } from '../../page/messages/messages'
+import { type ConceptSetTreeNode, isFile, isMultiSelect, isTable, isYesNo } from '../tree/treeNode'
+import { isValue } from '../tree/values'
+import type { FormConditions } from './formConditions'
+import { fieldsNamed, fieldsOf, getFlattenedObsValues, type Scope, scopeOf } from './scope'
+
+export interface ConditionServices {
+  readonly formConditions: FormConditions
+  readonly messagingService: Pick<MessagingService, 'showMessage'>
+}
+
+interface FormConditionResult {
+  readonly enable?: readonly string[]
+  readonly disable?: readonly string[]
+  readonly show?: readonly string[]
+  readonly hide?: readonly string[]
+  readonly error?: string
+}
+
+interface FieldState {
+  readonly disabled: boolean
+  readonly hide: boolean
+  readonly error: string | undefined
+}
+
+/** One trigger with all that follows from it. */
+interface Run {
+  readonly formName: string
+  readonly scope: Scope
+  /** The rules that have led here: rules may name each other in a circle. */
+  readonly running: readonly string[]
+}
+
+const ENABLED: FieldState = { disabled: false, hide: false, error: undefined }
+const STATES = {
+  disable: { ...ENABLED, disabled: true },
+  enable: ENABLED,
+  show: ENABLED,
+  hide: { ...ENABLED, disabled: true, hide: true },
+} satisfies Record<string, FieldState>
+
+const SETTING_ORDER = ['disable', 'enable', 'show', 'hide'] as const
+const CASCADE_ORDER = ['enable', 'disable', 'show', 'hide'] as const
+
+function clearFieldValuesOnDisabling(node: ConceptSetTreeNode): void {
+  if (isTable(node)) return
+  if (isMultiSelect(node)) for (const answer of node.getChosenAnswers()) node.toggleSelection(answer)
+  else {
+    Object.assign(node, { comment: undefined, showComment: false })
+    if (isValue(node.value) || isYesNo(node)) node.value = undefined
+  }
+}
+
+function setObservationState(nodes: Scope, state: FieldState): void {
+  for (const node of nodes) {
+    Object.assign(node, state)
+    // A picture that was voided keeps its value: without one its field would be gone for good.
+    if (state.disabled && !(node.voided && isFile(node))) clearFieldValuesOnDisabling(node)
+    setObservationState(isTable(node) ? node.rows.map(row => row.obsGroup) : fieldsOf(node), state)
+  }
+}
+
+/** Runs the implementation's rules over the tree of one form. Fails when a rule does; what was done by then stays. */
+export class ConditionRunner {
+  constructor(
+    private readonly services: ConditionServices,
+    private readonly patient: unknown,
+  ) {}
+
+  /** For a form that is opened, or a copy that is added: every rule runs within the group that holds its field. */
+  runFormConditionForAllObsRecursively(formName: string, group: ConceptSetTreeNode): void {
+    for (const member of fieldsOf(group)) {
+      const { name } = member.concept
+      if (this.services.formConditions.has(name))
+        this.runFormConditionForObs(false, name, { formName, scope: scopeOf(group), running: [] })
+      this.runFormConditionForAllObsRecursively(formName, member)
+    }
+  }
+
+  runForChange(conceptName: string, container: ConceptSetTreeNode): void {
+    if (this.services.formConditions.has(conceptName))
+      this.runFormConditionForObs(true, conceptName, {
+        formName: container.concept.name,
+        scope: scopeOf(container),
+        running: [],
+      })
+  }
+
+  /** @param enableCase An answer without an error takes the earlier one off the rule's own field. */
+  private runFormConditionForObs(enableCase: boolean, name: string, run: Run): void {
+    const { formConditions } = this.services
+    if (!formConditions.has(name) || run.running.includes(name)) return
+    const values = getFlattenedObsValues(run.scope)
+    const inner = { ...run, running: [...run.running, name] }
+    for (const node of run.scope) {
+      if (node.concept.name !== name || isTable(node)) continue
+      const result = formConditions.run<FormConditionResult | null>(name, run.formName, values, this.patient)
+      if (result) this.apply(result, enableCase, name, inner)
+    }
+  }
+
+  private apply(result: FormConditionResult, enableCase: boolean, name: string, run: Run): void {
+    const error = result.error ? String(result.error) : undefined
+    const namesOf = (change: keyof typeof STATES) => [result[change] ?? []].flat()
+    if (error) this.services.messagingService.showMessage('error', error)
+    if (error || enableCase) this.processConditions(run.scope, [name], { ...ENABLED, error })
+    for (const change of SETTING_ORDER) this.processConditions(run.scope, namesOf(change), STATES[change])
+    for (const change of CASCADE_ORDER)
+      for (const other of namesOf(change)) this.runFormConditionForObs(!STATES[change].disabled, other, run)
+  }
+
+  private processConditions(scope: Scope, names: readonly string[], state: FieldState): void {
+    for (const name of names) {
+      const fields = fieldsNamed(scope, name)
+      if (fields.length) setObservationState(fields, state)
+      else this.services.messagingService.showMessage('error', `No element found with name : ${name}`)
+    }
+  }
+}

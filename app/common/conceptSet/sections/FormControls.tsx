@@ -1,0 +1,23 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
+import { Loaded, NotShown } from '../../page/load/Loaded'
+import type { FormOpening, ObservationForm } from './observationForm'
+
+/** Draws the data-defined form of a section, and opens it if nobody has. */
+export const FormControls = observer(function FormControls(props: FormOpening & { form: ObservationForm }) {
+  const { form: section, patient, validateForm } = props
+  useEffect(() => {
+    if (!section.content) void section.open({ patient, validateForm })
+  }, [section, patient, validateForm])
+  return (
+    <div id={section.formUuid}>
+      {section.content ? (
+        <Loaded load={section.content} failed="OBS_FORM_NOT_OPENED_KEY">
+          {({ Form, container }) => <Form container={container} />}
+        </Loaded>
+      ) : (
+        <NotShown state="loading" />
+      )}
+    </div>
+  )
+})

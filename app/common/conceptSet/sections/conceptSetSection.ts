@@ -1,0 +1,168 @@
+import { observableRef } from 'mobx'
+import type { Concept } from '../../domain/conceptMapper'
+import type { ObservationSource } from '../../domain/observationFilter'
+import { list, model } from '../../page/model'
+import { ScriptFailure } from '../../page/scripts/script'
+import type { Scripts } from '../../page/scripts/scripts'
+import type { ObservationRecord } from '../../records/encounter'
+import type { ConceptSettings } from '../concepts/conceptSetUi'
+import { ConceptSetForm, type ConceptSetFormServices, type FormPatient } from '../form/conceptSetForm'
+import type { Validation } from '../form/validation'
+import {
+  holdValues,
+  isStanding,
+  optionsOf,
+  type SectionExtension,
+  type SectionOptions,
+  type SectionUser,
+} from './sectionValues'
+
+export interface ConceptSetSectionServices extends ConceptSetFormServices {
+  /** Ready before the first question of availability. */
+  readonly scripts: Scripts
+}
+
+interface SetConcept {
+  readonly uuid?: string
+  readonly name?: { readonly name?: string }
+  readonly names?: unknown
+}
+
+const NO_CONTEXT = {}
+
+const nameOfType = ({ names }: SetConcept, type: string) =>
+  (names as Concept['names'])?.find(({ conceptNameType }) => conceptNameType === type)?.name
+
+/** An observation template whose content is the form of one concept set. It keeps that form while it is closed. */
+export class ConceptSetSection {
+  observations: ObservationSource[]
+  readonly options: SectionOptions
+  readonly conceptName: string
+  readonly label: string
+  readonly uuid: string | undefined
+  /** Copies share it. */
+  readonly id: string
+  readonly allowAddMore: ConceptSettings['allowAddMore']
+  /** Pinned by the user. */
+  alwaysShow: boolean
+  isAdded: boolean
+  isOpen: boolean
+  isLoaded: boolean
+  /** "active" asks the panel to open the section. */
+  klass = ''
+  collapseInnerSections = { value: false }
+  /** From the first opening on. */
+  form: ConceptSetForm | undefined = undefined
+  /** How the last validation ended. */
+  isValid: boolean | undefined = undefined
+  errorMessage: string | null = null
+  private availability = new WeakMap<object, boolean>()
+
+  constructor(
+    private readonly services: ConceptSetSectionServices,
+    private readonly extension: SectionExtension,
+    private readonly user: SectionUser,
+    private readonly config: ConceptSettings | null | undefined,
+    observations: readonly ObservationSource[] | null | undefined,
+    private readonly conceptSet: SetConcept,
+  ) {
+    this.observations = list(observations?.filter(isStanding))
+    this.options = optionsOf(extension)
+    this.conceptName = conceptSet.name?.name ?? this.options.conceptName ?? ''
+    this.label = nameOfType(conceptSet, 'SHORT') ?? nameOfType(conceptSet, 'FULLY_SPECIFIED') ?? this.conceptName
+    this.uuid = conceptSet.uuid
+    this.id = `concept-set-${conceptSet.uuid}`
+    this.allowAddMore = config?.allowAddMore
+    this.alwaysShow = Boolean(user?.isFavouriteObsTemplate(this.conceptName))
+    this.isOpen = this.hasSomeValue()
+    this.isLoaded = this.isOpen
+    this.isAdded = this.isDefault() || this.isOpen
+    model(this, { services: false, observations: observableRef, availability: false })
+  }
+
+  /** The rule runs once for each context record. A template whose rule fails stays on offer. */
+  isAvailable(context: object = NO_CONTEXT): boolean {
+    const isAvailable = this.availability.get(context) ?? this.askRule(context)
+    this.availability.set(context, isAvailable)
+    return isAvailable
+  }
+
+  isDefault(): boolean {
+    return Boolean(this.options.default)
+  }
+
+  canAddMore(): boolean {
+    return this.allowAddMore === true
+  }
+
+  getObservationsForConceptSection(): ObservationSource[] {
+    return this.observations.filter(each => (each as ObservationRecord).concept.name === this.conceptName)
+  }
+
+  hasSomeValue(): boolean {
+    return holdValues(this.getObservationsForConceptSection())
+  }
+
+  show(): void {
+    this.isOpen = true
+    this.isLoaded = true
+  }
+
+  toggle(): void {
+    this.isAdded = !this.isAdded
+    if (this.isAdded) this.show()
+  }
+
+  open({ patient }: { readonly patient: FormPatient }): Promise<void> {
+    const { conceptName: conceptSetName, observations } = this
+    this.form ??= new ConceptSetForm(this.services, { conceptSetName, observations, patient })
+    this.form.atLeastOneValueIsSet = this.hasSomeValue()
+    return this.form.open()
+  }
+
+  /** Nothing for a section that was never opened. */
+  validate(): Validation | undefined {
+    const validation = this.form?.validateObservationTree()
+    this.isValid = validation?.allow
+    this.errorMessage = validation?.errorMessage ?? null
+    return validation
+  }
+
+  maximizeInnerSections(): void {
+    this.collapseInnerSections = { value: false }
+  }
+
+  minimizeInnerSections(): void {
+    this.collapseInnerSections = { value: true }
+  }
+
+  clone(): ConceptSetSection {
+    const clone = new ConceptSetSection(this.services, this.extension, this.user, this.config, [], this.conceptSet)
+    clone.isAdded = true
+    clone.availability = this.availability
+    return clone
+  }
+
+  /** Forgets all that was entered. */
+  empty(): void {
+    // A list of its own: a form that is still loading will put its root into the old one.
+    this.observations = list()
+    this.form = undefined
+    this.isValid = undefined
+    this.errorMessage = null
+    this.isAdded = false
+  }
+
+  private askRule(context: object): boolean {
+    const { showIf } = this.options
+    if (!showIf) return true
+    try {
+      const text = `function showIf(context) {\n${[showIf].flat().join('\n')}\n}\nvar isAvailable = context => Boolean(showIf(context))`
+      return this.services.scripts.load(text).call<boolean>('isAvailable', [context])
+    } catch (failure) {
+      if (!(failure instanceof ScriptFailure)) throw failure
+      this.services.messagingService.showMessage('error', failure.message)
+      return true
+    }
+  }
+}

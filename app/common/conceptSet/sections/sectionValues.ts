@@ -1,0 +1,28 @@
+import { type ObservationSource, recordOf } from '../../domain/observationFilter'
+import type { ObservationRecord } from '../../records/encounter'
+
+/** The settings of an observation template, from its extension. Hosts read further ones. */
+export interface SectionOptions {
+  readonly conceptName?: string
+  /** The lines of a function of `context` that says whether the template is on offer. */
+  readonly showIf?: readonly string[]
+  readonly default?: boolean
+  readonly required?: boolean
+  readonly [option: string]: unknown
+}
+
+export type SectionExtension = { readonly extensionParams?: object | null } | null | undefined
+
+export type SectionUser = { isFavouriteObsTemplate(conceptName: string): boolean } | null | undefined
+
+export const optionsOf = (extension: SectionExtension) => (extension?.extensionParams ?? {}) as SectionOptions
+
+/** A device keeps what was voided; the server never answers it. */
+export const isStanding = (observation: ObservationSource) => !(observation as ObservationRecord).voided
+
+function holdsValue({ voided, groupMembers, value }: ObservationRecord): boolean {
+  if (voided) return false
+  return groupMembers?.length ? groupMembers.some(holdsValue) : value !== undefined && value !== ''
+}
+
+export const holdValues = (observations: readonly ObservationSource[]) => observations.map(recordOf).some(holdsValue)

@@ -1,0 +1,91 @@
+import type { Concept } from '../../domain/conceptMapper'
+import type { ObservationSource } from '../../domain/observationFilter'
+import type { ObservationRecord } from '../../records/encounter'
+import { recordNames } from '../../util/constants/constants'
+import { DateUtil } from '../../util/dates/dateUtil'
+import type { ConceptSetUi } from '../concepts/conceptSetUi'
+import type { MultiSelectObservation } from './multiSelectObservation'
+import { classOf, memberOfClass, primaryMember } from './primaryMember'
+import { answerLabel, isAnswer, isValue, nameOrValue } from './values'
+
+/** One line of a summary. */
+export interface ObservationDisplayRecord {
+  readonly value: unknown
+  readonly abnormalObs?: { readonly value?: unknown }
+  readonly duration?: { readonly value?: unknown }
+  readonly provider: unknown
+  readonly label: string
+  readonly observationDateTime: unknown
+  readonly concept: Concept
+  readonly comment: unknown
+  readonly uuid: string | undefined
+}
+
+/** A multi-select node stands for itself: its answers are `getValues()`. */
+export type ObservationForView = ObservationDisplayRecord | MultiSelectObservation
+
+/** Nodes and records are read alike; what only one of them has is unset on the other. */
+type Entry = ObservationRecord
+
+const liveMembers = ({ groupMembers = [] }: Entry) => (groupMembers ?? []).filter(({ voided }) => !voided)
+const asMultiSelect = (entry: Entry) => (entry.isMultiSelect ? (entry as unknown as MultiSelectObservation) : undefined)
+
+function getObservationDisplayValue(entry: Entry): unknown {
+  const { value } = entry
+  if (entry.isMultiSelect) return asMultiSelect(entry)?.getValues().join(', ')
+  if (typeof value === 'boolean') return value ? 'Yes' : 'No'
+  if (!isValue(value)) return ''
+  return isAnswer(value) ? answerLabel(value) : value
+}
+
+function getDurationDisplayValue({ value: minutes }: Entry): string {
+  const { value, unitName } = DateUtil.convertToUnits(Number(minutes))
+  return value && unitName ? `since ${value} ${unitName}` : ''
+}
+
+export const getGridObservationDisplayValue = (grid: Entry): string =>
+  liveMembers(grid)
+    .filter(({ hidden }) => !hidden)
+    .map(getObservationDisplayValue)
+    .filter(text => text !== '')
+    .join(', ')
+
+function createObservationForDisplay(entry: Entry, value: unknown, more = {}): ObservationDisplayRecord[] {
+  const { provider, observationDateTime, comment, uuid } = entry
+  const concept = entry.concept as Concept
+  // A device stores no short names with concepts, only the label that the field had.
+  const label = concept.shortName || (entry.label as string | undefined) || concept.name
+  return value === '' ? [] : [{ value, provider, label, observationDateTime, concept, comment, uuid, ...more }]
+}
+
+function detailsForDisplay(entry: Entry): ObservationDisplayRecord[] {
+  const members = liveMembers(entry)
+  const primary = (entry.primaryObs as Entry | undefined) ?? primaryMember(members)
+  if (!primary || primary.voided || !isValue(primary.value)) return []
+  const text = getObservationDisplayValue({ concept: primary.concept, value: nameOrValue(primary.value) })
+  const duration = memberOfClass(members, recordNames.durationConceptClassName)
+  const abnormalObs = memberOfClass(members, recordNames.abnormalConceptClassName)
+  const value = duration ? `${text} ${getDurationDisplayValue(duration)}` : text
+  return createObservationForDisplay(entry, value, { concept: primary.concept, abnormalObs, duration })
+}
+
+function forView(entry: Entry, config: ConceptSetUi): ObservationForView[] {
+  const field = asMultiSelect(entry)
+  if (field) return field.atLeastOneValueSet() ? [field] : []
+  if (classOf(entry) === recordNames.conceptDetailsClassName) return detailsForDisplay(entry)
+  // Concepts that a device stores don't say whether they are sets.
+  if (!entry.concept.set && !entry.groupMembers?.length)
+    return entry.hidden ? [] : createObservationForDisplay(entry, getObservationDisplayValue(entry))
+  if (config[entry.concept.name ?? '']?.grid)
+    return createObservationForDisplay(entry, getGridObservationDisplayValue(entry))
+  return [...liveMembers(entry), ...((entry.unlisted as Entry[] | undefined) ?? [])].flatMap(member =>
+    forView(member, config),
+  )
+}
+
+/** The values of saved observations, or of trees, as a flat list. What is empty or removed is left out. */
+export const getObservationsForView = (
+  observations: readonly ObservationSource[],
+  config: ConceptSetUi = {},
+): ObservationForView[] =>
+  (observations as readonly Entry[]).filter(({ voided }) => !voided).flatMap(entry => forView(entry, config))

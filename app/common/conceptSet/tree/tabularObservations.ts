@@ -1,0 +1,96 @@
+import type { Concept } from '../../domain/conceptMapper'
+import { list } from '../../page/model'
+import { type ConceptSettings, type ConceptSetUi, isOn, NO_SETTINGS } from '../concepts/conceptSetUi'
+import { observe } from './nodeState'
+import type { Observation } from './observation'
+import {
+  type ConceptSetNodeRecord,
+  type ConceptSetTreeNode,
+  type ControlType,
+  drawnMembersOf,
+  liveMembersOf,
+  type PreviousValue,
+} from './treeNode'
+
+export class ObservationRow {
+  constructor(readonly obsGroup: Observation) {}
+
+  get cells(): readonly ConceptSetTreeNode[] {
+    return drawnMembersOf(this.obsGroup)
+  }
+
+  void(): void {
+    this.obsGroup.voided = true
+  }
+
+  cloneNew(): ObservationRow {
+    return new ObservationRow(Object.assign(this.obsGroup.cloneNew(), { hidden: true }))
+  }
+}
+
+/** Shows the groups of one concept as rows. They stay hidden among the parent's members, and are saved there. */
+export class TabularObservations {
+  readonly isTabularObs = true
+  readonly concept: Concept
+  readonly label: string
+  readonly conceptUIConfig: ConceptSettings
+  readonly rows: ObservationRow[]
+  readonly columns: readonly Concept[]
+  readonly hidden = false
+  readonly voided = false
+  disabled: boolean
+  hide = false
+  error: string | undefined = undefined
+  previous?: readonly PreviousValue[]
+
+  constructor(
+    groups: readonly Observation[],
+    private readonly parentObs: Pick<ConceptSetNodeRecord, 'groupMembers'>,
+    config: ConceptSetUi,
+  ) {
+    const [first] = groups
+    if (!first) throw new Error('A table needs a row')
+    this.concept = first.concept
+    this.label = first.label
+    this.conceptUIConfig = config[first.concept.name] ?? NO_SETTINGS
+    this.rows = list(groups.map(group => new ObservationRow(group)))
+    this.columns = [...new Map(drawnMembersOf(first).map(({ concept }) => [concept.uuid, concept])).values()]
+    this.disabled = first.disabled
+    observe(this)
+  }
+
+  getControlType(): ControlType {
+    return 'tabular'
+  }
+
+  isFormElement(): boolean {
+    return false
+  }
+
+  canAddMore(): boolean {
+    return isOn(this.conceptUIConfig.allowAddMore)
+  }
+
+  isValid(checkRequiredFields: boolean): boolean {
+    return this.rows.every(row => liveMembersOf(row.obsGroup).every(cell => cell.isValid(checkRequiredFields)))
+  }
+
+  atLeastOneValueSet(): boolean {
+    return this.rows.some(row => row.obsGroup.atLeastOneValueSet())
+  }
+
+  /** Adds an empty row like the given one, at the end. */
+  addNew(row: ObservationRow): ObservationRow {
+    const added = row.cloneNew()
+    this.rows.push(added)
+    this.parentObs.groupMembers.push(added.obsGroup)
+    return added
+  }
+
+  /** There is always a row to type into: answers the one that had to be added for that. */
+  remove(row: ObservationRow): ObservationRow | undefined {
+    row.void()
+    this.rows.splice(this.rows.indexOf(row), 1)
+    return this.rows.length ? undefined : this.addNew(row)
+  }
+}

@@ -1,0 +1,94 @@
+import type { Concept, ServerConcept } from '../../domain/conceptMapper'
+import type { ObservationSource } from '../../domain/observationFilter'
+import type { ObservationRecord } from '../../records/encounter'
+import type { BooleanObservation } from './booleanObservation'
+import type { MultiSelectObservation } from './multiSelectObservation'
+import type { Observation } from './observation'
+import type { ObservationNode } from './observationNode'
+import type { TabularObservations } from './tabularObservations'
+
+/** A node that is saved as one observation. */
+export type SavedNode = Observation | ObservationNode | BooleanObservation
+
+/** What a form edits. Multi-select and table nodes only arrange their neighbours, which are saved in their place. */
+export type ConceptSetTreeNode = SavedNode | MultiSelectObservation | TabularObservations
+
+export type ControlType =
+  | 'hidden'
+  | 'unknown'
+  | 'html5InputDataType'
+  | 'datetime'
+  | 'text'
+  | 'buttonselect'
+  | 'dropdown'
+  | 'autocomplete'
+  | 'freeTextAutocomplete'
+  | 'autocompleteMultiSelect'
+  | 'grid'
+  | 'image'
+  | 'video'
+  | 'tabular'
+
+/** Why a node may not be saved. */
+export type Problem =
+  | 'notANumber'
+  | 'decimal'
+  | 'range'
+  | 'rule'
+  | 'required'
+  | 'date'
+  | 'dateTime'
+  | 'future'
+  | 'unchosen'
+  | 'unaccepted'
+  | 'duration'
+  | 'member'
+
+/** What a node is built from. */
+export interface ConceptSetNodeRecord {
+  readonly concept: Concept
+  /** Observed, and shared with the nodes that arrange them: change it in place. */
+  readonly groupMembers: ConceptSetTreeNode[]
+  /** Saved members that the set no longer lists. They are saved again as they are. */
+  readonly unlisted?: readonly ObservationRecord[]
+}
+
+export interface PreviousValue {
+  readonly value: unknown
+  readonly date: unknown
+}
+
+export type Answer = ServerConcept | Concept
+
+export const isTreeNode = (source: ObservationSource | null | undefined): source is SavedNode =>
+  typeof source?.toRecord === 'function'
+
+export const isSavedNode = (node: ConceptSetTreeNode): node is SavedNode => 'toRecord' in node
+export const isDetails = (node: ConceptSetTreeNode): node is ObservationNode => 'isObservationNode' in node
+export const isMultiSelect = (node: ConceptSetTreeNode): node is MultiSelectObservation => 'isMultiSelect' in node
+export const isTable = (node: ConceptSetTreeNode): node is TabularObservations => 'isTabularObs' in node
+export const isYesNo = (node: ConceptSetTreeNode): node is BooleanObservation => 'isBoolean' in node
+export const isPlain = (node: ConceptSetTreeNode): node is Observation => 'isObservation' in node && !isYesNo(node)
+
+export const isFile = (node: ConceptSetTreeNode) => isPlain(node) && ['image', 'video'].includes(node.getControlType())
+
+/** A copy or row that was taken away. A voided picture is still there, to be restored. */
+export const isRemoved = (node: ConceptSetTreeNode) => node.voided && node.hidden
+
+export const membersOf = (node: ConceptSetTreeNode): readonly ConceptSetTreeNode[] =>
+  isTable(node) ? [] : node.groupMembers
+
+export const liveMembersOf = (node: ConceptSetTreeNode) => membersOf(node).filter(member => !member.voided)
+
+/** The members that stand for themselves, and not through a multi-select or table node. */
+export const drawnMembersOf = (node: ConceptSetTreeNode) => membersOf(node).filter(member => !member.hidden)
+
+/** All that is below a node, but for what was removed. */
+export const nodesBelow = (node: ConceptSetTreeNode): ConceptSetTreeNode[] =>
+  membersOf(node)
+    .filter(member => !isRemoved(member))
+    .flatMap(member => [member, ...nodesBelow(member)])
+
+/** The node and the copies of it that stand beside it. */
+export const copiesOf = (node: ConceptSetTreeNode, parent: ConceptSetTreeNode) =>
+  drawnMembersOf(parent).filter(({ concept }) => concept.uuid === node.concept.uuid)

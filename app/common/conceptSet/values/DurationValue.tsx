@@ -1,0 +1,82 @@
+import { observer } from 'mobx-react-lite'
+import { useTranslate } from '../../page/translation'
+import { classNames } from '../../ui/classNames'
+import { FieldContext } from '../../ui/Field'
+import { Input, Select } from '../../ui/inputs'
+import { isUnreadable } from '../../ui/typedNumbers'
+import { useParts } from '../../uiHelper/pickers/useParts'
+import { DateUtil } from '../../util/dates/dateUtil'
+import type { ObservationNode } from '../tree/observationNode'
+import type { ValueProps } from './valueProps'
+
+interface DurationParts {
+  readonly amount: string
+  /** In minutes. */
+  readonly unit: number | null
+}
+
+const UNITS = Object.entries(DateUtil.convertToUnits(0).allUnits)
+  .map(([label, value]) => ({ label, value }))
+  .sort((a, b) => a.value - b.value)
+const OWN_NAMES = { links: {} }
+
+function readDuration(minutes: string | null | undefined): DurationParts {
+  if (!minutes) return { amount: '', unit: null }
+  const { value = minutes, unitValueInMinutes: unit = 1 } = DateUtil.convertToUnits(Number(minutes))
+  return { amount: String(value), unit }
+}
+
+/** An amount that is no number is handed on as it is, and stops the save. */
+function writeDuration({ amount, unit }: DurationParts): string {
+  if (isUnreadable(amount)) return amount
+  return Number(amount) && unit ? String(Math.round(Number(amount) * unit)) : ''
+}
+
+const Parts = observer(function Parts({
+  node,
+  isIllegal,
+  handleUpdate,
+}: Omit<ValueProps<ObservationNode>, 'className'>) {
+  const translate = useTranslate()
+  const { durationObs, label } = node
+  const [{ amount, unit }, change] = useParts(
+    String(durationObs?.value ?? ''),
+    readDuration,
+    writeDuration,
+    minutes => {
+      if (durationObs) durationObs.value = isUnreadable(minutes) ? minutes : Number(minutes) || undefined
+      handleUpdate()
+    },
+  )
+  const shared = {
+    className: classNames(isIllegal && 'illegalValue'),
+    disabled: node.disabled || !node.atLeastOneValueSet(),
+  }
+  return (
+    <span className="parts obs-duration">
+      for
+      <Input
+        type="number"
+        {...shared}
+        aria-label={translate('OBS_DURATION_KEY', { label })}
+        value={amount}
+        onChange={typed => change({ amount: typed })}
+      />
+      <Select
+        {...shared}
+        aria-label={translate('OBS_DURATION_UNIT_KEY', { label })}
+        empty=""
+        options={UNITS}
+        value={unit}
+        onChange={chosen => change({ unit: chosen })}
+      />
+    </span>
+  )
+})
+
+/** How long the value of a field has lasted. Half a duration goes with that value too. */
+export const DurationValue = observer((props: Omit<ValueProps<ObservationNode>, 'className'>) => (
+  <FieldContext value={OWN_NAMES}>
+    <Parts key={String(props.node.atLeastOneValueSet())} {...props} />
+  </FieldContext>
+))

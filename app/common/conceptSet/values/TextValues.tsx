@@ -1,0 +1,28 @@
+import { observer } from 'mobx-react-lite'
+import { ObservationValueMapper } from '../../domain/observationValueMapper'
+import { useFieldLinks } from '../../ui/Field'
+import { Input, TextArea } from '../../ui/inputs'
+import type { SavedNode } from '../tree/treeNode'
+import { holderOf, type ValueProps, writeTo } from './valueProps'
+
+/** Every keystroke reaches the node; the rules hear of it when the field is left. */
+const textAttributes = ({ node, className, handleUpdate }: ValueProps) => ({
+  className,
+  disabled: node.disabled,
+  value: String(node.value ?? ''),
+  onChange: writeTo(node),
+  onBlur: handleUpdate,
+})
+
+export const TextValue = observer((props: ValueProps) => <TextArea {...textAttributes(props)} />)
+
+export const LineValue = observer((props: ValueProps) => <Input autoComplete="off" {...textAttributes(props)} />)
+
+export const ReadOnlyValue = observer(function ReadOnlyValue(props: { node: SavedNode; className?: string }) {
+  const { concept, value } = holderOf(props.node)
+  return (
+    <output id={useFieldLinks().id} className={props.className}>
+      {String(ObservationValueMapper.map({ concept, value }) ?? '') || '–'}
+    </output>
+  )
+})

@@ -1,0 +1,22 @@
+import type { MultiSelectObservation } from '../tree/multiSelectObservation'
+import { isDetails, type SavedNode } from '../tree/treeNode'
+
+export type FieldNode = SavedNode | MultiSelectObservation
+
+/** What a field hands to its control. The control reads the node whenever it draws: a rule may clear it at any time. */
+export interface ValueProps<Node = SavedNode> {
+  node: Node
+  /** Marks the control as wrong, abnormal or worked out. */
+  className: string | undefined
+  isIllegal: boolean
+  /** Lets the rules know of a change. */
+  handleUpdate: () => void
+}
+
+/** The node that holds a field's value as it was entered. */
+export const holderOf = <Node extends FieldNode>(node: Node) =>
+  (isDetails(node) ? node.primaryObs : node) as Exclude<Node, { isObservationNode: true }>
+
+export const writeTo = (node: SavedNode) => (value: unknown) => {
+  node.value = value
+}
