@@ -6,6 +6,7 @@ import { Button } from '../../common/ui/Button'
 import { Dialog } from '../../common/ui/Dialog'
 import { Field } from '../../common/ui/Field'
 import { Input, Select } from '../../common/ui/inputs'
+import { ZanvikAutocomplete } from '../../common/uiHelper/autocomplete/ZanvikAutocomplete'
 import { PatientListHeaderController } from './patientListHeaderController'
 
 interface Parts {
@@ -25,6 +26,19 @@ const LocationField = observer(({ controller }: Parts) => (
         />
       )}
     </Loaded>
+  </Field>
+))
+
+const ProviderField = observer(({ controller }: Parts) => (
+  <Field label={useTranslate()('CONTEXT_PROVIDER_KEY')}>
+    <ZanvikAutocomplete
+      minLength={2}
+      value={controller.encounterProvider}
+      source={({ term }) => controller.getProviderList(term)}
+      responseMap={answer => controller.getProviderDataResults(answer)}
+      onChange={text => controller.clearProvider(text)}
+      onSelect={provider => controller.providerSelected(provider)}
+    />
   </Field>
 ))
 
@@ -59,6 +73,7 @@ const DefaultDataPopUp = observer(({ controller }: Parts) => {
       actions={ok}
     >
       {controller.may('locationPickerPrivilege') && <LocationField controller={controller} />}
+      {controller.may('onBehalfOfPrivilege') && <ProviderField controller={controller} />}
       {controller.may('retrospectivePrivilege') && <DayField controller={controller} />}
     </Dialog>
   )

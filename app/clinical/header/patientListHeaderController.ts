@@ -15,7 +15,6 @@ export interface ActedFor {
 }
 
 const A_DAY = { path: '/', expires: 1 }
-const A_WEEK = { path: '/', expires: 7 }
 const A_DATE = /^\d{4}-\d\d-\d\d$/
 
 /** Where, for whom and for which day the user records; and the dialog that changes it. */
@@ -101,8 +100,7 @@ export class PatientListHeaderController {
     retrospectiveEntryService.resetRetrospectiveEntry(this.date)
     $zanvikCookieStore.put(constants.grantProviderAccessDataCookieName, this.selectedProvider, A_DAY)
     const chosen = this.locations.value?.find(({ uuid }) => uuid === this.selectedLocationUuid)
-    if (chosen)
-      $zanvikCookieStore.put(constants.locationCookieName, { name: chosen.display, uuid: chosen.uuid }, A_WEEK)
+    if (chosen) this.services.sessionService.setLoginLocation(chosen)
     navigation.reloadPage()
   }
 

@@ -1,8 +1,7 @@
-import { PatientPhoto } from '../../common/displayControls/patient/PatientPhoto'
+import { Admitted, PatientPhoto } from '../../common/displayControls/patient/marks'
 import { useServices } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { type PatientFilterSources, patientFilters } from '../../common/patient/patientFilters'
-import { Icon } from '../../common/ui/Icon'
 import { Table } from '../../common/ui/lists'
 import type { DateValue } from '../../common/util/dates/dateUtil'
 import { getHeadings, isHeadingOfIdentifier, isHeadingOfName } from './headings'
@@ -13,15 +12,7 @@ interface ListProps {
   onChoose: (patient: ListedPatient) => void
 }
 
-function Admitted({ patient }: { patient: ListedPatient }) {
-  const translate = useTranslate()
-  if (String(patient.hasBeenAdmitted) !== 'true') return null
-  return (
-    <span className="tag wait">
-      <Icon name="fa-bed" /> {translate('PATIENT_ADMITTED_KEY')}
-    </span>
-  )
-}
+const isAdmitted = ({ hasBeenAdmitted }: ListedPatient) => String(hasBeenAdmitted) === 'true'
 
 /** What tells two people of one name apart, as far as the row knows it. */
 function Particulars({ patient }: { patient: ListedPatient }) {
@@ -50,7 +41,7 @@ export const PatientTiles = ({ patients, onChoose }: ListProps) => (
             <span className="num">{patient.identifier}</span>
             <Particulars patient={patient} />
           </span>
-          <Admitted patient={patient} />
+          {isAdmitted(patient) && <Admitted />}
         </button>
       </li>
     ))}
@@ -66,7 +57,7 @@ export function PatientTable({ patients, onChoose }: ListProps) {
     if (!text || !(isHeadingOfIdentifier(heading) || isHeadingOfName(heading))) return text
     return (
       <button type="button" onClick={() => onChoose(patient)}>
-        {text} {isHeadingOfName(heading) && <Admitted patient={patient} />}
+        {text} {isHeadingOfName(heading) && isAdmitted(patient) && <Admitted />}
       </button>
     )
   }

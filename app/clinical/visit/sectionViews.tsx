@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { PatientProfile } from '../../common/displayControls/patient/PatientProfile'
 import type { PatientDisplayRecord } from '../../common/domain/patient/patientMapper'
 import type { VisitSummary } from '../../common/uiHelper/display/visitSummary'
 import type { VisitSection } from '../tabs/visitTabConfig'
@@ -17,4 +18,8 @@ export interface VisitSectionInputs {
 }
 
 /** What each type of section shows on a visit's page, on the screen and in print. */
-export const visitSections: Readonly<Record<string, ComponentType<VisitSectionInputs>>> = {}
+export const visitSections: Readonly<Record<string, ComponentType<VisitSectionInputs>>> = {
+  patientInformation: ({ patient, visitSummary, config }) => (
+    <PatientProfile patientUuid={patient.uuid} visitUuid={visitSummary?.uuid} config={config} />
+  ),
+}

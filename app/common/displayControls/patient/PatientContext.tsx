@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { widget } from '../../page/screen'
-import { PatientPhoto } from './PatientPhoto'
+import { PatientPhoto } from './marks'
 import './patient.css'
 import { PatientContextController } from './patientContextController'
 

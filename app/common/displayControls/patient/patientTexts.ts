@@ -11,3 +11,7 @@ export function booleanFilter<T>(value: T): T | 'Yes' | 'No' {
 /** A coded answer is a record with a `display`. */
 export const attributeText = (value: unknown): string =>
   String(booleanFilter((value as { readonly display?: unknown } | null)?.display ?? value) ?? '')
+
+/** The words of a text that is markup, without its tags. */
+export const wordsOf = (markup?: string | null): string =>
+  markup ? new DOMParser().parseFromString(markup, 'text/html').body.textContent.trim() : ''
