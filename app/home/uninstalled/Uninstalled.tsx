@@ -12,14 +12,21 @@ export const Uninstalled = screen(
     const translate = useTranslate()
     if (controller.step === 'removing') return <BusyPage>{translate('REMOVING_APP')}</BusyPage>
     if (controller.step === 'removed') return <Outcome kind="good" text={translate('CLOSE_TAB')} />
+    const isRefused = controller.step === 'refused'
     const actions = (
       <>
-        {controller.step === 'refused' && <Button onClick={() => controller.cancel()}>{translate('CANCEL')}</Button>}
+        {isRefused && <Button onClick={() => controller.cancel()}>{translate('CANCEL')}</Button>}
         <Button kind="main" onClick={() => controller.tryAgain()}>
           {translate('TRY_AGAIN_KEY')}
         </Button>
       </>
     )
-    return <Outcome kind="bad" text={translate('REMOVING_APP_FAILED')} action={actions} />
+    return (
+      <Outcome
+        kind="bad"
+        text={translate(isRefused ? 'REMOVING_APP_REFUSED' : 'REMOVING_APP_FAILED')}
+        action={actions}
+      />
+    )
   }),
 )

@@ -20,8 +20,8 @@ function latest(orders: Orders, order: DrugOrderRecord | undefined): DrugOrderRe
 
 /** The order that an entry of a save is about. Only an entry that names none is matched by its drug and its days. */
 function targetOf(orders: Orders, entry: DrugOrderRecord, courses: DrugCourses): DrugOrderRecord | undefined {
-  const [changed, name, standing] = [changedBy(entry), entry.replaces, standingIn(orders)]
-  if (changed) return latest(orders, orders.find(({ uuid }) => uuid === changed) ?? successorOf(orders, changed))
+  const [previous, name, standing] = [changedBy(entry), entry.replaces, standingIn(orders)]
+  if (previous) return latest(orders, orders.find(({ uuid }) => uuid === previous) ?? successorOf(orders, previous))
   if (!name)
     return standing.find(order => (isStop(entry) ? isSameDrug(order, entry) : courses.areOneCourse(order, entry)))
   const isNamed = (order: DrugOrderRecord) => !isStop(order) && courses.hasName(order, name)

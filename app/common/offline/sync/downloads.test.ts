@@ -99,6 +99,14 @@ describe('configuration', () => {
     },
   )
 
+  it('gets past a page that lies in the cache of the browser', async () => {
+    answers = (_, request) => (request.headers.has('Cache-Control') ? undefined : { body: '<html>Log in</html>' })
+    expect([await page.offlineConfigInitialization(), (await device.store.getConfig('home'))?.value]).toEqual([
+      true,
+      {},
+    ])
+  })
+
   it('ends at once without a connection', async () => {
     answers = () => ({ status: -1 })
     await expect(page.offlineConfigInitialization()).rejects.toMatchObject({ status: -1 })

@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { type AxiosAdapter, AxiosError, type InternalAxiosRequestConfig } from 'axios'
 import { describe, expect, it, vi } from 'vitest'
-import { Http, HttpFailure, withQuery } from './http'
+import { isRecord, isSetting } from './answers'
+import { Http, HttpFailure, WRONG_ANSWER, withQuery } from './http'
 
 function serverThat(status: number, data = '', hostURL = 'https://clinic.example') {
   const sent: InternalAxiosRequestConfig[] = []
@@ -25,6 +26,19 @@ describe('the HTTP client', () => {
     const answer = await serverThat(200, text).http.get('/x')
     expect(answer.data).toEqual(value)
     expect(answer.header('ETag')).toBe('"1"')
+  })
+
+  it.each([
+    ['\n<!DOCTYPE html><p>Log in to use this network', {}, true],
+    ['<p>{{ patient.name }}</p>', { asText: true }, false],
+    ['<p>Maintenance</p>', { asText: true, accepts: isSetting }, true],
+    ['<5', {}, false],
+    ['[]', { accepts: isRecord }, true],
+  ])('takes a 200 with %j (%j) for a failure: %s', async (text, options, fails) => {
+    const answer = await serverThat(200, text)
+      .http.get('/x', options)
+      .catch(failure => failure)
+    expect(answer.status).toBe(fails ? WRONG_ANSWER : 200)
   })
 
   it('leaves text alone when asked to', async () => {

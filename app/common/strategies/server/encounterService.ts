@@ -1,6 +1,7 @@
 import type { EmptyEncounter } from '../../domain/emptyEncounter'
 import { reduceConcepts } from '../../domain/encounterBuild'
 import type { EncounterConfig } from '../../domain/encounterConfig'
+import { isRecord } from '../../page/http/answers'
 import type { NamedRecord, Results } from '../../records/common'
 import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'
 import type { EncounterDomainService, EncounterQuery } from '../domainServices'
@@ -45,7 +46,10 @@ export class EncounterService implements EncounterDomainService {
   }
 
   create(encounter: EncounterDraft) {
-    return this.post<EncounterTransaction>(this.services.constants.zanvikEncounterUrl, this.buildEncounter(encounter))
+    const { constants, http } = this.services
+    return http.post<EncounterTransaction>(constants.zanvikEncounterUrl, this.buildEncounter(encounter), {
+      accepts: isRecord,
+    })
   }
 
   discharge(encounter: EncounterDraft) {
