@@ -1,4 +1,5 @@
 import type { RuntimeServices } from '../common/appFramework/runtimeServices'
+import { type ConceptSetServices, conceptSetServices } from '../common/conceptSet/conceptSetServices'
 import type { StoreChoice } from '../common/offline/store/storeOf'
 import type { SyncServices } from '../common/offline/sync/syncServices'
 import type { Registrations } from '../common/page/createPage'
@@ -8,6 +9,7 @@ import type { SharedServices } from '../common/strategies/shared'
 import { type PrinterServices, printerServices } from '../common/uiHelper/print/printerServices'
 import type { UiHelperServices } from '../common/uiHelper/uiHelperServices'
 import { ClinicalAppConfigService } from './clinicalAppConfigService'
+import { ConsultationGuard } from './consultation/consultationGuard'
 import { ClinicalController } from './start/clinicalController'
 import { ClinicalDashboardConfigService } from './tabs/clinicalDashboardConfig'
 import { VisitTabConfigService } from './tabs/visitTabConfig'
@@ -20,6 +22,7 @@ export interface ClinicalServices
     RuntimeServices,
     UiHelperServices,
     PrinterServices,
+    ConceptSetServices,
     DomainServices,
     SharedServices,
     Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
@@ -28,6 +31,7 @@ export interface ClinicalServices
   readonly clinicalAppConfigService: ClinicalAppConfigService
   readonly clinicalController: ClinicalController
   readonly clinicalDashboardConfig: ClinicalDashboardConfigService
+  readonly consultationGuard: ConsultationGuard
   readonly patientVisitHistoryService: PatientVisitHistoryService
   readonly urlHelper: UrlHelper
   readonly visitTabConfig: VisitTabConfigService
@@ -36,9 +40,11 @@ export interface ClinicalServices
 /** The page's own services, on every platform. */
 export const clinicalServices = {
   ...printerServices,
+  ...conceptSetServices,
   clinicalAppConfigService: ClinicalAppConfigService,
   clinicalController: ClinicalController,
   clinicalDashboardConfig: ClinicalDashboardConfigService,
+  consultationGuard: ConsultationGuard,
   patientVisitHistoryService: PatientVisitHistoryService,
   urlHelper: UrlHelper,
   visitTabConfig: VisitTabConfigService,

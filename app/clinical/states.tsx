@@ -1,6 +1,7 @@
 import { UIView } from '@uirouter/react'
 import type { VisitHistory } from '../common/domain/visits/visitHistory'
 import { ClinicalConstants } from './constants'
+import { boardStates, ConsultationHeader, consultationContext, PatientFrame } from './consultation/states'
 import { homeLink, patientsLink } from './header/backLinks'
 import { PatientListHeader } from './header/PatientListHeader'
 import { PatientsList } from './patientList/PatientsList'
@@ -85,10 +86,11 @@ export const states = [
   clinicalState({
     name: 'patient.dashboard',
     abstract: true,
-    component: headerAndContent('dashboard'),
+    component: PatientFrame,
     resolve: [
       visitHistory,
       retrospectiveIntialization,
+      consultationContext,
       step('dashboardConfig', ['patientContext'], (services, _, { patient }: PatientContext) =>
         dashboardInitialization(services, patient),
       ),
@@ -108,10 +110,11 @@ export const states = [
       dashboardCachebuster: null,
     },
     views: {
-      'dashboard-header': { component: lazy(async () => (await dashboardScreens()).DashboardHeader) },
+      'dashboard-header': { component: ConsultationHeader },
       'dashboard-content': { component: lazy(async () => (await dashboardScreens()).PatientDashboard) },
     },
   }),
+  ...boardStates,
   clinicalState({ name: 'patient.visit', abstract: true, component: Child, resolve: [visitHistory] }),
   clinicalState({
     name: VISIT,

@@ -6,6 +6,7 @@ const IMPORT = /(?:from|import)\s*\(?\s*'(\.[^']+)'/g
 const KEY = /'([A-Z][A-Z0-9]*(?:_[A-Z0-9]+)+)'/g
 /** Written like keys, but names of other things. */
 const OTHER_NAMES = [
+  'FULLY_SPECIFIED',
   'DATE_TIME',
   'LAYOUT_25_75',
   'LAYOUT_75_25',

@@ -1,2 +1,1 @@
-export { DashboardHeader } from './DashboardHeader'
 export { PatientDashboard } from './PatientDashboard'

@@ -96,6 +96,8 @@ export class PatientListHeaderController {
   /** Every screen starts again in the new context. */
   async windowReload(): Promise<void> {
     if (this.isDateWrong) return
+    this.closePopUp()
+    if (!(await this.services.consultationGuard.mayLeave())) return
     const { $zanvikCookieStore, constants, navigation, retrospectiveEntryService } = this.services
     retrospectiveEntryService.resetRetrospectiveEntry(this.date)
     $zanvikCookieStore.put(constants.grantProviderAccessDataCookieName, this.selectedProvider, A_DAY)

@@ -46,6 +46,7 @@ describe('the clinical page', () => {
       'diagnosis',
       'treatment',
       'orders',
+      'investigations',
       'disposition',
       'summary',
     ])

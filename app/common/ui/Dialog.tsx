@@ -1,4 +1,4 @@
-import { type ReactNode, type SyntheticEvent, useId, useLayoutEffect, useRef } from 'react'
+import { type MouseEvent, type ReactNode, type SyntheticEvent, useId, useLayoutEffect, useRef } from 'react'
 import { Button } from './Button'
 
 interface DialogProps {
@@ -11,6 +11,8 @@ interface DialogProps {
   onClose?: () => void
   /** Names the close mark, which is there only with a name. */
   closeLabel?: string
+  /** A press beside it closes it too. Only for one in which nothing is typed. */
+  closesOutside?: boolean
   className?: string
 }
 
@@ -19,7 +21,7 @@ function show(dialog: HTMLDialogElement | null) {
 }
 
 /** Stands over the page as long as it is drawn. */
-export function Dialog({ title, children, actions, onClose, closeLabel, className }: DialogProps) {
+export function Dialog({ title, children, actions, onClose, closeLabel, closesOutside, className }: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null)
   const id = useId()
   // Only a dialog that is closed while it still stands in the page gives the focus back to where it came from.
@@ -34,13 +36,20 @@ export function Dialog({ title, children, actions, onClose, closeLabel, classNam
     event.preventDefault()
     onClose?.()
   }
+  const pressOutside = ({ clientX, clientY, currentTarget, target }: MouseEvent) => {
+    const { left, right, top, bottom } = currentTarget.getBoundingClientRect()
+    if (target === currentTarget && (clientX < left || clientX > right || clientY < top || clientY > bottom))
+      onClose?.()
+  }
   return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same.
     <dialog
       ref={dialog}
       className={className}
       aria-labelledby={title ? `${id}-title` : `${id}-text`}
       aria-describedby={title ? `${id}-text` : undefined}
       onCancel={cancel}
+      onClick={closesOutside ? pressOutside : undefined}
       // The browser closes a dialog that refuses twice in a row.
       onClose={() => show(dialog.current)}
     >

@@ -1,7 +1,7 @@
 import type { ObservationRecord } from '../../records/encounter'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { groupBy } from '../../util/groupBy'
-import { ConceptMapper } from '../conceptMapper'
+import { type Concept, ConceptMapper } from '../conceptMapper'
 import { ObservationMapper, type ServerObservation } from '../observationMapper'
 import { ProviderMapper } from '../providerMapper'
 
@@ -18,7 +18,7 @@ export interface DocumentEncounter {
 
 export interface PatientDocument {
   readonly id: number
-  readonly concept: ReturnType<ConceptMapper['map']>
+  readonly concept: Concept
   /** Its `value` is the path of the stored file. */
   readonly imageObservation: ObservationRecord
   readonly visitUuid?: string

@@ -3,6 +3,9 @@ import type { NamedRecord, Results } from '../../records/common'
 import type { Constants } from '../../util/constants/constants'
 import { RememberedAnswers } from '../rememberedAnswers'
 
+/** The disposition board can do without its choices, and says so in time. */
+const PATIENCE = 8000
+
 interface Services {
   readonly constants: Constants
   readonly http: Pick<Http, 'get'>
@@ -32,6 +35,7 @@ export class DispositionService {
   private concept(name: string, v: string) {
     return this.concepts.get<Results<DispositionConcept>>(this.services.constants.conceptSearchByFullNameUrl, {
       params: { name, v },
+      patience: PATIENCE,
     })
   }
 

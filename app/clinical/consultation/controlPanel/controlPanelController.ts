@@ -1,0 +1,108 @@
+import { logOut } from '../../../common/auth/logOut'
+import {
+  type DocumentEncounter,
+  type PatientDocument,
+  PatientFileObservationsMapper,
+} from '../../../common/domain/visits/patientDocuments'
+import { Load } from '../../../common/page/load/load'
+import { model } from '../../../common/page/model'
+import { known } from '../../../common/util/calls/notOnDevice'
+import { DateUtil } from '../../../common/util/dates/dateUtil'
+import type { ClinicalServices } from '../../clinicalServices'
+import type { ConsultationInputs } from '../header/consultationController'
+
+const HOME = '../home/index.html'
+
+export type PanelInputs = Pick<ConsultationInputs, 'consultationContext' | 'patientContext' | 'visitHistory'>
+
+/** The panel at the side of dashboard and boards, while it is open: the patient, her documents, and the ways out. */
+export class ControlPanelController {
+  readonly documents = new Load(() => this.readDocuments())
+  /** Why a link was not followed. */
+  refusal: string | undefined = undefined
+
+  constructor(
+    private readonly services: ClinicalServices,
+    readonly inputs: PanelInputs,
+  ) {
+    model(this, { services: false, inputs: false })
+  }
+
+  start(): void {
+    void this.documents.run()
+  }
+
+  get addressLine(): string {
+    const { cityVillage, countyDistrict } = this.inputs.patientContext.patient.address
+    return [cityVillage, countyDistrict].filter(Boolean).join(' / ')
+  }
+
+  /** Only during a visit. */
+  get consultationLink(): string | undefined {
+    const { activeVisit } = this.inputs.visitHistory
+    return activeVisit && `#${this.services.clinicalAppConfigService.getConsultationBoardLink()}`
+  }
+
+  /** Such as "nurse-OPD". */
+  get login(): string {
+    const user = this.services.session.currentUser
+    return [user?.username, user?.currentLocation].filter(Boolean).join('-')
+  }
+
+  /** The moment of the encounter that is edited, or the day that entries are made for. */
+  get entryDate(): string {
+    const { encounterDateTime } = this.inputs.consultationContext.current
+    if (this.isInEditEncounterMode()) return String(DateUtil.formatDateWithTime(encounterDateTime))
+    return String(DateUtil.formatDateWithoutTime(encounterDateTime ?? DateUtil.today()))
+  }
+
+  /** The name of the provider whom the user acts for. */
+  get encounterProvider(): string | undefined {
+    const { $zanvikCookieStore, constants } = this.services
+    if (this.isInEditEncounterMode()) return undefined
+    return $zanvikCookieStore.get<{ readonly value?: string }>(constants.grantProviderAccessDataCookieName)?.value
+  }
+
+  getDashboardLink(): string {
+    const { urlHelper } = this.services
+    return `#${urlHelper.routeOf(urlHelper.getPatientUrl())}`
+  }
+
+  isInEditEncounterMode(): boolean {
+    return Boolean(this.services.clinicalController.parameters.encounterUuid)
+  }
+
+  /** Whether a link may be followed: not while the open board holds something invalid. */
+  changeContext(): boolean {
+    const { allow, errorMessage } = this.services.contextChangeHandler.execute()
+    if (allow) this.close()
+    else this.refusal = errorMessage || 'CLINICAL_FORM_ERRORS_MESSAGE_KEY'
+    return allow
+  }
+
+  close(): void {
+    this.services.clinicalController.collapseControlPanel()
+  }
+
+  async goHome(): Promise<void> {
+    if (await this.mayLeave()) this.services.navigation.openPage(HOME)
+  }
+
+  async logOut(): Promise<void> {
+    if (await this.mayLeave()) await logOut(this.services)
+  }
+
+  private mayLeave(): Promise<boolean> {
+    this.close()
+    return this.services.consultationGuard.mayLeave()
+  }
+
+  private async readDocuments(): Promise<PatientDocument[]> {
+    const { configurations, encounterService } = this.services
+    const type = configurations.encounterConfig().getPatientDocumentEncounterTypeUuid()
+    // Without a type the server would answer all encounters.
+    if (!type) return []
+    const answer = await encounterService.getEncountersForEncounterType(this.inputs.patientContext.patient.uuid, type)
+    return new PatientFileObservationsMapper().map(known(answer).data.results as readonly DocumentEncounter[])
+  }
+}

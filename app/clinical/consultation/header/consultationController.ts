@@ -1,0 +1,145 @@
+import { RejectType, type Transition } from '@uirouter/core'
+import type { Extension } from '../../../common/appFramework/extension'
+import { titleTranslate } from '../../../common/i18n/titleTranslate'
+import { model } from '../../../common/page/model'
+import { shareCall } from '../../../common/util/calls/shareCall'
+import type { ClinicalServices } from '../../clinicalServices'
+import { DASHBOARD } from '../../routing'
+import type { PatientInputs } from '../../start/patientInitialization'
+import type { ConsultationHolder } from '../holder'
+import { ConsultationSave } from '../save/consultationSave'
+import { boardAddress, isBoard, isShownBy, targetOf } from './boards'
+import { BoardValidation } from './boardValidation'
+import { LeaveGuard } from './leaveGuard'
+
+export interface ConsultationInputs extends PatientInputs {
+  readonly consultationContext: ConsultationHolder
+}
+
+/** The head of the dashboard and of all boards: it moves between them, guards the way out, and saves. */
+export class ConsultationController {
+  readonly availableBoards: readonly Extension[]
+  readonly guard: LeaveGuard
+  private readonly allowsPatientSwitch: boolean
+  private readonly holder: ConsultationHolder
+  private readonly saving: ConsultationSave
+  private readonly validation: BoardValidation
+
+  constructor(
+    private readonly services: ClinicalServices,
+    readonly inputs: ConsultationInputs,
+  ) {
+    const { clinicalAppConfigService } = services
+    const holder = inputs.consultationContext
+    const validation = new BoardValidation(services, holder)
+    const saving = new ConsultationSave(services, holder, validation, inputs.patientContext.patient)
+    this.availableBoards = clinicalAppConfigService.getAllConsultationBoards()
+    this.allowsPatientSwitch = clinicalAppConfigService.value('allowPatientSwitchOnConsultation') === true
+    this.guard = new LeaveGuard(services, { holder, saving, validation })
+    this.holder = holder
+    this.saving = saving
+    this.validation = validation
+    model(this, { services: false, inputs: false, save: false, reopen: false })
+  }
+
+  start() {
+    const { clinicalController, consultationGuard, router } = this.services
+    clinicalController.hasVisitedConsultation = false
+    this.arrive()
+    const ends = [
+      router.transitionService.onBefore({}, move => this.guard.check(move)),
+      router.transitionService.onSuccess({}, () => this.arrive()),
+      router.transitionService.onError({}, move => this.stay(move)),
+      consultationGuard.answerBy(() => this.guard.mayLeave().finally(this.reopen)),
+    ]
+    return () => {
+      for (const end of ends) end()
+    }
+  }
+
+  /** Whether the dashboard itself is shown, not a board. */
+  stateChange(): boolean {
+    return !isBoard(this.services.clinicalController.stateName)
+  }
+
+  get currentBoard(): Extension | undefined {
+    const { clinicalController, router } = this.services
+    const { parameters, stateName } = clinicalController
+    return this.availableBoards.find(board => isShownBy(targetOf(router, this.addressOf(board)), stateName, parameters))
+  }
+
+  getTitle(board: Extension): string {
+    return titleTranslate(key => this.services.$zanvikTranslate.translate(key), board)
+  }
+
+  enablePatientSearch(): boolean {
+    return this.allowsPatientSwitch
+  }
+
+  isInEditEncounterMode(): boolean {
+    return Boolean(this.services.clinicalController.parameters.encounterUuid)
+  }
+
+  async showBoard(index: number): Promise<void> {
+    const board = this.availableBoards[index]
+    this.services.clinicalController.collapseControlPanel()
+    if (board && board !== this.currentBoard) await this.open(this.addressOf(board))
+  }
+
+  async openConsultation(): Promise<void> {
+    const [first = {}] = this.availableBoards
+    this.services.clinicalController.collapseControlPanel()
+    await this.open(this.holder.lastConsultationTabUrl ?? this.addressOf(first))
+  }
+
+  async gotoPatientDashboard(): Promise<void> {
+    if (this.validation.passes()) await this.go(DASHBOARD, { encounterUuid: undefined })
+  }
+
+  /** A second press joins the save that is under way. */
+  readonly save = shareCall(async () => {
+    if (await this.saving.store()) await this.reopen()
+  })
+
+  /**
+   * Gives a saved consultation a board of its own. The dashboard, which needs nothing, stands in for one that fails.
+   */
+  private readonly reopen = shareCall(async () => {
+    const { current } = this.services.navigation
+    if (this.holder.isBoardStale && isBoard(current)) await this.go(current, { cachebuster: Math.random() })
+    if (this.holder.isBoardStale) await this.go(DASHBOARD, {})
+  })
+
+  private arrive(): void {
+    const { clinicalController } = this.services
+    const { currentBoard, holder } = this
+    holder.isBoardStale = false
+    if (this.stateChange()) {
+      holder.dashboardDirty = false
+      return
+    }
+    clinicalController.hasVisitedConsultation = true
+    if (currentBoard) holder.lastConsultationTabUrl = this.addressOf(currentBoard)
+  }
+
+  /** The move that was to follow a save has failed. */
+  private stay(move: Transition): void {
+    if (move.error().type === RejectType.ERROR) void this.reopen()
+  }
+
+  private addressOf(board: Extension): string {
+    return boardAddress(this.services.urlHelper, board, this.services.clinicalController.parameters)
+  }
+
+  private async open(address: string): Promise<void> {
+    const target = targetOf(this.services.router, address)
+    if (!target) return this.services.messagingService.showMessage('error', 'CLINICAL_BOARD_UNKNOWN_KEY')
+    const { currentTab } = this.services.clinicalController.parameters
+    await this.go(target.state, { ...target.parameters, currentTab })
+  }
+
+  /** Whoever refuses or fails a move has told the person why. */
+  private async go(state: string, parameters: Record<string, unknown>): Promise<void> {
+    await Promise.allSettled([this.services.navigation.go(state, parameters)])
+  }
+}

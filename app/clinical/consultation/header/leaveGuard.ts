@@ -1,0 +1,106 @@
+import type { HookResult, Transition } from '@uirouter/core'
+import { model } from '../../../common/page/model'
+import { stopAskingOnExit } from '../../../common/uiHelper/leaving/confirmations'
+import type { ClinicalServices } from '../../clinicalServices'
+import { DASHBOARD } from '../../routing'
+import type { ConsultationHolder } from '../holder'
+import type { ConsultationSave } from '../save/consultationSave'
+import { isBoard } from './boards'
+import type { BoardValidation } from './boardValidation'
+
+/** The state that holds the consultation: whoever leaves it, or enters it anew, gets another. */
+const HOLDING_STATE = 'patient.dashboard'
+
+type Answer = 'save' | 'dontSave' | 'cancel'
+type Services = Pick<ClinicalServices, 'clinicalAppConfigService' | 'clinicalController' | 'router'>
+
+interface Parts {
+  readonly holder: ConsultationHolder
+  readonly saving: ConsultationSave
+  readonly validation: BoardValidation
+}
+
+const isLeft = (move: Transition, stateName: string) => move.exiting().some(({ name }) => name === stateName)
+
+/** Looks at every move: one within the consultation needs valid boards, one out of it an answer of the person. */
+export class LeaveGuard {
+  /** There while the question is open. */
+  answer: ((answer: Answer) => void) | undefined = undefined
+  /** The move that the person has agreed to. */
+  private released: Transition | undefined = undefined
+  private readonly showSaveConfirmDialogConfig: boolean
+
+  constructor(
+    private readonly services: Services,
+    private readonly parts: Parts,
+  ) {
+    this.showSaveConfirmDialogConfig = services.clinicalAppConfigService.value('showSaveConfirmDialog') === true
+    model(this, { services: false, parts: false, released: false })
+  }
+
+  get isArmed(): boolean {
+    const { hasVisitedConsultation } = this.services.clinicalController
+    return this.showSaveConfirmDialogConfig && (hasVisitedConsultation || this.parts.holder.current.isEdited)
+  }
+
+  check(move: Transition): HookResult {
+    if (move.ignored() || move.originalTransition() === this.released) return true
+    if (this.answer || this.parts.saving.isUnderWay) return this.refuse(move)
+    const keepsConsultation = !isLeft(move, HOLDING_STATE)
+    const staysInside = keepsConsultation && move.$to().includes[DASHBOARD]
+    if (!staysInside && this.isArmed) return this.askFor(move)
+    if (keepsConsultation && !this.mayLeaveBoard(move)) return this.refuse(move)
+    return this.withFreshDashboard(move)
+  }
+
+  /** For what leaves the page, or changes what the consultation is recorded for. */
+  async mayLeave(): Promise<boolean> {
+    if (this.answer || this.parts.saving.isUnderWay) return false
+    if (this.isArmed && !(await this.ask())) return false
+    this.services.clinicalController.hasVisitedConsultation = false
+    this.parts.holder.current.isEdited = false
+    stopAskingOnExit()
+    return true
+  }
+
+  private mayLeaveBoard(move: Transition): boolean {
+    const { holder, validation } = this.parts
+    return holder.isBoardStale || !move.exiting().some(({ name }) => isBoard(name)) || validation.passes()
+  }
+
+  private withFreshDashboard(move: Transition): HookResult {
+    const isOld = move.to().name === DASHBOARD && this.parts.holder.dashboardDirty && !isLeft(move, DASHBOARD)
+    return isOld ? move.targetState().withParams({ dashboardCachebuster: Math.random() }) : true
+  }
+
+  private async askFor(move: Transition) {
+    if (!(await this.ask())) return this.refuse(move)
+    this.released = move.originalTransition()
+    // A visit's page would keep the consultation, with all that was given up, and know nothing of what was saved.
+    const reload = isLeft(move, HOLDING_STATE) ? move.options().reload : HOLDING_STATE
+    return move.targetState().withOptions({ reload, reloadState: this.stateNamed(reload) })
+  }
+
+  private stateNamed(reload: unknown) {
+    const { stateRegistry } = this.services.router
+    return reload === true ? stateRegistry.root() : reload ? stateRegistry.matcher.find(reload as string) : undefined
+  }
+
+  private async ask(): Promise<boolean> {
+    const answer = await new Promise<Answer>(resolve => {
+      this.answer = resolve
+    })
+    this.answer = undefined
+    return answer === 'save' ? this.parts.saving.store() : answer === 'dontSave'
+  }
+
+  /**
+   * After Back the router would write the address that stays over the earlier entry, and the way back would be lost.
+   */
+  private refuse(move: Transition): false {
+    const { globals, stateService, urlService } = this.services.router
+    if (move.originalTransition().options().source === 'url')
+      urlService.url(stateService.href(globals.current, globals.params).replace(/^#/, ''))
+    return false
+  }
+}

@@ -1,0 +1,39 @@
+import { autorun } from 'mobx'
+import type { Consultation } from '../../common/domain/consultation/consultation'
+import { model } from '../../common/page/model'
+
+/** The consultation of the open patient, for as long as her dashboard is. Every save puts a new one in its place. */
+export class ConsultationHolder {
+  /** The route of the board that was shown last. */
+  lastConsultationTabUrl: string | undefined = undefined
+  /** The dashboard's sections were read before the last save. */
+  dashboardDirty = false
+  /** The open board was made for the consultation before the last save, and what it takes in would be lost. */
+  isBoardStale = false
+
+  constructor(public current: Consultation) {
+    model(this)
+  }
+
+  replace(saved: Consultation): void {
+    const { lastvisited, postSaveHandler, preSaveHandler } = this.current
+    this.current = Object.assign(saved, { lastvisited, postSaveHandler, preSaveHandler })
+    this.dashboardDirty = true
+    this.isBoardStale = true
+    postSaveHandler.fire()
+  }
+
+  /** Keeps the page told of unsaved edits, also when another editor has said that its own are saved. */
+  reportTo(session: { unsaved: boolean }): () => void {
+    let wasEdited = false
+    const stop = autorun(() => {
+      const { isEdited } = this.current
+      if (isEdited ? !session.unsaved : wasEdited) session.unsaved = isEdited
+      wasEdited = isEdited
+    })
+    return () => {
+      stop()
+      if (wasEdited) session.unsaved = false
+    }
+  }
+}

@@ -1,0 +1,140 @@
+import type { Extension } from '../../../common/appFramework/extension'
+import { CustomRepresentationBuilder } from '../../../common/conceptSet/concepts/customRepresentationBuilder'
+import { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
+import { ObservationForm } from '../../../common/conceptSet/sections/observationForm'
+import type { ObservationPageSection as Section } from '../../../common/conceptSet/sections/observationPageSection'
+import type { Consultation } from '../../../common/domain/consultation/consultation'
+import type { PatientDisplayRecord } from '../../../common/domain/patient/patientMapper'
+import { Load } from '../../../common/page/load/load'
+import { list, model } from '../../../common/page/model'
+import type { ConceptRecord } from '../../../common/records/metadata'
+import { allEnded } from '../../../common/util/calls/allEnded'
+import type { ClinicalServices } from '../../clinicalServices'
+import type { ClinicalParameters } from '../../routing'
+import { storedTemplateOrder } from '../save/templatePreference'
+
+const FIELDS = ['uuid', 'name:(name,display)', 'names:(uuid,conceptNameType,name)']
+const TEMPLATES = {
+  name: 'All Observation Templates',
+  v: `custom:${CustomRepresentationBuilder.build(FIELDS, 'setMembers', 2)}`,
+}
+
+export const isShown = (section: Section) => section.isAdded || section.alwaysShow
+
+/** The observation templates of one consultation: those on offer, and those that are selected. */
+export class TemplateCatalogue {
+  readonly sets: Load<Section[]>
+  readonly forms: Load<ObservationForm[]>
+  readonly selection = list<Section>()
+  /** What a template's rule of availability is shown. */
+  readonly context: object
+  /** The first selection has been made. */
+  isReady = false
+
+  constructor(
+    private readonly services: ClinicalServices,
+    private readonly consultation: Consultation,
+    private readonly patient: PatientDisplayRecord,
+    private readonly parameters: Partial<ClinicalParameters>,
+  ) {
+    const visitType = services.configurations.encounterConfig().getVisitTypeByUuid(consultation.visitTypeUuid ?? '')
+    this.context = { visitType, patient }
+    this.sets = new Load(() => this.readSets())
+    this.forms = new Load(() => this.readForms())
+    model(this, { services: false, selection: false })
+  }
+
+  get allTemplates(): Section[] {
+    return [...(this.sets.value ?? []), ...(this.forms.value ?? [])]
+  }
+
+  /** The first of the two lists that could not be read. */
+  get missing() {
+    return [this.sets, this.forms].find(({ value }) => !value)
+  }
+
+  /** Reads what is still missing. A list that fails costs only its own templates. */
+  async complete(): Promise<void> {
+    const loads = [this.sets, this.forms].filter(({ value }) => !value)
+    try {
+      await allEnded(loads.map(load => load.run()))
+    } finally {
+      this.select(loads.flatMap(({ value }): Section[] => value ?? []))
+    }
+  }
+
+  /** What is always there comes first, then what has saved values, in the order of the last save. */
+  private select(sections: readonly Section[]): void {
+    const { consultation, selection } = this
+    const order = storedTemplateOrder(this.services.offlineService, this.patient.uuid)
+    const place = ({ conceptName }: Section) =>
+      order.includes(conceptName) ? order.indexOf(conceptName) : order.length
+    const standing = sections.filter(section => section.isDefault() || section.alwaysShow)
+    const used = sections.filter(({ observations }) => observations.length).sort((a, b) => place(a) - place(b))
+    selection.push(...new Set([...standing, ...used]))
+    consultation.selectedObsTemplates = selection
+    consultation.observationForms = this.forms.value
+    this.isReady = true
+    const shown = selection.filter(isShown)
+    const first = shown.find(({ id }) => id === consultation.lastvisited) ?? shown[0]
+    if (!first || selection.some(({ klass }) => klass === 'active')) return
+    first.show()
+    first.klass = 'active'
+  }
+
+  private async readSets(): Promise<Section[]> {
+    const { clinicalAppConfigService: config, conceptSetService, scripts } = this.services
+    const extensions = config.getAllConceptSetExtensions(this.parameters.conceptSetGroupName ?? '')
+    const [{ data }, ofProgram] = await Promise.all([
+      conceptSetService.getConcept({ ...TEMPLATES }, true),
+      this.templatesOfProgram(),
+      extensions.some(({ extensionParams }) => extensionParams?.showIf) && scripts.ready(),
+    ])
+    const sections = (data.results[0]?.setMembers ?? []).flatMap(template =>
+      this.sectionsOf(
+        template,
+        extensions.find(each => each.extensionParams?.conceptName === template.name.name) ?? {},
+      ),
+    )
+    if (ofProgram.length) markFor(ofProgram, sections)
+    return sections.filter(section => section.isAvailable(this.context))
+  }
+
+  /** One for each saved observation of the template, or one that is empty. */
+  private sectionsOf(template: ConceptRecord, extension: Extension): ConceptSetSection[] {
+    const { services } = this
+    const settings = services.conceptSetUiConfigService.getConfig()[template.name.name]
+    const saved = this.consultation.savedObservations
+      .filter(({ concept, formFieldPath }) => !formFieldPath && concept.uuid === template.uuid)
+      .map(observation => [observation])
+    return (saved.length ? saved : [[]]).map(
+      own => new ConceptSetSection(services, extension, services.session.currentUser, settings, own, template),
+    )
+  }
+
+  /** Without an answer the templates stay as they are outside any program. */
+  private async templatesOfProgram(): Promise<readonly string[]> {
+    const { programUuid } = this.parameters
+    if (!programUuid) return []
+    const answer = await this.services.conceptSetService.getObsTemplatesForProgram(programUuid).catch(() => undefined)
+    return answer?.data.results[0]?.mappings?.map(({ uuid }) => uuid) ?? []
+  }
+
+  private async readForms(): Promise<ObservationForm[]> {
+    const { services } = this
+    const { encounter, savedObservations } = this.consultation
+    const { data } = await services.formService.getFormList(encounter.encounterUuid)
+    return data.map(
+      ({ name, uuid, version }) =>
+        new ObservationForm(services, uuid, services.session.currentUser, name, version, savedObservations),
+    )
+  }
+}
+
+/** In a program that names its templates, only these are shown at first. */
+function markFor(templateUuids: readonly string[], sections: readonly ConceptSetSection[]): void {
+  for (const section of sections) {
+    section.isAdded = false
+    section.alwaysShow = templateUuids.includes(section.uuid ?? '')
+  }
+}

@@ -1,0 +1,11 @@
+import type { Constants } from '../../../common/util/constants/constants'
+
+type Failure = { readonly data?: { readonly error?: { readonly message?: string } } | null } | null | undefined
+
+export const ClinicalError = {
+  /** What the server has said of a refused save, in words for people where we have them. */
+  translate(error: unknown, { serverErrorMessages }: Pick<Constants, 'serverErrorMessages'>): string | undefined {
+    const message = (error as Failure)?.data?.error?.message
+    return serverErrorMessages.find(({ serverMessage }) => serverMessage === message)?.clientMessage ?? message
+  },
+}

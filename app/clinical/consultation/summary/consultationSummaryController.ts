@@ -1,0 +1,64 @@
+import type { Consultation } from '../../../common/domain/consultation/consultation'
+import type { Diagnosis } from '../../../common/domain/diagnosis'
+import type { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
+import { linesToSave } from '../../../common/domain/orders/drugs/prescriptions'
+import type { ObservationRecord } from '../../../common/records/encounter'
+import type { ClinicalServices } from '../../clinicalServices'
+import type { BoardInputs } from '../boardState'
+import { findingsOf } from '../save/findings'
+import { EncounterTransactionToObsMapper } from './encounterTransactionToObsMapper'
+import { type ObservationGroup, ObsGroupingHelper } from './obsGroupingHelper'
+
+/** What the templates hold now, and what is saved outside any of them. */
+function presentObservations(consultation: Consultation): ObservationRecord[] {
+  const { providers, savedObservations, selectedObsTemplates } = consultation
+  const entered = findingsOf(
+    consultation,
+    selectedObsTemplates.flatMap(({ observations }) => [...observations]),
+  )
+  const named = new Set(entered.map(({ uuid }) => uuid))
+  const observations = [...entered, ...savedObservations.filter(({ uuid }) => !named.has(uuid))]
+  return new EncounterTransactionToObsMapper().map([{ observations, providers }])
+}
+
+/** The board that shows all that a save would record, with the consultation's note. Only the note changes here. */
+export class ConsultationSummaryController {
+  readonly consultation: Consultation
+  readonly editedDiagnosesFromPastEncounters: readonly Diagnosis[]
+  readonly groupedObservations: readonly ObservationGroup[]
+  readonly newTreatments: readonly DrugOrderViewModel[]
+
+  constructor({ conceptSetUiConfigService }: ClinicalServices, { consultation }: BoardInputs) {
+    this.consultation = consultation
+    this.editedDiagnosesFromPastEncounters = consultation.pastDiagnoses.filter(
+      ({ encounterUuid, isDirty }) => isDirty && encounterUuid !== consultation.encounterUuid,
+    )
+    this.groupedObservations = new ObsGroupingHelper(conceptSetUiConfigService).groupObservations(
+      presentObservations(consultation),
+    )
+    this.newTreatments = linesToSave(consultation)
+  }
+
+  onNoteChanged(text: string): void {
+    this.consultation.consultationNote.write(text)
+    this.consultation.markEdited()
+  }
+
+  isConsultationTabEmpty(): boolean {
+    const { consultation } = this
+    const lists = [
+      consultation.newlyAddedDiagnoses,
+      consultation.savedDiagnosesFromCurrentEncounter,
+      this.editedDiagnosesFromPastEncounters,
+      // A device doesn't list the diagnoses that it has saved, but they are there.
+      consultation.encounter.zanvikDiagnoses?.filter(({ voided }) => !voided) ?? [],
+      this.groupedObservations,
+      consultation.newlyAddedSpecimens,
+      consultation.orders,
+      consultation.treatmentDrugs,
+      this.newTreatments,
+      consultation.discontinuedDrugs,
+    ]
+    return lists.every(({ length }) => !length) && !consultation.consultationNote.value && !consultation.disposition
+  }
+}

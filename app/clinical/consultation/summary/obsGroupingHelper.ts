@@ -1,0 +1,26 @@
+import type { ConceptSetUiConfigService } from '../../../common/conceptSet/concepts/conceptSetUiConfigService'
+import { getObservationsForView, type ObservationForView } from '../../../common/conceptSet/tree/observationsForView'
+import type { ObservationRecord } from '../../../common/records/encounter'
+import { groupBy } from '../../../common/util/groupBy'
+
+export interface ObservationGroup {
+  readonly conceptSetName: string
+  readonly groupMembers: readonly ObservationForView[]
+}
+
+const formNameOf = ({ formFieldPath }: ObservationRecord) => String(formFieldPath).split('.')[0] ?? ''
+const headingOf = ({ concept, label }: ObservationRecord) => String(concept.shortName || label || concept.name)
+
+export class ObsGroupingHelper {
+  constructor(private readonly conceptSetUiConfigService: Pick<ConceptSetUiConfigService, 'getConfig'>) {}
+
+  /** One group for each template that has something to show, then one for each data-defined form. */
+  groupObservations(observations: readonly ObservationRecord[]): ObservationGroup[] {
+    const config = this.conceptSetUiConfigService.getConfig()
+    const ofSets = observations.filter(({ formFieldPath }) => !formFieldPath)
+    const ofForms = observations.filter(({ formFieldPath }) => formFieldPath)
+    return [...ofSets.map(root => [headingOf(root), [root]] as const), ...groupBy(ofForms, formNameOf)]
+      .map(([conceptSetName, own]) => ({ conceptSetName, groupMembers: getObservationsForView(own, config) }))
+      .filter(({ groupMembers }) => groupMembers.length > 0)
+  }
+}
