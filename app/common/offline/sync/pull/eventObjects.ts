@@ -10,6 +10,8 @@ import { preparePatient } from './preparePatient'
 import type { Pull } from './pullServices'
 
 interface ObjectKind<T> {
+  /** Statuses of which nobody is told. */
+  readonly expected?: readonly number[]
   /** The identifier that the push event of such a record has, when this device can change it. */
   recordUuid?(object: T): string
   /** `uuid` is the first identifier in the object's path. */
@@ -34,7 +36,7 @@ const encounter: ObjectKind<EncounterTransaction> = {
   },
 }
 
-const visit: ObjectKind<VisitRecord> = { writes: object => [grouped('insertVisitData', object)] }
+const visit: ObjectKind<VisitRecord> = { expected: [404], writes: object => [grouped('insertVisitData', object)] }
 const labResults: ObjectKind<unknown> = {
   writes: (results, _, patientUuid) => [grouped('insertLabOrderResults', patientUuid, results)],
 }

@@ -32,7 +32,7 @@ export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObjec
     event.category === 'SHREncounter' ? `${constants.offlineZanvikEncounterUrl}${uuid}?includeAll=true` : event.object
   // The path comes from outside and must not be able to name another server.
   if (!/^\/[^/\\\s]/.test(path)) throw new Error(`An event names no path of the server: ${path}`)
-  const { data } = await eventLogService.getDataForUrl(constants.hostURL + path)
+  const { data } = await eventLogService.getDataForUrl(constants.hostURL + path, { expected: kind.expected })
   return { ...told, path, recordUuid: kind.recordUuid?.(data), writes: await kind.writes(data, pull, uuid) }
 }
 

@@ -18,16 +18,14 @@ export async function readPostponed(pull: Pull): Promise<readonly string[]> {
     try {
       await readAgain(pull, object)
     } catch (failure) {
-      // A visit that the server has voided would fail every run from now on.
-      if (object.category === VISIT && failureStatus(failure) === 404) await forget(pull, object)
-      else missing.push(await logOrThrow(pull, object, failure).then(() => object.url))
+      // A visit that the server doesn't know may never come: it is asked for again, but fails no run.
+      if (object.category === VISIT && failureStatus(failure) === 404) continue
+      await logOrThrow(pull, object, failure)
+      missing.push(object.url)
     }
   }
   return missing
 }
-
-const forget = ({ services, database }: Pull, { url }: PostponedObject) =>
-  storeOf(services).writeGroup([grouped('forgetPostponedObject', url)], database)
 
 async function due({ services, database }: Pull): Promise<readonly PostponedObject[]> {
   const postponed = await storeOf(services).getPostponedObjects(database)

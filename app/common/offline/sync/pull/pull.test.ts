@@ -370,7 +370,8 @@ describe.each(platforms)('an encounter whose visit the server does not give, on 
     expect(await pulses(100)).not.toContain('155.5')
 
     takeBack()
-    await page.offlinePull()
+    server.faults.add({ request: 'GET */visit/*', times: 2, status: 404 })
+    for (const _ of ['in vain', 'again']) await page.offlinePull()
     for (const uuid of visits) expect(await device.store.getVisitByUuid(uuid)).toBeDefined()
     expect(await pulses(100)).toContain('155.5')
     expect(await device.store.getPostponedObjects()).toEqual([])
