@@ -1,11 +1,13 @@
 import type { RuntimeServices } from '../common/appFramework/runtimeServices'
 import { type ConceptSetServices, conceptSetServices } from '../common/conceptSet/conceptSetServices'
+import { displayControlServices } from '../common/displayControls/displayControlServices'
 import type { StoreChoice } from '../common/offline/store/storeOf'
 import type { SyncServices } from '../common/offline/sync/syncServices'
 import type { Registrations } from '../common/page/createPage'
 import type { PageServices } from '../common/page/services'
 import type { DomainServices } from '../common/strategies/domainServices'
 import type { SharedServices } from '../common/strategies/shared'
+import { type DrugServices, drugServices } from '../common/strategies/shared/drugServices'
 import { type PrinterServices, printerServices } from '../common/uiHelper/print/printerServices'
 import type { UiHelperServices } from '../common/uiHelper/uiHelperServices'
 import { ClinicalAppConfigService } from './clinicalAppConfigService'
@@ -23,6 +25,7 @@ export interface ClinicalServices
     UiHelperServices,
     PrinterServices,
     ConceptSetServices,
+    DrugServices,
     DomainServices,
     SharedServices,
     Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
@@ -41,6 +44,8 @@ export interface ClinicalServices
 export const clinicalServices = {
   ...printerServices,
   ...conceptSetServices,
+  ...drugServices,
+  ...displayControlServices,
   clinicalAppConfigService: ClinicalAppConfigService,
   clinicalController: ClinicalController,
   clinicalDashboardConfig: ClinicalDashboardConfigService,

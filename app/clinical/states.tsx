@@ -1,5 +1,6 @@
 import { UIView } from '@uirouter/react'
 import type { VisitHistory } from '../common/domain/visits/visitHistory'
+import { known } from '../common/util/calls/notOnDevice'
 import { ClinicalConstants } from './constants'
 import { boardStates, ConsultationHeader, consultationContext, PatientFrame } from './consultation/states'
 import { homeLink, patientsLink } from './header/backLinks'
@@ -115,6 +116,25 @@ export const states = [
     },
   }),
   ...boardStates,
+  clinicalState({
+    name: 'patient.dashboard.observation',
+    url: '/dashboard/observation/:observationUuid',
+    data: { backLinks: [homeLink] },
+    views: {
+      'dashboard-header': { component: PatientListHeader },
+      'dashboard-content': {
+        component: lazy(async () => (await import('./dashboard/ObservationEdit')).ObservationEdit),
+      },
+    },
+    resolve: [
+      step(
+        'observation',
+        ['initialization'],
+        async ({ observationsService }, { observationUuid = '' }) =>
+          known(await observationsService.getByUuid(observationUuid)).data,
+      ),
+    ],
+  }),
   clinicalState({ name: 'patient.visit', abstract: true, component: Child, resolve: [visitHistory] }),
   clinicalState({
     name: VISIT,

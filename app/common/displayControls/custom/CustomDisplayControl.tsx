@@ -1,4 +1,7 @@
-import { CompileHtml } from '../../page/markup/markup'
+import { useState } from 'react'
+import { CompileHtml, type Markup } from '../../page/markup/markup'
+import { useServices } from '../../page/screen'
+import { registerControlWidgets } from '../controlWidgets'
 import './custom.css'
 
 interface CustomInputs {
@@ -21,6 +24,9 @@ export function CustomDisplayControl({
   section,
   params,
 }: CustomInputs) {
+  const { markup } = useServices<{ markup: Markup }>()
+  // Not with the page's start, which would then wait for the code of all controls.
+  useState(() => registerControlWidgets(markup))
   const values = { config, patient, visitUuid, visitSummary, enrollment, section, params }
   return (
     <div className="custom-section">

@@ -12,8 +12,9 @@ export interface Details {
   readonly content: ReactNode
 }
 
-/** What the one who places a control may say about its heading. */
+/** What the one who places a control may say about its frame. */
 export interface Heading {
+  id?: string
   title?: string
   details?: Details
 }
@@ -21,7 +22,6 @@ export interface Heading {
 export interface ControlCardProps extends Heading {
   /** Beside the title, on the screen only. */
   actions?: ReactNode
-  id?: string
   className?: string
   /** On paper it gets a page of its own, turned a quarter. */
   rotateInPrint?: boolean

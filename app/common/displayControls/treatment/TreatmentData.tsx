@@ -16,6 +16,7 @@ export const TreatmentData = widget(
     const heading = useTitle(settings.translationKey)
     return (
       <ControlFrame
+        id={inputs.id}
         title={heading || inputs.title}
         details={inputs.details}
         load={treatments}

@@ -31,7 +31,7 @@ class AdmissionController {
   start() {
     return when(
       () => Boolean(this.inputs.patientUuid) && this.state === 'shown',
-      () => void this.services.spinner.forPromise(this.bed.run(), null),
+      () => void this.services.spinner.unseen(this.bed.run()),
     )
   }
 

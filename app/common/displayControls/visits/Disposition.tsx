@@ -12,6 +12,7 @@ import type { Uses } from '../frame/services'
 import { useTitle } from '../frame/titles'
 
 interface Inputs {
+  readonly id?: string
   readonly params?: Titled & { readonly numberOfVisits?: number; readonly showDetailsButton?: boolean }
   readonly patientUuid?: string
   readonly visitUuid?: string | readonly string[]
@@ -58,7 +59,13 @@ export const Disposition = widget(
     const title = useTitle(inputs.params)
     if (!dispositions) return <ControlCard title={title}>{null}</ControlCard>
     return (
-      <ControlFrame title={title} load={dispositions} empty="NO_DISPOSTIONS_AVAILABLE_MESSAGE_KEY" printsOnlyData>
+      <ControlFrame
+        id={inputs.id}
+        title={title}
+        load={dispositions}
+        empty="NO_DISPOSTIONS_AVAILABLE_MESSAGE_KEY"
+        printsOnlyData
+      >
         {decisions => (
           <table className="lines">
             {decisions.map((decision, place) => (

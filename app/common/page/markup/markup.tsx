@@ -1,6 +1,6 @@
 import type { Element } from 'html-react-parser'
 import { observer } from 'mobx-react-lite'
-import type { ComponentType, ReactElement, ReactNode } from 'react'
+import { type ComponentType, cloneElement, type ReactElement, type ReactNode } from 'react'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { Http } from '../http/http'
 import { useServices } from '../screen'
@@ -76,7 +76,14 @@ export class Markup {
   /** Draws a template against values. What it reads is observed, so inside an observer it stays live. */
   draw(template: string, values: Values): ReactNode {
     const html = this.templates.fill(template, values)
-    return toElements(html, (element, drawPlain) => this.drawElement(element, drawPlain, values))
+    const met = new Map<string, number>()
+    return toElements(html, (element, drawPlain) => {
+      // Known by what it is, not by its place: a widget stays, and doesn't load again, when something appears before
+      // it.
+      const kind = `${element.name} ${this.widgets.has(element.name) ? JSON.stringify(element.attribs) : ''}`
+      met.set(kind, (met.get(kind) ?? 0) + 1)
+      return cloneElement(this.drawElement(element, drawPlain, values), { key: `${kind} ${met.get(kind)}` })
+    })
   }
 
   /** Brings a print layout and draws it. Its scripts stay in it, asleep. */

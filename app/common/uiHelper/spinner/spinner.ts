@@ -4,8 +4,8 @@ export interface SpinnerHandle {
   readonly token?: number
 }
 
-/** A page element, or a selector of it such as "#vitals". With null nothing is seen, but a print still waits. */
-export type SpinnerPlace = HTMLElement | string | null
+/** A page element, or a selector of it such as "#vitals". */
+export type SpinnerPlace = HTMLElement | string
 
 const LOADER = 'dashboard-section-loader'
 const FADE = 300

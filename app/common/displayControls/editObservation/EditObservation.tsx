@@ -1,0 +1,93 @@
+import { useRouter } from '@uirouter/react'
+import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
+import { ConceptSet } from '../../conceptSet/form/ConceptSet'
+import { widget } from '../../page/screen'
+import { useTranslate } from '../../page/translation'
+import { Button } from '../../ui/Button'
+import { useFocusOnInputErrors } from '../../uiHelper/forms/focus'
+import { ControlDialog } from '../frame/ControlDialog'
+import { ControlFrame } from '../frame/ControlFrame'
+import { EditObservationController } from './editObservationController'
+import './editObservation.css'
+
+interface Parts {
+  controller: EditObservationController
+}
+
+/** Asks before the edits are lost with the screen, or with the page. */
+function useLeaveQuestions(controller: EditObservationController): void {
+  const { transitionService } = useRouter()
+  const question = useTranslate()('BROWSER_CLOSE_DIALOG_MESSAGE_KEY')
+  useEffect(
+    () => transitionService.onBefore({}, move => move.dynamic() || controller.mayClose()) as () => void,
+    [transitionService, controller],
+  )
+  useEffect(() => {
+    const ask = (event: BeforeUnloadEvent) => {
+      if (!controller.shouldPrompt) return
+      event.preventDefault()
+      event.returnValue = question
+    }
+    window.addEventListener('beforeunload', ask)
+    return () => window.removeEventListener('beforeunload', ask)
+  }, [controller, question])
+}
+
+function Editor({ controller, title }: Parts & { title?: string }) {
+  useLeaveQuestions(controller)
+  useFocusOnInputErrors()
+  return (
+    <ControlFrame title={title} className="edit-observation" load={controller.edit} empty="OBSERVATION_IS_GONE_KEY">
+      {edit => edit && <ConceptSet form={edit.form} showTitle={false} />}
+    </ControlFrame>
+  )
+}
+
+const Save = observer(({ controller }: Parts) => {
+  const translate = useTranslate()
+  if (!controller.hasForm) return null
+  return (
+    <Button kind="main" accessKey="s" disabled={controller.isSaving} onClick={() => void controller.save()}>
+      {translate('CLINICAL_SAVE_TRANSLATION_KEY')}
+    </Button>
+  )
+})
+
+/** As a screen of its own. */
+export const EditObservation = widget(EditObservationController, ({ controller }) => (
+  <>
+    <Editor controller={controller} title={controller.inputs.conceptDisplayName} />
+    <div className="line">
+      <span className="grow" />
+      <Save controller={controller} />
+    </div>
+  </>
+))
+
+export const EditObservationDialog = widget(
+  EditObservationController,
+  observer(({ controller }: Parts) => {
+    const translate = useTranslate()
+    const { conceptDisplayName, onClose } = controller.inputs
+    const actions = (
+      <>
+        {controller.refusal && (
+          <p className="notice bad grow" role="alert">
+            {translate(controller.refusal)}
+          </p>
+        )}
+        <Save controller={controller} />
+      </>
+    )
+    return (
+      <ControlDialog
+        title={conceptDisplayName}
+        actions={controller.hasForm && actions}
+        onClose={() => controller.mayClose() && onClose?.()}
+      >
+        <Editor controller={controller} />
+      </ControlDialog>
+    )
+  }),
+)

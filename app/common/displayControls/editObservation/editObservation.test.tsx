@@ -1,0 +1,95 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, it, vi } from 'vitest'
+import { withoutVoided } from '../../../../sandbox/server/hospital/findings'
+import { everyObservation } from '../../../../sandbox/server/hospital/recordSearch'
+import type { EncounterTransaction } from '../../records/encounter'
+import { FormsTable } from '../forms/FormsTable'
+import { aClinic, longTerm, textsOf, unshown } from '../frame/testControls'
+import { EditObservationDialog } from './EditObservation'
+
+type Clinic = Awaited<ReturnType<typeof aClinic>>
+
+const latestOf = ({ server }: Clinic) => server.hospital.encounters.of(longTerm.uuid)[0] as EncounterTransaction
+const findings = (clinic: Clinic) => everyObservation(withoutVoided(latestOf(clinic).observations ?? []))
+const values = (clinic: Clinic) =>
+  findings(clinic)
+    .map(({ concept, value }) => `${concept.name} ${JSON.stringify(value)}`)
+    .sort()
+const save = () => userEvent.click(screen.getByRole('button', { name: 'CLINICAL_SAVE_TRANSLATION_KEY' }))
+
+async function editUlcer(
+  clinic: Clinic,
+  width: string,
+  uuid = findings(clinic).find(({ concept }) => concept.name === 'Ulcer')?.uuid,
+) {
+  const onClose = vi.fn()
+  const observation = { encounterUuid: latestOf(clinic).encounterUuid, uuid }
+  await clinic.show(
+    <EditObservationDialog
+      observation={observation}
+      conceptSetName="Ulcer"
+      conceptDisplayName="Ulcer"
+      onClose={onClose}
+    />,
+  )
+  if (width) fireEvent.change(screen.getByLabelText(/Ulcer Width/), { target: { value: width } })
+  return onClose
+}
+
+it('sends only the template that holds the edited group, and keeps the edits through a refusal', async () => {
+  const clinic = await aClinic('online')
+  const { page, server } = clinic
+  const before = values(clinic)
+  const onClose = await editUlcer(clinic, '999')
+  await save()
+  expect(server.journal.sentTo('zanvikencounter')).toEqual([])
+
+  fireEvent.change(screen.getByLabelText(/Ulcer Width/), { target: { value: '1.2' } })
+  server.faults.add({ request: 'POST *zanvikencounter', status: 500, times: 1 })
+  await save()
+  await screen.findByText('CLINICAL_SAVE_FAILURE_MESSAGE_KEY')
+  const question = vi.spyOn(window, 'confirm').mockReturnValue(false)
+  await userEvent.click(screen.getByRole('button', { name: 'DIALOG_CLOSE_KEY' }))
+  expect(question).toHaveBeenCalledWith('POP_UP_CLOSE_DIALOG_MESSAGE_KEY')
+  expect(onClose).not.toHaveBeenCalled()
+
+  await save()
+  await waitFor(() => expect(page.navigation.go).toHaveBeenCalledWith('', {}, { reload: true }))
+  expect([onClose.mock.calls.length, question.mock.calls.length]).toEqual([1, 1])
+  expect(server.journal.sentTo('zanvikencounter').at(-1)?.body).toMatchObject({
+    observations: [{ concept: { name: 'Chronic Care Review' } }],
+    orders: [],
+  })
+  expect(values(clinic)).toEqual(before.map(value => value.replace('Ulcer Width 1.5', 'Ulcer Width 1.2')))
+})
+
+it('edits the stored encounter on a device without a network, and offers no save for what is not there', async () => {
+  const clinic = await aClinic('chrome-app')
+  const before = values(clinic)
+  const backInReach = clinic.device.loseServer()
+  await editUlcer(clinic, '', 'gone')
+  expect(unshown()).toEqual(['empty'])
+  expect(screen.queryByRole('button', { name: 'CLINICAL_SAVE_TRANSLATION_KEY' })).toBeNull()
+  const onClose = await editUlcer(clinic, '1.2')
+  await save()
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  backInReach()
+  await clinic.device.synchronise()
+  expect(values(clinic)).toEqual(before.map(value => value.replace('Ulcer Width 1.5', 'Ulcer Width 1.2')))
+})
+
+it('lists the latest filling of each form on the dashboard, and every filling in its dialog', async () => {
+  const { settled, show } = await aClinic('online')
+  await show(
+    <FormsTable
+      patient={longTerm}
+      section={{ title: 'Forms', dashboardConfig: { maximumNoOfVisits: 3 } }}
+      isOnDashboard
+    />,
+  )
+  expect(textsOf('tbody th').sort()).toEqual(['Chronic Care Review', 'Nutrition', 'Vitals'])
+  fireEvent.click(screen.getByRole('button', { name: 'Forms' }))
+  await settled()
+  expect(textsOf('dialog tbody th').filter(name => name === 'Vitals')).toHaveLength(3)
+})

@@ -1,0 +1,146 @@
+import { yesOrNo } from '../../domain/obs/observation'
+import type { Titled } from '../../i18n/titleTranslate'
+import { Load } from '../../page/load/load'
+import type { ObservationRecord } from '../../records/encounter'
+import { known } from '../../util/calls/notOnDevice'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { diagnosticLog } from '../../util/diagnosticLog'
+import type { EditInputs } from '../editObservation/editObservationController'
+import { abbreviationOf, type MappedConcept, type TemplateConcept, templateName } from '../frame/conceptNames'
+import { conceptDisplays, type Uses } from '../frame/services'
+
+interface FlowSheetConfig {
+  readonly templateName?: string
+  readonly groupByConcept?: string
+  readonly orderByConcept?: string
+  readonly conceptNames?: readonly string[]
+  readonly numberOfVisits?: number
+  readonly initialCount?: number
+  readonly latestCount?: number
+  /** The extension that the server applies. */
+  readonly type?: string
+  readonly isEditable?: boolean
+  /** With "column" the concepts run down. */
+  readonly pivotOn?: string
+}
+
+export interface FlowSheetInputs {
+  readonly patient: { readonly uuid: string }
+  readonly section: Titled & {
+    readonly dashboardConfig?: FlowSheetConfig
+    readonly expandedViewConfig?: FlowSheetConfig
+    readonly startDate?: DateValue
+    readonly endDate?: DateValue
+    readonly headingConceptSource?: string
+    readonly dataConceptSource?: string
+    readonly rotateInPrint?: boolean
+  }
+  readonly isOnDashboard?: boolean
+  readonly enrollment?: string | null
+}
+
+export interface FlowSheetHeader extends MappedConcept {
+  readonly name: string
+  readonly units?: string | null
+  readonly lowNormal?: number | null
+  readonly hiNormal?: number | null
+}
+
+export interface FlowSheetRow {
+  /** By the name of a header. */
+  readonly columns: Readonly<Record<string, readonly ObservationRecord[] | undefined>>
+}
+
+export interface FlowSheet {
+  readonly headers: readonly FlowSheetHeader[]
+  readonly rows: readonly FlowSheetRow[]
+}
+
+export const MONTH = 'Month'
+
+export class FlowSheetController {
+  readonly sheet = new Load(
+    async () => (await Promise.all([this.fetchSheet(), this.fetchTemplateName()]))[0],
+    ({ rows }) => !rows.length,
+  )
+  private conceptDisplayName = ''
+  private readonly displays
+
+  constructor(
+    private readonly services: Uses<'$zanvikTranslate' | 'appService' | 'conceptSetService' | 'observationsService'>,
+    readonly inputs: FlowSheetInputs,
+  ) {
+    this.displays = conceptDisplays(services)
+  }
+
+  get config(): FlowSheetConfig {
+    const { isOnDashboard, section } = this.inputs
+    return (isOnDashboard ? section.dashboardConfig : section.expandedViewConfig) ?? {}
+  }
+
+  getHeaderName(header: FlowSheetHeader): string {
+    const name = abbreviationOf(header, this.inputs.section.headingConceptSource, this.services.$zanvikTranslate)
+    return header.units ? `${name} (${header.units})` : String(name)
+  }
+
+  commafy(observations: readonly ObservationRecord[] = []): string {
+    return observations.map(observation => this.textOf(observation)).join(', ')
+  }
+
+  /** Any observation of a row names the filled-in template, so one whose own cell is empty can be edited too. */
+  getEditObsData({ columns }: FlowSheetRow): EditInputs | undefined {
+    const { groupByConcept = '', templateName: conceptSetName = '' } = this.config
+    const any =
+      columns[groupByConcept]?.[0] ??
+      Object.values(columns)
+        .flat()
+        .find(each => each?.obsGroupUuid)
+    if (!any) return undefined
+    const observation = { encounterUuid: String(any.encounterUuid), uuid: any.obsGroupUuid as string | undefined }
+    return { observation, conceptSetName, conceptDisplayName: this.conceptDisplayName || conceptSetName }
+  }
+
+  private textOf({ concept, value }: ObservationRecord): string {
+    const { $zanvikTranslate } = this.services
+    if (concept.dataType === 'Boolean') return $zanvikTranslate.translate(yesOrNo(Boolean(value)))
+    if (value instanceof Object)
+      return abbreviationOf(value, this.inputs.section.dataConceptSource, $zanvikTranslate) ?? ''
+    if (concept.dataType === 'Datetime') return DateUtil.formatDateWithTime(value as DateValue) ?? ''
+    if (concept.dataType !== 'Date') return String(value ?? '')
+    const isMonth = this.displays[String(concept.name)]?.displayMonthAndYear
+    return (isMonth ? DateUtil.getDateInMonthsAndYears : DateUtil.formatDateWithoutTime)(value as DateValue) ?? ''
+  }
+
+  private async fetchSheet(): Promise<FlowSheet> {
+    const { patient, section, enrollment } = this.inputs
+    const { config } = this
+    const answer = await this.services.observationsService.getObsInFlowSheet(
+      patient.uuid,
+      config.templateName ?? '',
+      config.groupByConcept,
+      config.orderByConcept,
+      config.conceptNames,
+      config.numberOfVisits,
+      config.initialCount,
+      config.latestCount,
+      config.type,
+      section.startDate,
+      section.endDate,
+      enrollment,
+    )
+    const { headers, rows } = known(answer).data as FlowSheet
+    const isKey = ({ name }: FlowSheetHeader) => name === config.groupByConcept
+    return { rows, headers: [...headers.filter(isKey), ...headers.filter(header => !isKey(header))] }
+  }
+
+  /** Only the edit dialog shows it, so the table does without. */
+  private async fetchTemplateName(): Promise<void> {
+    const query = { name: this.config.templateName ?? '', v: 'custom:(uuid,names,displayString)' }
+    try {
+      const { data } = await this.services.conceptSetService.getConcept(query)
+      this.conceptDisplayName = templateName((data.results[0] ?? {}) as TemplateConcept)
+    } catch (failure) {
+      diagnosticLog("A flow sheet's template could not be read", failure)
+    }
+  }
+}

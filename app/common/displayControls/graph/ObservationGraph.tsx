@@ -1,0 +1,17 @@
+import { observer } from 'mobx-react-lite'
+import { widget } from '../../page/screen'
+import { LineChart } from '../chart/LineChart'
+import { ControlFrame } from '../frame/ControlFrame'
+import { GraphController, type GraphInputs } from './graphController'
+
+const Graph = widget(
+  GraphController,
+  observer(({ controller: { title, graph } }: { controller: GraphController }) => (
+    <ControlFrame title={title} load={graph} empty="No Data">
+      {({ config, lines }) => <LineChart config={config} lines={lines} title={title} />}
+    </ControlFrame>
+  )),
+)
+
+/** Numeric observations against time, age or another concept. Without settings it is nothing. */
+export const ObservationGraph = (inputs: GraphInputs) => inputs.params && <Graph {...inputs} />

@@ -1,0 +1,95 @@
+import { CustomRepresentationBuilder } from '../../conceptSet/concepts/customRepresentationBuilder'
+import { calendarDay } from '../../domain/patient/patientMapper'
+import { type Titled, titleTranslate } from '../../i18n/titleTranslate'
+import { Load } from '../../page/load/load'
+import { AgeUtil } from '../../util/dates/ageUtil'
+import type { ObservationGraphLine } from '../chart/observationGraphLine'
+import type { Uses } from '../frame/services'
+import { GraphModel } from './graphModel'
+import { type GraphSettings, ObservationGraphConfig } from './observationGraphConfig'
+import { ObservationGraphReference } from './observationGraphReference'
+
+export interface GraphInputs {
+  readonly params?: (Titled & { readonly config?: GraphSettings }) | null
+  readonly patientUuid: string
+  readonly visitUuid?: string
+}
+
+export interface Graph {
+  readonly config: ObservationGraphConfig
+  readonly lines: readonly ObservationGraphLine[]
+}
+
+interface YConcept {
+  readonly lowNormal?: number | null
+  readonly hiNormal?: number | null
+  readonly units?: string | null
+  readonly datatype?: { readonly name?: string }
+}
+
+const FIELDS = ['uuid', 'name', 'names', 'hiNormal', 'lowNormal', 'units', 'datatype']
+
+export class GraphController {
+  readonly graph = new Load(
+    () => this.fetch(),
+    ({ lines }) => !lines.some(({ reference, values }) => !reference && values.length),
+  )
+
+  constructor(
+    private readonly services: Uses<
+      '$zanvikTranslate' | 'appService' | 'conceptSetService' | 'observationsService' | 'patientService'
+    >,
+    readonly inputs: GraphInputs,
+  ) {}
+
+  get title(): string {
+    return titleTranslate(key => this.services.$zanvikTranslate.translate(key), this.inputs.params ?? '')
+  }
+
+  private async fetch(): Promise<Graph> {
+    const config = new ObservationGraphConfig(this.inputs.params?.config)
+    config.validate(this.title)
+    const [concepts, observations, patient, file] = await this.ask(config)
+    const concept = (concepts.data.results[0] ?? {}) as YConcept
+    const person = patient?.data.person
+    const age = AgeUtil.differenceInMonths(calendarDay(person?.birthdate))
+    const csv = typeof file?.data === 'string' ? file.data : ''
+    const reference = file && new ObservationGraphReference(csv, config, person?.gender, age, concept.units)
+    if (reference && concept.datatype?.name !== 'Numeric')
+      throw new Error(
+        `Concept '${config.yAxisConcepts[0]}''s datatype is not Numeric. At ${this.title} config in growthChartReference.csv.`,
+      )
+    reference?.validate()
+    config.lowNormal = concept.lowNormal
+    config.hiNormal = concept.hiNormal
+    const lines = GraphModel.create(
+      observations.data,
+      person,
+      config,
+      reference?.createObservationGraphReferenceLines(),
+    )
+    return { config, lines }
+  }
+
+  private ask(config: ObservationGraphConfig) {
+    const { appService, conceptSetService, observationsService, patientService } = this.services
+    const { patientUuid, visitUuid } = this.inputs
+    const v = `custom:${CustomRepresentationBuilder.build(FIELDS, 'setMembers', 1)}`
+    return Promise.all([
+      conceptSetService.getConcept({ name: config.yAxisConcepts[0] ?? '', v }),
+      observationsService.fetch(
+        patientUuid,
+        config.getAllConcepts(),
+        null,
+        config.numberOfVisits,
+        visitUuid,
+        null,
+        false,
+      ),
+      config.displayForAge() ? patientService.getPatient(patientUuid) : undefined,
+      config.shouldDrawReferenceLines()
+        ? appService.loadCsvFileFromConfig(config.getReferenceDataFileName())
+        : undefined,
+    ])
+  }
+}

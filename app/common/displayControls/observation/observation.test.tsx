@@ -1,0 +1,79 @@
+import { fireEvent, screen } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import { anObservation } from '../../records/testRecords'
+import { aClinic, child, longTerm, textsOf } from '../frame/testControls'
+import { LatestObs } from './LatestObs'
+import { ZanvikObservation } from './ZanvikObservation'
+
+it.each(['online', 'chrome-app', 'android'] as const)(
+  'shows the newest group open on %s, forms arranged, and prints all open',
+  async platform => {
+    const { show } = await aClinic(platform)
+    const config = { conceptNames: ['Chief Complaint', 'Chronic Care Review', 'Tobacco Use'], numberOfVisits: 2 }
+    const control = <ZanvikObservation patient={longTerm} config={config} />
+    const { text } = await show(control)
+    expect(text).toContain(
+      'Diagnosed In Mar 19 Foot Check Numb, Feels Touch Ulcer Ulcer Site Heel Ulcer Width 1.5 cm Measured after cleaning.',
+    )
+    expect(text).toContain('Advice Topics Diet, Foot Care')
+    expect(text).toMatch(
+      /Weeks to Next Review 4 weeks .*Chief Complaint Weakness .*Chief Complaint Joint Pain Tobacco Use In the past/,
+    )
+    expect(screen.getByRole('img', { name: 'Ulcer Picture' }).getAttribute('src')).toBe(
+      '/document_images/samples/heel_thumbnail.svg',
+    )
+    expect(text).not.toContain('2.5 cm')
+    fireEvent.click(screen.getByRole('button', { expanded: false }))
+    expect(screen.getByText('2.5 cm')).toBeTruthy()
+
+    const printed = await show(control, { printed: true })
+    expect(printed.text).toContain('2.5 cm')
+    expect(printed.text).not.toContain('Ulcer Picture')
+  },
+)
+
+it.each(['chrome-app', 'android'] as const)(
+  'finds on %s the latest weight, though a clerk took it on another sheet',
+  async platform => {
+    const { show } = await aClinic(platform)
+    const { text } = await show(<LatestObs patientUuid={child.uuid} conceptNames={['Weight', 'Height']} />)
+    expect(text).toBe('Weight 10.4 kg Height 84 cm')
+  },
+)
+
+it('draws each kind of value, and tells what is abnormal in a word', async () => {
+  const { show } = await aClinic('online')
+  const concept = (name: string, more = {}) => ({ concept: { uuid: name, name, ...more } })
+  const signed = {
+    creatorName: 'Clerk',
+    providers: [{ uuid: 'p', name: 'Doctor' }],
+    observationDateTime: '2026-03-01T09:05',
+  }
+  const observations = [
+    anObservation('Pulse', 0, {
+      ...concept('Pulse', { units: '/min', lowNormal: 60 }),
+      hiNormal: 100,
+      abnormal: false,
+      interpretation: 'ABNORMAL',
+      ...signed,
+    }),
+    anObservation('Note', '<b>pale</b>', { comment: 'Seen by lamp', ...signed }),
+    anObservation('Scan', '../a b.pdf', concept('Scan', { conceptClass: 'Image' })),
+    anObservation('Gait', 'walk.mp4', concept('Gait', { conceptClass: 'Video' })),
+    anObservation('Unasked', 1),
+  ]
+  const config = { conceptNames: ['pulse', 'NOTE', 'Scan', 'Gait'], showDetailsButton: true, showGroupDateTime: false }
+  await show(<ZanvikObservation patient={longTerm} observations={observations} config={config} />)
+  const rows = () => textsOf('.obs-row')
+  expect(rows()).toContain('Pulse (60 - 100) 0 /min ABNORMAL_VALUE_KEY')
+  expect(rows()).toContain('Note <b>pale</b> Seen by lamp Clerk on behalf of Doctor 9:05 am')
+  expect(rows()).toHaveLength(4)
+  expect(screen.getAllByRole('link').map(link => link.getAttribute('href'))).toEqual([
+    '/document_images/a%20b.pdf',
+    '/document_images/walk.mp4',
+  ])
+  const buttons = screen.getAllByRole('button', { name: 'SHOW_DETAILS_KEY' })
+  expect(buttons).toHaveLength(3)
+  for (const button of buttons) fireEvent.click(button)
+  expect(rows()).toContain('Pulse (60 - 100) 0 /min ABNORMAL_VALUE_KEY Clerk on behalf of Doctor 9:05 am')
+})

@@ -1,0 +1,48 @@
+import { fireEvent, screen } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import { ZkDocuments } from '../documents/ZkDocuments'
+import { aClinic, inpatient, longTerm, textsOf } from '../frame/testControls'
+import { AdmissionDetails } from './AdmissionDetails'
+import { Disposition } from './Disposition'
+import { VisitsTable } from './VisitsTable'
+
+it('lists the latest visits, stars the open one, and leads to a visit', async () => {
+  const { page, server, show } = await aClinic('android')
+  await show(<VisitsTable patientUuid={longTerm.uuid} />)
+  expect(textsOf('tr')).toEqual(Array(4).fill(expect.stringMatching(/^\d\d \w+ \d\d - \d\d \w+ \d\d OPD$/)))
+  expect((await show(<VisitsTable patientUuid={inpatient.uuid} />)).text).toMatch(/^Visits \d\d \w+ \d\d ★ IPD$/)
+  fireEvent.click(screen.getByRole('button'))
+  expect(page.navigation.go).toHaveBeenCalledWith('patient.dashboard.visit', {
+    visitUuid: server.hospital.visits.of(inpatient.uuid)[0]?.uuid,
+  })
+})
+
+it('asks for the bed once, when patient and visit have both come, and does without it', async () => {
+  const { asked, device, server, show } = await aClinic('online')
+  const admissionDetails = { date: '2026-03-01T09:30', provider: 'Dr Rai', notes: 'By jeep' }
+  const visitSummary = { uuid: server.hospital.visits.of(inpatient.uuid)[0]?.uuid, admissionDetails }
+  const { redraw } = await show(<AdmissionDetails visitSummary={visitSummary} />)
+  const whole = () => <AdmissionDetails visitSummary={{ ...visitSummary }} patientUuid={inpatient.uuid} />
+  redraw(whole())
+  redraw(whole())
+  await screen.findByText('G-12')
+  expect(asked('/beds')).toHaveLength(1)
+  device.loseServer()
+  expect((await show(whole())).text).toBe('Admission Date 01 Mar 26 By jeep Dr Rai 9:30 am')
+})
+
+it('shows dispositions with their notes, and asks for none without a visit or a number of visits', async () => {
+  const { server, show } = await aClinic('online')
+  const visitUuids = server.hospital.visits.of(inpatient.uuid).map(({ uuid }) => uuid)
+  expect((await show(<Disposition visitUuid={visitUuids} />)).text).toMatch(/^Admit Patient .* Needs oxygen\./)
+  expect((await show(<Disposition patientUuid={inpatient.uuid} params={{ title: 'Next' }} />)).text).toBe('Next')
+})
+
+it("counts documents by kind, and stars those of the open visit except on a visit's own page", async () => {
+  const { server, show } = await aClinic('online')
+  const documents = async (visitUuids?: string[]) =>
+    (await show(<ZkDocuments patient={inpatient} config={{ visitUuids }} encounterType="RADIOLOGY" />)).text
+  expect(await documents()).toBe('X-Ray Chest ★ (2)')
+  expect(await documents(server.hospital.visits.of(inpatient.uuid).map(({ uuid }) => uuid))).toBe('X-Ray Chest (2)')
+  expect(await documents(['another'])).toBe('NO_DOCUMENTS_MESSAGE')
+})
