@@ -7,6 +7,8 @@ export default defineConfig({
     environment: 'jsdom',
     include: ['{app,sandbox,tools}/**/*.test.{ts,tsx}'],
     setupFiles: ['tools/jsdomGaps.ts'],
+    // Many tests begin with a device's whole first synchronisation, which takes seconds on a busy machine.
+    testTimeout: 30_000,
     restoreMocks: true,
     unstubGlobals: true,
   },

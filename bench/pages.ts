@@ -39,6 +39,7 @@ const FIRST_SCREENS: Readonly<Record<string, { readonly state: string; readonly 
   '': { state: '', shows: 'main' },
   offline: { state: '#/initScheduler', shows: '.busy-page' },
   home: { state: '#/login', shows: 'input[type=password]' },
+  registration: { state: '#/search', shows: '#registrationNumber' },
 }
 
 const compressed = (files: Iterable<string>) =>

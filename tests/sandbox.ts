@@ -12,10 +12,11 @@ export interface Sandbox {
 }
 
 /** Each test has a hospital of its own, with the built app in front of it. */
-export const test = base.extend<{ sandbox: Sandbox }>({
-  // biome-ignore lint/correctness/noEmptyPattern: Playwright finds out from the pattern which fixtures a fixture needs.
-  sandbox: async ({}, use) => {
-    const server = createServer({ patients: 60, ...servedFolders(builtFolder()) })
+export const test = base.extend<{ sandbox: Sandbox; configuration: string | undefined }>({
+  /** The folder of another configuration than the sample. */
+  configuration: [undefined, { option: true }],
+  sandbox: async ({ configuration }, use) => {
+    const server = createServer({ patients: 60, configuration, ...servedFolders(builtFolder()) })
     const address = await server.listen()
     await use({
       server,

@@ -8,6 +8,7 @@ import type { Platform } from '../app/common/util/platform'
 import { writeFileList } from './appFiles'
 import { APP, bundle, PIECES, pageFolders } from './buildSettings'
 import { classicScripts } from './classicScripts'
+import { copyLayoutFiles } from './layoutFiles'
 import { IMPLEMENTATION_TEXTS, OWN_TEXTS, packTexts, textsScript } from './packedTexts'
 
 const PLATFORMS: readonly Platform[] = ['device', 'browser', 'web']
@@ -55,6 +56,7 @@ const BUILDS = {
   async browser(outDir: string) {
     await buildPages('browser', outDir, [classicScripts(), installable])
     cpSync(join(APP, MANIFEST), join(outDir, MANIFEST))
+    copyLayoutFiles(outDir)
     await buildServiceWorker(outDir)
   },
   web: (outDir: string) => buildPages('web', outDir),

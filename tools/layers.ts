@@ -13,6 +13,7 @@ const AREAS = [
   'logging',
   'models',
   'patient',
+  'photoCapture',
   'obs',
   'conceptSet',
   'uiHelper',

@@ -1,8 +1,14 @@
-/** A page that opens from the tablet's files can read none of them but its scripts, so its texts come as one. */
+/**
+ * A page that opens from the tablet's files can read none of them but its scripts, so its texts and layouts come as
+ * one.
+ */
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { getMimeType } from 'hono/utils/mime'
 import type { PackedTexts } from '../app/common/i18n/mergeLocaleFilesService'
+import { isPicture } from '../app/common/util/layoutFiles'
 import { APP } from './buildSettings'
+import { layoutFiles } from './layoutFiles'
 
 export const OWN_TEXTS = join(APP, 'i18n')
 export const IMPLEMENTATION_TEXTS = 'zanvik_config/openmrs/i18n'
@@ -15,9 +21,27 @@ function tablesOf(page: string, root: string): PackedTexts['base'] {
   )
 }
 
+const PRINTING_PAGES = ['clinical', 'registration']
+
+/** Those of the page's own module, and those that belong to none. Pictures become data addresses. */
+function layoutsOf(page: string): PackedTexts['layouts'] {
+  const isWanted = (path: string) =>
+    path.startsWith(`openmrs/apps/${page}/`) || !PRINTING_PAGES.some(other => path.startsWith(`openmrs/apps/${other}/`))
+  const contentOf = (path: string, file: string) =>
+    isPicture(path)
+      ? `data:${getMimeType(path)?.split(';')[0]};base64,${readFileSync(file, 'base64')}`
+      : readFileSync(file, 'utf8')
+  const files = PRINTING_PAGES.includes(page) ? layoutFiles().filter(([path]) => isWanted(path)) : []
+  return Object.fromEntries(files.map(([path, file]) => [path, contentOf(path, file)]))
+}
+
 export const textsScript = (page: string): string => `scripts/texts-${page || 'start'}.js`
 
 export function packTexts(page: string, outDir: string): void {
-  const texts: PackedTexts = { base: tablesOf(page, OWN_TEXTS), custom: tablesOf(page, IMPLEMENTATION_TEXTS) }
+  const texts: PackedTexts = {
+    base: tablesOf(page, OWN_TEXTS),
+    custom: tablesOf(page, IMPLEMENTATION_TEXTS),
+    layouts: layoutsOf(page),
+  }
   writeFileSync(join(outDir, textsScript(page)), `self.__PACKED_TEXTS__ = ${JSON.stringify(texts)}`)
 }

@@ -1,14 +1,18 @@
+import { CONFIGURATION, isLayoutFile } from '../common/util/layoutFiles'
+
 /**
- * The implementation's texts change without a new version of the app. A page gets the last ones at once, and the next
- * page newer ones.
+ * The implementation's texts and print layouts change without a new version of the app. A page gets the last ones at
+ * once, and the next page newer ones.
  */
 export const TEXTS = 'texts'
 
-const FOLDER = new URL('/zanvik_config/openmrs/i18n/', self.location.href).href
+const ROOT = new URL(CONFIGURATION, self.location.href).href
+const FOLDER = `${ROOT}openmrs/i18n/`
 /** How long a page waits for texts that the device has never had, in milliseconds. */
 const PATIENCE = 3000
 
-export const isText = (address: string) => address.startsWith(FOLDER)
+export const isText = (address: string) =>
+  address.startsWith(FOLDER) || (address.startsWith(ROOT) && isLayoutFile(address.slice(ROOT.length)))
 
 /** That the implementation has no such file is worth keeping too. Without an answer, what is kept stays. */
 async function refresh(cache: Cache, address: string, signal?: AbortSignal): Promise<Response> {
@@ -17,11 +21,13 @@ async function refresh(cache: Cache, address: string, signal?: AbortSignal): Pro
   return response
 }
 
-/** For every page and language that the build knows of: the first use of either may be in a village. */
+/** For every page, language and layout that the build knows of: its first use may be in a village. */
 export async function fetchTexts(appFiles: readonly string[]): Promise<void> {
   const cache = await caches.open(TEXTS)
   const names = new Set(appFiles.flatMap(file => file.split('i18n/')[1] ?? []))
-  await Promise.all([...names].map(name => refresh(cache, FOLDER + name)))
+  const layouts = appFiles.flatMap(file => `/${file}`.split(CONFIGURATION)[1] ?? []).filter(isLayoutFile)
+  const addresses = [...[...names].map(name => FOLDER + name), ...layouts.map(path => ROOT + path)]
+  await Promise.all(addresses.map(address => refresh(cache, address)))
 }
 
 export async function keptText(event: FetchEvent): Promise<Response> {

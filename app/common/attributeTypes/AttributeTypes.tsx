@@ -1,8 +1,9 @@
 import { observer } from 'mobx-react-lite'
 import type { AttributeTypeRecord } from '../domain/registration/attributeTypeMapper'
+import type { Envelope } from '../records/common'
 import { Field } from '../ui/Field'
 import type { FieldValidation } from '../uiHelper/forms/fieldValidity'
-import { attributeInputs } from './attributeInputs'
+import { attributeInputs, type SuggestionData } from './attributeInputs'
 
 export interface AttributeTypesProps {
   /** An observable record, which holds the value under the attribute's name. A cleared field keeps its key. */
@@ -10,6 +11,9 @@ export interface AttributeTypesProps {
   attribute: AttributeTypeRecord
   fieldValidation?: FieldValidation | null
   isReadOnly?: (name: string) => boolean
+  isAutoComplete?: (name: string) => boolean
+  getAutoCompleteList?: (name: string, query: string, itemType?: string) => Promise<Envelope<SuggestionData>>
+  getDataResults?: (data: SuggestionData) => readonly string[]
   /** Told of every change. */
   onChange?: (name: string) => void
   /** Told when a value stands: its input was left, or an answer was chosen. */
@@ -23,6 +27,7 @@ export const AttributeTypes = observer(function AttributeTypes(props: AttributeT
   const { targetModel, attribute, fieldValidation, isReadOnly, onChange, handleUpdate, isForm } = props
   const { name, description, format, required } = attribute
   const AttributeInput = attributeInputs[format ?? '']
+  const source = props.isAutoComplete?.(name) ? props.getAutoCompleteList : undefined
   const change = (value: unknown) => {
     targetModel[name] = value
     onChange?.(name)
@@ -37,6 +42,7 @@ export const AttributeTypes = observer(function AttributeTypes(props: AttributeT
           onSettled={() => handleUpdate?.(name)}
           disabled={isReadOnly?.(name) ?? false}
           fieldValidation={fieldValidation}
+          suggestions={source && { source, responseMap: props.getDataResults }}
         />
       )}
     </Field>

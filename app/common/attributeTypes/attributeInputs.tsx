@@ -1,11 +1,15 @@
-import { type ComponentType, useState } from 'react'
+import { type ComponentProps, type ComponentType, useState } from 'react'
 import { attributeFormats, type ChosenConcept } from '../domain/registration/attributeFormatter'
 import type { AttributeTypeRecord } from '../domain/registration/attributeTypeMapper'
+import type { Results } from '../records/common'
 import { useFieldLinks } from '../ui/Field'
 import { Input, NumberInput, Select, type TypedNumber } from '../ui/inputs'
+import { MyAutocomplete } from '../uiHelper/autocomplete/MyAutocomplete'
 import { type FieldValidation, patternValidate } from '../uiHelper/forms/fieldValidity'
 import { dateConverter } from '../uiHelper/pickers/dateConverter'
 import type { DateValue } from '../util/dates/dateUtil'
+
+export type SuggestionData = Partial<Results<string>>
 
 export interface AttributeInputProps {
   attribute: AttributeTypeRecord
@@ -15,6 +19,8 @@ export interface AttributeInputProps {
   onSettled: () => void
   disabled: boolean
   fieldValidation?: FieldValidation | null
+  /** Given for a text that has suggestions. */
+  suggestions?: Pick<ComponentProps<typeof MyAutocomplete<SuggestionData>>, 'source' | 'responseMap'>
 }
 
 const common = ({ attribute, disabled, onSettled }: AttributeInputProps) => ({
@@ -34,6 +40,19 @@ function TextBox({ pattern, ...props }: AttributeInputProps & { pattern?: string
     />
   )
 }
+
+const Text = ({ suggestions, ...props }: AttributeInputProps) =>
+  suggestions ? (
+    <MyAutocomplete
+      {...common(props)}
+      {...suggestions}
+      itemType="personAttribute"
+      value={String(props.value ?? '')}
+      onChange={props.onChange}
+    />
+  ) : (
+    <TextBox {...props} />
+  )
 
 /** The range of the server's whole numbers. Without a `min` the browser would count the steps from what is typed. */
 const WHOLE = { step: 1, min: -(2 ** 31), max: 2 ** 31 - 1 }
@@ -114,7 +133,7 @@ function ConceptChoice(props: AttributeInputProps) {
 type Format = (typeof attributeFormats)[keyof typeof attributeFormats]
 
 export const attributeInputs: Readonly<Record<string, ComponentType<AttributeInputProps> | undefined>> = {
-  [attributeFormats.text]: TextBox,
+  [attributeFormats.text]: Text,
   [attributeFormats.freeText]: props => <TextBox {...props} pattern="^\S.*$" />,
   [attributeFormats.patternedText]: props => (
     <TextBox {...props} pattern={props.attribute.pattern} fieldValidation={null} />

@@ -9,6 +9,8 @@ export type TextTable = Readonly<Record<string, string | null>>
 export interface PackedTexts {
   readonly base: Readonly<Record<string, TextTable>>
   readonly custom: Readonly<Record<string, TextTable>>
+  /** The implementation's print layouts and their files, by their path in the configuration. */
+  readonly layouts?: Readonly<Record<string, string>>
 }
 
 declare const __PACKED_TEXTS__: PackedTexts | undefined

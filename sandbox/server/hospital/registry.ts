@@ -83,6 +83,9 @@ export const attributeTypes = [
   attributeType('givenNameLocal', 'First name in the local script', 'java.lang.String'),
   attributeType('middleNameLocal', 'Middle name in the local script', 'java.lang.String'),
   attributeType('familyNameLocal', 'Last name in the local script', 'java.lang.String'),
+  attributeType('caste', 'Caste', 'java.lang.String'),
+  attributeType('distanceFromCenter', 'Distance from the hospital, km', 'java.lang.Float'),
+  attributeType('rationCard', 'Ration card number', 'java.lang.String'),
 ].map((type, at) => ({ ...type, sortWeight: at + 1 }))
 
 export const attributeTypeNamed = (name: string) => attributeTypes.find(type => type.name === name)

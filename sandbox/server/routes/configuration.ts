@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { FROM_PACKAGES } from '../../../tools/layoutFiles'
 import type { Routes } from '../http/answers'
 import { fileAt, sent } from '../http/files'
 
@@ -43,8 +44,9 @@ function bundle(root: string, module: string): Files | undefined {
 }
 
 function file(root: string, path: string): Response | undefined {
-  const found = fileAt(root, path)
-  return found && sent(found)
+  const found =
+    fileAt(root, path) ?? (FROM_PACKAGES[path] && fileAt(join(import.meta.dirname, '../../..'), FROM_PACKAGES[path]))
+  return found ? sent(found) : undefined
 }
 
 /** The implementation's configuration, from the folder in which it is kept. */

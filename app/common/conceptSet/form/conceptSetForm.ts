@@ -115,6 +115,12 @@ export class ConceptSetForm {
     return validation
   }
 
+  /** For a host that wants the required values of an untouched form too: marks those that are missing. */
+  markRequiredFields(): void {
+    this.atLeastOneValueIsSet = true
+    this.refusals++
+  }
+
   /** A field has changed: its rule runs within the node that holds it. */
   observationUpdated(field: ConceptSetTreeNode, container: ConceptSetTreeNode): void {
     this.conditions.runForChange(field.concept.name, container)

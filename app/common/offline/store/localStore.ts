@@ -90,7 +90,8 @@ export interface LocalStore {
   getCurrentDbName(): string | null | undefined
 
   /**
-   * Replaces what was stored of the patient. Fails with the code 201 when another patient has the primary identifier.
+   * Replaces what was stored of the patient, but for relationships, which stay when the profile has no list of them.
+   * Fails with the code 201 when another patient has the primary identifier.
    */
   createPatient(profile: PatientProfile, database?: Database): Promise<{ readonly data: PatientProfile | undefined }>
   getPatientByUuid(uuid: string, database?: Database): Promise<PatientProfile | undefined>

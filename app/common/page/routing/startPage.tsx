@@ -28,16 +28,22 @@ interface PageScreens {
   readonly frame?: (screen: ReactNode) => ReactNode
 }
 
-/** Draws a page. The states' resolves get the page's services under the token "services". */
+/** The states' resolves get the page's services under the token "services". */
+export function registerStates(services: { router: UIRouterReact }, { states, otherwise }: PageScreens): void {
+  const { router } = services
+  router.stateRegistry.root().resolvables.push(Resolvable.fromData('services', services))
+  for (const declaration of states) router.stateRegistry.register(declaration)
+  router.urlService.rules.otherwise(otherwise)
+}
+
+/** Draws a page. */
 export function startPage<S extends { router: UIRouterReact }>(
   { services }: Page<S>,
   { states, otherwise, frame = screen => screen }: PageScreens,
   element = document.getElementById('page'),
 ): void {
   const { router } = services
-  router.stateRegistry.root().resolvables.push(Resolvable.fromData('services', services))
-  for (const declaration of states) router.stateRegistry.register(declaration)
-  router.urlService.rules.otherwise(otherwise)
+  registerStates(services, { states, otherwise })
   const screenPlace = (
     <UIView>
       <Opening />

@@ -7,8 +7,12 @@ import type { PageConfiguration, ServerServices } from './serverServices'
 
 const RULED_OUT = 'RULED OUT'
 
+interface Services extends Pick<ServerServices, 'constants'>, PageConfiguration {
+  readonly http: Pick<ServerServices['http'], 'get'>
+}
+
 export class DiagnosisService implements DiagnosisDomainService {
-  constructor(private readonly services: ServerServices & PageConfiguration) {}
+  constructor(private readonly services: Services) {}
 
   getDiagnoses(patientUuid: string, visitUuid?: string) {
     const { constants, http } = this.services

@@ -12,7 +12,7 @@ import type { Spinner } from '../spinner/spinner'
 import { printInFrame } from './printFrame'
 
 interface Services {
-  readonly http: Pick<Http, 'get'>
+  readonly layoutFiles: Pick<Http, 'get'>
   readonly markup: Pick<Markup, 'drawLayout'>
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly router: UIRouterReact
@@ -49,12 +49,12 @@ export class Printer {
 
   /** Answers whether it has printed. Widgets read the flag while they are made, so it is set before anything else. */
   private async run(draw: () => Promise<ReactNode>, interval: number): Promise<boolean> {
-    const { http, messagingService, session, spinner } = this.services
+    const { layoutFiles, messagingService, session, spinner } = this.services
     session.isBeingPrinted = true
     this.underWay++
     const busy = spinner.show()
     try {
-      await printInFrame(await this.markupOf(await draw(), interval), http)
+      await printInFrame(await this.markupOf(await draw(), interval), layoutFiles)
       return true
     } catch (failure) {
       diagnosticLog('Printing failed', failure)

@@ -6,18 +6,22 @@ import { Markup } from '../../page/markup/markup'
 import type { PageServices } from '../../page/services'
 import { type PatientFilterSources, patientFilters } from '../../patient/patientFilters'
 import { displayFilters } from '../display/displayFilters'
+import { LayoutFiles } from './layoutFiles'
 import { Printer } from './printer'
 
 /** For pages that print and draw the implementation's layouts. The others do without the weight. */
 export interface PrinterServices {
+  readonly layoutFiles: LayoutFiles
   readonly markup: Markup
   readonly printer: Printer
 }
 
-function createMarkup(services: Pick<PageServices, 'constants' | 'http'> & PatientFilterSources): Markup {
+function createMarkup(
+  services: Pick<PageServices, 'constants'> & Pick<PrinterServices, 'layoutFiles'> & PatientFilterSources,
+): Markup {
   const translate = (key?: string) => key && services.$zanvikTranslate.translate(key)
   const title = (titled?: Titled | string) => titleTranslate(key => services.$zanvikTranslate.translate(key), titled)
-  const markup = new Markup(services)
+  const markup = new Markup({ http: services.layoutFiles })
   markup.registerFilters({
     ...displayFilters(services.constants),
     ...patientFilters(services),
@@ -29,6 +33,7 @@ function createMarkup(services: Pick<PageServices, 'constants' | 'http'> & Patie
 }
 
 export const printerServices = {
+  layoutFiles: LayoutFiles,
   markup: asFunction(createMarkup).singleton(),
   printer: Printer,
 } satisfies Registrations

@@ -1,0 +1,41 @@
+import { observer } from 'mobx-react-lite'
+import { Field } from '../../common/ui/Field'
+import { ZanvikAutocomplete } from '../../common/uiHelper/autocomplete/ZanvikAutocomplete'
+import { type FieldValidation, patternValidate } from '../../common/uiHelper/forms/fieldValidity'
+import type { AddressFieldsController, ShownLevel } from './addressFieldsController'
+import type { AddressAnswer, AddressSuggestion } from './addressHierarchyService'
+
+interface AddressProps {
+  controller: AddressFieldsController
+  fieldValidation: FieldValidation | null
+}
+
+const Level = observer(({ controller, fieldValidation, level }: AddressProps & { level: ShownLevel }) => {
+  const { addressField: field, name, required } = level
+  const isIllegal = controller.isIllegal(level)
+  return (
+    <Field id={field} label={name} required={required}>
+      <ZanvikAutocomplete<AddressAnswer, AddressSuggestion>
+        required={required}
+        disabled={controller.isReadOnly(level)}
+        {...patternValidate(fieldValidation, field)}
+        className={isIllegal ? 'illegalValue' : undefined}
+        isInvalid={isIllegal}
+        minLength={controller.isTopDown ? 1 : 2}
+        value={controller.textOf(field)}
+        source={({ term }) => controller.getAddressEntryList(field, term)}
+        responseMap={answer => controller.getAddressDataResults(answer)}
+        onChange={text => controller.change(field, text)}
+        onSelect={suggestion => controller.addressFieldSelected(field, suggestion)}
+      />
+    </Field>
+  )
+})
+
+export const AddressFields = (props: AddressProps) => (
+  <div className="fields">
+    {props.controller.shownLevels.map(level => (
+      <Level key={level.addressField} {...props} level={level} />
+    ))}
+  </div>
+)

@@ -1,0 +1,92 @@
+import { expect, it } from 'vitest'
+import { platforms } from '../../../tests/device/testDevice'
+import { aDesk } from '../testDesk'
+import { AddressFieldsController } from './addressFieldsController'
+
+async function anAddress(
+  showAddressFieldsTopDown: boolean,
+  saved: Record<string, string> = {},
+  platform?: (typeof platforms)[number],
+) {
+  const { page, device } = await aDesk({ platform, config: { addressHierarchy: { showAddressFieldsTopDown } } })
+  // A block that the store finds before "Kafal", with a village of its own.
+  const level = (levelId: number, addressField: string) => ({
+    levelId,
+    addressField,
+    name: addressField,
+    uuid: addressField,
+    required: false,
+  })
+  for (const [id, name, addressHierarchyLevel, parentId] of [
+    [901, 'Kafal', level(3, 'COUNTY_DISTRICT'), 2],
+    [902, 'Khet (Upper)', level(4, 'CITY_VILLAGE'), 901],
+  ] as const)
+    await device.store.insertAddressHierarchy({
+      addressHierarchyEntryId: id,
+      uuid: name,
+      name,
+      addressHierarchyLevel,
+      parentId,
+    })
+  await page.navigation.go('newpatient')
+  const fields = new AddressFieldsController(page, Object.assign(page.patient.create().address, saved))
+  await fields.start()
+  const offers = async (field: string, text: string) =>
+    fields.getAddressDataResults(await fields.getAddressEntryList(field, text))
+  const pick = async (field: string, text: string) => {
+    const [offer] = await offers(field, text)
+    if (!offer) throw new Error(`Nothing is offered for ${text}`)
+    fields.change(field, offer.value)
+    fields.addressFieldSelected(field, offer)
+  }
+  const where = (test: 'isIllegal' | 'isReadOnly') =>
+    fields.shownLevels.filter(each => fields[test](each)).map(({ name }) => name)
+  return {
+    fields,
+    offers,
+    pick,
+    where,
+    texts: () => fields.shownLevels.map(({ addressField }) => fields.textOf(addressField)),
+  }
+}
+
+it.each(platforms)(
+  'from the bottom up on %s, a pick fills the levels above, and a change clears what was picked below',
+  async platform => {
+    const { fields, offers, pick, where, texts } = await anAddress(false, { country: 'Elsewhere' }, platform)
+    expect(where('isIllegal')).toEqual([])
+    expect(await offers('cityVillage', 't (up')).toMatchObject([{ label: 'Khet (Upper), Kafal' }])
+    await pick('cityVillage', 'Banj')
+    expect([texts(), where('isIllegal')]).toEqual([['Banjkot', 'Rampur', 'Lower District', 'Zanvaria'], []])
+    fields.change('countyDistrict', 'Rampu')
+    expect([texts(), where('isIllegal')]).toEqual([['', 'Rampu', 'Lower District', 'Zanvaria'], ['Block']])
+    fields.change('cityVillage', 'A new hamlet')
+    await pick('countyDistrict', 'Bura')
+    expect([texts(), where('isIllegal')]).toEqual([['A new hamlet', 'Buransi', 'Lower District', 'Zanvaria'], []])
+  },
+)
+
+it('from the top down, a strict level waits for the one above, and is searched under it', async () => {
+  const { fields, offers, pick, where, texts } = await anAddress(true)
+  expect(where('isReadOnly')).toEqual(['District', 'Block'])
+  for (const [field, text] of Object.entries({ country: 'Z', stateProvince: 'L', countyDistrict: 'Ram' }))
+    await pick(field, text)
+  expect([where('isReadOnly'), (await offers('cityVillage', 'khet')).map(({ value }) => value)]).toEqual([
+    [],
+    ['Gwaldam Khet'],
+  ])
+  fields.change('country', 'Zanvari')
+  expect([texts(), where('isReadOnly')]).toEqual([
+    ['Zanvari', '', '', ''],
+    ['District', 'Block'],
+  ])
+})
+
+it('from the top down, a saved place is found by its whole name', async () => {
+  const { offers } = await anAddress(true, {
+    country: 'Zanvaria',
+    stateProvince: 'Lower District',
+    countyDistrict: 'Kafal',
+  })
+  expect((await offers('cityVillage', 'khet')).map(({ value }) => value)).toEqual(['Khet (Upper)'])
+})

@@ -1,0 +1,121 @@
+import { action, observable } from 'mobx'
+import type { AddressMatch } from '../../common/records/metadata'
+import type { RegistrationServices } from '../registrationServices'
+import type { AddressLevel } from '../start/settings'
+import type { AddressAnswer, AddressSuggestion } from './addressHierarchyService'
+
+interface AddressHierarchy {
+  readonly showAddressFieldsTopDown?: boolean
+  readonly strictAutocompleteFromLevel?: string
+}
+
+export interface ShownLevel extends AddressLevel {
+  /** Takes only what the hierarchy offers. */
+  readonly isStrictEntry: boolean
+}
+
+/**
+ * The address of the patient form. From the bottom up each level is searched by its name alone; from the top down,
+ * under the place chosen above it.
+ */
+export class AddressFieldsController {
+  readonly isTopDown: boolean
+  /** From the top down, however they are shown. */
+  private readonly levels: readonly ShownLevel[]
+  /** By field: the text that was picked, filled in by a pick, or saved on a strict level. */
+  private readonly selectedValue = observable<Record<string, string | undefined>>({})
+  /** By field: the place that the level below is searched under. */
+  private readonly selectedUuid = new Map<string, string>()
+
+  constructor(
+    private readonly services: Pick<RegistrationServices, 'addressHierarchyService' | 'settings'>,
+    readonly address: Record<string, unknown>,
+  ) {
+    const { addressLevels, descriptor } = services.settings
+    const hierarchy = descriptor.getConfigValue<AddressHierarchy>('addressHierarchy')
+    const lastStrict = addressLevels.findIndex(level => level.addressField === hierarchy?.strictAutocompleteFromLevel)
+    this.isTopDown = hierarchy?.showAddressFieldsTopDown === true
+    this.levels = addressLevels.map((level, index) => ({ ...level, isStrictEntry: index <= lastStrict }))
+    for (const { addressField: field, isStrictEntry } of this.levels)
+      if (isStrictEntry) this.selectedValue[field] = this.textOf(field)
+  }
+
+  /** Finds the places that the address names already, so that the levels below them are searched there. */
+  async start(): Promise<void> {
+    for (const { addressField: field } of this.isTopDown ? this.levels : []) {
+      const name = this.textOf(field)
+      const { data = [] } = name ? await this.getAddressEntryList(field, name) : {}
+      const entry = data.find(each => each.name.toLowerCase() === name.toLowerCase()) ?? data[0]
+      if (!entry || name !== this.textOf(field) || this.selectedUuid.has(field)) return
+      this.selectedUuid.set(field, entry.uuid)
+    }
+  }
+
+  get shownLevels(): readonly ShownLevel[] {
+    return this.isTopDown ? this.levels : this.levels.toReversed()
+  }
+
+  textOf(field: string): string {
+    return String(this.address[field] ?? '')
+  }
+
+  isIllegal({ addressField: field, isStrictEntry }: ShownLevel): boolean {
+    return isStrictEntry && this.textOf(field) !== '' && this.textOf(field) !== this.selectedValue[field]
+  }
+
+  isReadOnly({ addressField, isStrictEntry }: ShownLevel): boolean {
+    const [parent] = this.above(addressField)
+    if (!this.isTopDown || !isStrictEntry || !parent) return false
+    return !this.textOf(parent.addressField) || this.isIllegal(parent)
+  }
+
+  getAddressEntryList(field: string, text: string): Promise<AddressAnswer> {
+    const parentUuid = this.isTopDown ? this.selectedUuid.get(this.above(field)[0]?.addressField ?? '') : undefined
+    return this.services.addressHierarchyService.search(field, text.trim(), parentUuid)
+  }
+
+  getAddressDataResults(answer: AddressAnswer): AddressSuggestion[] {
+    return this.services.addressHierarchyService.getAddressDataResults(answer)
+  }
+
+  /** Every change of a level's text, typed or picked. */
+  readonly change = action((field: string, text: string) => {
+    this.address[field] = this.isTopDown && !text ? null : text
+    this.clearFields(field)
+  })
+
+  /**
+   * Follows the change that the pick has made. The levels above take the names of the place's parents, and clear
+   * nothing.
+   */
+  readonly addressFieldSelected = action((field: string, { addressField: entry }: AddressSuggestion) => {
+    this.selectedUuid.set(field, entry.uuid)
+    let place: AddressMatch | null | undefined = entry
+    for (const filled of [field, ...this.above(field).map(level => level.addressField)]) {
+      if (!place) return
+      this.address[filled] = place.name
+      this.selectedValue[filled] = place.name
+      place = place.parent
+    }
+  })
+
+  /** What was picked under the old place cannot be under the new one. What was typed stays. */
+  private clearFields(changed: string): void {
+    for (const { addressField: field, isStrictEntry } of this.levels.slice(this.indexOf(changed) + 1)) {
+      const isPicked = this.textOf(field) === this.selectedValue[field]
+      // A strict level may be locked by now, where nobody would be told of a wrong text or could mend it.
+      if (this.textOf(field) && (isPicked || (this.isTopDown && isStrictEntry))) this.address[field] = null
+      this.selectedUuid.delete(field)
+      this.selectedValue[field] = undefined
+    }
+  }
+
+  private indexOf(field: string): number {
+    return this.levels.findIndex(({ addressField }) => addressField === field)
+  }
+
+  /** The nearest first. */
+  private above(field: string): ShownLevel[] {
+    return this.levels.slice(0, this.indexOf(field)).reverse()
+  }
+}

@@ -1,0 +1,39 @@
+import { type StoreChoice, storeOf } from '../../common/offline/store/storeOf'
+import type { Envelope } from '../../common/records/common'
+import type { AddressMatch } from '../../common/records/metadata'
+import { defaults } from '../constants'
+
+export interface AddressSuggestion {
+  readonly value: string
+  readonly label: string
+  readonly addressField: AddressMatch
+}
+
+export type AddressAnswer = Partial<Envelope<readonly AddressMatch[]>>
+
+/** The places that the device has downloaded. */
+export class AddressHierarchyService {
+  constructor(private readonly services: StoreChoice) {}
+
+  search(addressField: string, query: string, parentUuid?: string): Promise<AddressAnswer> {
+    const searchString = this.services.offlineService.isAndroidApp() ? query : query.replace(/[()]/g, '\\$&')
+    return storeOf(this.services).searchAddress({
+      searchString,
+      addressField,
+      parentUuid,
+      limit: defaults.maxAutocompleteResults,
+    })
+  }
+
+  getAddressDataResults({ data = [] }: AddressAnswer): AddressSuggestion[] {
+    return data.map(entry => ({
+      value: entry.name,
+      label: [entry.name, this.getNextAvailableParentName(entry)].filter(Boolean).join(', '),
+      addressField: entry,
+    }))
+  }
+
+  getNextAvailableParentName({ parent }: AddressMatch): string {
+    return parent ? parent.name || this.getNextAvailableParentName(parent) : ''
+  }
+}

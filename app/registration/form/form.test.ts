@@ -1,0 +1,105 @@
+import { expect, it, vi } from 'vitest'
+import { people } from '../../common/records/testRecords'
+import { DateUtil } from '../../common/util/dates/dateUtil'
+import { aDesk } from '../testDesk'
+import { identifierInputs } from './identifierInputs'
+import type { PatientCommonController } from './patientCommonController'
+
+const shown = ({ sections }: PatientCommonController) =>
+  sections.filter(each => each.isShown).map(each => `${each.settings.key}${each.expand ? '' : ' (closed)'}`)
+
+it('runs the section rules at first and by field, and checks nothing that they hide', async () => {
+  const script = `
+    Zanvik.Registration.customValidator = { rationCard: { method: () => false, errorMessage: 'No such card' }, gender: { method: 1 } }
+    Zanvik.Registration.AttributesConditions.rules = {
+      age: ({ age }) => (age.years > 60 ? { show: ['scheme', 'unknown'] } : { hide: ['scheme'] }),
+      gender: () => { throw new Error('A broken rule') },
+    }`
+  const reportError = vi.fn()
+  vi.stubGlobal('reportError', reportError)
+  const { newPatient, errors, page } = await aDesk({ script })
+  const screen = await newPatient({ rationCard: 'X' })
+  const { form } = screen
+  form.setAge({ years: 70 })
+  expect([shown(form), reportError.mock.calls.length]).toEqual([['household', 'additional (closed)'], 1])
+  form.handleUpdate('age')
+  await screen.create()
+  expect([shown(form), errors()]).toEqual([['household', 'scheme', 'additional (closed)'], ['No such card']])
+  form.setAge({ years: 7 })
+  form.handleUpdate('age')
+  await screen.create()
+  expect(page.navigation.current).toBe('patient.edit')
+})
+
+it('opens a section for a default, which names an answer by its full name', async () => {
+  const { newPatient } = await aDesk({
+    config: { patientInformation: { defaults: { occupation: 'Farmer', education: 'Unheard of' } } },
+  })
+  const { form } = await newPatient()
+  expect(form.patient).toMatchObject({
+    occupation: { conceptUuid: expect.any(String), value: 'Farmer' },
+    education: 'Unheard of',
+  })
+  expect(shown(form)).toContain('additional')
+})
+
+it('keeps age and birth date in step without rewriting what is typed, and ties the caste until it is changed', async () => {
+  const { newPatient, device } = await aDesk()
+  const { form } = await newPatient()
+  const { patient } = form
+  device.time = new Date(2026, 11, 26, 10)
+  form.setAge({ months: 12 })
+  expect([DateUtil.getDateWithoutTime(patient.birthdate), patient.age]).toMatchObject([
+    '2025-12-26',
+    { years: 0, months: 12 },
+  ])
+  form.setBirthdate(new Date(1992, 10, 20))
+  expect(patient.age).toMatchObject({ years: 34, months: 1, days: 6 })
+  form.setBirthdate(null)
+  expect(patient.age?.years).toBeNull()
+
+  form.setCasteAsLastName(true)
+  form.setName('familyName', 'Rana')
+  expect(patient.caste).toBe('Rana')
+  patient.caste = 'Ranawat'
+  form.attributeChanged('caste')
+  form.setName('familyName', 'Rai')
+  expect([patient.caste, patient.sameAsLastName]).toEqual(['Ranawat', false])
+})
+
+it('locks only the read-only fields that have a saved value, and asks for numbers by their sources', async () => {
+  const { newPatient, edit } = await aDesk({
+    config: { readOnlyFields: ['phoneNumber', 'caste'], readOnlyExtraIdentifiers: ['National ID'] },
+  })
+  const inputs = ({ patient, isNew, config }: PatientCommonController) =>
+    [patient.primaryIdentifier, ...patient.extraIdentifiers].map(each =>
+      Object.entries(each ? identifierInputs(each, isNew, config) : {}).flatMap(([input, isThere]) =>
+        isThere ? input : [],
+      ),
+    )
+  const created = (await newPatient({ phoneNumber: '1234567' })).form
+  expect([created.isReadOnly('phoneNumber'), inputs(created)]).toEqual([
+    false,
+    [
+      ['source', 'enterId'],
+      ['number', 'isLocked'],
+    ],
+  ])
+  const { form } = await edit(people.meena.uuid)
+  expect([form.isReadOnly('phoneNumber'), form.isReadOnly('caste'), inputs(form)[0]]).toEqual([true, false, ['text']])
+})
+
+it('asks before the form is left, until the clerk has chosen to leave', async () => {
+  const { edit, page } = await aDesk()
+  const { leavePrompt } = (await edit(people.meena.uuid)).screen
+  const held = page.navigation.go('search')
+  await vi.waitUntil(() => leavePrompt.isOpen)
+  leavePrompt.cancelTransition()
+  await expect(held).rejects.toBeDefined()
+  expect(page.navigation.current).toBe('patient.edit')
+  const allowed = page.navigation.go('newpatient')
+  await vi.waitUntil(() => leavePrompt.isOpen)
+  leavePrompt.continueWithoutSaving()
+  await allowed
+  await page.navigation.go('search')
+})

@@ -1,0 +1,74 @@
+import { model } from '../../common/page/model'
+import { Constants } from '../constants'
+import type { RegistrationServices } from '../registrationServices'
+
+const ASKED_BEFORE: readonly string[] = ['search', 'newpatient']
+
+/**
+ * Asks before the patient form is left for the search, a new patient or the launcher, where the hospital wants that.
+ */
+export class LeavePrompt {
+  /** Takes the answer, while the question stands. */
+  private answer: ((mayLeave: boolean) => void) | undefined = undefined
+  private asks: boolean
+
+  constructor(
+    private readonly services: RegistrationServices,
+    /** Whether a form is there to be left. */
+    private readonly hasForm: () => boolean = () => true,
+  ) {
+    this.asks = Boolean(services.settings.descriptor.getConfigValue('showSaveConfirmDialog'))
+    model(this, { services: false, hasForm: false })
+  }
+
+  start(): () => void {
+    const leaving = {
+      to: ({ name }: { name: string } = { name: '' }) => ASKED_BEFORE.includes(name),
+      exiting: () => true,
+    }
+    const stop = this.services.router.transitionService.onBefore(
+      leaving,
+      () => !this.mustAsk || this.confirmationPrompt(),
+    )
+    return () => {
+      stop()
+      this.cancelTransition()
+    }
+  }
+
+  get isOpen(): boolean {
+    return this.answer !== undefined
+  }
+
+  async onHomeNavigate(event: { preventDefault(): void }): Promise<void> {
+    if (!this.mustAsk) return
+    event.preventDefault()
+    if (await this.confirmationPrompt()) this.services.navigation.openPage(Constants.launcher)
+  }
+
+  /** Holds for the rest of this screen. */
+  continueWithoutSaving(): void {
+    this.asks = false
+    this.close(true)
+  }
+
+  cancelTransition(): void {
+    this.close(false)
+  }
+
+  private get mustAsk(): boolean {
+    return this.asks && this.hasForm()
+  }
+
+  private confirmationPrompt(): Promise<boolean> {
+    this.cancelTransition()
+    return new Promise(resolve => {
+      this.answer = resolve
+    })
+  }
+
+  private close(mayLeave: boolean): void {
+    this.answer?.(mayLeave)
+    this.answer = undefined
+  }
+}

@@ -1,0 +1,152 @@
+import { when } from 'mobx'
+import type { PatientForm, TypedAge } from '../../common/domain/registration/patient'
+import { snapshotOf } from '../../common/domain/registration/snapshot'
+import { Load } from '../../common/page/load/load'
+import { model } from '../../common/page/model'
+import { DateUtil } from '../../common/util/dates/dateUtil'
+import { AddressFieldsController } from '../address/addressFieldsController'
+import type { RegistrationServices } from '../registrationServices'
+import { PatientRelationshipController } from '../relationships/patientRelationshipController'
+import { type DeathConcept, getDeathConcepts } from './deathConcepts'
+import { type FormConfig, formConfigOf } from './formConfig'
+import { applyRule, FormSection } from './sections'
+
+let lastKey = 0
+
+/** The form of one patient model, new or stored. A save that keeps the screen makes another. */
+export class PatientCommonController {
+  readonly key = ++lastKey
+  readonly isNew: boolean
+  readonly config: FormConfig
+  readonly sections: readonly FormSection[]
+  readonly address: AddressFieldsController
+  readonly relationships: PatientRelationshipController
+  readonly deathConcepts: Load<DeathConcept[] | undefined>
+  private readonly readOnlyFields: readonly string[]
+
+  constructor(
+    private readonly services: RegistrationServices,
+    readonly patient: PatientForm,
+  ) {
+    const { dynamicResourceLoader, settings } = services
+    this.isNew = !patient.uuid
+    this.config = formConfigOf(settings)
+    this.readOnlyFields = this.isNew ? [] : this.config.readOnlyFields.filter(name => patient[name])
+    this.sections = settings.patientConfiguration
+      .getOrderedPatientAttributesSections()
+      .map(each => new FormSection(each, patient))
+    this.address = new AddressFieldsController(services, patient.address)
+    this.relationships = new PatientRelationshipController(services, patient)
+    this.deathConcepts = new Load(
+      () => getDeathConcepts(services),
+      concepts => !concepts,
+    )
+    for (const rule of dynamicResourceLoader.sectionRules.values()) applyRule(rule, this.sections, patient)
+    model(this, { services: false })
+  }
+
+  /** Nothing here is waited for: the form works while the server keeps silent. */
+  start(): () => void {
+    const { session } = this.services
+    void this.address.start()
+    void this.deathConcepts.run()
+    const opened = this.entries()
+    const stopWatching = when(
+      () => this.entries() !== opened,
+      () => Object.assign(session, { unsaved: true }),
+    )
+    return () => {
+      stopWatching()
+      session.unsaved = false
+    }
+  }
+
+  /** As date inputs take it. */
+  get today(): string {
+    return DateUtil.getDateWithoutTime(this.services.clock.now())
+  }
+
+  /** The attributes that a rule has taken off the form, where nobody could correct them. */
+  get hiddenFields(): string[] {
+    return this.sections.flatMap(({ canShow, settings }) =>
+      canShow ? [] : settings.attributes.map(({ name }) => name),
+    )
+  }
+
+  isReadOnly(field: string): boolean {
+    return this.readOnlyFields.includes(field)
+  }
+
+  isAutoComplete(field: string): boolean {
+    return this.config.autoCompleteFields.includes(field)
+  }
+
+  getAutoCompleteList(field: string, query: string, type = '') {
+    return this.services.patientAttributeService.search(field, query, type)
+  }
+
+  getDataResults({ results = [] }: { readonly results?: readonly string[] }): readonly string[] {
+    return results
+  }
+
+  handleUpdate(field: string): void {
+    const rule = this.services.dynamicResourceLoader.sectionRules.get(field)
+    if (rule) applyRule(rule, this.sections, this.patient)
+  }
+
+  showCasteSameAsLastName(): boolean {
+    return this.config.caste !== undefined && !this.isReadOnly(this.config.caste)
+  }
+
+  setCasteAsLastName(isTied: boolean): void {
+    this.patient.sameAsLastName = isTied
+    if (isTied && this.config.caste) this.patient[this.config.caste] = this.patient.familyName
+  }
+
+  setName(part: string, text: string): void {
+    this.patient[part] = text
+    if (part === 'familyName' && this.patient.sameAsLastName) this.setCasteAsLastName(true)
+  }
+
+  /** A caste of its own ends the tie. */
+  attributeChanged(name: string): void {
+    const { patient } = this
+    if (name === this.config.caste && patient[name] !== patient.familyName) patient.sameAsLastName = false
+  }
+
+  /** The birth date follows, and the age stays as it is typed. */
+  setAge(part: TypedAge): void {
+    const { years, months, days } = { ...this.patient.age, ...part }
+    this.patient.age = this.services.age.create(years, months, days)
+    this.patient.calculateBirthDate()
+  }
+
+  setBirthdate(birthdate: Date | null): void {
+    this.patient.birthdate = birthdate
+    this.patient.calculateAge()
+  }
+
+  /** A saved cause that is no longer on offer is shown and kept. */
+  get causesOfDeath(): readonly DeathConcept[] {
+    const offered = this.deathConcepts.value ?? []
+    const saved = this.patient.causeOfDeath
+    return saved && !offered.some(({ uuid }) => uuid === saved.uuid) ? [...offered, saved] : offered
+  }
+
+  /** A date or a cause says that the patient has died. Clearing them doesn't say the opposite. */
+  selectIsDead(details: Pick<PatientForm, 'deathDate' | 'causeOfDeath'>): void {
+    const patient = Object.assign(this.patient, details)
+    if (patient.causeOfDeath || patient.deathDate) patient.dead = true
+  }
+
+  disableIsDead(): boolean {
+    const { causeOfDeath, deathDate, dead } = this.patient
+    return Boolean((causeOfDeath || deathDate) && dead)
+  }
+
+  /** What the clerk can change. A stored patient's own number changes only by a synchronisation. */
+  private entries(): string {
+    const { isDead: _, hasRelationships: __, primaryIdentifier, ...entries } = snapshotOf(this.patient)
+    return JSON.stringify([entries, this.isNew && primaryIdentifier])
+  }
+}

@@ -1,0 +1,122 @@
+import { observer } from 'mobx-react-lite'
+import { type MouseEvent, type ReactNode, useState } from 'react'
+import { titleTranslate } from '../../common/i18n/titleTranslate'
+import { useServices } from '../../common/page/screen'
+import { useTranslate } from '../../common/page/translation'
+import { Button, LinkButton } from '../../common/ui/Button'
+import { Busy, Icon } from '../../common/ui/Icon'
+import { Menu } from '../../common/ui/Menu'
+import { Notice } from '../../common/ui/Notice'
+import { Bar, IconLink } from '../../common/ui/page'
+import { AppUpdateButton } from '../../common/uiHelper/appUpdate'
+import { Constants } from '../constants'
+import type { RegistrationServices } from '../registrationServices'
+import { NavigationController } from './navigationController'
+
+interface Parts {
+  controller: NavigationController
+}
+
+const Links = ({ controller }: Parts) => {
+  const translate = useTranslate()
+  return (
+    <nav className="line">
+      {controller.extensions.map(extension => (
+        <LinkButton
+          key={extension.id}
+          kind="quiet"
+          icon={extension.icon}
+          href={controller.addressOf(extension)}
+          accessKey={extension.shortcutKey && translate(extension.shortcutKey)}
+        >
+          {titleTranslate(translate, extension)}
+        </LinkButton>
+      ))}
+    </nav>
+  )
+}
+
+const SyncButton = observer(({ controller }: Parts) => {
+  const { isSyncing } = controller
+  return (
+    <Button
+      kind="quiet"
+      icon={isSyncing ? undefined : 'fa-refresh'}
+      disabled={isSyncing}
+      onClick={() => controller.sync()}
+    >
+      {isSyncing && <Busy />}
+      <span className="wide-only">{useTranslate()('REGISTRATION_LABEL_SYNC')}</span>
+    </Button>
+  )
+})
+
+const UserMenu = observer(({ controller }: Parts) => {
+  const translate = useTranslate()
+  const facts = {
+    'fa-user': controller.currentUser?.username,
+    'fa-map-marker': controller.currentUser?.currentLocation,
+  }
+  return (
+    <Menu label={translate('USER_MENU_KEY')} icon="fa-user-circle" className="btn-user-info">
+      {Object.entries(facts).map(([icon, text]) => (
+        <li key={icon}>
+          <span>
+            <Icon name={icon} className="fa-fw" />
+            {text}
+          </span>
+        </li>
+      ))}
+      <li>
+        <button type="button" onClick={() => controller.logOut()}>
+          <Icon name="fa-sign-out" className="fa-fw" />
+          {translate('REGISTRATION_LABEL_LOGOUT')}
+        </button>
+      </li>
+    </Menu>
+  )
+})
+
+interface LayoutProps {
+  /** The screen's own buttons in the header. */
+  headerExtension?: ReactNode
+  /** May hold the way home back. */
+  onHomeNavigate?: (event: MouseEvent) => void
+  children: ReactNode
+}
+
+/** The header, and under it the screen. */
+export function Layout({ headerExtension, onHomeNavigate, children }: LayoutProps) {
+  const translate = useTranslate()
+  const services = useServices<RegistrationServices>()
+  const [controller] = useState(() => new NavigationController(services))
+  const home = (
+    <IconLink
+      href={Constants.launcher}
+      accessKey="h"
+      icon="fa-home"
+      label={translate('HOME_KEY')}
+      onClick={onHomeNavigate}
+    />
+  )
+  return (
+    <div className="registration">
+      <Bar title={translate('REGISTRATION_TITLE_KEY')} start={home}>
+        <Links controller={controller} />
+        {headerExtension}
+        <AppUpdateButton />
+        <SyncButton controller={controller} />
+        <UserMenu controller={controller} />
+      </Bar>
+      {children}
+    </div>
+  )
+}
+
+export const NotImplemented = () => (
+  <Layout>
+    <main>
+      <Notice>{useTranslate()('REGISTRATION_LABEL_FEATURE_NOT_IMPLEMENTED')}</Notice>
+    </main>
+  </Layout>
+)

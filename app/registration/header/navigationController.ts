@@ -1,0 +1,35 @@
+import type { Extension } from '../../common/appFramework/extension'
+import { logOut } from '../../common/auth/logOut'
+import { hrefOf } from '../addresses'
+import type { RegistrationServices } from '../registrationServices'
+
+const NAVIGATION = 'org.zanvik.registration.navigation'
+
+/** The head of every registration screen. */
+export class NavigationController {
+  readonly extensions: readonly Extension[]
+
+  constructor(private readonly services: RegistrationServices) {
+    this.extensions = services.settings.descriptor.getExtensions(NAVIGATION, 'link')
+  }
+
+  get currentUser() {
+    return this.services.session.currentUser
+  }
+
+  get isSyncing(): boolean {
+    return this.services.syncWatch.isBusy
+  }
+
+  addressOf({ url = '' }: Extension): string {
+    return hrefOf(url)
+  }
+
+  sync(): void {
+    this.services.syncWatch.sync()
+  }
+
+  logOut(): Promise<void> {
+    return logOut(this.services)
+  }
+}

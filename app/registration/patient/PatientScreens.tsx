@@ -1,0 +1,126 @@
+import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
+import { screen } from '../../common/page/screen'
+import { useTranslate } from '../../common/page/translation'
+import { Button } from '../../common/ui/Button'
+import { InlineMarkup } from '../../common/uiHelper/display/InlineMarkup'
+import { ZkForm } from '../../common/uiHelper/forms/ZkForm'
+import { SaveConfirmation } from '../../common/uiHelper/leaving/SaveConfirmation'
+import { DateUtil } from '../../common/util/dates/dateUtil'
+import { IdentifierField, IdentifierText } from '../form/IdentifierField'
+import type { LeavePrompt } from '../form/leavePrompt'
+import { PatientCommon } from '../form/PatientCommon'
+import type { PatientCommonController } from '../form/patientCommonController'
+import { Layout } from '../header/Layout'
+import { PrintOptions } from '../print/PrintOptions'
+import { CreatePatientController } from './createPatientController'
+import { EditPatientController } from './editPatientController'
+import { NoPatient } from './NoPatient'
+import type { PatientAction, SubmitSource } from './patientAction'
+
+function ActionButtons({ actions }: { actions: PatientAction }) {
+  const translate = useTranslate()
+  const { forwardActionKey, nextStep } = actions
+  const texts = {
+    save: ['REGISTRATION_LABEL_SAVE', 'REGISTRATION_SAVE_ACCESS_KEY'],
+    enterVisitDetails: ['REGISTRATION_LABEL_ENTER_VISIT', 'REGISTRATION_ENTER_VISIT_DETAILS_ACCESS_KEY'],
+    configAction: [nextStep.display, nextStep.shortcutKey],
+  }
+  const button = (source: SubmitSource) => {
+    const [label = '', shortcut] = texts[source]
+    return (
+      <Button
+        type="submit"
+        kind={source === 'save' ? 'main' : undefined}
+        accessKey={shortcut && translate(shortcut)}
+        onClick={() => actions.setSubmitSource(source)}
+      >
+        <InlineMarkup text={translate(label)} />
+      </Button>
+    )
+  }
+  return (
+    <div className="foot">
+      <span className="grow" />
+      {forwardActionKey && button(forwardActionKey)}
+      {button('save')}
+    </div>
+  )
+}
+
+const Question = observer(
+  ({ prompt }: { prompt: LeavePrompt }) =>
+    prompt.isOpen && (
+      <SaveConfirmation onDontSave={() => prompt.continueWithoutSaving()} onCancel={() => prompt.cancelTransition()} />
+    ),
+)
+
+interface FormProps {
+  controller: CreatePatientController | EditPatientController
+  onSubmit: () => unknown
+  children: ReactNode
+}
+
+const Form = ({ controller, onSubmit, children }: FormProps) => (
+  <ZkForm className="patient-form" autoComplete="off" onSubmit={onSubmit}>
+    <main>{children}</main>
+    <ActionButtons actions={controller.actions} />
+    <Question prompt={controller.leavePrompt} />
+  </ZkForm>
+)
+
+export const NewPatient = screen(CreatePatientController, ({ controller }: { controller: CreatePatientController }) => {
+  const { form, leavePrompt } = controller
+  const { primaryIdentifier } = form.patient
+  return (
+    <Layout onHomeNavigate={event => leavePrompt.onHomeNavigate(event)}>
+      <Form controller={controller} onSubmit={() => controller.create()}>
+        <PatientCommon form={form} title={useTranslate()('REGISTRATION_LABEL_NEW_PATIENT')}>
+          {primaryIdentifier && <IdentifierField form={form} identifier={primaryIdentifier} />}
+        </PatientCommon>
+      </Form>
+    </Layout>
+  )
+})
+
+function StoredPatient({ form, isDigitized }: { form: PatientCommonController; isDigitized: boolean }) {
+  const translate = useTranslate()
+  const { primaryIdentifier, registrationDate } = form.patient
+  const title = primaryIdentifier && (
+    <>
+      {primaryIdentifier.identifierType.name}:{' '}
+      <span id="patientIdentifierValue">
+        <IdentifierText identifier={primaryIdentifier} />
+      </span>{' '}
+      {isDigitized && <span className="tag">{translate('REGISTRATION_LABEL_SCANNED')}</span>}
+    </>
+  )
+  const note = (
+    <span className="soft">
+      {translate('REGISTRATION_LABEL_REGISTRATION_DATE')}{' '}
+      <span className="num">{DateUtil.formatDateWithoutTime(registrationDate)}</span>
+    </span>
+  )
+  return <PatientCommon form={form} title={title} note={note} />
+}
+
+export const EditPatient = screen(
+  EditPatientController,
+  observer(({ controller }: { controller: EditPatientController }) => {
+    const { form, leavePrompt } = controller
+    return (
+      <Layout
+        headerExtension={form && <PrintOptions patient={form.patient} />}
+        onHomeNavigate={event => leavePrompt.onHomeNavigate(event)}
+      >
+        {form ? (
+          <Form key={form.key} controller={controller} onSubmit={() => controller.update()}>
+            <StoredPatient form={form} isDigitized={controller.isDigitized} />
+          </Form>
+        ) : (
+          <NoPatient load={controller.loading} />
+        )}
+      </Layout>
+    )
+  }),
+)

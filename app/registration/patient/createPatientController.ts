@@ -1,0 +1,45 @@
+import { LeavePrompt } from '../form/leavePrompt'
+import { PatientCommonController } from '../form/patientCommonController'
+import type { RegistrationServices } from '../registrationServices'
+import { PatientAction } from './patientAction'
+import { prefilledPatient } from './prefill'
+import { savePatient } from './savePatient'
+
+export class CreatePatientController {
+  readonly isNew = true
+  readonly form: PatientCommonController
+  readonly leavePrompt: LeavePrompt
+  readonly actions: PatientAction
+
+  constructor(private readonly services: RegistrationServices) {
+    this.form = new PatientCommonController(services, prefilledPatient(services))
+    this.leavePrompt = new LeavePrompt(services)
+    this.actions = new PatientAction(services, this)
+  }
+
+  start() {
+    const ends = [this.form.start(), this.leavePrompt.start()]
+    return () => {
+      for (const end of ends) end()
+    }
+  }
+
+  /** Should the next screen fail to open, the form knows its patient, and another press registers nobody twice. */
+  create(): Promise<void> {
+    const { clock, patientService, singleSubmit } = this.services
+    const { patient } = this.form
+    return singleSubmit.run(async () => {
+      const saved = await savePatient(this.services, this.form, () => patientService.create(patient))
+      if (!saved) return
+      const { uuid, person } = saved.patient
+      Object.assign(patient, { uuid, name: person.names?.[0]?.display, registrationDate: clock.now() })
+      await this.actions.followUpAction(uuid)
+    })
+  }
+
+  afterSave(patientUuid: string): Promise<void> {
+    const { messagingService, navigation } = this.services
+    messagingService.showMessage('info', 'REGISTRATION_LABEL_SAVED')
+    return navigation.go('patient.edit', { patientUuid })
+  }
+}

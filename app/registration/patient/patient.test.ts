@@ -1,0 +1,258 @@
+import { describe, expect, it, vi } from 'vitest'
+import { platforms } from '../../../tests/device/testDevice'
+import { identifierText } from '../../common/domain/patient/identifierText'
+import type { Identifier } from '../../common/domain/registration/identifier'
+import { people } from '../../common/records/testRecords'
+import { VisitService } from '../../common/strategies/server/visitService'
+import { DateUtil } from '../../common/util/dates/dateUtil'
+import { Constants } from '../constants'
+import { aDesk, type Desk } from '../testDesk'
+import { EditPatientController } from './editPatientController'
+import { ValidationUtil } from './validationUtil'
+
+const type = (identifier: Identifier | undefined, registrationNumber: string) =>
+  identifier && Object.assign(identifier, { registrationNumber }).generate()
+const posts = ({ server }: Desk) => server.journal.sentTo('patientprofile')
+
+describe.each(platforms)('a patient on %s', platform => {
+  it('is registered and corrected without the server, which then gets all of it once', async () => {
+    const desk = await aDesk({ platform })
+    const findServer = desk.device.loseServer()
+    const screen = await desk.newPatient({
+      image: 'data:image/jpeg;base64,AAAA',
+      distanceFromCenter: 2.5,
+      belowPovertyLine: false,
+    })
+    expect(screen.form.patient).toMatchObject({
+      householdSize: 4,
+      age: { years: 0 },
+      address: { stateProvince: 'Lower District' },
+    })
+    screen.form.setAge({ years: 30 })
+    expect(desk.page.session.unsaved).toBe(true)
+    await Promise.all([screen.create(), screen.create()])
+    expect([desk.page.navigation.current, desk.page.session.unsaved]).toEqual(['patient.edit', false])
+
+    const { screen: editing, form } = await desk.edit(screen.form.patient.uuid)
+    expect(form.patient).toMatchObject({
+      image: 'data:image/jpeg;base64,AAAA',
+      age: { years: 30 },
+      distanceFromCenter: 2.5,
+      belowPovertyLine: false,
+    })
+    form.setName('familyName', 'Bisht')
+    await editing.update()
+    expect([editing.form === form, editing.form?.patient.primaryIdentifier?.text]).toEqual([false, ''])
+
+    findServer()
+    desk.server.journal.clear()
+    await desk.device.synchronise()
+    desk.page.pageEvents.emit('syncEnded', { result: 'succeeded' } as never)
+    await vi.waitFor(() => expect(editing.form?.patient.primaryIdentifier?.text).toBe('ZAN700001'))
+    expect(posts(desk)).toMatchObject([
+      { body: { image: 'AAAA' }, answer: { patient: { display: 'ZAN700001 - Tara Bisht' } } },
+    ])
+    expect(desk.page.session.unsaved).toBe(false)
+  })
+
+  it('keeps the form when the typed number is taken, and saves it with another', async () => {
+    const { newPatient, errors, page } = await aDesk({ platform })
+    const screen = await newPatient()
+    type(screen.form.patient.primaryIdentifier, '200900')
+    await screen.create()
+    expect([errors(), page.navigation.current]).toEqual([
+      [expect.stringContaining('ZAN200900 is already in use')],
+      'newpatient',
+    ])
+    type(screen.form.patient.primaryIdentifier, '5')
+    await screen.create()
+    expect([errors(), page.navigation.current]).toEqual([[], 'patient.edit'])
+  })
+})
+
+describe('a cleared number', () => {
+  const numbersOf = async ({ page }: Desk, query: string) =>
+    (await page.patientService.search({ query })).pageOfResults.map(row => row.extraIdentifiers)
+
+  it('is not saved when it was only typed', async () => {
+    const desk = await aDesk()
+    const screen = await desk.newPatient()
+    for (const text of ['12', '1', '']) type(screen.form.patient.extraIdentifiers[0], text)
+    await screen.create()
+    await desk.device.synchronise()
+    expect(posts(desk)).toMatchObject([{ body: { patient: { identifiers: [{ identifierPrefix: 'ZAN' }] } } }])
+  })
+
+  it('is shown nowhere, and goes out voided after a further edit too', async () => {
+    const desk = await aDesk()
+    const { screen, form } = await desk.edit(people.meena.uuid)
+    type(form.patient.extraIdentifiers[0], '')
+    await screen.update()
+    expect(screen.form?.patient.extraIdentifiers).toMatchObject([{ registrationNumber: null, text: '' }])
+    await screen.update()
+    expect([await numbersOf(desk, 'Meena'), await numbersOf(desk, '44-1207')]).toEqual([['{}'], []])
+    await desk.device.synchronise()
+    expect(desk.server.hospital.patients.find(people.meena.uuid)?.identifiers).toMatchObject([
+      { identifier: 'ZAN200900' },
+    ])
+  })
+
+  it('is taken back though the form was opened before the server had it', async () => {
+    const desk = await aDesk()
+    const { screen, form } = await desk.edit(people.samir.uuid)
+    type(form.patient.extraIdentifiers[0], '77-1')
+    await screen.update()
+    await desk.device.synchronise()
+    type(screen.form?.patient.extraIdentifiers[0], '')
+    await screen.update()
+    await desk.device.synchronise()
+    expect(desk.server.hospital.patients.find(people.samir.uuid)?.identifiers).toHaveLength(1)
+  })
+
+  it('of the server gives way to the live one, as a voided attribute does', async () => {
+    const desk = await aDesk()
+    const {
+      person,
+      identifiers = [],
+      ...patient
+    } = desk.server.hospital.patients.find(people.meena.uuid) ?? people.meena
+    const voided = identifiers.map(each => ({ ...each, uuid: `old ${each.uuid}`, identifier: 'OLD', voided: true }))
+    const attributes = person.attributes?.flatMap(each => [
+      each,
+      { ...each, uuid: `old ${each.uuid}`, value: 'OLD', voided: true },
+    ])
+    desk.server.hospital.changePatient({
+      ...patient,
+      person: { ...person, attributes },
+      identifiers: [...voided, ...identifiers, ...voided],
+    })
+    await desk.device.synchronise()
+    const { form } = await desk.edit(people.meena.uuid)
+    expect(form.patient).toMatchObject({
+      primaryIdentifier: { text: 'ZAN200900' },
+      extraIdentifiers: [{ text: '44-1207' }],
+      phoneNumber: '+91 98765 43210',
+    })
+    expect(identifierText((await desk.page.patientService.get(people.meena.uuid)).patient)).toBe('ZAN200900')
+    expect(await numbersOf(desk, 'Meena')).toEqual([expect.stringContaining('44-1207')])
+  })
+})
+
+it('keeps a death and the days of the server through edits without the server', async () => {
+  const desk = await aDesk()
+  const first = await desk.edit(people.samir.uuid)
+  expect(DateUtil.getDateWithoutTime(first.form.patient.birthdate)).toBe('1965-01-30')
+  const cause = await vi.waitUntil(() => first.form.causesOfDeath[1])
+  first.form.selectIsDead({ deathDate: new Date(2026, 11, 1), causeOfDeath: cause })
+  expect(first.form.disableIsDead()).toBe(true)
+  for (const isSentBetween of [false, true, false]) {
+    const findServer = desk.device.loseServer()
+    await first.screen.update()
+    findServer()
+    if (isSentBetween) await desk.device.synchronise()
+    first.screen = (await desk.edit(people.samir.uuid)).screen
+  }
+  await desk.device.synchronise()
+  expect(desk.server.hospital.patients.find(people.samir.uuid)?.person).toMatchObject({
+    dead: true,
+    causeOfDeath: { display: 'Accident' },
+    deathDate: expect.stringContaining('2026-12-01'),
+    birthdate: expect.stringContaining('1965-01-30'),
+  })
+})
+
+describe('a save that is refused', () => {
+  it.each([
+    ['by validators', undefined, ['REGISTRATION_AGE_ERROR_KEY', 'REGISTRATION_TELEPHONE_NUMBER_ERROR_KEY']],
+    [
+      'by one that throws',
+      'Zanvik.Registration.customValidator = { givenName: { method: () => null.x } }',
+      ['REGISTRATION_VALIDATOR_FAILED_KEY'],
+    ],
+  ])('%s says why and stores nothing', async (_, script, messages) => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    const { newPatient, errors, page } = await aDesk({ script })
+    await (await newPatient({ age: { days: -1 }, phoneNumber: '12345' })).create()
+    expect([errors(), await page.eventQueue.getCount(), page.navigation.current]).toEqual([messages, 0, 'newpatient'])
+  })
+
+  it.each([
+    [
+      'throws',
+      () => {
+        throw new Error('The disk is full')
+      },
+    ],
+    ['answers an error', () => JSON.stringify({ data: { error: 'full', patient: { uuid: '1', person: {} } } })],
+    ['answers no patient', () => JSON.stringify({ data: {} })],
+  ])("by a tablet's store that %s says so and keeps the form", async (_, answer) => {
+    vi.stubGlobal('reportError', vi.fn())
+    const { edit, errors, page } = await aDesk({ platform: 'android' })
+    const { screen, form } = await edit(people.meena.uuid)
+    form.setName('givenName', 'Mina')
+    vi.spyOn(page.AndroidOfflineService, 'createPatient').mockImplementation(answer)
+    await screen.update()
+    expect([errors(), screen.form, page.session.unsaved, page.spinner.isWaiting]).toEqual([
+      ['REGISTRATION_NOT_SAVED_KEY'],
+      form,
+      true,
+      false,
+    ])
+  })
+
+  it('is judged by dotted keys, on whole dates and never on what is empty', () => {
+    const method = vi.fn(() => false)
+    const keys = ['birthdate', 'list.0.number', 'age.days', 'empty', 'caste']
+    const validators = Object.fromEntries(keys.map(key => [key, { method, errorMessage: key }]))
+    const [birthdate, caste] = [new Date(0), { uuid: '1', name: 'caste' }]
+    const snapshot = { caste: 'x', birthdate, age: { days: 0 }, empty: null, list: [{ number: '7' }], constructor: 'x' }
+    expect(ValidationUtil.validate(snapshot, [caste], validators)).toEqual(['caste', 'birthdate', 'list.0.number'])
+    expect(method.mock.calls.slice(0, 2)).toEqual([
+      ['caste', 'x', caste],
+      ['birthdate', birthdate, undefined],
+    ])
+  })
+})
+
+it('has no form for a patient who is not on the device', async () => {
+  const screen = await (await aDesk()).open(EditPatientController, 'patient.edit', { patientUuid: 'nobody' })
+  await vi.waitFor(() => expect([screen.loading.state, screen.form]).toEqual(['notOnDevice', undefined]))
+})
+
+describe('a configured next step', () => {
+  const step = (order: number, forwardUrl: string) => ({
+    extensionPointId: Constants.nextStepConfigId,
+    type: 'config',
+    order,
+    extensionParams: { forwardUrl },
+  })
+  const extensions = { later: step(2, '#/patient/new'), first: step(1, '#/search?name={{patientUuid}}') }
+
+  it('forwards a stored patient without asking, and leaves a new one saved on the edit screen', async () => {
+    const { newPatient, edit, page, errors } = await aDesk({ extensions })
+    const created = await newPatient()
+    created.actions.setSubmitSource('configAction')
+    await created.create()
+    expect([page.navigation.current, errors()]).toEqual(['patient.edit', ['NO_LOCATION_TAGGED_TO_VISIT_LOCATION']])
+    const { screen } = await edit(created.form.patient.uuid)
+    screen.actions.setSubmitSource('configAction')
+    await screen.update()
+    await vi.waitFor(() => expect(page.navigation.parameters.name).toBe(created.form.patient.uuid))
+  })
+
+  it('starts a visit of the usual kind first, where a visit location is known', async () => {
+    const { newPatient, page, server } = await aDesk({ extensions, services: { visitService: VisitService } })
+    const screen = await newPatient()
+    page.initialization.visitLocation = 'hospital'
+    server.faults.add({ request: 'POST */visit', status: 200, body: {} })
+    screen.actions.setSubmitSource('configAction')
+    await screen.create()
+    const { regEncounterConfiguration: config } = page.settings
+    const visitType =
+      config.visitTypes?.[config.getDefaultVisitType(page.sessionService.getLoginLocationUuid()) ?? 'Field']
+    expect(server.journal.sentTo('/visit')).toMatchObject([
+      { body: { patient: screen.form.patient.uuid, location: 'hospital', visitType } },
+    ])
+    await vi.waitFor(() => expect(page.navigation.current).toBe('search'))
+  })
+})

@@ -1,0 +1,67 @@
+import type { PatientForm } from '../../common/domain/registration/patient'
+import type { Envelope, Results } from '../../common/records/common'
+import type { PatientRecord } from '../../common/records/patient'
+import type { PatientSearchAnswer } from '../../common/records/patientSearch'
+import { Constants } from '../constants'
+import type { RegistrationServices } from '../registrationServices'
+
+export interface PatientQuery {
+  readonly query?: string
+  readonly identifier?: string
+  readonly addressFieldName?: string
+  readonly addressFieldValue?: string
+  readonly customAttributeValue?: string
+  readonly offset?: number
+  readonly customAttributeFields?: readonly string[]
+  readonly programAttributeFieldName?: string
+  readonly programAttributeFieldValue?: string
+  readonly addressSearchResultsConfig?: readonly string[]
+  readonly patientSearchResultsConfig?: readonly string[]
+  readonly filterOnAllIdentifiers?: boolean
+}
+
+/** The patients of the registration desk. */
+export class PatientService {
+  constructor(private readonly services: RegistrationServices) {}
+
+  search({ query, offset, customAttributeValue, customAttributeFields, ...same }: PatientQuery) {
+    const params = {
+      ...same,
+      q: query,
+      s: 'byIdOrNameOrVillage',
+      customAttribute: customAttributeValue,
+      startIndex: offset ?? 0,
+      patientAttributes: customAttributeFields,
+      loginLocationUuid: this.services.sessionService.getLoginLocationUuid(),
+    }
+    return this.services.patientServiceStrategy.search({ params })
+  }
+
+  /** Asks the server, since a relative may live where this device doesn't work. */
+  searchByIdentifier(identifier: string): Promise<PatientSearchAnswer> {
+    const { constants, http, sessionService } = this.services
+    const params = { identifier, loginLocationUuid: sessionService.getLoginLocationUuid() }
+    return http.get(`${constants.zanvikSearchUrl}/patient`, { params, patience: Constants.patience })
+  }
+
+  get(uuid: string) {
+    return this.services.patientServiceStrategy.get(uuid)
+  }
+
+  create(patient: PatientForm) {
+    return this.services.patientServiceStrategy.create(patient)
+  }
+
+  /** `stored` is the record that the form was filled from. */
+  update(patient: PatientForm, stored: PatientRecord) {
+    const { patientConfiguration, patientServiceStrategy } = this.services
+    return patientServiceStrategy.update(patient, stored, patientConfiguration.attributeTypes)
+  }
+}
+
+/** Suggests names and attribute values. A device has no lists of them. */
+export class PatientAttributeService {
+  async search(_fieldName: string, _query: string, _type: string): Promise<Envelope<Partial<Results<string>>>> {
+    return { data: {} }
+  }
+}

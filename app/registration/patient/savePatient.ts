@@ -1,0 +1,57 @@
+import { snapshotOf } from '../../common/domain/registration/snapshot'
+import { IDENTIFIER_TAKEN } from '../../common/offline/store/core/storeFailure'
+import type { Envelope } from '../../common/records/common'
+import type { PatientProfile } from '../../common/records/patient'
+import { diagnosticLog } from '../../common/util/diagnosticLog'
+import type { PatientCommonController } from '../form/patientCommonController'
+import type { RegistrationServices } from '../registrationServices'
+import { ValidationUtil } from './validationUtil'
+
+/** What the implementation's validators have against the form. One that fails is no reason to let it pass. */
+function objections(
+  { dynamicResourceLoader, patientConfiguration }: RegistrationServices,
+  form: PatientCommonController,
+): string[] {
+  const shown = Object.entries(snapshotOf(form.patient)).filter(([field]) => !form.hiddenFields.includes(field))
+  try {
+    return ValidationUtil.validate(
+      Object.fromEntries(shown),
+      patientConfiguration.attributeTypes,
+      dynamicResourceLoader.customValidator,
+    )
+  } catch (failure) {
+    diagnosticLog('A field validator failed', failure)
+    return ['REGISTRATION_VALIDATOR_FAILED_KEY']
+  }
+}
+
+const isTakenIdentifier = (failure: unknown): failure is Error =>
+  failure instanceof Error && 'code' in failure && failure.code === IDENTIFIER_TAKEN
+
+/** Checks and saves the form. Answers the stored patient, or nothing once the clerk has been told why not. */
+export async function savePatient(
+  services: RegistrationServices,
+  form: PatientCommonController,
+  store: () => Promise<Envelope<PatientProfile | undefined>>,
+): Promise<PatientProfile | undefined> {
+  const { messagingService, session, spinner } = services
+  const refuse = (...texts: readonly string[]) => {
+    for (const text of texts) messagingService.showMessage('error', text)
+    return undefined
+  }
+  messagingService.hideMessages('error')
+  const messages = objections(services, form)
+  if (messages.length > 0) return refuse(...messages)
+  try {
+    const { data } = await spinner.forAjaxPromise(store())
+    if (!data?.patient?.uuid || data.error)
+      throw new Error(`The store did not take the patient: ${JSON.stringify(data?.error)}`)
+    session.unsaved = false
+    return data
+  } catch (failure) {
+    if (isTakenIdentifier(failure)) return refuse(failure.message)
+    refuse('REGISTRATION_NOT_SAVED_KEY')
+    reportError(failure)
+    return undefined
+  }
+}

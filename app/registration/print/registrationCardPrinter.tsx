@@ -1,0 +1,36 @@
+import type { PatientForm } from '../../common/domain/registration/patient'
+import { snapshotOf } from '../../common/domain/registration/snapshot'
+import type { RegistrationServices } from '../registrationServices'
+
+export type ObservationValues = Readonly<Record<string, readonly unknown[]>>
+
+/** A layout prints no number that was taken back. */
+function forLayout(patient: PatientForm) {
+  const { primaryIdentifier, extraIdentifiers } = patient
+  const [primary, ...extra] = [primaryIdentifier, ...extraIdentifiers].map(
+    each => each && { ...each.toRecord(), identifier: each.text },
+  )
+  return {
+    ...snapshotOf(patient),
+    primaryIdentifier: primary,
+    extraIdentifiers: extra,
+    fullNameLocal: patient.fullNameLocal(),
+  }
+}
+
+/** Prints a patient's card or paper in a layout of the implementation. */
+export class RegistrationCardPrinter {
+  constructor(private readonly services: RegistrationServices) {}
+
+  async print(templateUrl: string | undefined, patient: PatientForm, obs: ObservationValues = {}): Promise<void> {
+    const { $zanvikTranslate, clock, markup, printer, session, settings } = this.services
+    if (!templateUrl)
+      return printer.printFromScope(<h1>{$zanvikTranslate.translate('REGISTRATION_LABEL_NO_PRINT_LAYOUT')}</h1>)
+    const { registerRecordWidgets } = await import('../../common/displayControls/recordWidgets')
+    registerRecordWidgets(markup)
+    const { currentUser, currentProvider } = session
+    const { loggedInLocation, genderMap, addressLevels } = settings
+    const ofPage = { currentUser, currentProvider, loggedInLocation, genderMap, addressLevels }
+    return printer.print(templateUrl, { ...ofPage, patient: forLayout(patient), today: clock.now(), obs })
+  }
+}

@@ -1,0 +1,80 @@
+import { asFunction } from 'awilix'
+import type { RuntimeServices } from '../common/appFramework/runtimeServices'
+import { type ConceptSetServices, conceptSetServices } from '../common/conceptSet/conceptSetServices'
+import { Identifiers } from '../common/domain/registration/identifiers'
+import { OpenmrsPatientMapper } from '../common/domain/registration/openmrsPatientMapper'
+import { Patient } from '../common/domain/registration/patient'
+import type { PatientConfig } from '../common/domain/registration/patientConfig'
+import type { StoreChoice } from '../common/offline/store/storeOf'
+import { SyncWatch } from '../common/offline/sync/job/syncWatch'
+import type { Registrations } from '../common/page/createPage'
+import type { RequestOptions } from '../common/page/http/http'
+import type { PageServices } from '../common/page/services'
+import type { PatientServiceStrategy } from '../common/strategies/device/patientServiceStrategy'
+import type { DomainServices } from '../common/strategies/domainServices'
+import { DiagnosisService } from '../common/strategies/server/diagnosisService'
+import type { SharedServices } from '../common/strategies/shared'
+import { type PrinterServices, printerServices } from '../common/uiHelper/print/printerServices'
+import type { UiHelperServices } from '../common/uiHelper/uiHelperServices'
+import { AddressHierarchyService } from './address/addressHierarchyService'
+import { Constants } from './constants'
+import { PatientAttributeService, PatientService } from './patient/patientService'
+import { RegistrationCardPrinter } from './print/registrationCardPrinter'
+import { Initialization } from './start/initialization'
+import type { Settings } from './start/settings'
+
+/** What the screens of the registration page use. */
+export interface RegistrationServices
+  extends Omit<PageServices, 'session'>,
+    RuntimeServices,
+    UiHelperServices,
+    ConceptSetServices,
+    PrinterServices,
+    SharedServices,
+    Omit<DomainServices, 'patientService'>,
+    Pick<StoreChoice, 'androidDbService' | 'offlineDbService'> {
+  readonly addressHierarchyService: AddressHierarchyService
+  readonly identifiers: Identifiers
+  readonly initialization: Initialization
+  readonly offlineDbInitialization: () => Promise<string | undefined>
+  readonly openmrsPatientMapper: OpenmrsPatientMapper
+  readonly patient: Patient
+  readonly patientAttributeService: PatientAttributeService
+  readonly patientConfiguration: PatientConfig
+  readonly patientService: PatientService
+  readonly patientServiceStrategy: PatientServiceStrategy
+  readonly preferences: Settings['preferences']
+  readonly registrationCardPrinter: RegistrationCardPrinter
+  readonly settings: Settings
+  readonly syncWatch: SyncWatch
+}
+
+/** Every start-up replaces the settings, while services are made once: they get the current ones whenever they ask. */
+const current = <T>(read: (settings: Settings) => T) =>
+  asFunction(({ initialization }: RegistrationServices) => read(initialization.settings)).transient()
+
+/** Only a card asks for diagnoses here, and it is printed without them when the server keeps silent. */
+function serverDiagnoses({ appService, constants, http }: RegistrationServices) {
+  const get = <T>(url: string, options?: RequestOptions) =>
+    http.get<T>(url, { ...options, patience: Constants.patience })
+  return new DiagnosisService({ appService, constants, http: { get } })
+}
+
+/** Comes after the device's strategies, of which it replaces two. */
+export const registrationServices = {
+  ...conceptSetServices,
+  ...printerServices,
+  addressHierarchyService: AddressHierarchyService,
+  diagnosisService: asFunction(serverDiagnoses).singleton(),
+  identifiers: Identifiers,
+  initialization: Initialization,
+  openmrsPatientMapper: OpenmrsPatientMapper,
+  patient: Patient,
+  patientAttributeService: PatientAttributeService,
+  patientConfiguration: current(settings => settings.patientConfiguration),
+  patientService: PatientService,
+  preferences: current(settings => settings.preferences),
+  registrationCardPrinter: RegistrationCardPrinter,
+  settings: current(settings => settings),
+  syncWatch: SyncWatch,
+} satisfies Registrations

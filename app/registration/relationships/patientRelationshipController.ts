@@ -1,0 +1,143 @@
+import type { PatientForm } from '../../common/domain/registration/patient'
+import {
+  type RelatedPerson,
+  type Relationship,
+  RelationshipRow,
+  type RelationshipType,
+} from '../../common/domain/registration/relationships'
+import { stateAfter } from '../../common/page/load/load'
+import type { Envelope, Results } from '../../common/records/common'
+import type { PatientSearchRow } from '../../common/records/patientSearch'
+import type { ProviderRecord } from '../../common/records/user'
+import type { RegistrationServices } from '../registrationServices'
+import { resultRow } from '../search/resultRows'
+
+export interface ProviderSuggestion {
+  readonly value: string
+  /** Of the provider's person. */
+  readonly uuid: string
+  readonly identifier: string
+}
+
+export type ProviderAnswer = Envelope<Results<ProviderRecord>>
+
+/** The server also answers those whose number only holds the typed one. */
+function bestHit(rows: readonly PatientSearchRow[], identifier: string) {
+  const hits = rows.map(resultRow)
+  const isTyped = (number: string | null | undefined) => number?.toLowerCase() === identifier.toLowerCase()
+  return (
+    hits.find(hit => isTyped(hit.identifier)) ??
+    hits.find(hit => Object.values(hit.extraIdentifiers).some(isTyped)) ??
+    hits[0]
+  )
+}
+
+/** Edits a patient's relationships. The other person is looked up on the server. */
+export class PatientRelationshipController {
+  readonly relationshipTypes: readonly RelationshipType[]
+
+  constructor(
+    private readonly services: Pick<RegistrationServices, 'patientService' | 'providerService' | 'settings'>,
+    readonly patient: PatientForm,
+  ) {
+    this.relationshipTypes = services.settings.relationshipTypes
+  }
+
+  get saved(): readonly Relationship[] {
+    return this.patient.relationships.filter(({ voided }) => !voided)
+  }
+
+  /** Nothing without a type that the hospital knows. */
+  getChosenRelationshipType(relationship: Relationship): 'patient' | 'provider' | undefined {
+    const type = this.typeOf(relationship)
+    return type && (type.searchType ?? 'patient')
+  }
+
+  getRelationshipTypeForDisplay(relationship: Relationship): string {
+    return this.typeOf(relationship)?.[this.startsHere(relationship) ? 'aIsToB' : 'bIsToA'] ?? ''
+  }
+
+  relatedPerson(relationship: Relationship): RelatedPerson | undefined {
+    return this.startsHere(relationship) ? relationship.personB : relationship.personA
+  }
+
+  /** Keeps exactly one empty row at hand. */
+  clearRelationshipRow(row: RelationshipRow, typeUuid: string | null): void {
+    row.changeType(typeUuid)
+    const rows = this.patient.newlyAddedRelationships.filter(other => other === row || other.relationshipType)
+    this.patient.newlyAddedRelationships = typeUuid ? [...rows, new RelationshipRow()] : rows
+  }
+
+  removeRow(row: RelationshipRow): void {
+    this.patient.newlyAddedRelationships = this.patient.newlyAddedRelationships.filter(other => other !== row)
+  }
+
+  /** One that the server knows leaves a mark; of any other nothing is left. */
+  removeRelationship(relationship: Relationship): void {
+    const { patient } = this
+    patient.relationships = patient.relationships.filter(other => other !== relationship)
+    if (relationship.uuid)
+      patient.deletedRelationships = [...patient.deletedRelationships, { ...relationship, voided: true }]
+  }
+
+  typeIdentifier(row: RelationshipRow, text: string): void {
+    row.patientIdentifier = text
+    row.forgetPerson()
+  }
+
+  /** When the field is left. A text that has its answer is not asked again. */
+  async searchByPatientIdentifier(row: RelationshipRow): Promise<void> {
+    const identifier = row.patientIdentifier.trim()
+    if (!identifier || row.personB || row.lookup === 'empty' || row.lookup === 'loading') return
+    row.lookup = 'loading'
+    const found = await this.findPatient(identifier)
+    if (row.patientIdentifier.trim() === identifier) Object.assign(row, found)
+  }
+
+  getProviderList(text: string): Promise<ProviderAnswer> {
+    return this.services.providerService.search(text)
+  }
+
+  getProviderDataResults({ data }: ProviderAnswer): ProviderSuggestion[] {
+    return data.results.flatMap(({ display, identifier, person }) => {
+      if (!person) return []
+      const { uuid, display: name = '' } = person as RelatedPerson
+      return [{ value: display || name, uuid, identifier: String(identifier || name) }]
+    })
+  }
+
+  typeProvider(row: RelationshipRow, text: string): void {
+    row.providerName = text
+    row.forgetPerson()
+  }
+
+  providerSelected(row: RelationshipRow, { identifier, uuid }: ProviderSuggestion): void {
+    Object.assign(row, { providerName: identifier, personB: { display: identifier, uuid } })
+  }
+
+  private async findPatient(identifier: string): Promise<Partial<RelationshipRow>> {
+    const { patientService, settings } = this.services
+    try {
+      const hit = bestHit((await patientService.searchByIdentifier(identifier)).data.pageOfResults, identifier)
+      if (!hit) return { lookup: 'empty' }
+      const { uuid, givenName, familyName, age, gender } = hit
+      return {
+        lookup: undefined,
+        personB: { display: [givenName, familyName].filter(Boolean).join(' '), uuid },
+        content: [givenName, age, settings.genderMap[gender?.toUpperCase() ?? '']]
+          .filter(part => part || part === 0)
+          .join(', '),
+      }
+    } catch (failure) {
+      return { lookup: stateAfter(failure) }
+    }
+  }
+
+  private typeOf({ relationshipType }: Relationship): RelationshipType | undefined {
+    return this.relationshipTypes.find(({ uuid }) => uuid === relationshipType?.uuid)
+  }
+
+  private startsHere({ personA }: Relationship): boolean {
+    return !personA || personA.uuid === this.patient.uuid
+  }
+}

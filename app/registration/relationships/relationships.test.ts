@@ -1,0 +1,101 @@
+import { describe, expect, it } from 'vitest'
+import { platforms } from '../../../tests/device/testDevice'
+import type { RelationshipRow } from '../../common/domain/registration/relationships'
+import { people } from '../../common/records/testRecords'
+import { aDesk } from '../testDesk'
+import type { PatientRelationshipController as Editor } from './patientRelationshipController'
+
+function aRow(editor: Editor, type: string): RelationshipRow {
+  const row = editor.patient.newlyAddedRelationships.at(-1)
+  if (!row) throw new Error('There is no empty row')
+  editor.clearRelationshipRow(row, editor.relationshipTypes.find(({ aIsToB }) => aIsToB === type)?.uuid ?? null)
+  return row
+}
+
+function lookUp(editor: Editor, row: RelationshipRow, identifier: string) {
+  editor.typeIdentifier(row, identifier)
+  return editor.searchByPatientIdentifier(row)
+}
+
+const listed = (editor?: Editor) =>
+  editor?.saved.map(each => `${editor.getRelationshipTypeForDisplay(each)}: ${editor.relatedPerson(each)?.display}`)
+
+describe.each(platforms)('relationships on %s', platform => {
+  it('stay through a refused save, further edits and a download, until they are removed', async () => {
+    const { edit, device, server } = await aDesk({ platform })
+    const { screen, form } = await edit(people.meera.uuid)
+    const editor = form.relationships
+    await lookUp(editor, aRow(editor, 'Parent'), 'ZAN200900')
+    const doctor = aRow(editor, 'Doctor')
+    for (const provider of editor.getProviderDataResults(await editor.getProviderList('Prakash')))
+      editor.providerSelected(doctor, provider)
+    form.patient.phoneNumber = '123'
+    await screen.update()
+    expect([listed(editor), form.patient.newlyAddedRelationships[0]?.content]).toEqual([
+      [],
+      expect.stringMatching(/^Meena, \d+, Female$/),
+    ])
+    form.patient.phoneNumber = ''
+    await screen.update()
+    await screen.update()
+    await device.synchronise()
+    expect(server.journal.sentTo('patientprofile')).toMatchObject([{ body: { relationships: [] } }])
+
+    const later = await edit(people.meera.uuid)
+    expect([listed(later.form.relationships), later.form.patient.hasRelationships]).toEqual([
+      ['Parent: Meena Kumari', 'Doctor: doctor'],
+      true,
+    ])
+    for (const parent of later.form.relationships.saved.slice(0, 1)) later.form.relationships.removeRelationship(parent)
+    await later.screen.update()
+    expect(listed(later.screen.form?.relationships)).toEqual(['Doctor: doctor'])
+  })
+})
+
+it('reads one that leads to this patient backwards, and marks it when it is removed', async () => {
+  const { edit, device, page } = await aDesk()
+  await page.navigation.go('search')
+  const stored = await device.store.getPatientByUuid(people.meera.uuid)
+  const relationshipType = page.settings.relationshipTypes[0]
+  const saved = {
+    uuid: 'r1',
+    relationshipType,
+    personA: { uuid: 'other', display: 'Meena' },
+    personB: { uuid: people.meera.uuid },
+  }
+  await device.store.createPatient({ patient: stored?.patient ?? people.meera, relationships: [saved] })
+  const { screen, form } = await edit(people.meera.uuid)
+  expect(listed(form.relationships)).toEqual(['Child: Meena'])
+  for (const each of form.relationships.saved) form.relationships.removeRelationship(each)
+  await screen.update()
+  expect((await device.store.getPatientByUuid(people.meera.uuid))?.relationships).toMatchObject([
+    { uuid: 'r1', voided: true },
+  ])
+  expect(listed(screen.form?.relationships)).toEqual([])
+})
+
+it('finds the exact number, drops a late answer, and tells "nobody" from "no answer"', async () => {
+  const { newPatient, device, server } = await aDesk()
+  const editor = (await newPatient()).form.relationships
+  const row = aRow(editor, 'Sibling')
+  const samir = server.hospital.patients.find(people.samir.uuid) ?? people.samir
+  server.hospital.patients.write({ ...samir, display: 'ZAN2009001', identifiers: [{ identifier: 'ZAN2009001' }] })
+  await lookUp(editor, row, 'zan200900')
+  expect(row.personB?.uuid).toBe(people.meena.uuid)
+
+  const answer = server.faults.hold('*/search/patient')
+  const late = lookUp(editor, row, 'ZAN201344')
+  editor.typeIdentifier(row, 'XYZ')
+  answer()
+  await late
+  expect(row.personB).toBeUndefined()
+  const findServer = device.loseServer()
+  await editor.searchByPatientIdentifier(row)
+  expect(row.lookup).toBe('needsServer')
+  findServer()
+  await editor.searchByPatientIdentifier(row)
+  expect(row.lookup).toBe('empty')
+
+  editor.clearRelationshipRow(row, null)
+  expect([editor.patient.newlyAddedRelationships, row.patientIdentifier]).toEqual([[row], ''])
+})

@@ -1,0 +1,101 @@
+import { observer } from 'mobx-react-lite'
+import { type ComponentProps, useRef } from 'react'
+import { screen } from '../../common/page/screen'
+import { useTranslate } from '../../common/page/translation'
+import { Button } from '../../common/ui/Button'
+import { Field } from '../../common/ui/Field'
+import { Input } from '../../common/ui/inputs'
+import { useFocusOn } from '../../common/uiHelper/forms/focus'
+import { ZkForm } from '../../common/uiHelper/forms/ZkForm'
+import { Layout } from '../header/Layout'
+import { Results } from './Results'
+import './search.css'
+import { SearchPatientController } from './searchPatientController'
+import type { SearchParameters } from './searchQuery'
+
+interface Parts {
+  controller: SearchPatientController
+}
+
+interface CriterionProps extends Parts, Pick<ComponentProps<'input'>, 'placeholder' | 'ref'> {
+  name: keyof SearchParameters
+  label?: string
+}
+
+const Criterion = observer(({ controller: { searchParameters }, name, label, placeholder, ref }: CriterionProps) => (
+  <Field id={name} label={label}>
+    <Input
+      ref={ref}
+      autoComplete="off"
+      enterKeyHint="search"
+      placeholder={placeholder}
+      value={searchParameters[name]}
+      onChange={text => Object.assign(searchParameters, { [name]: text })}
+    />
+  </Field>
+))
+
+const SearchButton = observer(({ isDisabled }: { isDisabled: () => boolean }) => (
+  <Button type="submit" kind="main" icon="fa-search" disabled={isDisabled()}>
+    {useTranslate()('REGISTRATION_LABEL_SEARCH')}
+  </Button>
+))
+
+function ByIdentifier({ controller }: Parts) {
+  const translate = useTranslate()
+  const input = useRef<HTMLInputElement>(null)
+  useFocusOn(input, true)
+  return (
+    <ZkForm className="card by-identifier" onSubmit={() => controller.searchById()}>
+      <Criterion
+        ref={input}
+        controller={controller}
+        name="registrationNumber"
+        label={translate('REGISTRATION_LABEL_PATIENT_ID')}
+        placeholder={translate('REGISTRATION_LABEL_ENTER_ID')}
+      />
+      <SearchButton isDisabled={() => !controller.searchParameters.registrationNumber} />
+    </ZkForm>
+  )
+}
+
+function ByName({ controller }: Parts) {
+  const translate = useTranslate()
+  const {
+    customAttributesSearchConfig,
+    addressSearchConfig,
+    programAttributesSearchConfig: program,
+  } = controller.config
+  const criteria = [
+    {
+      name: 'name',
+      show: true,
+      label: translate('REGISTRATION_LABEL_NAME'),
+      placeholder: translate('REGISTRATION_LABEL_ENTER_NAME'),
+    },
+    { ...customAttributesSearchConfig, name: 'customAttribute' },
+    { ...addressSearchConfig, name: 'addressFieldValue' },
+    { ...program, name: 'programAttributeFieldValue', label: translate(program.label ?? '') },
+  ] as const
+  return (
+    <ZkForm className="card by-name" onSubmit={() => controller.searchPatients()}>
+      {criteria.map(
+        ({ name, show, label, placeholder }) =>
+          show && <Criterion key={name} controller={controller} name={name} label={label} placeholder={placeholder} />,
+      )}
+      <SearchButton isDisabled={() => controller.disableSearchButton()} />
+    </ZkForm>
+  )
+}
+
+export const SearchPatient = screen(SearchPatientController, ({ controller }: Parts) => (
+  <Layout>
+    <main>
+      <div className="search-forms">
+        {controller.config.patientIdentifierSearchConfig.show && <ByIdentifier controller={controller} />}
+        <ByName controller={controller} />
+      </div>
+      <Results controller={controller} />
+    </main>
+  </Layout>
+))

@@ -1,0 +1,52 @@
+import { observableRef } from 'mobx'
+import { Load } from '../../common/page/load/load'
+import { model } from '../../common/page/model'
+import type { PatientQuery, PatientService } from '../patient/patientService'
+import { pageOf, type ResultRow } from './resultRows'
+
+/** The patients of one search, page by page. The next search has a list of its own, which no late answer can reach. */
+export class SearchResults {
+  readonly firstPage: Load<ResultRow[]>
+  nextPageLoading = false
+  noMoreResultsPresent = false
+  private laterRows: readonly ResultRow[] = []
+  /** Rows that came a second time. */
+  private skipped = 0
+
+  constructor(
+    private readonly patients: PatientService,
+    readonly query: PatientQuery,
+    private readonly isWanted: () => boolean,
+  ) {
+    this.firstPage = new Load(() => pageOf(patients, query, isWanted))
+    model(this, { patients: false, query: false, isWanted: false, laterRows: observableRef })
+  }
+
+  get rows(): readonly ResultRow[] {
+    return [...(this.firstPage.value ?? []), ...this.laterRows]
+  }
+
+  /** A search by identifier is one page long. */
+  get canPage(): boolean {
+    return this.firstPage.state === 'shown' && !this.query.identifier && !this.noMoreResultsPresent
+  }
+
+  async nextPage(): Promise<void> {
+    if (this.nextPageLoading || !this.canPage) return
+    this.nextPageLoading = true
+    try {
+      const page = await pageOf(
+        this.patients,
+        { ...this.query, offset: this.rows.length + this.skipped },
+        this.isWanted,
+      )
+      // Patients who were downloaded meanwhile push the end of one page onto the next.
+      const listed = new Set(this.rows.map(({ uuid }) => uuid))
+      this.skipped += page.filter(({ uuid }) => listed.has(uuid)).length
+      this.laterRows = [...this.laterRows, ...page.filter(({ uuid }) => !listed.has(uuid))]
+      this.noMoreResultsPresent = page.length === 0
+    } finally {
+      this.nextPageLoading = false
+    }
+  }
+}

@@ -1,0 +1,72 @@
+import { SessionFailure } from '../../common/auth/sessionFailure'
+import { storeOf } from '../../common/offline/store/storeOf'
+import { diagnosticLog } from '../../common/util/diagnosticLog'
+import type { RegistrationServices } from '../registrationServices'
+import { type Settings, settingsOf } from './settings'
+
+const NEEDED = [
+  'encounterConfig',
+  'patientAttributesConfig',
+  'identifierTypesConfig',
+  'addressLevels',
+  'genderMap',
+  'relationshipTypeConfig',
+  'relationshipTypeMap',
+]
+const REFERENCE_DATA = [...NEEDED, 'loginLocationToVisitTypeMapping']
+
+/** The start-up, which runs before the search, the new patient and each patient. */
+export class Initialization {
+  /** Where the visits of the login location's patients belong. Only a server knows. */
+  visitLocation: string | undefined
+  private last: Settings | undefined
+
+  constructor(private readonly services: RegistrationServices) {}
+
+  get settings(): Settings {
+    if (!this.last) throw new Error('The registration page has not started yet')
+    return this.last
+  }
+
+  async run(): Promise<void> {
+    const { appService, authenticator, configurations, offlineDbInitialization } = this.services
+    await offlineDbInitialization()
+    await authenticator.authenticateUser()
+    const [descriptor, location] = await Promise.all([
+      appService.initApp('registration', { app: true, extension: true }),
+      this.loggedInLocation(),
+      this.loadReferenceData(),
+    ])
+    this.last = settingsOf(descriptor, configurations, location)
+  }
+
+  /** The implementation's validators and section rules. A form waits for them, and a search doesn't. */
+  async loadFieldValidation(): Promise<void> {
+    const script = (await storeOf(this.services).getConfig('registration'))?.value['fieldValidation.js']
+    await this.services.dynamicResourceLoader.includeJs(script as string | undefined, true)
+  }
+
+  async findVisitLocation(): Promise<void> {
+    const { locationService, sessionService } = this.services
+    const loginLocation = sessionService.getLoginLocationUuid()
+    if (loginLocation) this.visitLocation = (await locationService.getVisitLocation(loginLocation)).data?.uuid
+  }
+
+  /** A form without its kinds of numbers or attributes would save patients without theirs. */
+  private async loadReferenceData(): Promise<void> {
+    const { configurations, configurationService } = this.services
+    await configurations.load(REFERENCE_DATA)
+    const stored = await configurationService.getConfigurations(NEEDED)
+    if (NEEDED.some(name => stored[name] === undefined)) throw new SessionFailure('REGISTRATION_NOT_SET_UP_KEY')
+  }
+
+  /** It only fills in a new patient's address, so the desk can do without it. */
+  private async loggedInLocation() {
+    try {
+      return await this.services.locationService.getLoggedInLocation()
+    } catch (failure) {
+      diagnosticLog('The login location could not be read', failure)
+      return undefined
+    }
+  }
+}

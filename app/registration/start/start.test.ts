@@ -1,0 +1,82 @@
+import { expect, it, vi } from 'vitest'
+import { people } from '../../common/records/testRecords'
+import { ownPath } from '../addresses'
+import { NavigationController } from '../header/navigationController'
+import { aDesk } from '../testDesk'
+import { pageStart } from './pageStart'
+
+it('starts up for the search, the new patient and each patient, and gives services the current configuration', async () => {
+  const { page, device } = await aDesk()
+  const seen = new Set<unknown>()
+  const moves = [
+    ['search', {}, 1],
+    ['search', { name: 'Meena' }, 1],
+    ['newpatient', {}, 2],
+    ['patient.edit', { patientUuid: people.meena.uuid }, 3],
+    ['patient.printSticker', {}, 3],
+    ['patient.edit', { patientUuid: people.samir.uuid }, 4],
+  ] as const
+  for (const [state, parameters, starts] of moves) {
+    await page.navigation.go(state, parameters)
+    expect(seen.add(page.patientConfiguration).size, state).toBe(starts)
+  }
+  expect(page.patient.create().primaryIdentifier?.selectedIdentifierSource?.prefix).toBe('ZAN')
+  await device.store.insertConfig('registration', { 'app.json': { config: { defaultIdentifierPrefix: 'VIL' } } }, null)
+  await page.navigation.go('newpatient')
+  expect(page.patient.create().primaryIdentifier?.selectedIdentifierSource?.prefix).toBe('VIL')
+  expect(new NavigationController(page).extensions).toEqual([])
+})
+
+it.each([
+  ['/nowhere', 'search'],
+  ['/patient/new', 'newpatient'],
+  [`/patient/${people.meena.uuid}`, 'patient.edit'],
+])('opens the address %s as %s', async (address, state) => {
+  const { page } = await aDesk()
+  page.router.urlService.url(address)
+  await vi.waitFor(() => expect(page.navigation.current).toBe(state))
+})
+
+it.each([
+  ['/search?name=a.html', '/search?name=a.html'],
+  ['#/patient/1', '/patient/1'],
+  ['patient/1', '/patient/1'],
+  ['../clinical/index.html#/default', undefined],
+  ['/app/clinical/#/default', undefined],
+  ['https://lab.example/patient', undefined],
+])('takes the configured address %s for %s', (address, path) => expect(ownPath(address)).toBe(path))
+
+it('opens no screen without a login, or without the kinds of numbers', async () => {
+  const { page } = await aDesk()
+  const stored = page.configurationService.getConfigurations
+  page.configurationService.getConfigurations = async names => ({
+    ...(await stored(names)),
+    identifierTypesConfig: undefined,
+  })
+  await expect(page.navigation.go('newpatient')).rejects.toMatchObject({
+    detail: { reason: 'REGISTRATION_NOT_SET_UP_KEY' },
+  })
+  const askedForLogin = vi.fn()
+  page.pageEvents.on('event:auth-loginRequired', askedForLogin)
+  page.offlineService.setItem('authenticationResponse', { authenticated: false })
+  await expect(page.navigation.go('search')).rejects.toBeDefined()
+  expect([askedForLogin.mock.calls.length, page.navigation.current, page.spinner.isWaiting]).toEqual([1, '', false])
+})
+
+it('keeps one periodic synchronisation through a restart, and clears errors with the screen', async () => {
+  const { page, errors } = await aDesk()
+  vi.spyOn(window, 'scrollTo').mockReturnValue()
+  pageStart(page)
+  await page.navigation.go('search')
+  const header = new NavigationController(page)
+  header.sync()
+  page.pageEvents.emit('schedulerStage', 'STAGE 0')
+  expect(header.isSyncing).toBe(true)
+  page.pageEvents.emit('schedulerStage', null, true)
+  page.pageEvents.emit('schedulerStage', null)
+  expect([header.isSyncing, page.schedulerService.jobs.filter(job => job.isRunning).length]).toEqual([false, 1])
+  page.schedulerService.stopSync()
+  page.messagingService.showMessage('error', 'Of the last screen')
+  await page.navigation.go('newpatient')
+  expect(errors()).toEqual([])
+})

@@ -1,0 +1,54 @@
+import { UIView } from '@uirouter/react'
+import type { ComponentType } from 'react'
+import { state } from '../common/page/screen'
+import { Constants } from './constants'
+import { NotImplemented } from './header/Layout'
+import { EditPatient, NewPatient } from './patient/PatientScreens'
+import type { RegistrationServices } from './registrationServices'
+import { SearchPatient } from './search/SearchPatient'
+import { QUERY_KEYS } from './search/searchQuery'
+
+/** Something that a state waits for under the veil. It begins when the steps named in `after` are over. */
+const step = (token: string, after: readonly string[], run: (services: RegistrationServices) => Promise<unknown>) => ({
+  token,
+  deps: ['services', ...after],
+  resolveFn: (services: RegistrationServices) => services.spinner.forAjaxPromise(run(services)),
+})
+
+const startUp = step('initialize', [], ({ initialization }) => initialization.run())
+const validators = step('validators', ['initialize'], ({ initialization }) => initialization.loadFieldValidation())
+
+/** What a failed start-up lacks comes with a synchronisation, which the launcher offers. */
+const data = { retryAt: Constants.launcher }
+
+export const states = [
+  state({
+    name: 'search',
+    url: `/search?${QUERY_KEYS.join('&')}`,
+    dynamic: true,
+    component: SearchPatient,
+    data,
+    resolve: [startUp],
+  }),
+  state({ name: 'newpatient', url: '/patient/new', component: NewPatient, data, resolve: [startUp, validators] }),
+  state({
+    name: 'patient',
+    url: '/patient/:patientUuid',
+    abstract: true,
+    component: () => <UIView />,
+    data,
+    resolve: [startUp],
+  }),
+  state({ name: 'patient.edit', url: '', component: EditPatient, resolve: [validators] }),
+  state({
+    name: 'patient.visit',
+    url: '/visit',
+    component: ({ Screen }: { Screen: ComponentType }) => <Screen />,
+    resolve: [
+      // The forms weigh as much as the rest of the page, so their code runs only once it is needed.
+      step('Screen', [], async () => (await import('./visit/Visit')).Visit),
+      step('scripts', [], ({ scripts }) => scripts.ready()),
+    ],
+  }),
+  state({ name: 'patient.printSticker', url: '/printSticker', component: NotImplemented }),
+]

@@ -1,0 +1,178 @@
+import { describe, expect, it, vi } from 'vitest'
+import { withoutVoided } from '../../../sandbox/server/hospital/findings'
+import { locationNamed } from '../../../sandbox/server/hospital/locations'
+import { platforms } from '../../../tests/device/testDevice'
+import { ConceptSetForm } from '../../common/conceptSet/form/conceptSetForm'
+import { ObservationForm } from '../../common/conceptSet/sections/observationForm'
+import { nodesBelow } from '../../common/conceptSet/tree/treeNode'
+import type { ObservationRecord } from '../../common/records/encounter'
+import { people } from '../../common/records/testRecords'
+import { VisitService } from '../../common/strategies/server/visitService'
+import { DateUtil } from '../../common/util/dates/dateUtil'
+import type { ControlRecord } from '../../components/zanvik-form-controls/src/helpers/ControlRecord'
+import { Constants } from '../constants'
+import { valuesOf } from '../print/printOptionsController'
+import { aDesk, type Desk } from '../testDesk'
+import { VisitController } from './visitController'
+
+const patientUuid = people.meena.uuid
+
+const controlsIn = (record?: ControlRecord): ControlRecord[] =>
+  [...(record?.children ?? [])].flatMap(each => [each, ...controlsIn(each)])
+
+async function aVisit(desk: Desk) {
+  const screen = await desk.open(VisitController, 'patient.visit', { patientUuid })
+  await vi.waitUntil(() => screen.patient, 10_000)
+  const forms = () => screen.sheet?.sections.map(({ form }) => form) ?? []
+  const enter = (name: string, value: unknown) => {
+    const nodes = forms().flatMap(form =>
+      form instanceof ConceptSetForm && form.rootObservation ? nodesBelow(form.rootObservation) : [],
+    )
+    Object.assign(nodes.find(({ concept }) => concept.name === name) ?? {}, { value })
+  }
+  const enterPulse = (value: number) => {
+    const { form, data } =
+      forms()
+        .find(each => each instanceof ObservationForm)
+        ?.component?.getState() ?? {}
+    form?.onValueChanged(controlsIn(data).find(({ control }) => control?.concept?.name === 'Pulse')?.key ?? '', {
+      value,
+    })
+  }
+  return { screen, enter, enterPulse }
+}
+
+const leaves = (observations: readonly ObservationRecord[] = []): string[] =>
+  observations.flatMap(each =>
+    each.groupMembers?.length
+      ? leaves(each.groupMembers)
+      : typeof each.value === 'boolean'
+        ? []
+        : `${each.concept.name} ${each.value}`,
+  )
+
+/** What the server holds of the encounters that this device has sent. */
+async function onServer({ device, server }: Desk) {
+  await device.synchronise()
+  const uuids = new Set(
+    server.journal.sentTo('zanvikencounter').map(({ body }) => (body as { encounterUuid: string }).encounterUuid),
+  )
+  return [...uuids]
+    .flatMap(uuid => server.hospital.encounters.find(uuid) ?? [])
+    .map(each => ({ ...each, values: leaves(withoutVoided(each.observations ?? [])).sort() }))
+}
+
+describe.each(platforms)('the visit page on %s', platform => {
+  it('saves a concept set and a form once, however often it is saved, corrected and sent', async () => {
+    const desk = await aDesk({ platform })
+    const { screen, enter, enterPulse } = await aVisit(desk)
+    enter('Registration Fee', 10)
+    enter('Weight', 51)
+    enterPulse(72)
+    expect(valuesOf(screen.sheet?.observations ?? [])).toMatchObject({ Weight: [51], Height: [] })
+    await Promise.all([screen.submit(), screen.submit()])
+    await screen.submit()
+    expect(await onServer(desk)).toMatchObject([{ values: ['Pulse 72', 'Registration Fee 10', 'Weight 51'] }])
+    enter('Weight', null)
+    enterPulse(80)
+    await screen.submit()
+    expect(await onServer(desk)).toMatchObject([{ values: ['Pulse 80', 'Registration Fee 10'] }])
+  })
+})
+
+it("leaves a consultation's unsent diagnosis, drug and test in the encounter", async () => {
+  const desk = await aDesk()
+  const { screen, enter, enterPulse } = await aVisit(desk)
+  const { data: consultation } = await desk.page.encounterService.create({
+    patientUuid,
+    zanvikDiagnoses: [{ freeTextAnswer: 'Sprain', order: 'PRIMARY', certainty: 'PRESUMED' }],
+    drugOrders: [{ drugNonCoded: 'Balm', scheduledDate: new Date().toISOString() }],
+    orders: [{ concept: { uuid: 'test', name: 'Haemoglobin' } }],
+  })
+  enter('Registration Fee', 10)
+  enterPulse(72)
+  await screen.submit()
+  const stored = await desk.device.store.getEncounterByEncounterUuid(consultation.encounterUuid)
+  expect(leaves(stored?.encounter.observations)).toContain('Pulse 72')
+  expect(stored?.encounter).toMatchObject({
+    zanvikDiagnoses: [{ freeTextAnswer: 'Sprain' }],
+    drugOrders: [{ drugNonCoded: 'Balm' }],
+    orders: [{ concept: { uuid: 'test' } }],
+  })
+})
+
+it('records what it shows anew when its encounter has ended meanwhile', async () => {
+  const desk = await aDesk()
+  const { screen, enter, enterPulse } = await aVisit(desk)
+  enter('Registration Fee', 10)
+  enterPulse(72)
+  await screen.submit()
+  desk.device.time = DateUtil.addMinutes(new Date(), 90)
+  enterPulse(90)
+  await screen.submit()
+  expect((await onServer(desk)).map(({ values }) => values)).toEqual([
+    ['Pulse 72', 'Registration Fee 10'],
+    ['Pulse 90', 'Registration Fee 10'],
+  ])
+})
+
+it('says one thing at each refused press, stores nothing, and keeps the entries when the store fails', async () => {
+  vi.stubGlobal('reportError', vi.fn())
+  const desk = await aDesk({ platform: 'android', config: { afterVisitSaveForwardUrl: '#/patient/{{patientUuid}}' } })
+  const { screen, enter, enterPulse } = await aVisit(desk)
+  const refusal = () => screen.submit().then(desk.errors)
+  expect(await refusal()).toEqual(['REGISTRATION_FORM_ERRORS_MESSAGE_KEY'])
+  enterPulse(72)
+  expect(await refusal()).toEqual(['REGISTRATION_LABEL_ENTER_MANDATORY_FIELDS'])
+  enter('Registration Fee', 9000)
+  expect(await refusal()).toEqual([expect.stringContaining('outside the range')])
+  enter('Registration Fee', 0)
+  vi.spyOn(desk.page.AndroidOfflineService, 'insertEncounterData').mockImplementationOnce(() => {
+    throw new Error('The disk is full')
+  })
+  expect([await refusal(), await desk.page.eventQueue.getCount()]).toEqual([['REGISTRATION_NOT_SAVED_KEY'], 0])
+  expect(await refusal()).toEqual([])
+  await vi.waitFor(() => expect(desk.page.navigation.current).toBe('patient.edit'))
+  expect(await onServer(desk)).toMatchObject([{ values: ['Pulse 72', 'Registration Fee 0'] }])
+})
+
+it('shows no section for a form that is not stored or a set that is not for this patient, and needs no clinical rules', async () => {
+  const section = (type: string, extensionParams: object) => ({
+    extensionPointId: Constants.observationsConfigId,
+    type,
+    order: 0,
+    extensionParams,
+  })
+  const extensions = {
+    unknown: section('forms', { formName: 'Unheard of' }),
+    forMen: section('config', { conceptName: 'Vitals', showIf: ["return context.patient.gender === 'M'"] }),
+  }
+  const desk = await aDesk({ extensions })
+  await desk.device.store.insertConfig('clinical', {}, null)
+  const { screen } = await aVisit(desk)
+  expect([screen.sheet?.sections.map(({ label }) => label), screen.canCloseVisit, desk.errors()]).toEqual([
+    ['Registration Visit', 'Triage'],
+    false,
+    [],
+  ])
+})
+
+it('closes a visit at the visit location after a question, unless the patient is admitted', async () => {
+  const desk = await aDesk({ services: { visitService: VisitService } })
+  const { page, server } = desk
+  const location = locationNamed('OPD')?.visitLocation
+  page.initialization.visitLocation = location
+  await page.navigation.go('search')
+  const visitType = page.settings.regEncounterConfiguration.visitTypes?.OPD
+  const isOpen = () => server.hospital.visits.current().some(({ patient }) => patient?.uuid === patientUuid)
+  if (!isOpen()) await page.visitService.createVisit({ patient: patientUuid, visitType, location })
+  const { screen } = await aVisit(desk)
+  vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValue(true)
+  server.faults.add({ request: '*/visit/summary', times: 1, status: 200, body: { admissionDetails: {} } })
+  await screen.closeVisitIfDischarged()
+  await screen.closeVisitIfDischarged()
+  expect([desk.errors(), isOpen()]).toEqual([['REGISTRATION_VISIT_CANNOT_BE_CLOSED'], true])
+  await screen.closeVisitIfDischarged()
+  expect(isOpen()).toBe(false)
+  await vi.waitFor(() => expect(page.navigation.current).toBe('search'))
+})

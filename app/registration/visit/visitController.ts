@@ -1,0 +1,170 @@
+import { formatUrl } from '../../common/appFramework/formatUrl'
+import { holdsPrivilege } from '../../common/auth/privileges'
+import type { PatientForm } from '../../common/domain/registration/patient'
+import { Load } from '../../common/page/load/load'
+import { model } from '../../common/page/model'
+import type { EncounterDraft, ObservationRecord } from '../../common/records/encounter'
+import type { FormRecord } from '../../common/records/metadata'
+import { openAddress } from '../addresses'
+import { Constants } from '../constants'
+import { followGivenNumbers } from '../patient/givenNumbers'
+import type { RegistrationServices } from '../registrationServices'
+import { VisitSheet } from './visitSheet'
+
+const ACTIVE_VISITS = { includeInactive: false, v: 'custom:(uuid,location:(uuid))' }
+
+/** Records what is measured and asked at the desk, in the patient's active encounter. */
+export class VisitController {
+  readonly loading: Load<PatientForm>
+  sheet: VisitSheet | undefined = undefined
+  /** The patient's visit at the visit location, for a user who may close it. */
+  private visitToClose: string | undefined = undefined
+  private storedForms: readonly FormRecord[] = []
+  private readonly patientUuid: string
+
+  constructor(private readonly services: RegistrationServices) {
+    this.patientUuid = String(services.navigation.parameters.patientUuid)
+    this.loading = new Load(() => services.spinner.forAjaxPromise(this.load()))
+    model(this, { services: false })
+  }
+
+  start() {
+    void this.loading.run()
+    const stopFollowing = followGivenNumbers(this.services, () => this.patient)
+    return () => {
+      stopFollowing()
+      this.services.session.unsaved = false
+    }
+  }
+
+  get patient(): PatientForm | undefined {
+    return this.loading.value
+  }
+
+  get canCloseVisit(): boolean {
+    return this.visitToClose !== undefined
+  }
+
+  markEdited(): void {
+    this.services.session.unsaved = true
+  }
+
+  submit(): Promise<void> {
+    const { messagingService, pageEvents, singleSubmit, spinner } = this.services
+    return singleSubmit.run(async () => {
+      const { patient, sheet } = this
+      if (!patient || !sheet) return
+      messagingService.clearAll()
+      const objection = sheet.objection()
+      if (!objection) return spinner.forAjaxPromise(this.save(patient, sheet))
+      messagingService.showMessage('error', objection)
+      pageEvents.emit('event:errorsOnForm')
+    })
+  }
+
+  back(): Promise<void> {
+    return this.services.navigation.go('patient.edit', { patientUuid: this.patientUuid })
+  }
+
+  async closeVisitIfDischarged(): Promise<void> {
+    const { $zanvikTranslate, messagingService, visitService } = this.services
+    if (!this.visitToClose) return
+    const { data } = await visitService.getVisitSummary(this.visitToClose)
+    const { admissionDetails, dischargeDetails } = data as { admissionDetails?: unknown; dischargeDetails?: unknown }
+    if (admissionDetails && !dischargeDetails)
+      return messagingService.showMessage('error', 'REGISTRATION_VISIT_CANNOT_BE_CLOSED')
+    if (!window.confirm($zanvikTranslate.translate('REGISTRATION_CONFIRM_CLOSE_VISIT'))) return
+    await visitService.endVisit(this.visitToClose)
+    openAddress(this.services, Constants.patientSearchURL)
+  }
+
+  private async load(): Promise<PatientForm> {
+    const { formService, openmrsPatientMapper, patientService } = this.services
+    const [profile, encounter] = await Promise.all([
+      patientService.get(this.patientUuid),
+      this.activeEncounter(),
+      this.findVisitToClose(),
+    ])
+    const patient = Object.assign(openmrsPatientMapper.map(profile), {
+      name: profile.patient.person.names?.[0]?.display,
+    })
+    this.storedForms = (await formService.getFormList(encounter.encounterUuid)).data
+    await this.show(patient, encounter.observations)
+    return patient
+  }
+
+  private show(patient: PatientForm, observations: readonly ObservationRecord[] = []): Promise<void> {
+    this.sheet = new VisitSheet(this.services, patient, observations, this.storedForms)
+    return this.sheet.open()
+  }
+
+  private async findVisitToClose(): Promise<void> {
+    const { constants, initialization, session, visitService } = this.services
+    const { visitLocation } = initialization
+    const mayClose = [constants.closeVisitPrivilege, constants.deleteVisitsPrivilege].some(name =>
+      holdsPrivilege(session.currentUser?.privileges ?? [], name),
+    )
+    if (!visitLocation || !mayClose) return
+    const { data } = await visitService.search({ ...ACTIVE_VISITS, patient: this.patientUuid })
+    this.visitToClose = data.results.find(
+      ({ location }) => (location as { uuid?: string } | null)?.uuid === visitLocation,
+    )?.uuid
+  }
+
+  private get origin() {
+    const { sessionService, settings } = this.services
+    return {
+      patientUuid: this.patientUuid,
+      locationUuid: sessionService.getLoginLocationUuid(),
+      encounterTypeUuid: settings.regEncounterConfiguration.encounterTypes?.[Constants.registrationEncounterType],
+    }
+  }
+
+  private async activeEncounter() {
+    const { encounterService, session } = this.services
+    const { encounterTypeUuid, ...where } = this.origin
+    const providerUuids = session.currentProvider ? [session.currentProvider.uuid] : []
+    return (
+      await encounterService.find({
+        ...where,
+        providerUuids,
+        includeAll: false,
+        encounterTypeUuids: [encounterTypeUuid],
+      })
+    ).data
+  }
+
+  /** The encounter is looked for again: the one that the page opened with may have ended, or one may have begun. */
+  private async store(observations: readonly ObservationRecord[]) {
+    const { $zanvikCookieStore, constants, encounterService, session } = this.services
+    $zanvikCookieStore.put(constants.grantProviderAccessDataCookieName, session.currentProvider, {
+      path: '/',
+      expires: 1,
+    })
+    const { encounterUuid = null, encounterDateTime = null } = await this.activeEncounter()
+    const encounter: EncounterDraft = {
+      ...this.origin,
+      orders: [],
+      drugOrders: [],
+      extensions: {},
+      observations,
+      encounterUuid,
+      encounterDateTime,
+    }
+    return (await encounterService.create(encounter)).data
+  }
+
+  private async save(patient: PatientForm, sheet: VisitSheet): Promise<void> {
+    const { messagingService, session, settings } = this.services
+    const saved = await this.store(sheet.toRecords()).catch(failure => {
+      messagingService.showMessage('error', 'REGISTRATION_NOT_SAVED_KEY')
+      reportError(failure)
+    })
+    if (!saved) return
+    session.unsaved = false
+    await this.show(patient, saved.observations)
+    messagingService.showMessage('info', 'REGISTRATION_LABEL_SAVED')
+    const forwardUrl = settings.descriptor.getConfigValue<string>('afterVisitSaveForwardUrl')
+    if (forwardUrl) openAddress(this.services, formatUrl(forwardUrl, { patientUuid: this.patientUuid }))
+  }
+}

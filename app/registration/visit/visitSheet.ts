@@ -1,0 +1,136 @@
+import type { Extension } from '../../common/appFramework/extension'
+import { ConceptSetForm } from '../../common/conceptSet/form/conceptSetForm'
+import { ConceptSetSection } from '../../common/conceptSet/sections/conceptSetSection'
+import { ObservationForm } from '../../common/conceptSet/sections/observationForm'
+import { isStanding, optionsOf, type SectionOptions } from '../../common/conceptSet/sections/sectionValues'
+import {
+  type ConceptSetTreeNode,
+  isDetails,
+  isPlain,
+  isTable,
+  membersOf,
+  nodesBelow,
+} from '../../common/conceptSet/tree/treeNode'
+import { ObservationFilter, type ObservationSource } from '../../common/domain/observationFilter'
+import type { PatientForm } from '../../common/domain/registration/patient'
+import { snapshotOf } from '../../common/domain/registration/snapshot'
+import { list } from '../../common/page/model'
+import type { ObservationRecord } from '../../common/records/encounter'
+import type { FormRecord } from '../../common/records/metadata'
+import { Constants } from '../constants'
+import type { RegistrationServices } from '../registrationServices'
+
+export interface VisitSection {
+  readonly label: string
+  readonly options: SectionOptions
+  readonly form: ConceptSetForm | ObservationForm
+}
+
+/** The answers of a multi-select field stand beside it as nodes of their own, and the field speaks for them. */
+function isMissing(node: ConceptSetTreeNode): boolean {
+  if (isTable(node) || node.hide || (isPlain(node) && node.conceptUIConfig.multiSelect)) return false
+  const isField = isDetails(node) || membersOf(node).length === 0
+  return isField && node.isRequired() && !node.atLeastOneValueSet()
+}
+
+let lastKey = 0
+
+/** The sections of the visit page over one state of the encounter. A save makes the next from its answer. */
+export class VisitSheet {
+  readonly key = ++lastKey
+  /** What was saved, in which each concept set puts its tree in the place of its own observation. */
+  readonly observations: ObservationSource[]
+  readonly sections: readonly VisitSection[]
+  /** What the implementation's rules see of the patient. */
+  readonly patient: { readonly uuid: string }
+
+  constructor(
+    private readonly services: RegistrationServices,
+    patient: PatientForm,
+    private readonly saved: readonly ObservationRecord[],
+    storedForms: readonly FormRecord[],
+  ) {
+    const extensions = (type: string) =>
+      services.settings.descriptor.getExtensions(Constants.observationsConfigId, type)
+    this.patient = { ...snapshotOf(patient), uuid: patient.uuid ?? '' }
+    this.observations = list<ObservationSource>(saved.filter(isStanding))
+    this.sections = [
+      ...this.conceptSetSections(extensions('config')),
+      ...extensions('forms').flatMap(extension => this.formSection(extension, storedForms)),
+    ]
+  }
+
+  /** The concept sets take part in the page's checks from now on, in place of those of the sheet before. */
+  async open(): Promise<void> {
+    const { patient } = this
+    this.services.contextChangeHandler.reset()
+    await Promise.all(
+      this.sections.map(({ form }) =>
+        form instanceof ConceptSetForm ? form.start() : form.open({ patient, validateForm: true }),
+      ),
+    )
+  }
+
+  /** The one thing to say against a save. All checks run, since each marks its own fields. */
+  objection(): string | undefined {
+    const { allow, errorMessage } = this.services.contextChangeHandler.execute()
+    const incomplete = this.sections.flatMap(({ form }) =>
+      form instanceof ConceptSetForm && this.lacksValue(form) ? [form] : [],
+    )
+    for (const form of incomplete) form.markRequiredFields()
+    if (this.formValues().some(({ errors }) => errors?.length)) return 'REGISTRATION_FORM_ERRORS_MESSAGE_KEY'
+    if (!allow) return errorMessage ?? 'REGISTRATION_LABEL_CORRECT_ERRORS'
+    return incomplete.length > 0 ? 'REGISTRATION_LABEL_ENTER_MANDATORY_FIELDS' : undefined
+  }
+
+  /**
+   * Each observation that was loaded names the encounter that it came from, which the forms forget. Should that have
+   * ended meanwhile, the save knows by this to record it anew.
+   */
+  toRecords(): ObservationRecord[] {
+    const own = new ObservationFilter().filter(this.observations).filter(({ formNamespace }) => !formNamespace)
+    const ofForms = this.formValues().flatMap(({ observations }) => observations as unknown as ObservationRecord[])
+    return [...own, ...ofForms].map(observation => {
+      const loaded = this.saved.find(({ uuid }) => uuid && uuid === observation.uuid)
+      return loaded ? { ...observation, encounterUuid: loaded.encounterUuid } : observation
+    })
+  }
+
+  private formValues() {
+    return this.sections.flatMap(({ form }) => (form instanceof ObservationForm && form.component?.getValue()) || [])
+  }
+
+  /** Unlike in a consultation, a set that nobody has touched must have its required values too. */
+  private lacksValue({ rootObservation: root }: ConceptSetForm): boolean {
+    return root !== null && [root, ...nodesBelow(root)].some(isMissing)
+  }
+
+  private conceptSetSections(extensions: readonly Extension[]): VisitSection[] {
+    const { services, observations, patient } = this
+    const context = { visitType: '', patient }
+    return extensions
+      .map(extension => new ConceptSetSection(services, extension, services.session.currentUser, {}, [], {}))
+      .filter(section => section.isAvailable(context))
+      .map(({ label, options, conceptName: conceptSetName }, index) => ({
+        label,
+        options,
+        form: new ConceptSetForm(services, { conceptSetName, observations, patient, conceptSetFocused: index === 0 }),
+      }))
+  }
+
+  /** None for a form that the device doesn't have. */
+  private formSection(extension: Extension, storedForms: readonly FormRecord[]): VisitSection[] {
+    const { services, saved } = this
+    const options = optionsOf(extension)
+    const stored = storedForms.find(({ name }) => name === options.formName)
+    if (!stored) return []
+    const { uuid, name, version } = stored
+    return [
+      {
+        label: name,
+        options,
+        form: new ObservationForm(services, uuid, services.session.currentUser, name, version, saved, extension),
+      },
+    ]
+  }
+}

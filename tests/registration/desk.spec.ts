@@ -1,0 +1,157 @@
+import type { Page } from '@playwright/test'
+import { platforms } from '../platforms'
+import { expect, test } from '../sandbox'
+import { expectLauncher } from '../steps'
+import {
+  configurationWith,
+  expectMessage,
+  fillInPatient,
+  openNewPatient,
+  openRegistration,
+  print,
+  save,
+  search,
+  setUp,
+  watchPrinter,
+} from './steps'
+
+const printAction = {
+  id: 'print',
+  extensionPointId: 'org.zanvik.registration.patient.search.result.action',
+  label: 'Print',
+  url: '/patient/{{patientUuid}}?launch=dialog',
+}
+
+test.use({
+  configuration: configurationWith({
+    'app.json': { config: { addressHierarchy: { showAddressFieldsTopDown: true }, showBirthTime: true } },
+    'extension.json': { printAction },
+  }),
+})
+
+test.beforeEach(async ({ page, sandbox }) => {
+  test.slow()
+  for (const platform of platforms.filter(({ name }) => name === 'browser app')) await setUp(page, sandbox, platform)
+})
+
+/** What the browser says at the field to which it has led. */
+async function expectRefusalAt(page: Page, id: string, saying: string | RegExp) {
+  await save(page)
+  await expect(page.locator(`#${id}`)).toBeFocused()
+  expect(
+    await page.locator(`#${id}`).evaluate((input: HTMLInputElement) => `${input.validationMessage} ${input.title}`),
+  ).toMatch(saying)
+}
+
+test('paging, Back, one hit by number, a printed screen, and the way out of a form', async ({
+  context,
+  page,
+  sandbox,
+}) => {
+  const nextSheet = await watchPrinter(context)
+  await page.reload()
+  await openRegistration(page)
+  const rows = page.locator('tbody tr')
+  await search(page, 'Name', 'ZAN')
+  await expect(rows).toHaveCount(50)
+  await rows.last().scrollIntoViewIfNeeded()
+  await expect(rows).not.toHaveCount(50)
+  await rows.last().scrollIntoViewIfNeeded()
+  await expect(page.getByText('No more patients.')).toBeVisible()
+  await search(page, 'Patient ID', 'XYZ')
+  await expect(page.getByText('No patient on this device has the ID XYZ.')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByLabel('Name', { exact: true })).toHaveValue('ZAN')
+  await expect(rows).toHaveCount(50)
+
+  await search(page, 'Name', 'Samir Kuikel')
+  await page.getByRole('link', { name: 'Print' }).click()
+  expect((await nextSheet()).values).toContain("O'Kuikel")
+
+  await search(page, 'Patient ID', 'ZAN200900')
+  await expect(page.locator('#patientIdentifierValue')).toHaveText('ZAN200900')
+  await page.locator('#middleName').fill('Devi')
+  await page.getByRole('link', { name: 'Search' }).click()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect(page).toHaveURL(/#\/patient\//)
+  await expect(page.locator('#middleName')).toHaveValue('Devi')
+
+  await test.step('a server that never answers holds up neither form nor card', async () => {
+    sandbox.server.faults.hold('/openmrs/*')
+    await page.reload()
+    await page.locator('#middleName').click()
+    await print(page, 'Print the card in Hindi')
+    expect((await nextSheet()).text).toMatch(/ZAN200900.*server/s)
+    await expect(page.locator('#overlay')).toBeHidden()
+  })
+
+  await page.getByRole('link', { name: 'Home' }).click()
+  await page.getByRole('button', { name: "Don't save" }).click()
+  await expectLauncher(page)
+})
+
+test('each refusal keeps the entries and says what is wrong; relationships and a death are saved', async ({ page }) => {
+  await openRegistration(page)
+  await openNewPatient(page)
+  await expectRefusalAt(page, 'givenName', /fill/)
+  await fillInPatient(page, 'Tara')
+
+  await page.getByLabel("Father's or husband's name").clear()
+  await page.getByRole('button', { name: 'Household' }).click()
+  await expectRefusalAt(page, 'fatherName', /fill/)
+  await page.keyboard.type('Mohan')
+  await page.getByLabel('Phone').fill('call me')
+  await expectRefusalAt(page, 'phoneNumber', 'at least 6 digits')
+  await page.getByLabel('Phone').fill('123456')
+  await page.locator('#countyDistrict').fill('K')
+  await expectRefusalAt(page, 'countyDistrict', 'Please select a value from auto complete')
+  await page.keyboard.type('af')
+  await page.getByRole('option', { name: 'Kafalpani, Lower District' }).click()
+  await page.locator('#cityVillage').fill('khet')
+  await expect(page.getByRole('listbox').getByRole('option')).toHaveText([
+    'Mallakhet, Kafalpani',
+    'Tallakhet, Kafalpani',
+  ])
+  await page.keyboard.press('Enter')
+  await save(page)
+  await expectMessage(page, 'the whole phone number')
+  await page.getByLabel('Phone').fill('1234567')
+  await page.getByLabel('Enter ID').check()
+  await expect(page.locator('#registrationNumber')).toBeFocused()
+  await page.keyboard.type('200900')
+  await save(page)
+  await expectMessage(page, 'ZAN200900 is already in use')
+  await page.getByLabel('Prefix').selectOption('VIL')
+
+  await page.getByRole('button', { name: 'Relationships' }).click()
+  await page.getByLabel('Relationship Type').selectOption('Parent')
+  await page.getByLabel('Enter Name/ ID').first().fill('ZAN201344')
+  await page.getByLabel('Relationship Type').last().focus()
+  await page.getByLabel('Relationship Type').last().selectOption('Doctor')
+  await expect(page.getByText(/Meera, \d+, Female/)).toBeVisible()
+  await page.getByPlaceholder('Enter a name').fill('Prak')
+  await page.getByRole('option', { name: /Prakash Dhami/ }).click()
+  await page.getByRole('button', { name: 'Death' }).click()
+  await page.getByLabel('Date of death').fill('2026-12-01')
+  await expect(page.getByLabel('The patient has died')).toBeDisabled()
+  await expectRefusalAt(page, 'causeOfDeath', /select/)
+  await page.getByLabel('Cause of death').selectOption('Accident')
+  await page.getByLabel('Time of birth').fill('06:30')
+
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new Error('Permission denied'))
+  })
+  const alerts: string[] = []
+  page.on('dialog', alert => alert.accept().then(() => alerts.push(alert.message())))
+  for (const attempt of [1, 2]) {
+    await page.getByRole('button', { name: 'Take a photo' }).click()
+    await expect.poll(() => alerts).toEqual(Array(attempt).fill(expect.stringContaining('Could not get access')))
+  }
+
+  await save(page)
+  await expect(page.locator('#patientIdentifierValue')).toHaveText('VIL200900')
+  await expect(page.locator('.relationship.saved')).toHaveText(['ParentMeera Kunwar', 'Doctordoctor'])
+  await expect(page.getByLabel('Cause of death').locator(':checked')).toHaveText('Accident')
+  await expect(page.getByLabel('Time of birth')).toHaveValue('06:30')
+  await expect(page.locator('#cityVillage')).toHaveValue('Mallakhet')
+})
