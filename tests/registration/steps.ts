@@ -74,6 +74,7 @@ export async function watchPrinter(context: BrowserContext): Promise<() => Promi
         window,
         'takeSheet',
       )({
+        // biome-ignore lint/performance/useDomNodeTextContent: what counts is what is seen on the paper.
         text: document.body.innerText,
         pictures: Object.fromEntries(
           [...document.images].map(image => [image.id || image.className, image.naturalWidth]),

@@ -59,7 +59,7 @@ const Age = observer(({ form }: Parts) => {
             <NumberInput
               {...{ id, max, min: 0, step: 1, inputMode: 'numeric', title: translate(hint) }}
               required={isRequired && part === 'years'}
-              aria-required={undefined}
+              aria-required={isRequired && part === 'years'}
               value={form.patient.age?.[part]}
               onChange={count => form.setAge({ [part]: count })}
               onFocus={event => event.target.select()}
