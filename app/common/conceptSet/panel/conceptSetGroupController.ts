@@ -1,6 +1,7 @@
 import { observableRef, reaction } from 'mobx'
 import type { User } from '../../auth/user'
 import type { UserService } from '../../auth/userService'
+import type { Consultation } from '../../domain/consultation/consultation'
 import type { MessagingService } from '../../page/messages/messages'
 import { model } from '../../page/model'
 import type { PageEvents } from '../../page/pageEvents'
@@ -8,12 +9,13 @@ import type { Translation } from '../../page/translation'
 import type { ObservationRecord } from '../../records/encounter'
 import type { UiHelperServices } from '../../uiHelper/uiHelperServices'
 import type { ConceptSetServices } from '../conceptSetServices'
-import type { FormPatient } from '../form/conceptSetForm'
+import type { ConceptSetSection } from '../sections/conceptSetSection'
+import { type ComputeServices, computeField } from './computeField'
 import { isFormTemplate, type ObservationPageSection as Section } from '../sections/observationPageSection'
 import { ConceptSetGroupPanelViewValidationHandler } from './validationHandlers'
 
 export interface ConceptSetGroupServices
-  extends Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'>,
+  extends ComputeServices, Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'>,
     Pick<ConceptSetServices, 'conceptSetUiConfigService'> {
   readonly $zanvikTranslate: Translation
   readonly messagingService: Pick<MessagingService, 'showMessage'>
@@ -27,8 +29,8 @@ export interface ConceptSetGroupInputs {
   readonly allTemplates: Section[]
   /** What decides whether a template is on offer. Its rule runs again for each new record. */
   readonly context?: object
-  readonly patient: FormPatient
-  readonly consultation: { lastvisited?: string | null }
+  readonly patient: { readonly uuid: string }
+  readonly consultation: Consultation
 }
 
 const ACTIVE = 'active'
@@ -143,6 +145,11 @@ export class ConceptSetGroupController {
   async showPrevious(conceptSetName: string): Promise<void> {
     const open = this.leftPanelConceptSet
     if (open && !isFormTemplate(open) && open.conceptName === conceptSetName) await open.form?.showPrevious()
+  }
+
+  computeField(section: ConceptSetSection): Promise<void> {
+    const { consultation, patient } = this.inputs
+    return this.services.spinner.forAjaxPromise(computeField(this.services, consultation, patient, section))
   }
 
   /** The host opens a section by marking it active. Of several, the last ends open. */

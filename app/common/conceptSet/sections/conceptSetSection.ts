@@ -5,6 +5,7 @@ import { list, model } from '../../page/model'
 import { ScriptFailure } from '../../page/scripts/script'
 import type { Scripts } from '../../page/scripts/scripts'
 import type { ObservationRecord } from '../../records/encounter'
+import { diagnosticLog } from '../../util/diagnosticLog'
 import type { ConceptSettings } from '../concepts/conceptSetUi'
 import { ConceptSetForm, type ConceptSetFormServices, type FormPatient } from '../form/conceptSetForm'
 import type { Validation } from '../form/validation'
@@ -80,7 +81,7 @@ export class ConceptSetSection {
     model(this, { services: false, observations: observableRef, availability: false })
   }
 
-  /** The rule runs once for each context record. A template whose rule fails stays on offer. */
+  /** The rule runs once for each context record. One that fails, as for a visit that a device doesn't know, says no. */
   isAvailable(context: object = NO_CONTEXT): boolean {
     const isAvailable = this.availability.get(context) ?? this.askRule(context)
     this.availability.set(context, isAvailable)
@@ -161,8 +162,8 @@ export class ConceptSetSection {
       return this.services.scripts.load(text).call<boolean>('isAvailable', [context])
     } catch (failure) {
       if (!(failure instanceof ScriptFailure)) throw failure
-      this.services.messagingService.showMessage('error', failure.message)
-      return true
+      diagnosticLog(`The rule of the template ${this.conceptName} has failed`, failure)
+      return false
     }
   }
 }

@@ -1,0 +1,160 @@
+import { describe, expect, it, vi } from 'vitest'
+import type { User } from '../../auth/user'
+import { consultationMapperOf } from '../../domain/consultation/consultationMapper'
+import { emptyEncounter } from '../../domain/emptyEncounter'
+import { list } from '../../page/model'
+import type { ObservationRecord } from '../../records/encounter'
+import { ConceptSetSection } from '../sections/conceptSetSection'
+import { ObservationForm } from '../sections/observationForm'
+import type { ObservationPageSection } from '../sections/observationPageSection'
+import { aFormPage, answer, field, saved, toSave } from '../testForms'
+import { ConceptSetGroupController, getNormalized } from './conceptSetGroupController'
+
+async function aPanel() {
+  const setting = await aFormPage()
+  const { page, patient } = setting
+  await page.scripts.ready()
+  const user = page.session.currentUser as User
+  const consultation = consultationMapperOf(page.configurations).map(emptyEncounter())
+  const allTemplates = list<ObservationPageSection>()
+  const panel = new ConceptSetGroupController(page, { allTemplates, patient, consultation, context: { patient } })
+  panel.start()
+  const section = (name: string, observations: ObservationRecord[] = [], extensionParams = {}) =>
+    new ConceptSetSection(page, { extensionParams }, user, page.conceptSetUiConfigService.getConfig()[name], observations, answer(name))
+  const forms = (await page.formService.getAllForms()).data
+  const { uuid, name, version } = forms.find(form => form.name === 'Triage' && form.version === '1') ?? { uuid: '', name: '', version: '' }
+  const triage = (observations: ObservationRecord[] = []) => new ObservationForm(page, uuid, user, name, version, observations)
+  /** As the page does it. */
+  const add = async <S extends ObservationPageSection>(added: S) => {
+    Object.assign(added, { isAdded: true, klass: 'active' })
+    if (!allTemplates.includes(added)) allTemplates.push(added)
+    await vi.waitFor(() => expect('form' in added ? added.form?.tree.state : added.content?.state).toMatch(/shown|failed/), 10_000)
+    return added
+  }
+  return { ...setting, user, consultation, allTemplates, panel, section, triage, add }
+}
+
+const rootOf = ({ form }: ConceptSetSection) => form?.rootObservation ?? null
+
+/** Types into the first control of a data-defined form. */
+function enter({ component }: ObservationForm, value: unknown) {
+  const { form, data } = component?.getState() ?? {}
+  form?.onValueChanged(data?.children?.first()?.key ?? '', { value })
+}
+
+describe('a section', () => {
+  it('starts open and added with saved values, added by default, and otherwise neither', async () => {
+    const { section } = await aPanel()
+    const values = saved('Nutrition', [saved('Weight', 50)])
+    const sections = [section('Nutrition', [values]), section('Nutrition', [], { default: true }), section('Nutrition', [{ ...values, voided: true }])]
+    expect(sections.map(({ isOpen, isAdded }) => [isOpen, isAdded])).toEqual([[true, true], [false, true], [false, false]])
+  })
+
+  it('asks its rule once for each context, and is not on offer when that fails', async () => {
+    const { section, errors } = await aPanel()
+    const showIf = ['globalThis.asked = (globalThis.asked ?? 0) + 1', "return context.patient.gender === 'F' && asked < 3"]
+    const antenatal = section('Antenatal Visit', [], { showIf })
+    const [woman, man] = [{ patient: { gender: 'F' } }, { patient: { gender: 'M' } }]
+    expect([woman, man, woman].map(context => antenatal.clone().isAvailable(context))).toEqual([true, false, true])
+    expect([antenatal.isAvailable(), errors()]).toEqual([false, []])
+  })
+
+  it('of a data-defined form takes the observations of its name and version, with dots in either', async () => {
+    const { page } = await aFormPage()
+    const paths = ['Dr. Rao.1.2/1-0', 'Dr. Rao.1.20/1-0', 'Dr. Rao.1/1-0', undefined]
+    const observations = paths.map(formFieldPath => ({ ...saved('Weight', 50), formFieldPath }))
+    const form = new ObservationForm(page, 'f', null, 'Dr. Rao', '1.2', observations)
+    form.isAdded = false
+    expect([form.observations, form.isAdded]).toEqual([[observations[0]], true])
+  })
+
+  it('keeps what was saved of a form that cannot be read', async () => {
+    const { triage, device, patient } = await aPanel()
+    const earlier = { ...saved('Weight', 50), formFieldPath: 'Triage.1/1-0' }
+    const form = triage([earlier])
+    device.server.faults.add({ request: `*form/${form.formUuid}`, status: 200, body: { resources: [{ value: '{' }] } })
+    await expect(form.open({ patient })).rejects.toThrow(SyntaxError)
+    form.readBack()
+    expect([form.content?.state, form.component, form.observations]).toEqual(['failed', undefined, [earlier]])
+  })
+})
+
+describe('the panel', () => {
+  it('opens what the page marks active, and validates every section that was opened', async () => {
+    const { panel, section, add, page, consultation, allTemplates } = await aPanel()
+    allTemplates.push(section('History and Examination', [saved('History and Examination', [saved('History Notes', 'Cough')])]))
+    const nutrition = await add(section('Nutrition'))
+    field(rootOf(nutrition), 'Weight').value = 500
+    const vitals = await add(section('Vitals'))
+    expect([panel.leftPanelConceptSet, nutrition.klass, consultation.lastvisited]).toEqual([vitals, '', vitals.id])
+    expect(page.contextChangeHandler.execute()).toEqual({ allow: false })
+    expect(allTemplates.map(({ isValid }) => isValid)).toEqual([undefined, false, true])
+    await panel.showLeftPanelConceptSet(nutrition)
+    expect(page.contextChangeHandler.execute().errorMessage).toContain('outside the range')
+  })
+
+  it('lists what is on offer and added or pinned, and keeps a pin for the user', async () => {
+    const { panel, section, allTemplates, user, device } = await aPanel()
+    const nutrition = section('Nutrition')
+    allTemplates.push(nutrition, section('Vitals', [], { default: true, showIf: ['return false'] }))
+    expect(panel.listed).toEqual([])
+    await panel.togglePref(nutrition)
+    expect([panel.listed, user.favouriteObsTemplates]).toEqual([[nutrition], ['Nutrition']])
+    const account = device.server.hospital.accounts.find(({ username }) => username === 'doctor')
+    await vi.waitFor(() => expect(JSON.stringify(account)).toContain('"favouriteObsTemplates":"Nutrition"'))
+  })
+
+  it('adds copies, drops a removed one, and keeps the last one emptied', async () => {
+    const { panel, section, add, allTemplates } = await aPanel()
+    const first = await add(section('Second Vitals'))
+    field(rootOf(first), 'Pulse').value = 999
+    await panel.clonePanelConceptSet(first)
+    const copy = panel.leftPanelConceptSet as ConceptSetSection
+    expect([toSave(rootOf(copy)), allTemplates.map(each => panel.isLastClonedSection(each))]).toEqual(['', [false, true]])
+    panel.remove(copy)
+    panel.remove(first)
+    expect([[...allTemplates], panel.listed, [...first.observations], panel.validate().allow]).toEqual([[first], [], [], true])
+    await add(first)
+    expect([panel.leftPanelConceptSet, toSave(rootOf(first))]).toEqual([first, ''])
+  })
+
+  it('removes nothing that was saved, even when it has been cleared', async () => {
+    const { panel, section, add } = await aPanel()
+    const nutrition = await add(section('Nutrition', [saved('Nutrition', [saved('Weight', 50)])]))
+    field(rootOf(nutrition), 'Weight').value = ''
+    panel.remove(nutrition)
+    expect([panel.canRemove(nutrition), toSave(rootOf(nutrition))]).toEqual([false, '-Weight'])
+  })
+
+  it('marks a closed data-defined form until it is corrected, and forgets a removed one', async () => {
+    const { panel, section, triage, add } = await aPanel()
+    const form = await add(triage())
+    enter(form, 9999)
+    const vitals = await add(section('Vitals'))
+    expect([form.isValid, form.component?.getValue().errors?.length]).toEqual([false, 1])
+    await panel.showLeftPanelConceptSet(form)
+    enter(form, 80)
+    await panel.showLeftPanelConceptSet(vitals)
+    expect([form.isValid, form.hasSomeValue()]).toEqual([true, true])
+    panel.remove(form)
+    expect([form.component, form.observations, form.isAdded]).toEqual([undefined, [], false])
+  })
+
+  it('takes the values and drugs that the server works out', async () => {
+    const { panel, section, add, consultation, device } = await aPanel()
+    const nutrition = await add(section('Nutrition'))
+    consultation.preSaveHandler.register('collect', () => Object.assign(consultation, { observations: nutrition.observations }))
+    field(rootOf(nutrition), 'Height').value = '200'
+    const members = [saved('Height', 200), saved('Weight', null), saved('BMI', 20)]
+    const drugOrders = [{ drugNonCoded: 'Food supplement', dosingInstructions: { dose: 1 } }]
+    const body = { encounterModifierObservations: [saved('Nutrition', members)], drugOrders }
+    device.server.faults.add({ request: 'POST *modifier', status: 200, body })
+    await panel.computeField(nutrition)
+    expect(toSave(rootOf(nutrition))).toBe('+Height=200, +BMI=20')
+    expect(consultation.newlyAddedTreatments).toMatchObject([{ drugNonCoded: 'Food supplement' }])
+  })
+})
+
+it('names an element after a template', () => {
+  expect(getNormalized("Mother's card (new)")).toBe('Mother_s_card_new_')
+})

@@ -1,0 +1,209 @@
+import { describe, expect, it, vi } from 'vitest'
+import { clock } from '../../util/dates/clock'
+import type { ConceptSettings } from '../concepts/conceptSetUi'
+import { answer, aTree, field, saved, toSave } from '../testForms'
+import type { BooleanObservation } from './booleanObservation'
+import type { MultiSelectObservation } from './multiSelectObservation'
+import type { ObservationNode } from './observationNode'
+import type { TabularObservations } from './tabularObservations'
+import { drawnMembersOf, type Problem } from './treeNode'
+
+describe('a plain field', () => {
+  it.each<[string, ConceptSettings, unknown, Problem | undefined]>([
+    ['Pulse', {}, '99', undefined],
+    ['Pulse', {}, '231', 'range'],
+    ['Pulse', {}, '80.0', 'decimal'],
+    ['Pulse', {}, '8o', 'notANumber'],
+    ['Pulse', { required: true }, 0, undefined],
+    ['Pulse', { required: true }, '', 'required'],
+    ['Height', {}, '100', undefined],
+    ['Illness Duration', {}, 1e6, undefined],
+    ['Illness Duration', {}, -1, 'range'],
+    ['Diagnosed In', {}, '2026-03-05', undefined],
+    ['Diagnosed In', {}, '2026-03-06', 'future'],
+    ['Diagnosed In', { allowFutureDates: true }, '2026-03-06', undefined],
+    ['Diagnosed In', { allowFutureDates: true }, '10000-01-01', 'date'],
+    ['Diagnosed In', {}, 'Invalid Date', 'date'],
+    ['Last Meal', {}, '2026-03-05 14:30', undefined],
+    ['Last Meal', {}, '2026-03-05 14:31', 'future'],
+    ['Last Meal', { allowFutureDates: true }, 'Invalid Datetime', 'dateTime'],
+    ['Posture', { autocomplete: true }, 'Sit', 'unchosen'],
+    ['Posture', { autocomplete: true }, '', undefined],
+    ['Allergies Known', { required: true }, false, undefined],
+    ['Allergies Known', { required: true }, null, 'required'],
+  ])('%s with %j holding %j has the problem %s', (name, settings, value, problem) => {
+    vi.spyOn(clock, 'now').mockReturnValue(new Date(2026, 2, 5, 14, 30))
+    const node = aTree(name, { [name]: settings })
+    node.value = value
+    expect(node.problem(true)).toBe(problem)
+  })
+
+  it('is not required while it is disabled, or the form has no value', () => {
+    const node = aTree('Pulse', { Pulse: { required: true } })
+    expect([node.isValid(false), node.isValid(true)]).toEqual([true, false])
+    node.disabled = true
+    expect(node.isValid(true)).toBe(true)
+  })
+
+  it.each<[string, ConceptSettings, string]>([
+    ['Pulse', { freeTextAutocomplete: true }, 'freeTextAutocomplete'],
+    ['Posture', { autocomplete: true, dropdown: true }, 'autocomplete'],
+    ['Foot Check', { grid: true }, 'grid'],
+    ['Birth Attendant', {}, 'unknown'],
+  ])('%s with %j is drawn as %s', (name, settings, type) => {
+    expect(aTree(name, { [name]: settings }).getControlType()).toBe(type)
+  })
+
+  it('saves 0 and false, and voids what was cleared under its own identifier', () => {
+    const members = [saved('Pregnancies', 2), saved('Living Children', 1), saved('Iron Tablets Given', true)]
+    const root = aTree('Antenatal Visit', {}, members)
+    field(root, 'Pregnancies').value = ''
+    field(root, 'Living Children').value = '0'
+    field<BooleanObservation>(root, 'Iron Tablets Given').toggleSelection({ displayString: '', value: false })
+    expect(toSave(root)).toBe('-Pregnancies, Living Children=0, Iron Tablets Given=false')
+  })
+
+  it('saves numbers as numbers and answers by their names, and nothing of how it is drawn', () => {
+    const earlier = { ...saved('Weight', 50), encounterUuid: 'e1', comment: 'Dressed', observationDateTime: 5 }
+    const weight = field(aTree('Nutrition', {}, [earlier]), 'Weight')
+    Object.assign(weight, { value: '51.5', showComment: true })
+    const { concept: _, ...record } = weight.toRecord()
+    const { concept: __, ...kept } = earlier
+    expect(record).toEqual({ ...kept, value: 51.5, label: 'Weight', units: 'kg', voided: false })
+    const illness = aTree('Illness')
+    illness.toggleSelection(answer('Sugar Disease'))
+    const { uuid } = answer('Sugar Disease')
+    expect(illness.toRecord().value).toEqual({ uuid, name: 'Sugar Disease', shortName: 'Diabetes' })
+  })
+})
+
+describe('a Concept Details field', () => {
+  const aSugar = () => aTree('Clinic Sugar Data') as unknown as ObservationNode
+
+  it.each([
+    ['70', false, undefined],
+    ['90', false, undefined],
+    ['141', true, undefined],
+    ['1000', true, 'range'],
+    ['', undefined, undefined],
+  ])('takes %j for abnormal: %s, with the problem %s', (value, isAbnormal, problem) => {
+    const node = aSugar()
+    node.value = '5'
+    node.value = value
+    expect([node.abnormalObs?.value, node.problem(true)]).toEqual([isAbnormal, problem])
+  })
+
+  it('is no longer unknown once it has a value', () => {
+    const node = aSugar()
+    node.toggleUnknown()
+    expect(toSave(node)).toBe('+Clinic Sugar Unknown=true')
+    node.value = 100
+    expect(node.unknownObs?.value).toBe(false)
+    node.value = ''
+    expect(toSave(node)).toBe('')
+  })
+
+  it('needs its duration only with a value, and loses it with that value', () => {
+    const root = aTree('History and Examination', { 'Chief Complaint': { durationRequired: true } })
+    const node = field<ObservationNode>(root, 'Chief Complaint Data')
+    expect(node.problem(true)).toBeUndefined()
+    node.value = answer('Fever')
+    expect(node.problem(true)).toBe('duration')
+    field(root, 'Chief Complaint Duration').value = 60
+    expect(node.problem(true)).toBeUndefined()
+    node.value = null
+    expect(toSave(root)).toBe('')
+  })
+
+  const freeText = { autocomplete: true, codedConceptName: 'Illness', nonCodedConceptName: 'Other Illness' }
+  const anIllness = (...members: Parameters<typeof saved>[]) =>
+    aTree('Illness Data', { 'Illness Data': freeText }, members.map(each => saved(...each))) as unknown as ObservationNode
+
+  it('puts typed text in the place of a saved answer once it is accepted', () => {
+    const node = anIllness(['Illness', 'Weak Heart'])
+    node.value = 'Gout'
+    expect(node.problem(true)).toBe('unaccepted')
+    node.markAsNonCoded()
+    expect([node.problem(true), toSave(node)]).toEqual([undefined, '-Illness, +Other Illness=Gout'])
+    node.value = ''
+    expect([node.value, toSave(node)]).toEqual(['', '-Illness'])
+  })
+
+  it('takes saved text for accepted, and voids it when an answer is chosen', () => {
+    const node = anIllness(['Other Illness', 'Gout'])
+    expect([node.value, node.isValid(true)]).toEqual(['Gout', true])
+    node.value = answer('Weak Heart')
+    expect(toSave(node)).toBe('+Illness=Weak Heart, -Other Illness')
+  })
+
+  it('says which member its settings name in vain', () => {
+    expect(() => aTree('Illness Data', { 'Illness Data': { ...freeText, codedConceptName: 'Cause' } })).toThrow(
+      "Configuration Error: Concept 'Cause' is not a set member of 'Illness Data'.",
+    )
+  })
+})
+
+describe('a multi-select field', () => {
+  const config = { 'Danger Signs': { multiSelect: true, required: true } }
+
+  it('saves an observation for each answer, and voids or revives a saved one', () => {
+    const root = aTree('Antenatal Visit', config, [saved('Danger Signs', 'Fits')])
+    const signs = field<MultiSelectObservation>(root, 'Danger Signs')
+    signs.toggleSelection(answer('Fits'))
+    expect([signs.hasValue(), signs.problem(true)]).toEqual([true, 'required'])
+    signs.toggleSelection(answer('Bleeding'))
+    expect(toSave(root)).toBe('-Danger Signs, +Danger Signs=Bleeding')
+    signs.toggleSelection(answer('Fits'))
+    signs.toggleSelection(answer('Bleeding'))
+    expect(toSave(root)).toBe('Danger Signs=Fits')
+  })
+
+  it('leaves the same answer in a neighbouring field alone', () => {
+    const root = aTree('Foot Check', { 'Left Foot': { multiSelect: true } })
+    const left = field<MultiSelectObservation>(root, 'Left Foot')
+    field(root, 'Right Foot').toggleSelection(answer('Numb'))
+    left.toggleSelection(answer('Numb'))
+    left.toggleSelection(answer('Numb'))
+    expect(toSave(root)).toBe('+Right Foot=Numb')
+  })
+})
+
+describe('a table', () => {
+  const config = { Ulcer: { isTabular: true }, 'Ulcer Signs': { multiSelect: true } }
+  const aReview = () => aTree('Chronic Care Review', config, [saved('Ulcer', [saved('Ulcer Width', 2), saved('Ulcer Signs', 'Pus')])])
+
+  it('has one column for a multi-select field', () => {
+    const { columns, rows } = field<TabularObservations>(aReview(), 'Ulcer')
+    const names = ['Ulcer Site', 'Ulcer Width', 'Ulcer Infected', 'Ulcer Signs', 'Ulcer Picture']
+    expect(columns.map(({ name }) => name)).toEqual(names)
+    expect(rows[0]?.cells.map(({ label }) => label)).toEqual(names)
+  })
+
+  it('voids a removed row, no longer looks at it, and keeps one to type into', () => {
+    const root = aReview()
+    const table = field<TabularObservations>(root, 'Ulcer')
+    field(root, 'Ulcer Width').value = 99
+    expect(table.isValid(true)).toBe(false)
+    for (const row of [...table.rows]) table.remove(row)
+    expect([table.rows.length, root.isValid(true), root.atLeastOneValueSet()]).toEqual([1, true, false])
+    field(root, 'Ulcer Width').value = 3
+    expect(toSave(root)).toBe('-Ulcer[-Ulcer Width, -Ulcer Signs], +Ulcer[+Ulcer Width=3]')
+  })
+})
+
+it('a copy of a group is empty, has its own fields, and leaves out what was removed', () => {
+  const config = { 'Advice Topics': { multiSelect: true }, 'Home Medicine': { isTabular: true }, 'Home Sugar Reading': { multiple: 3 } }
+  const members = [saved('Advice Topics', 'Diet'), saved('Advice Topics', 'Exercise'), saved('Daily Work', 'Weaver')]
+  const root = aTree('Chronic Care Review', config, members)
+  Object.assign(field(root, 'Home Sugar Reading', 1), { voided: true, hidden: true })
+  for (const name of ['Daily Work', 'Waist Data']) field(root, name).disabled = true
+  const copy = root.cloneNew()
+  const labels = drawnMembersOf(copy).map(({ label }) => label)
+  expect(labels.filter(label => label === 'Home Sugar Reading')).toHaveLength(2)
+  expect(labels.at(-1)).toBe('Medicines at Home')
+  expect([field(copy, 'Daily Work').disabled, field(copy, 'Waist Data').disabled]).toEqual([true, false])
+  expect(field(copy, 'Taken Regularly').uniqueId).not.toBe(field(root, 'Taken Regularly').uniqueId)
+  field<MultiSelectObservation>(copy, 'Advice Topics').toggleSelection(answer('Foot Care'))
+  expect(toSave(copy)).toBe('+Advice Topics=Foot Care')
+  expect(toSave(root)).not.toContain('Foot Care')
+})

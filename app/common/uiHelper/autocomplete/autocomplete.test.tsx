@@ -1,0 +1,89 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { type ReactNode, useState } from 'react'
+import { afterEach, expect, it } from 'vitest'
+import { aFormPage, answer } from '../../conceptSet/testForms'
+import { ConceptMapper } from '../../domain/conceptMapper'
+import { ServicesContext } from '../../page/screen'
+import { ConceptAutocomplete } from './ConceptAutocomplete'
+import { MyAutocomplete } from './MyAutocomplete'
+import { ZanvikAutocomplete } from './ZanvikAutocomplete'
+
+afterEach(cleanup)
+
+interface Bound {
+  value: string
+  onChange: (value: string | { readonly value: string }) => void
+}
+
+/** Draws a field over a text that follows it. `heard` lists what its owner was told. */
+async function draw(field: (bound: Bound, heard: unknown[]) => ReactNode, first = '') {
+  const { page, device } = await aFormPage()
+  const heard: unknown[] = []
+  function Owner() {
+    const [value, setValue] = useState(first)
+    const onChange: Bound['onChange'] = next => {
+      heard.push(next)
+      setValue(typeof next === 'string' ? next : next.value)
+    }
+    return field({ value, onChange }, heard)
+  }
+  render(<ServicesContext value={page}><Owner /></ServicesContext>)
+  return { heard, device, input: screen.getByRole<HTMLInputElement>('combobox') }
+}
+
+const offers = () => screen.queryAllByRole('option').map(option => option.textContent)
+const RAMPUR = { value: 'Rampur', label: 'Rampur, North' }
+
+it('a choice is told as a change first, and only a chosen or empty text is valid', async () => {
+  const { input, heard } = await draw((bound, heard) => (
+    <ZanvikAutocomplete {...bound} strictSelect initialValue="Ramgarh" source={async () => [RAMPUR]} onSelect={item => heard.push(item)} />
+  ), 'Ramgarh')
+  const validity = [input.validity.valid]
+  for (const keys of ['{Backspace}', '{Enter}', 'a', '{Backspace}', 'b{Tab}']) {
+    await userEvent.type(input, keys)
+    validity.push(input.validity.valid)
+  }
+  expect(validity).toEqual([true, false, true, false, true, false])
+  expect(heard.slice(0, 3)).toEqual(['Ramgar', 'Rampur', RAMPUR])
+  expect([input.value, input.validationMessage]).toEqual(['Rampurb', 'Please select a value from auto complete'])
+  await userEvent.clear(input)
+  expect(input.validity.valid).toBe(true)
+})
+
+it('asks from the second letter on, and drops an answer that comes late', async () => {
+  const answers = new Map<string, (data: { data: string[] }) => void>()
+  const source = (_: string, term: string) => new Promise<{ data: string[] }>(resolve => answers.set(term, resolve))
+  const { input } = await draw(bound => <MyAutocomplete {...bound} source={source} />)
+  await userEvent.type(input, ' ash')
+  expect([...answers.keys()]).toEqual([' as', ' ash'])
+  answers.get(' ash')?.({ data: ['Asha'] })
+  answers.get(' as')?.({ data: ['Asif'] })
+  await screen.findByRole('option')
+  expect(offers()).toEqual(['Asha'])
+})
+
+it("finds a question's own answers by any of their names, without the server", async () => {
+  const illness = new ConceptMapper().map(answer('Illness'))
+  const { input, heard, device } = await draw(bound => <ConceptAutocomplete {...bound} strictSelect defaultConcept={illness} />)
+  device.loseServer()
+  await userEvent.type(input, 'DIAB')
+  expect(offers()).toEqual(['Diabetes => Sugar Disease'])
+  await userEvent.tab()
+  expect(input.className).toContain('illegalValue')
+  await userEvent.type(input, 'e{Enter}')
+  expect(heard.at(-1)).toMatchObject({ uuid: answer('Sugar Disease').uuid, name: 'Sugar Disease' })
+  expect([input.value, input.className.includes('illegalValue')]).toEqual(['Sugar Disease', false])
+})
+
+it.each([
+  [undefined, 'AUTOCOMPLETE_NOTHING_FOUND_KEY'],
+  [{ cut: true }, 'AUTOCOMPLETE_NEEDS_SERVER_KEY'],
+  [{ status: 500 }, 'AUTOCOMPLETE_FAILED_KEY'],
+  [{ status: 200, body: {} }, 'AUTOCOMPLETE_FAILED_KEY'],
+])('a search at the server that meets %j says %s', async (fault, sentence) => {
+  const { input, device } = await draw(bound => <ConceptAutocomplete {...bound} strictSelect answersConceptName="Illness" />)
+  if (fault) device.server.faults.add({ request: '*conceptanswer', ...fault })
+  await userEvent.type(input, 'zz')
+  expect(await screen.findByText(sentence)).toBeTruthy()
+})

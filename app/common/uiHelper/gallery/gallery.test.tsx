@@ -1,0 +1,105 @@
+import { act, cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { type ReactNode, StrictMode } from 'react'
+import { afterEach, expect, it } from 'vitest'
+import type { TestPlatform } from '../../../../tests/device/testDevice'
+import { aFormPage, saved } from '../../conceptSet/testForms'
+import { ImageObservation } from '../../domain/obs/imageObservation'
+import type { ObservationRecord } from '../../records/encounter'
+import { ServicesContext } from '../../page/screen'
+import { ZkGalleryItem, ZkImageObservationGalleryItems, ZkLazyImageObservationGalleryItems, ZkObservationGalleryItem } from './items'
+import { ZkGallery } from './ZkGallery'
+
+afterEach(cleanup)
+
+const picture = (path: string) => ({ ...saved('Consultation Picture', path), uuid: path })
+const shown = () => screen.getByRole('dialog').querySelector('img, iframe')?.getAttribute('src')
+const press = (name: string) => userEvent.click(screen.getByRole('button', { name }))
+
+async function aGallery(platform?: TestPlatform) {
+  const setting = await aFormPage({ platform })
+  const { rerender } = render(null)
+  const draw = (items: ReactNode, accessImpression = false) =>
+    rerender(
+      <StrictMode>
+        <ServicesContext value={setting.page}>
+          <ZkGallery patient={setting.patient} accessImpression={accessImpression}>{items}</ZkGallery>
+        </ServicesContext>
+      </StrictMode>,
+    )
+  return { ...setting, draw }
+}
+
+it('opens at the pressed picture, holds each once, and goes round through all albums that have any', async () => {
+  const { draw } = await aGallery()
+  const items = (visits: readonly string[]) => (
+    <>
+      {['a.png', 'b #1.png'].map(path => <ZkObservationGalleryItem key={path} observation={picture(path)}>{path}</ZkObservationGalleryItem>)}
+      {visits.map(visit => <ZkGalleryItem key={visit} image={{ encodedValue: `/${visit}.png` }} visitUuid={visit} visitOrder={9} />)}
+    </>
+  )
+  draw(items(['first', 'second']))
+  draw(items(['second']))
+  await press('b #1.png')
+  expect(screen.getByText('(2 of 3)')).toBeTruthy()
+  const seen = [shown()]
+  for (const key of ['{ArrowRight}', '{ArrowRight}', '{ArrowLeft}']) {
+    await userEvent.keyboard(key)
+    seen.push(shown())
+  }
+  expect(seen).toEqual(['/document_images/b%20%231.png', '/second.png', '/document_images/a.png', '/second.png'])
+})
+
+it('opens only once its pictures are known, and closes when the page moves on', async () => {
+  const { draw, page } = await aGallery()
+  let arrive = (_: ImageObservation[]) => {}
+  const promise = new Promise<ImageObservation[]>(resolve => (arrive = resolve))
+  draw(<ZkLazyImageObservationGalleryItems promise={promise}>Documents</ZkLazyImageObservationGalleryItems>)
+  await press('Documents')
+  expect(screen.queryByRole('dialog')).toBeNull()
+  await act(async () => arrive([]))
+  await press('Documents')
+  await userEvent.keyboard('{ArrowRight}')
+  expect(screen.getByText('No images to display')).toBeTruthy()
+  page.router.stateRegistry.register({ name: 'elsewhere' })
+  await act(() => page.router.stateService.go('elsewhere'))
+  expect([screen.queryByRole('dialog'), document.body.className]).toEqual([null, ''])
+  page.router.dispose()
+})
+
+async function openImpressions(platform?: TestPlatform) {
+  const gallery = await aGallery(platform)
+  const { page, patient } = gallery
+  await page.configurations.load(['encounterConfig'])
+  const encounterTypeUuid = page.configurations.encounterConfig().getConsultationEncounterTypeUuid()
+  const observations = ['a.png', 'b.png'].map(path => ({ ...picture(path), uuid: undefined }))
+  const { data } = await page.encounterService.create({ patientUuid: patient.uuid, encounterTypeUuid, observations })
+  const list = (data.observations as ObservationRecord[]).map(each => new ImageObservation(each))
+  gallery.draw(<ZkImageObservationGalleryItems list={list}>X-rays</ZkImageObservationGalleryItems>, true)
+  await press('X-rays')
+  await press('GALLERY_IMPRESSIONS_KEY')
+  return gallery
+}
+
+it('saves an impression against its picture, and keeps the text when that fails', async () => {
+  const { device } = await openImpressions()
+  const text = screen.getByRole<HTMLTextAreaElement>('textbox')
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Add' }).disabled).toBe(true)
+  await userEvent.type(text, 'Clear lungs{ArrowRight}')
+  const restore = device.loseServer()
+  await press('Add')
+  expect((await screen.findByRole('alert')).textContent).toBe('GALLERY_IMPRESSION_NOT_SAVED_KEY')
+  expect([text.value, shown()]).toEqual(['Clear lungs', '/document_images/a.png'])
+  restore()
+  await press('Add')
+  await screen.findByText(/: Clear lungs/)
+  expect([text.value, screen.queryByRole('alert')]).toEqual(['', null])
+  expect(screen.getByTitle('has impression')).toBeTruthy()
+  await press('GALLERY_NEXT_KEY')
+  expect(screen.queryByText(/Clear lungs/)).toBeNull()
+})
+
+it('a device says that it does not know the impressions', async () => {
+  await openImpressions('chrome-app')
+  expect(await screen.findByText('LOAD_NOT_ON_DEVICE_KEY')).toBeTruthy()
+})
