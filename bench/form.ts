@@ -26,7 +26,7 @@ const typed = {
 }
 
 /** Each time in a page that has shown no form before: so it is for the first form of every consultation. */
-async function openings(page: Page, address: string, slowly: Slowly) {
+export async function openings(page: Page, address: string, slowly: Slowly) {
   const times = []
   while (times.length < OPENINGS) {
     await page.goto(address)
@@ -36,10 +36,11 @@ async function openings(page: Page, address: string, slowly: Slowly) {
   return times
 }
 
-async function keys(page: Page, slowly: Slowly): Promise<number[]> {
+/** Types the texts into the fields of these names. */
+export async function keys(page: Page, slowly: Slowly, texts: Readonly<Record<string, string>> = typed) {
   const times: number[] = []
-  for (const [name, text] of Object.entries(typed)) {
-    await page.getByLabel(name).click({ clickCount: 3 })
+  for (const [name, text] of Object.entries(texts)) {
+    await page.getByRole('textbox', { name }).click({ clickCount: 3 })
     await page.evaluate(() => measured.painted())
     await slowly(async () => {
       for (const key of text) {

@@ -5,7 +5,7 @@ import { Http } from '../../app/common/page/http/http'
 import { Scripts } from '../../app/common/page/scripts/scripts'
 import { Container, Form } from '../../app/components/zanvik-form-controls/src'
 import { largeForm, savedObservations } from './largeForm'
-import { painted, paintedWith } from './painted'
+import { painted, paintedWith, watchKeys } from './painted'
 
 const constants = { hostURL: '' }
 const scripts = new Scripts()
@@ -13,13 +13,6 @@ const services = { constants, scripts, http: new Http({ constants }) }
 const root = createRoot(document.getElementById('page') as HTMLElement)
 
 let container: Container
-let lastKey: Promise<number>
-
-document.addEventListener('keydown', ({ timeStamp }) => {
-  // Not before the letter is in the field: a frame may lie between the two events.
-  const typed = new Promise(done => document.addEventListener('input', done, { once: true }))
-  lastKey = typed.then(painted).then(end => end - timeStamp)
-})
 
 const measured = {
   ready: () => Promise.all([scripts.ready(), document.fonts.ready]),
@@ -42,8 +35,7 @@ const measured = {
     return { shown: shown - start, whole: whole - start }
   },
 
-  /** From the press of the last key until its letter can be seen. */
-  lastKey: () => lastKey,
+  lastKey: watchKeys(),
 
   getValue() {
     const start = performance.now()

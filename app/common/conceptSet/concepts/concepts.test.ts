@@ -11,7 +11,8 @@ it.each([
 
 it('the answer search finds by any name, takes drugs too, and gives each answer once', async () => {
   const { page, device } = await aFormPage()
-  const search = (term?: string) => page.conceptService.getAnswersForConceptName({ term, answersConceptName: 'Illness' })
+  const search = (term?: string) =>
+    page.conceptService.getAnswersForConceptName({ term, answersConceptName: 'Illness' })
   expect(await search('diab')).toMatchObject([{ name: 'Sugar Disease', shortName: 'Diabetes' }])
   expect(await search()).toHaveLength(4)
   const [concept, drug] = [answer('Fever'), { uuid: 'd', name: 'Paracetamol', display: 'Paracetamol' }]

@@ -21,11 +21,14 @@ it('puts its root in the place of the saved observation, once', async () => {
   expect(toSave(root)).toBe('Weight=50')
 })
 
-it.each([platforms[0], 'online' as const])('on %s a set that does not exist is no failure, and stops no save', async platform => {
-  const { start, errors, page } = await aFormPage({ platform })
-  const { form } = await start('Dental Chart')
-  expect([form.tree.state, errors(), page.contextChangeHandler.execute()]).toEqual(['empty', [], { allow: true }])
-})
+it.each([platforms[0], 'online' as const])(
+  'on %s a set that does not exist is no failure, and stops no save',
+  async platform => {
+    const { start, errors, page } = await aFormPage({ platform })
+    const { form } = await start('Dental Chart')
+    expect([form.tree.state, errors(), page.contextChangeHandler.execute()]).toEqual(['empty', [], { allow: true }])
+  },
+)
 
 it('tells of a tree that cannot be built, and leaves what was saved', async () => {
   const settings = { 'Illness Data': { autocomplete: true, codedConceptName: 'Cause', nonCodedConceptName: 'Other' } }
@@ -37,16 +40,28 @@ it('tells of a tree that cannot be built, and leaves what was saved', async () =
 })
 
 it('fills empty fields with their defaults, once for a tree', async () => {
-  const defaults = { 'Advice Topics': ['Exercise', 'Prayer', 'Diet'], 'Left Foot': 'Numb', 'Right Foot': 'Numb', 'Main Worry': ['Losing Work'], 'Tablets a Day': 0, Waist: 100 }
+  const defaults = {
+    'Advice Topics': ['Exercise', 'Prayer', 'Diet'],
+    'Left Foot': 'Numb',
+    'Right Foot': 'Numb',
+    'Main Worry': ['Losing Work'],
+    'Tablets a Day': 0,
+    Waist: 100,
+  }
   const { start } = await aFormPage({ settings: { defaults } })
   const list = [saved(REVIEW, [saved('Foot Check', [saved('Right Foot', 'Painful')])])]
   const { form, root } = await start(REVIEW, list)
   expect(toSave(root).split(', +')).toEqual([
-    '+Waist Data[+Waist=100', 'Waist Abnormal=true]', 'Home Medicine[+Tablets a Day=0], Foot Check[+Left Foot=Numb, Right Foot=Painful]',
-    'Weeks to Next Review=4', 'Advice Topics=Exercise', 'Advice Topics=Diet',
+    '+Waist Data[+Waist=100',
+    'Waist Abnormal=true]',
+    'Home Medicine[+Tablets a Day=0], Foot Check[+Left Foot=Numb, Right Foot=Painful]',
+    'Weeks to Next Review=4',
+    'Advice Topics=Exercise',
+    'Advice Topics=Diet',
   ])
   field(root, 'Left Foot').value = null
-  for (const name of ['Exercise', 'Diet']) field<MultiSelectObservation>(root, 'Advice Topics').toggleSelection(answer(name))
+  for (const name of ['Exercise', 'Diet'])
+    field<MultiSelectObservation>(root, 'Advice Topics').toggleSelection(answer(name))
   await form.open()
   await start(REVIEW, list)
   expect(toSave(root)).not.toMatch(/Left Foot|Advice/)
@@ -54,9 +69,15 @@ it('fills empty fields with their defaults, once for a tree', async () => {
 
 it('gives the focus to the first plain field among its own members', async () => {
   const { page, patient } = await aFormPage()
-  const form = new ConceptSetForm(page, { conceptSetName: 'Vitals', observations: [], patient, conceptSetFocused: true })
+  const form = new ConceptSetForm(page, {
+    conceptSetName: 'Vitals',
+    observations: [],
+    patient,
+    conceptSetFocused: true,
+  })
   await form.open()
-  const focused = form.rootObservation && nodesBelow(form.rootObservation).filter(node => 'isFocused' in node && node.isFocused)
+  const focused =
+    form.rootObservation && nodesBelow(form.rootObservation).filter(node => 'isFocused' in node && node.isFocused)
   expect(focused?.map(({ label }) => label)).toEqual(['Respiratory Rate'])
 })
 
@@ -65,12 +86,17 @@ it.each<[string, Record<string, unknown>, boolean, unknown]>([
   ['Vitals', { 'Pain Score': 0 }, false, null],
   ['Vitals', { 'Pulse Data': 80 }, true, null],
   ['Vitals', { 'Pulse Data': '300.5' }, false, RANGE],
-  ['Vitals', { 'Pulse Data': 80, 'Systolic Data': '120.5' }, false, 'Please enter Integer value, decimal value is not allowed'],
+  [
+    'Vitals',
+    { 'Pulse Data': 80, 'Systolic Data': '120.5' },
+    false,
+    'Please enter Integer value, decimal value is not allowed',
+  ],
   ['Vitals', { 'Pulse Data': '8o' }, false, 'Please enter Numeric values'],
   [REVIEW, { 'Tablets a Day': 21 }, false, RANGE],
   [REVIEW, { 'Illness Data': 'Gout' }, false, null],
   [REVIEW, { 'Diagnosed In': 'Invalid Date' }, false, null],
-  ['History and Examination', { 'Chief Complaint Data': answer('Fever'), 'Allergies Known': false }, false, null],
+  ['History and Examination', { 'Chief Complaint Data': { name: 'Fever' }, 'Allergies Known': false }, false, null],
 ])('%s with %j: allowed %s, message %j', async (name, values, allow, errorMessage) => {
   const { form, root } = await (await aFormPage()).start(name)
   for (const [fieldName, value] of Object.entries(values)) field(root, fieldName).value = value
@@ -110,5 +136,7 @@ it('finds the previous values of its fields, the newest first', async () => {
   const earlier = (await device.openPage().observationsService.fetch(patient.uuid, ['Respiratory Rate'])).data
   const newestFirst = earlier.toSorted((a, b) => String(b.encounterDateTime).localeCompare(String(a.encounterDateTime)))
   expect(earlier.length).toBeGreaterThan(1)
-  expect(field(root, 'Respiratory Rate').previous).toEqual(newestFirst.map(({ value, observationDateTime: date }) => ({ value, date })))
+  expect(field(root, 'Respiratory Rate').previous).toEqual(
+    newestFirst.map(({ value, observationDateTime: date }) => ({ value, date })),
+  )
 })

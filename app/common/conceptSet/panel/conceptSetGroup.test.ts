@@ -20,15 +20,30 @@ async function aPanel() {
   const panel = new ConceptSetGroupController(page, { allTemplates, patient, consultation, context: { patient } })
   panel.start()
   const section = (name: string, observations: ObservationRecord[] = [], extensionParams = {}) =>
-    new ConceptSetSection(page, { extensionParams }, user, page.conceptSetUiConfigService.getConfig()[name], observations, answer(name))
+    new ConceptSetSection(
+      page,
+      { extensionParams },
+      user,
+      page.conceptSetUiConfigService.getConfig()[name],
+      observations,
+      answer(name),
+    )
   const forms = (await page.formService.getAllForms()).data
-  const { uuid, name, version } = forms.find(form => form.name === 'Triage' && form.version === '1') ?? { uuid: '', name: '', version: '' }
-  const triage = (observations: ObservationRecord[] = []) => new ObservationForm(page, uuid, user, name, version, observations)
+  const { uuid, name, version } = forms.find(form => form.name === 'Triage' && form.version === '1') ?? {
+    uuid: '',
+    name: '',
+    version: '',
+  }
+  const triage = (observations: ObservationRecord[] = []) =>
+    new ObservationForm(page, uuid, user, name, version, observations)
   /** As the page does it. */
   const add = async <S extends ObservationPageSection>(added: S) => {
     Object.assign(added, { isAdded: true, klass: 'active' })
     if (!allTemplates.includes(added)) allTemplates.push(added)
-    await vi.waitFor(() => expect('form' in added ? added.form?.tree.state : added.content?.state).toMatch(/shown|failed/), 10_000)
+    await vi.waitFor(
+      () => expect('form' in added ? added.form?.tree.state : added.content?.state).toMatch(/shown|failed/),
+      10_000,
+    )
     return added
   }
   return { ...setting, user, consultation, allTemplates, panel, section, triage, add }
@@ -46,13 +61,24 @@ describe('a section', () => {
   it('starts open and added with saved values, added by default, and otherwise neither', async () => {
     const { section } = await aPanel()
     const values = saved('Nutrition', [saved('Weight', 50)])
-    const sections = [section('Nutrition', [values]), section('Nutrition', [], { default: true }), section('Nutrition', [{ ...values, voided: true }])]
-    expect(sections.map(({ isOpen, isAdded }) => [isOpen, isAdded])).toEqual([[true, true], [false, true], [false, false]])
+    const sections = [
+      section('Nutrition', [values]),
+      section('Nutrition', [], { default: true }),
+      section('Nutrition', [{ ...values, voided: true }]),
+    ]
+    expect(sections.map(({ isOpen, isAdded }) => [isOpen, isAdded])).toEqual([
+      [true, true],
+      [false, true],
+      [false, false],
+    ])
   })
 
   it('asks its rule once for each context, and is not on offer when that fails', async () => {
     const { section, errors } = await aPanel()
-    const showIf = ['globalThis.asked = (globalThis.asked ?? 0) + 1', "return context.patient.gender === 'F' && asked < 3"]
+    const showIf = [
+      'globalThis.asked = (globalThis.asked ?? 0) + 1',
+      "return context.patient.gender === 'F' && asked < 3",
+    ]
     const antenatal = section('Antenatal Visit', [], { showIf })
     const [woman, man] = [{ patient: { gender: 'F' } }, { patient: { gender: 'M' } }]
     expect([woman, man, woman].map(context => antenatal.clone().isAvailable(context))).toEqual([true, false, true])
@@ -82,7 +108,9 @@ describe('a section', () => {
 describe('the panel', () => {
   it('opens what the page marks active, and validates every section that was opened', async () => {
     const { panel, section, add, page, consultation, allTemplates } = await aPanel()
-    allTemplates.push(section('History and Examination', [saved('History and Examination', [saved('History Notes', 'Cough')])]))
+    allTemplates.push(
+      section('History and Examination', [saved('History and Examination', [saved('History Notes', 'Cough')])]),
+    )
     const nutrition = await add(section('Nutrition'))
     field(rootOf(nutrition), 'Weight').value = 500
     const vitals = await add(section('Vitals'))
@@ -110,10 +138,18 @@ describe('the panel', () => {
     field(rootOf(first), 'Pulse').value = 999
     await panel.clonePanelConceptSet(first)
     const copy = panel.leftPanelConceptSet as ConceptSetSection
-    expect([toSave(rootOf(copy)), allTemplates.map(each => panel.isLastClonedSection(each))]).toEqual(['', [false, true]])
+    expect([toSave(rootOf(copy)), allTemplates.map(each => panel.isLastClonedSection(each))]).toEqual([
+      '',
+      [false, true],
+    ])
     panel.remove(copy)
     panel.remove(first)
-    expect([[...allTemplates], panel.listed, [...first.observations], panel.validate().allow]).toEqual([[first], [], [], true])
+    expect([[...allTemplates], panel.listed, [...first.observations], panel.validate().allow]).toEqual([
+      [first],
+      [],
+      [],
+      true,
+    ])
     await add(first)
     expect([panel.leftPanelConceptSet, toSave(rootOf(first))]).toEqual([first, ''])
   })
@@ -143,7 +179,9 @@ describe('the panel', () => {
   it('takes the values and drugs that the server works out', async () => {
     const { panel, section, add, consultation, device } = await aPanel()
     const nutrition = await add(section('Nutrition'))
-    consultation.preSaveHandler.register('collect', () => Object.assign(consultation, { observations: nutrition.observations }))
+    consultation.preSaveHandler.register('collect', () =>
+      Object.assign(consultation, { observations: nutrition.observations }),
+    )
     field(rootOf(nutrition), 'Height').value = '200'
     const members = [saved('Height', 200), saved('Weight', null), saved('BMI', 20)]
     const drugOrders = [{ drugNonCoded: 'Food supplement', dosingInstructions: { dose: 1 } }]

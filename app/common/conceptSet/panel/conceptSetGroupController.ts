@@ -10,12 +10,13 @@ import type { ObservationRecord } from '../../records/encounter'
 import type { UiHelperServices } from '../../uiHelper/uiHelperServices'
 import type { ConceptSetServices } from '../conceptSetServices'
 import type { ConceptSetSection } from '../sections/conceptSetSection'
-import { type ComputeServices, computeField } from './computeField'
 import { isFormTemplate, type ObservationPageSection as Section } from '../sections/observationPageSection'
+import { type ComputeServices, computeField } from './computeField'
 import { ConceptSetGroupPanelViewValidationHandler } from './validationHandlers'
 
 export interface ConceptSetGroupServices
-  extends ComputeServices, Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'>,
+  extends ComputeServices,
+    Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'>,
     Pick<ConceptSetServices, 'conceptSetUiConfigService'> {
   readonly $zanvikTranslate: Translation
   readonly messagingService: Pick<MessagingService, 'showMessage'>

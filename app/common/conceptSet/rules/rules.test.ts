@@ -17,28 +17,36 @@ function enter(form: ConceptSetForm, name: string, value: unknown, index = 0) {
   form.observationUpdated(node, parent as ConceptSetTreeNode)
 }
 
-const withRules = (rules: string) => aFormPage({ script: `conditions.rules = { ${rules} }`, settings: { defaults: {}, 'Weeks to Next Review': {} } })
+const withRules = (rules: string) =>
+  aFormPage({ script: `conditions.rules = { ${rules} }`, settings: { defaults: {}, 'Weeks to Next Review': {} } })
 
-it.each([...platforms, 'online' as const])('on %s the sample rules fit all templates, and tie the posture to a pressure', async platform => {
-  const { start, errors, device } = await aFormPage({ platform })
-  if (platform !== 'online') device.loseServer()
-  for (const { name } of answer('All Observation Templates').setMembers ?? []) await start(name.name)
-  const { form, root } = await start('Vitals')
-  const posture = field(root, 'Posture')
-  expect([errors(), posture.disabled, toSave(root)]).toEqual([[], true, ''])
-  enter(form, 'Systolic Data', '120')
-  Object.assign(posture, { value: answer('Lying'), comment: 'Dizzy' })
-  expect(posture.disabled).toBe(false)
-  enter(form, 'Systolic Data', '')
-  expect([posture.disabled, posture.comment, toSave(root)]).toEqual([true, undefined, ''])
-})
+it.each([...platforms, 'online' as const])(
+  'on %s the sample rules fit all templates, and tie the posture to a pressure',
+  async platform => {
+    const { start, errors, device } = await aFormPage({ platform })
+    if (platform !== 'online') device.loseServer()
+    for (const { name } of answer('All Observation Templates').setMembers ?? []) await start(name.name)
+    const { form, root } = await start('Vitals')
+    const posture = field(root, 'Posture')
+    expect([errors(), posture.disabled, toSave(root)]).toEqual([[], true, ''])
+    enter(form, 'Systolic Data', '120')
+    Object.assign(posture, { value: answer('Lying'), comment: 'Dizzy' })
+    expect(posture.disabled).toBe(false)
+    enter(form, 'Systolic Data', '')
+    expect([posture.disabled, posture.comment, toSave(root)]).toEqual([true, undefined, ''])
+  },
+)
 
 it('an override takes the place of a rule, or takes it away, also under a name with dots', async () => {
   const script = `conditions.rules = { 'Dr. A': () => 1, B: () => 2, C: (a, b) => a + b }
     conditions.rulesOverride = { 'Dr. A': () => 'over', B: null }`
   const { formConditions } = (await aFormPage({ script })).page
   await formConditions.load()
-  expect([formConditions.run('Dr. A'), formConditions.has('B'), formConditions.run('C', 1, 2)]).toEqual(['over', false, 3])
+  expect([formConditions.run('Dr. A'), formConditions.has('B'), formConditions.run('C', 1, 2)]).toEqual([
+    'over',
+    false,
+    3,
+  ])
 })
 
 it('a missing or broken script leaves no rules, and one that did not come is asked for again', async () => {
@@ -61,7 +69,8 @@ it('a rule sees numbers, the names of answers and the patient, and nothing that 
   enter(form, 'Waist Data', '80')
   enter(form, 'Illness Data', answer('Sugar Disease'))
   enter(form, 'Ulcer Width', '1')
-  for (const name of ['Exercise', 'Diet']) field<MultiSelectObservation>(root, 'Advice Topics').toggleSelection(answer(name))
+  for (const name of ['Exercise', 'Diet'])
+    field<MultiSelectObservation>(root, 'Advice Topics').toggleSelection(answer(name))
   form.cloneNew(field(root, 'Ulcer'), root)
   enter(form, 'Ulcer Width', '2', 1)
   form.removeClonedObs(field(root, 'Ulcer', 1))
@@ -71,16 +80,26 @@ it('a rule sees numbers, the names of answers and the patient, and nothing that 
 
 it('hiding clears all that would be saved unseen: 0, no, answers, and rows added since', async () => {
   const hidden = "['Home Medicine', 'Ulcer', 'Illness Data']"
-  const { start } = await withRules(`'Daily Work': (_, v) => v['Daily Work'] ? { hide: ${hidden} } : { show: ${hidden} }`)
+  const { start } = await withRules(
+    `'Daily Work': (_, v) => v['Daily Work'] ? { hide: ${hidden} } : { show: ${hidden} }`,
+  )
   const ulcer = saved('Ulcer', [saved('Ulcer Width', 0), saved('Ulcer Infected', false), saved('Ulcer Signs', 'Pus')])
-  const { form, root } = await start(REVIEW, [saved(REVIEW, [ulcer, saved('Illness Data', [saved('Illness', 'Weak Heart')])])])
+  const { form, root } = await start(REVIEW, [
+    saved(REVIEW, [ulcer, saved('Illness Data', [saved('Illness', 'Weak Heart')])]),
+  ])
   const table = field<TabularObservations>(root, 'Home Medicine')
   form.addRow(table, table.rows[0] as ObservationRow)
   enter(form, 'Tablets a Day', 0, 1)
   enter(form, 'Daily Work', 'Weaver')
-  expect(toSave(root)).toBe('-Illness Data[-Illness], +Daily Work=Weaver, -Ulcer[-Ulcer Width, -Ulcer Infected, -Ulcer Signs]')
+  expect(toSave(root)).toBe(
+    '-Illness Data[-Illness], +Daily Work=Weaver, -Ulcer[-Ulcer Width, -Ulcer Infected, -Ulcer Signs]',
+  )
   enter(form, 'Daily Work', '')
-  expect([table.hide, field(root, 'Tablets a Day', 1).disabled, field(root, 'Illness Data').value]).toEqual([false, false, undefined])
+  expect([table.hide, field(root, 'Tablets a Day', 1).disabled, field(root, 'Illness Data').value]).toEqual([
+    false,
+    false,
+    undefined,
+  ])
 })
 
 it('a rule inside a copy or a row keeps to it, and runs for a new one', async () => {

@@ -117,7 +117,11 @@ describe('a Concept Details field', () => {
 
   const freeText = { autocomplete: true, codedConceptName: 'Illness', nonCodedConceptName: 'Other Illness' }
   const anIllness = (...members: Parameters<typeof saved>[]) =>
-    aTree('Illness Data', { 'Illness Data': freeText }, members.map(each => saved(...each))) as unknown as ObservationNode
+    aTree(
+      'Illness Data',
+      { 'Illness Data': freeText },
+      members.map(each => saved(...each)),
+    ) as unknown as ObservationNode
 
   it('puts typed text in the place of a saved answer once it is accepted', () => {
     const node = anIllness(['Illness', 'Weak Heart'])
@@ -170,7 +174,8 @@ describe('a multi-select field', () => {
 
 describe('a table', () => {
   const config = { Ulcer: { isTabular: true }, 'Ulcer Signs': { multiSelect: true } }
-  const aReview = () => aTree('Chronic Care Review', config, [saved('Ulcer', [saved('Ulcer Width', 2), saved('Ulcer Signs', 'Pus')])])
+  const aReview = () =>
+    aTree('Chronic Care Review', config, [saved('Ulcer', [saved('Ulcer Width', 2), saved('Ulcer Signs', 'Pus')])])
 
   it('has one column for a multi-select field', () => {
     const { columns, rows } = field<TabularObservations>(aReview(), 'Ulcer')
@@ -192,7 +197,11 @@ describe('a table', () => {
 })
 
 it('a copy of a group is empty, has its own fields, and leaves out what was removed', () => {
-  const config = { 'Advice Topics': { multiSelect: true }, 'Home Medicine': { isTabular: true }, 'Home Sugar Reading': { multiple: 3 } }
+  const config = {
+    'Advice Topics': { multiSelect: true },
+    'Home Medicine': { isTabular: true },
+    'Home Sugar Reading': { multiple: 3 },
+  }
   const members = [saved('Advice Topics', 'Diet'), saved('Advice Topics', 'Exercise'), saved('Daily Work', 'Weaver')]
   const root = aTree('Chronic Care Review', config, members)
   Object.assign(field(root, 'Home Sugar Reading', 1), { voided: true, hidden: true })

@@ -13,7 +13,10 @@ describe('a tree', () => {
   it.each([
     [[], [undefined, undefined]],
     [[90], [90, undefined]],
-    [[90, 100, 110], [110, 100, 90]],
+    [
+      [90, 100, 110],
+      [110, 100, 90],
+    ],
   ])('with the saved copies %j of two configured has the fields %j', (values, fields) => {
     const root = aTree('Chronic Care Review', { 'Home Sugar Reading': { multiple: 2 } }, values.map(reading))
     expect(copiesOf(field(root, 'Home Sugar Reading'), root).map(node => (node as SavedNode).value)).toEqual(fields)
@@ -27,7 +30,10 @@ describe('a tree', () => {
   it('shows nothing that was voided, at any depth', () => {
     const gone = (observation: ReturnType<typeof saved>) => ({ ...observation, voided: true })
     const ulcer = saved('Ulcer', [saved('Ulcer Width', 2), gone(saved('Ulcer Site', 'Toe'))])
-    const list = [gone(saved('Chronic Care Review', [reading(1)])), saved('Chronic Care Review', [gone(reading(90)), ulcer])]
+    const list = [
+      gone(saved('Chronic Care Review', [reading(1)])),
+      saved('Chronic Care Review', [gone(reading(90)), ulcer]),
+    ]
     expect(toSave(mapper.map(list, answer('Chronic Care Review')))).toBe('Ulcer[Ulcer Width=2]')
   })
 
@@ -40,7 +46,11 @@ describe('a tree', () => {
 })
 
 describe('the summary', () => {
-  const config = { 'Foot Check': { grid: true }, 'Advice Topics': { multiSelect: true }, 'Home Medicine': { isTabular: true } }
+  const config = {
+    'Foot Check': { grid: true },
+    'Advice Topics': { multiSelect: true },
+    'Home Medicine': { isTabular: true },
+  }
   const lines = (observations: readonly ObservationSource[]) =>
     mapper
       .getObservationsForView(observations, config)
@@ -48,12 +58,31 @@ describe('the summary', () => {
 
   it('reads the same from a tree and from what a device has stored of it', () => {
     const root = aTree('Chronic Care Review', config)
-    const values = { Illness: answer('Sugar Disease'), 'Illness Duration': 3 * 1440, 'Tablets a Day': 0, 'Taken Regularly': false, 'Left Foot': answer('Numb'), 'Right Foot': answer('Painful'), 'Ulcer Width': 4 }
+    const values = {
+      Illness: answer('Sugar Disease'),
+      'Illness Duration': 3 * 1440,
+      'Tablets a Day': 0,
+      'Taken Regularly': false,
+      'Left Foot': answer('Numb'),
+      'Right Foot': answer('Painful'),
+      'Ulcer Width': 4,
+    }
     for (const [name, value] of Object.entries(values)) field(root, name).value = value
     Object.assign(field(root, 'Ulcer'), { voided: true, hidden: true })
     field<MultiSelectObservation>(root, 'Advice Topics').toggleSelection(answer('Diet'))
-    const stored = completeObservations({ patientUuid: 'p', observations: new ObservationFilter().filter([root]) }, new Date(), () => 'u')
-    const expected = ['Illness: Sugar Disease since 3 Days', 'Tablets a Day: 0', 'Taken Regularly: No', 'Foot Check: Numb, Painful', 'Advice Topics: Diet']
+    const stored = completeObservations(
+      { patientUuid: 'p', observations: new ObservationFilter().filter([root]) },
+      new Date(),
+      () => 'u',
+      true,
+    )
+    const expected = [
+      'Illness: Sugar Disease since 3 Days',
+      'Tablets a Day: 0',
+      'Taken Regularly: No',
+      'Foot Check: Numb, Painful',
+      'Advice Topics: Diet',
+    ]
     expect(lines([root])).toEqual(expected)
     expect(lines(stored)).toEqual(expected)
     expect(field(root, 'Foot Check').value).toBeUndefined()

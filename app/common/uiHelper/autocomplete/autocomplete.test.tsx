@@ -16,19 +16,26 @@ interface Bound {
   onChange: (value: string | { readonly value: string }) => void
 }
 
+type DrawField = (bound: Bound, heard: unknown[]) => ReactNode
+
+function Owner({ field, first, heard }: { field: DrawField; first: string; heard: unknown[] }) {
+  const [value, setValue] = useState(first)
+  const onChange: Bound['onChange'] = next => {
+    heard.push(next)
+    setValue(typeof next === 'string' ? next : next.value)
+  }
+  return field({ value, onChange }, heard)
+}
+
 /** Draws a field over a text that follows it. `heard` lists what its owner was told. */
-async function draw(field: (bound: Bound, heard: unknown[]) => ReactNode, first = '') {
+async function draw(field: DrawField, first = '') {
   const { page, device } = await aFormPage()
   const heard: unknown[] = []
-  function Owner() {
-    const [value, setValue] = useState(first)
-    const onChange: Bound['onChange'] = next => {
-      heard.push(next)
-      setValue(typeof next === 'string' ? next : next.value)
-    }
-    return field({ value, onChange }, heard)
-  }
-  render(<ServicesContext value={page}><Owner /></ServicesContext>)
+  render(
+    <ServicesContext value={page}>
+      <Owner field={field} first={first} heard={heard} />
+    </ServicesContext>,
+  )
   return { heard, device, input: screen.getByRole<HTMLInputElement>('combobox') }
 }
 
@@ -36,12 +43,22 @@ const offers = () => screen.queryAllByRole('option').map(option => option.textCo
 const RAMPUR = { value: 'Rampur', label: 'Rampur, North' }
 
 it('a choice is told as a change first, and only a chosen or empty text is valid', async () => {
-  const { input, heard } = await draw((bound, heard) => (
-    <ZanvikAutocomplete {...bound} strictSelect initialValue="Ramgarh" source={async () => [RAMPUR]} onSelect={item => heard.push(item)} />
-  ), 'Ramgarh')
+  const { input, heard } = await draw(
+    (bound, heard) => (
+      <ZanvikAutocomplete
+        {...bound}
+        strictSelect
+        initialValue="Ramgarh"
+        source={async () => [RAMPUR]}
+        onSelect={item => heard.push(item)}
+      />
+    ),
+    'Ramgarh',
+  )
+  await userEvent.click(input)
   const validity = [input.validity.valid]
   for (const keys of ['{Backspace}', '{Enter}', 'a', '{Backspace}', 'b{Tab}']) {
-    await userEvent.type(input, keys)
+    await userEvent.keyboard(keys)
     validity.push(input.validity.valid)
   }
   expect(validity).toEqual([true, false, true, false, true, false])
@@ -65,7 +82,9 @@ it('asks from the second letter on, and drops an answer that comes late', async 
 
 it("finds a question's own answers by any of their names, without the server", async () => {
   const illness = new ConceptMapper().map(answer('Illness'))
-  const { input, heard, device } = await draw(bound => <ConceptAutocomplete {...bound} strictSelect defaultConcept={illness} />)
+  const { input, heard, device } = await draw(bound => (
+    <ConceptAutocomplete {...bound} strictSelect defaultConcept={illness} />
+  ))
   device.loseServer()
   await userEvent.type(input, 'DIAB')
   expect(offers()).toEqual(['Diabetes => Sugar Disease'])
@@ -82,7 +101,9 @@ it.each([
   [{ status: 500 }, 'AUTOCOMPLETE_FAILED_KEY'],
   [{ status: 200, body: {} }, 'AUTOCOMPLETE_FAILED_KEY'],
 ])('a search at the server that meets %j says %s', async (fault, sentence) => {
-  const { input, device } = await draw(bound => <ConceptAutocomplete {...bound} strictSelect answersConceptName="Illness" />)
+  const { input, device } = await draw(bound => (
+    <ConceptAutocomplete {...bound} strictSelect answersConceptName="Illness" />
+  ))
   if (fault) device.server.faults.add({ request: '*conceptanswer', ...fault })
   await userEvent.type(input, 'zz')
   expect(await screen.findByText(sentence)).toBeTruthy()

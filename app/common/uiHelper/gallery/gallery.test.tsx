@@ -5,9 +5,14 @@ import { afterEach, expect, it } from 'vitest'
 import type { TestPlatform } from '../../../../tests/device/testDevice'
 import { aFormPage, saved } from '../../conceptSet/testForms'
 import { ImageObservation } from '../../domain/obs/imageObservation'
-import type { ObservationRecord } from '../../records/encounter'
 import { ServicesContext } from '../../page/screen'
-import { ZkGalleryItem, ZkImageObservationGalleryItems, ZkLazyImageObservationGalleryItems, ZkObservationGalleryItem } from './items'
+import type { ObservationRecord } from '../../records/encounter'
+import {
+  ZkGalleryItem,
+  ZkImageObservationGalleryItems,
+  ZkLazyImageObservationGalleryItems,
+  ZkObservationGalleryItem,
+} from './items'
 import { ZkGallery } from './ZkGallery'
 
 afterEach(cleanup)
@@ -23,7 +28,9 @@ async function aGallery(platform?: TestPlatform) {
     rerender(
       <StrictMode>
         <ServicesContext value={setting.page}>
-          <ZkGallery patient={setting.patient} accessImpression={accessImpression}>{items}</ZkGallery>
+          <ZkGallery patient={setting.patient} accessImpression={accessImpression}>
+            {items}
+          </ZkGallery>
         </ServicesContext>
       </StrictMode>,
     )
@@ -34,8 +41,14 @@ it('opens at the pressed picture, holds each once, and goes round through all al
   const { draw } = await aGallery()
   const items = (visits: readonly string[]) => (
     <>
-      {['a.png', 'b #1.png'].map(path => <ZkObservationGalleryItem key={path} observation={picture(path)}>{path}</ZkObservationGalleryItem>)}
-      {visits.map(visit => <ZkGalleryItem key={visit} image={{ encodedValue: `/${visit}.png` }} visitUuid={visit} visitOrder={9} />)}
+      {['a.png', 'b #1.png'].map(path => (
+        <ZkObservationGalleryItem key={path} observation={picture(path)}>
+          {path}
+        </ZkObservationGalleryItem>
+      ))}
+      {visits.map(visit => (
+        <ZkGalleryItem key={visit} image={{ encodedValue: `/${visit}.png` }} visitUuid={visit} visitOrder={9} />
+      ))}
     </>
   )
   draw(items(['first', 'second']))
@@ -70,7 +83,7 @@ it('opens only once its pictures are known, and closes when the page moves on', 
 async function openImpressions(platform?: TestPlatform) {
   const gallery = await aGallery(platform)
   const { page, patient } = gallery
-  await page.configurations.load(['encounterConfig'])
+  await page.configurations.load(['encounterConfig', 'radiologyImpressionConfig'])
   const encounterTypeUuid = page.configurations.encounterConfig().getConsultationEncounterTypeUuid()
   const observations = ['a.png', 'b.png'].map(path => ({ ...picture(path), uuid: undefined }))
   const { data } = await page.encounterService.create({ patientUuid: patient.uuid, encounterTypeUuid, observations })

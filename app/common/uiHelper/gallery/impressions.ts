@@ -11,7 +11,7 @@ import type { DateValue } from '../../util/dates/dateUtil'
 import type { Spinner } from '../spinner/spinner'
 
 export interface ImpressionServices extends Pick<DomainServices, 'encounterService' | 'observationsService'> {
-  readonly configurations: Pick<Configurations, 'load' | 'impressionConcept' | 'encounterConfig'>
+  readonly configurations: Pick<Configurations, 'impressionConcept' | 'encounterConfig'>
   readonly constants: Pick<Constants, 'hostURL' | 'documentsPath' | 'qualifiedByRelationshipType'>
   readonly spinner: Pick<Spinner, 'forAjaxPromise'>
 }
@@ -70,7 +70,6 @@ export class Impressions {
 
   private async send(value: string): Promise<void> {
     const { configurations, constants, encounterService } = this.services
-    await configurations.load(['radiologyImpressionConfig', 'encounterConfig'])
     const { uuid } = configurations.impressionConcept() as Partial<ConceptRecord>
     if (!uuid) throw new Error('The dictionary has no concept for impressions')
     const targetObsRelation = {
