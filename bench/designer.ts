@@ -26,6 +26,8 @@ async function move(page: Page, control: Locator, cell: Locator, slowly: Slowly)
   await control.evaluate(element => element.scrollIntoView({ block: 'center' }))
   await control.hover({ position: { x: 6, y: 12 } })
   await page.mouse.down()
+  // The drag must have begun before the page scrolls to the cell.
+  await control.hover({ position: { x: 12, y: 24 } })
   for (const y of [6, 8]) await cell.hover({ position: { x: 12, y } })
   return slowly(async () => {
     await page.mouse.up()
