@@ -8,6 +8,7 @@ import type { PageServices } from '../common/page/services'
 import type { DomainServices } from '../common/strategies/domainServices'
 import type { SharedServices } from '../common/strategies/shared'
 import { type DrugServices, drugServices } from '../common/strategies/shared/drugServices'
+import { ProgramService } from '../common/strategies/shared/programService'
 import { type PrinterServices, printerServices } from '../common/uiHelper/print/printerServices'
 import type { UiHelperServices } from '../common/uiHelper/uiHelperServices'
 import { ClinicalAppConfigService } from './clinicalAppConfigService'
@@ -36,6 +37,7 @@ export interface ClinicalServices
   readonly clinicalDashboardConfig: ClinicalDashboardConfigService
   readonly consultationGuard: ConsultationGuard
   readonly patientVisitHistoryService: PatientVisitHistoryService
+  readonly programService: ProgramService
   readonly urlHelper: UrlHelper
   readonly visitTabConfig: VisitTabConfigService
 }
@@ -51,6 +53,7 @@ export const clinicalServices = {
   clinicalDashboardConfig: ClinicalDashboardConfigService,
   consultationGuard: ConsultationGuard,
   patientVisitHistoryService: PatientVisitHistoryService,
+  programService: ProgramService,
   urlHelper: UrlHelper,
   visitTabConfig: VisitTabConfigService,
 } satisfies Registrations

@@ -7,6 +7,7 @@ import type { ClinicalServices } from './clinicalServices'
 
 export const SEARCH = 'search.patientsearch'
 export const DASHBOARD = 'patient.dashboard.show'
+export const PROGRAMS = 'patient.patientProgram.show'
 export const VISIT = 'patient.dashboard.visit'
 
 export interface ClinicalParameters {

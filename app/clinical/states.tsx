@@ -6,7 +6,7 @@ import { boardStates, ConsultationHeader, consultationContext, PatientFrame } fr
 import { homeLink, patientsLink } from './header/backLinks'
 import { PatientListHeader } from './header/PatientListHeader'
 import { PatientsList } from './patientList/PatientsList'
-import { clinicalState, DASHBOARD, lazy, optionalText, SEARCH, step, VISIT } from './routing'
+import { clinicalState, DASHBOARD, lazy, optionalText, PROGRAMS, SEARCH, step, VISIT } from './routing'
 import { initialization } from './start/initialization'
 import {
   dashboardInitialization,
@@ -134,6 +134,23 @@ export const states = [
           known(await observationsService.getByUuid(observationUuid)).data,
       ),
     ],
+  }),
+  clinicalState({
+    name: 'patient.patientProgram',
+    abstract: true,
+    component: headerAndContent('patientProgram'),
+    resolve: [retrospectiveIntialization],
+  }),
+  clinicalState({
+    name: PROGRAMS,
+    url: '/consultationContext',
+    views: {
+      'patientProgram-header': { component: PatientListHeader },
+      'patientProgram-content': {
+        component: lazy(async () => (await import('./programs/ConsultationContext')).ConsultationContext),
+      },
+    },
+    resolve: [visitHistory],
   }),
   clinicalState({ name: 'patient.visit', abstract: true, component: Child, resolve: [visitHistory] }),
   clinicalState({

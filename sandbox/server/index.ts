@@ -32,6 +32,7 @@ import { observationRoutes } from './routes/observations'
 import { passwordRoutes } from './routes/password'
 import { patientSearchRoutes } from './routes/patientSearch'
 import { patientRoutes } from './routes/patients'
+import { programRoutes } from './routes/programs'
 import { referenceRoutes } from './routes/reference'
 import { openSession, requireSession, sandboxSessionRoutes, sessionRoutes } from './routes/session'
 import { summaryRoutes } from './routes/summaries'
@@ -122,6 +123,7 @@ export function createServer(options: ServerOptions = {}) {
       laboratoryRoutes,
       summaryRoutes,
       sampleFileRoutes,
+      programRoutes,
       documentRoutes,
     ],
   ]

@@ -14,6 +14,7 @@ import { ChronicTreatmentChart } from '../../common/displayControls/regimen/Chro
 import { DrugOrderDetails } from '../../common/displayControls/regimen/DrugOrderDetails'
 import { AdmissionDetails } from '../../common/displayControls/visits/AdmissionDetails'
 import { Disposition } from '../../common/displayControls/visits/Disposition'
+import { ProgramsSection } from '../programs/ProgramsSection'
 import { DiseaseTemplateSection } from './diseaseTemplate/DiseaseTemplateSection'
 import { Diagnoses, FlowSheet, LabOrders, Treatment, Visits } from './sectionsWithDialogs'
 
@@ -23,6 +24,7 @@ import { Diagnoses, FlowSheet, LabOrders, Treatment, Visits } from './sectionsWi
  */
 export const dashboardSections: SectionViews = {
   diseaseTemplate: DiseaseTemplateSection,
+  programs: ProgramsSection,
   patientInformation: ({ patient, visitSummary, section }) => (
     <PatientProfile patientUuid={patient.uuid} visitUuid={visitSummary?.uuid} config={section} />
   ),

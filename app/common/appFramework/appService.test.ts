@@ -53,6 +53,7 @@ describe('the clinical page', () => {
     expect(ofNurse).toEqual(['observations', 'diagnosis', 'disposition', 'summary'])
     expect(descriptor.getConfigValue('program')).toEqual({
       showDetailsWithinDateRange: false,
+      caseWorker: { required: true },
       patientInformation: { ageLimit: 12 },
     })
     expect(descriptor.getConfigForPage('visit')).toHaveProperty('general.sections')

@@ -18,6 +18,8 @@ export interface AttributeTypesProps {
   onChange?: (name: string) => void
   /** Told when a value stands: its input was left, or an answer was chosen. */
   handleUpdate?: (name: string) => void
+  /** In place of the attribute's name, where a page has several forms with this attribute. */
+  id?: string
   /** Puts a colon behind the label. */
   isForm?: boolean
 }
@@ -33,7 +35,7 @@ export const AttributeTypes = observer(function AttributeTypes(props: AttributeT
     onChange?.(name)
   }
   return (
-    <Field id={name} label={isForm ? `${description}:` : description} required={required}>
+    <Field id={props.id ?? name} label={isForm ? `${description}:` : description} required={required}>
       {AttributeInput && (
         <AttributeInput
           attribute={attribute}

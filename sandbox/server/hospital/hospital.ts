@@ -11,6 +11,8 @@ import type { LabLine } from './laboratory'
 import type { OneTimePassword } from './oneTimePassword'
 import { Patients } from './patients'
 import { Population } from './population'
+import { Enrolments } from './programs/enrolments'
+import { enrolSample } from './programs/pastEnrolments'
 import { newProperties } from './properties'
 import { settleProfile } from './registration'
 import { type Relationship, Relationships } from './relationships'
@@ -33,6 +35,7 @@ export class Hospital {
   readonly properties = newProperties()
   readonly sessions = new Map<string, Account>()
   readonly oneTimePasswords = new Map<string, OneTimePassword>()
+  readonly enrolments = new Enrolments()
   readonly log = new EventLog()
   readonly relationships = new Relationships()
   /** By patient, in the place of the invented ones. */
@@ -47,6 +50,7 @@ export class Hospital {
 
   constructor({ patients = 200, today = new Date('2026-12-20T04:00:00Z') }: HospitalOptions = {}) {
     this.population = new Population(patients, today)
+    enrolSample(this.enrolments, this.population, this.accounts[0] as Account, today)
     this.patients = new Patients(this.population)
     this.identifiers = new Identifiers(this.patients)
     this.visits = new Visits(this.population)

@@ -17,6 +17,8 @@ export interface Heading {
   id?: string
   title?: string
   details?: Details
+  /** Where the title leads to another screen, in place of a dialog. */
+  onOpen?: () => void
 }
 
 export interface ControlCardProps extends Heading {
@@ -28,13 +30,13 @@ export interface ControlCardProps extends Heading {
   ref?: Ref<HTMLElement>
 }
 
-function Title({ title, onOpen }: { title: string; onOpen?: () => void }) {
+function Title({ title, onOpen, isDialog }: { title: string; onOpen?: () => void; isDialog: boolean }) {
   if (!onOpen) return <h2 className="grow">{title}</h2>
   return (
     <h2 className="grow">
-      <button type="button" aria-haspopup="dialog" onClick={onOpen}>
+      <button type="button" aria-haspopup={isDialog ? 'dialog' : undefined} onClick={onOpen}>
         {title}
-        <Icon name="fa-external-link" />
+        <Icon name={isDialog ? 'fa-external-link' : 'fa-arrow-right'} />
       </button>
     </h2>
   )
@@ -45,6 +47,7 @@ export function ControlCard(properties: ControlCardProps & { children: ReactNode
   const { title, details, actions, id, className, rotateInPrint, ref, children } = properties
   const printing = usePrinting()
   const [isOpen, setOpen] = useState(false)
+  const open = details ? () => setOpen(true) : properties.onOpen
   const heading = title || details?.title
   return (
     <PrintingContext value={printing}>
@@ -52,7 +55,7 @@ export function ControlCard(properties: ControlCardProps & { children: ReactNode
         {printing && <style>{printStyles}</style>}
         {heading && (
           <header>
-            <Title title={heading} onOpen={details && !printing ? () => setOpen(true) : undefined} />
+            <Title title={heading} isDialog={Boolean(details)} onOpen={printing ? undefined : open} />
             {!printing && actions}
           </header>
         )}

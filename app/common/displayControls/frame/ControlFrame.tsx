@@ -1,13 +1,13 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useRef } from 'react'
-import { Loaded } from '../../page/load/Loaded'
+import { Loaded, type LoadSentences } from '../../page/load/Loaded'
 import type { Load } from '../../page/load/load'
 import { useServices } from '../../page/screen'
 import { ControlCard, type ControlCardProps } from './ControlCard'
 import { usePrinting } from './printing'
 import type { Uses } from './services'
 
-interface ControlFrameProps<T> extends Omit<ControlCardProps, 'ref'> {
+interface ControlFrameProps<T> extends Omit<ControlCardProps, 'ref'>, Pick<LoadSentences, 'failed' | 'needsServer'> {
   /** Run by the frame, once. */
   load: Load<T>
   /** The sentence, or its key, for a real answer with nothing in it. */
@@ -21,7 +21,7 @@ interface ControlFrameProps<T> extends Omit<ControlCardProps, 'ref'> {
 
 /** A control that loads what it shows: it is busy in its own area, and a print waits for it. */
 export const ControlFrame = observer(function ControlFrame<T>(properties: ControlFrameProps<T>) {
-  const { load, empty, printsOnlyData, rotateInPrint, above, children, ...card } = properties
+  const { load, empty, failed, needsServer, printsOnlyData, rotateInPrint, above, children, ...card } = properties
   const { spinner } = useServices<Uses<'spinner'>>()
   const printing = usePrinting()
   const area = useRef<HTMLElement>(null)
@@ -30,7 +30,7 @@ export const ControlFrame = observer(function ControlFrame<T>(properties: Contro
   return (
     <ControlCard {...card} ref={area} rotateInPrint={rotateInPrint && load.state === 'shown'}>
       {above}
-      <Loaded load={load} empty={empty}>
+      <Loaded load={load} empty={empty} failed={failed} needsServer={needsServer}>
         {children}
       </Loaded>
     </ControlCard>

@@ -1,7 +1,7 @@
 import type { NamedRecord } from '../../records/common'
 import { type AttributeAnswer, type AttributeType, attributeFormats } from './attributeFormatter'
 
-interface ServerAnswer {
+export interface ServerAnswer {
   readonly uuid: string
   readonly display: string
   readonly name?: { readonly conceptNameType?: string | null }
@@ -37,7 +37,7 @@ export interface AttributeTypeRecord extends AttributeType {
 }
 
 /** An answer with a short name beside its full one is shown by the short one. */
-function answerOf({ uuid, display, name, names = [] }: ServerAnswer): AttributeAnswer {
+export function answerOf({ uuid, display, name, names = [] }: ServerAnswer): AttributeAnswer {
   const [first, second] = names.map(each => each.display)
   if (names.length !== 2 || name?.conceptNameType !== 'FULLY_SPECIFIED' || !first || !second)
     return { fullySpecifiedName: display, description: display, conceptId: uuid }

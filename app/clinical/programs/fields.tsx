@@ -1,0 +1,43 @@
+import { useTranslate } from '../../common/page/translation'
+import type { WorkflowState } from '../../common/records/program'
+import { Field } from '../../common/ui/Field'
+import { Input, Select } from '../../common/ui/inputs'
+
+interface ChoiceProps<T> {
+  choices: readonly T[]
+  value: T | null
+  onChange: (chosen: T | null) => void
+}
+
+/** `label` and `empty` are keys. */
+export function ChoiceField<T>({
+  label,
+  empty,
+  choices,
+  nameOf,
+  ...chosen
+}: ChoiceProps<T> & { label: string; empty: string; nameOf: (choice: T) => string }) {
+  const translate = useTranslate()
+  return (
+    <Field label={`${translate(label)}:`}>
+      <Select {...chosen} empty={translate(empty)} options={choices.map(value => ({ value, label: nameOf(value) }))} />
+    </Field>
+  )
+}
+
+export const StateField = (props: ChoiceProps<WorkflowState>) => (
+  <ChoiceField
+    {...props}
+    label="PROGRAM_MANAGEMENT_LABEL_PROGRAM_STATE"
+    empty="PROGRAM_MANAGEMENT_CHOOSE_STATE_KEY"
+    nameOf={({ concept }) => concept.display}
+  />
+)
+
+export function StartField(props: { value: string; max: string; onChange: (day: string) => void }) {
+  return (
+    <Field label={`${useTranslate()('PROGRAM_MANAGEMENT_START_DATE_KEY')}:`} required>
+      <Input type="date" required {...props} />
+    </Field>
+  )
+}

@@ -1,0 +1,206 @@
+import { activeStateOf, type Enrolment, timeOf } from '../../common/domain/programs/enrolment'
+import type { AttributeTypeRecord } from '../../common/domain/registration/attributeTypeMapper'
+import { HttpFailure } from '../../common/page/http/http'
+import { Load } from '../../common/page/load/load'
+import { model } from '../../common/page/model'
+import type { PatientStateRecord, ProgramRecord } from '../../common/records/program'
+import { DateUtil } from '../../common/util/dates/dateUtil'
+import type { ClinicalServices } from '../clinicalServices'
+import { DASHBOARD } from '../routing'
+import { EnrolmentForm } from './enrolmentForm'
+import { EnrolmentDraft, EnrolmentRow } from './enrolmentRow'
+
+type Services = Pick<
+  ClinicalServices,
+  | '$zanvikTranslate'
+  | 'confirmBox'
+  | 'messagingService'
+  | 'navigation'
+  | 'programService'
+  | 'retrospectiveEntryService'
+  | 'singleSubmit'
+  | 'spinner'
+>
+
+interface Rows {
+  readonly activePrograms: readonly EnrolmentRow[]
+  readonly endedPrograms: readonly EnrolmentRow[]
+}
+
+interface Refused {
+  readonly error?: { readonly fieldErrors?: { readonly states?: readonly { readonly message?: string }[] } }
+}
+
+const rowsOf = (enrolments: readonly Enrolment[]) => enrolments.map(enrolment => new EnrolmentRow(enrolment))
+
+/** Enrols a patient in programs, and changes, ends and deletes the enrolments. */
+export class ManageProgramController {
+  readonly today = DateUtil.getDateWithoutTime(DateUtil.now())
+  readonly allPrograms: Load<ProgramRecord[]>
+  readonly attributeTypes: Load<AttributeTypeRecord[]>
+  readonly enrolments: Load<Rows>
+  form = new EnrolmentForm()
+  isFormOpen = false
+  /** They keep their place on the screen while their successors are on the way. */
+  private outdated: Rows | undefined = undefined
+
+  constructor(
+    private readonly services: Services,
+    readonly inputs: { readonly patient: { readonly uuid: string } },
+  ) {
+    const { programService } = services
+    this.allPrograms = new Load(() => programService.getAllPrograms())
+    this.attributeTypes = new Load(() => programService.getProgramAttributeTypes())
+    this.enrolments = new Load(async () => {
+      const { activePrograms, endedPrograms } = await programService.getPatientPrograms(inputs.patient.uuid)
+      return { activePrograms: rowsOf(activePrograms), endedPrograms: rowsOf(endedPrograms) }
+    })
+    model(this, { services: false, inputs: false })
+  }
+
+  start(): void {
+    void this.load()
+  }
+
+  /** Asks for what has not been answered. */
+  async load(): Promise<void> {
+    await Promise.all(this.unanswered.map(load => load.run()))
+  }
+
+  /** Why not all is shown. A failure says more than a request that is still under way. */
+  get missing() {
+    const states = this.unanswered.map(({ state }) => state as 'loading' | 'failed' | 'needsServer')
+    return states.find(state => state !== 'loading') ?? states[0]
+  }
+
+  get rows(): Rows | undefined {
+    return this.attributeTypes.value && (this.enrolments.value ?? this.outdated)
+  }
+
+  get isReloading(): boolean {
+    return this.outdated !== undefined
+  }
+
+  /** Only with every answer: on empty lists the tests for a second enrolment and for required attributes would pass. */
+  get offersEnrolment(): boolean {
+    return Boolean(this.rows && this.allPrograms.value)
+  }
+
+  get programAttributeTypes(): readonly AttributeTypeRecord[] {
+    return this.attributeTypes.value ?? []
+  }
+
+  async enrollPatient(): Promise<void> {
+    const {
+      programSelected: program,
+      programEnrollmentDate,
+      workflowStateSelected,
+      patientProgramAttributes,
+    } = this.form
+    if (!program) return this.refuse('PROGRAM_MANAGEMENT_SELECT_PROGRAM_MESSAGE_KEY')
+    if (this.rows?.activePrograms.some(({ enrolment }) => enrolment.program.uuid === program.uuid))
+      return this.refuse('PROGRAM_MANAGEMENT_ALREADY_ENROLLED_PROGRAM_MESSAGE_KEY')
+    await this.write(programService =>
+      programService.enrollPatientToAProgram(
+        this.inputs.patient.uuid,
+        program.uuid,
+        programEnrollmentDate,
+        workflowStateSelected?.uuid,
+        patientProgramAttributes,
+        this.programAttributeTypes,
+      ),
+    )
+  }
+
+  async updatePatientProgram(draft: EnrolmentDraft): Promise<void> {
+    const backDated = this.services.retrospectiveEntryService.getRetrospectiveDate()
+    const activeStart = activeStateOf(draft.enrolment)?.startDate
+    const tooEarly = (key: string) =>
+      this.refuse(`${this.services.$zanvikTranslate.translate(key)} (${DateUtil.formatDateWithoutTime(activeStart)})`)
+    if (backDated && timeOf(backDated) < timeOf(activeStart)) {
+      if (draft.newState) return tooEarly('PROGRAM_MANAGEMENT_STATE_CANT_START_BEFORE_KEY')
+      if (draft.outcomeData) return tooEarly('PROGRAM_MANAGEMENT_PROGRAM_CANT_END_BEFORE_KEY')
+    }
+    const dateCompleted = draft.outcomeData && backDated
+    await this.write(programService =>
+      programService.updatePatientProgram(draft.toRecord(backDated), this.programAttributeTypes, dateCompleted),
+    )
+  }
+
+  removePatientState({ uuid }: Enrolment, state: PatientStateRecord): Promise<void> {
+    return this.write(programService => programService.deletePatientState(uuid, state.uuid))
+  }
+
+  confirmDeletion(row: EnrolmentRow): void {
+    const { $zanvikTranslate, confirmBox } = this.services
+    const types = this.programAttributeTypes
+    const scope = {
+      message: $zanvikTranslate.translate('PROGRAM_DELETE_QUESTION_KEY', { program: row.enrolment.display }),
+      cancel: (close: () => void) => {
+        Object.assign(row, { voidReason: '', deleting: false })
+        close()
+      },
+      delete: async (close: () => void) => {
+        // As it was read, whatever has been typed into its editor.
+        const voided = {
+          ...new EnrolmentDraft(row.enrolment, types).toRecord(),
+          voided: true,
+          voidReason: row.voidReason,
+        }
+        // First, or "cancel" could be pressed for a request that is on its way.
+        close()
+        await this.write(programService => programService.updatePatientProgram(voided, types))
+      },
+    }
+    confirmBox({ scope, actions: ['cancel', 'delete'] })
+  }
+
+  /** The patient's dashboard, for this enrolment alone. */
+  openDashboard({ uuid, program, dateEnrolled, dateCompleted }: Enrolment): Promise<void> {
+    return this.services.navigation.go(DASHBOARD, {
+      patientUuid: this.inputs.patient.uuid,
+      encounterUuid: undefined,
+      programUuid: program.uuid,
+      enrollment: uuid,
+      conceptSetGroupName: 'observations',
+      dateEnrolled: DateUtil.parseLongDateToServerFormat(dateEnrolled),
+      dateCompleted: DateUtil.parseLongDateToServerFormat(dateCompleted),
+    })
+  }
+
+  private get unanswered() {
+    return [this.allPrograms, this.attributeTypes, this.enrolments].filter(({ value }) => value === undefined)
+  }
+
+  private refuse(text: string): void {
+    this.services.messagingService.showMessage('error', text)
+  }
+
+  /** A refusal leaves all as it was typed. */
+  private async write(request: (programService: Services['programService']) => Promise<unknown>): Promise<void> {
+    const { messagingService, programService, singleSubmit, spinner } = this.services
+    try {
+      await singleSubmit.run(async () => {
+        messagingService.hideMessages('error')
+        await spinner.forPromise(request(programService))
+        messagingService.showMessage('info', 'CLINICAL_SAVE_SUCCESS_MESSAGE_KEY')
+        this.form = new EnrolmentForm()
+        void this.reload()
+      })
+    } catch (failure) {
+      if (!(failure instanceof HttpFailure)) throw failure
+      this.refuse(
+        (failure.data as Refused | undefined)?.error?.fieldErrors?.states?.[0]?.message || 'PROGRAM_SAVE_FAILED_KEY',
+      )
+    }
+  }
+
+  private async reload(): Promise<void> {
+    this.outdated = this.enrolments.value
+    try {
+      await this.enrolments.run()
+    } finally {
+      this.outdated = undefined
+    }
+  }
+}

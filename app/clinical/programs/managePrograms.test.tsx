@@ -1,0 +1,346 @@
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { referrers } from '../../../sandbox/server/hospital/programs/catalogue'
+import { aDevice, asValues, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
+import { Programs } from '../../common/displayControls/programs/Programs'
+import { ServicesContext } from '../../common/page/screen'
+import { ProgramService } from '../../common/strategies/shared/programService'
+import { ConfirmBoxes } from '../../common/uiHelper/leaving/confirmBox'
+import texts from '../../i18n/clinical/locale_en.json'
+import { ManagePrograms } from './ManagePrograms'
+
+const ENROLMENTS = '*/zanvikprogramenrollment'
+
+let device: TestDevice
+let page: DevicePage
+let patient: { uuid: string }
+
+beforeEach(async () => {
+  const packedTexts = { base: { 'clinical/locale_en.json': texts }, custom: {} }
+  device = await aDevice({
+    platform: 'online',
+    services: [{ programService: ProgramService }, asValues({ packedTexts })],
+  })
+  page = await device.logIn('doctor')
+  await page.$zanvikTranslate.init({ app: 'clinical', shouldMerge: false })
+  await page.appService.initApp('clinical')
+  patient = { uuid: device.server.hospital.population.uuidAt(0) }
+})
+afterEach(cleanup)
+
+const show = (Widget: typeof ManagePrograms | typeof Programs) =>
+  render(
+    <ServicesContext value={page}>
+      <Widget patient={patient} />
+      <ConfirmBoxes />
+    </ServicesContext>,
+  )
+
+const form = (name: string) => within(screen.getByRole('form', { name }))
+const press = (name: string, inside: Pick<typeof screen, 'getByRole'> = screen) =>
+  userEvent.click(inside.getByRole('button', { name }))
+const setDay = (input: HTMLElement, value: string) => fireEvent.change(input, { target: { value } })
+const posts = () =>
+  device.server.journal.requests.filter(({ method, path }) => method !== 'GET' && path.includes('enrollment'))
+const errors = () => page.messagingService.messages.error.map(({ value }) => page.$zanvikTranslate.translate(value))
+const atServer = (name: string) =>
+  device.server.hospital.enrolments.of(patient.uuid).findLast(({ display }) => display === name)
+const answerWith = (change: (enrolment: NonNullable<ReturnType<typeof atServer>>) => object[]) => {
+  const enrolment = atServer('Tuberculosis')
+  device.server.faults.add({
+    request: `GET ${ENROLMENTS}`,
+    status: 200,
+    body: { results: enrolment && change(enrolment) },
+  })
+}
+
+async function open() {
+  show(ManagePrograms)
+  await screen.findByRole('button', { name: 'Enrol in a program' })
+}
+
+async function edit() {
+  await open()
+  const row = form('Tuberculosis')
+  await press('Edit', row)
+  return row
+}
+
+/** Until the rows that the server has now stand. */
+const saved = () =>
+  waitFor(() => {
+    expect(page.messagingService.messages.info).toHaveLength(1)
+    expect(document.querySelector('[inert]')).toBeNull()
+  })
+
+async function fillIn(program: string, caseWorker = 'Hema') {
+  await open()
+  await press('Enrol in a program')
+  const entry = form('Enrol in a program')
+  if (program) await userEvent.selectOptions(entry.getByLabelText('Program:'), program)
+  setDay(entry.getByLabelText('Start date:'), '2026-11-05')
+  if (caseWorker) await userEvent.type(entry.getByLabelText('Case worker:'), caseWorker)
+  return entry
+}
+
+describe('enrolling', () => {
+  it('sends the filled attributes and a first state, once at a double press, also after an ended enrolment', async () => {
+    const entry = await fillIn('Safe Motherhood')
+    await userEvent.selectOptions(entry.getByLabelText('State:'), 'Antenatal Care')
+    await userEvent.selectOptions(entry.getByLabelText('Referred by:'), 'Health Post')
+    const release = device.server.faults.hold(`POST ${ENROLMENTS}`)
+    await userEvent.dblClick(entry.getByRole('button', { name: 'Enrol' }))
+    release()
+    await saved()
+    const start = expect.stringMatching(/^2026-11-05T00:00:00[+-]\d{4}$/)
+    expect(posts().map(({ body }) => body)).toMatchObject([
+      {
+        dateEnrolled: start,
+        states: [{ state: expect.any(String), startDate: start }],
+        attributes: [{ value: 'Hema' }, { value: referrers[1]?.uuid }],
+      },
+    ])
+    expect(screen.getByRole('region', { name: 'Active programs' }).textContent).toMatch(
+      /^Active programsSafe Motherhood.*Referred by : Health Post.*State : Antenatal Care.*Tuberculosis/,
+    )
+    expect(form('Enrol in a program').getByLabelText('Case worker:')).toHaveProperty('value', '')
+  })
+
+  it('forgets the state of a program that was chosen before, and offers none that is retired', async () => {
+    const entry = await fillIn('Tuberculosis')
+    expect(entry.queryByText('Category III')).toBeNull()
+    await userEvent.selectOptions(entry.getByLabelText('State:'), 'Interrupted')
+    await userEvent.selectOptions(entry.getByLabelText('Program:'), 'Nutrition Support')
+    await press('Enrol')
+    await saved()
+    expect(posts()[0]?.body).not.toHaveProperty('states')
+  })
+
+  it.each([
+    ['without a program', '', 'Hema', ['Choose the program to enrol the patient in.']],
+    ['a second time', 'Tuberculosis', 'Hema', ['The patient is already enrolled in this program.']],
+    ['without a required attribute', 'Nutrition Support', '', []],
+  ])('%s sends nothing', async (_, program, caseWorker, said) => {
+    await fillIn(program, caseWorker)
+    await press('Enrol')
+    expect([posts(), errors()]).toEqual([[], said])
+  })
+})
+
+describe('an active enrolment', () => {
+  it('goes back as it was read when nothing is changed, with an answer and a state that are no longer on offer', async () => {
+    const gone = { uuid: 'healer', display: 'Traditional Healer' }
+    const state = { uuid: 'old', retired: true, concept: { display: 'Category II' } }
+    answerWith(({ attributes, states, ...enrolment }) => {
+      const [number, worker, seen, referrer] = attributes
+      const changed = [
+        { ...number, uuid: 'hidden', value: '1999/1', voided: true },
+        number,
+        worker,
+        { ...seen, value: '2017-03-05T00:00:00.000+1400' },
+        { ...referrer, value: gone },
+      ]
+      return [{ ...enrolment, attributes: changed, states: [{ ...states.at(-1), state }] }]
+    })
+    const row = await edit()
+    const chosen = row.getAllByRole('option', { selected: true }).map(option => option.textContent)
+    expect([chosen, row.queryByText('Defaulted')]).toEqual([
+      ['Traditional Healer', 'Category II', 'Choose an outcome'],
+      null,
+    ])
+    await press('Save')
+    await waitFor(() => expect(posts()).toHaveLength(1))
+    const { dateEnrolled, ...body } = (posts()[0]?.body ?? {}) as { dateEnrolled: string }
+    expect(new Date(dateEnrolled.replace(/\d\d$/, ':$&'))).toEqual(new Date('2026-08-12T04:00:00Z'))
+    expect(body).toMatchObject({
+      states: [{ state }],
+      dateCompleted: null,
+      outcome: null,
+      voided: false,
+      attributes: [
+        { uuid: atServer('Tuberculosis')?.attributes[0]?.uuid, value: '2026/130' },
+        {},
+        { value: '2017-03-05' },
+        { value: 'healer' },
+      ],
+    })
+  })
+
+  it('forgets outcome, start and attributes at "Cancel"', async () => {
+    const row = await edit()
+    await userEvent.selectOptions(row.getByLabelText('Outcome:'), 'Died')
+    setDay(row.getByLabelText('Start date:'), '2026-01-01')
+    await userEvent.clear(row.getByLabelText('Treatment supporter'))
+    const before = atServer('Tuberculosis')
+    for (const button of ['Cancel', 'Edit', 'Save']) await press(button, row)
+    await saved()
+    expect(atServer('Tuberculosis')).toEqual(before)
+  })
+
+  it('keeps what was typed through a refusal, and the second try sends one new state and voids an emptied attribute', async () => {
+    const body = { error: { message: 'Invalid', fieldErrors: { states: [{ message: 'Not yet' }] } } }
+    device.server.faults.add({ request: `POST ${ENROLMENTS}/*`, status: 400, body, times: 1 })
+    const row = await edit()
+    await userEvent.selectOptions(row.getByLabelText('State:'), 'Follow-Up')
+    await userEvent.clear(row.getByLabelText('Treatment supporter'))
+    await press('Save')
+    await waitFor(() => expect(errors()).toContain('Not yet'))
+    await press('Save')
+    await saved()
+    expect(posts()[1]?.body).toMatchObject({
+      states: [{}, {}, {}, { state: { uuid: expect.any(String) }, startDate: null }],
+      attributes: [{}, {}, {}, {}, { uuid: expect.any(String), voided: true }],
+    })
+    expect([errors(), screen.getByRole('form', { name: 'Tuberculosis' }).textContent]).toEqual([
+      [],
+      expect.stringMatching(/Treatment supporter : State : Follow-Up/),
+    ])
+  })
+
+  it.each([
+    ['State:', 'Follow-Up', 'The new state cannot start before the current one (10 Nov 26)'],
+    ['Outcome:', 'Cured', 'The program cannot end before its current state started (10 Nov 26)'],
+  ])('back-dated, takes a %s only after the day on which its state began', async (field, choice, said) => {
+    const row = await edit()
+    await userEvent.selectOptions(row.getByLabelText(field), choice)
+    page.retrospectiveEntryService.resetRetrospectiveEntry('2026-11-10')
+    await press('Save')
+    expect([posts(), errors()]).toEqual([[], [said]])
+    page.retrospectiveEntryService.resetRetrospectiveEntry('2026-11-12')
+    await press('Save')
+    await saved()
+    expect(JSON.stringify(posts()[0]?.body)).toContain('2026-11-12T00:00:00')
+  })
+
+  it('loses the very state that the question names, when several are open', async () => {
+    answerWith(enrolment => [{ ...enrolment, states: enrolment.states.map(state => ({ ...state, endDate: null })) }])
+    const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValue(true)
+    await open()
+    await press('Remove Awaiting Sputum Result')
+    await press('Remove Intensive Phase')
+    await saved()
+    expect(confirm).toHaveBeenLastCalledWith("Do you want to remove the state 'Intensive Phase'")
+    expect(atServer('Tuberculosis')?.states.map(({ voided }) => voided)).toEqual([false, true, false])
+  })
+
+  it('is deleted only with a reason and a confirmation, without what its editor holds', async () => {
+    const row = await edit()
+    await userEvent.selectOptions(row.getByLabelText('Outcome:'), 'Died')
+    const ask = async (reason: string) => {
+      await press('Delete', form('Tuberculosis'))
+      await userEvent.type(screen.getByLabelText('Reason to delete the program'), reason)
+      await press('Delete', form('Tuberculosis'))
+    }
+    await ask('  ')
+    expect(screen.queryByRole('dialog')).toBeNull()
+    await press('Cancel')
+    await ask('Not sure')
+    await press('cancel')
+    await ask('Wrong patient')
+    expect(screen.getByRole('dialog').textContent).toContain('Are you sure, you want to delete Tuberculosis?')
+    await press('delete')
+    await saved()
+    expect(posts().map(({ body }) => body)).toMatchObject([
+      { voided: true, voidReason: 'Wrong patient', outcome: null },
+    ])
+    expect(screen.queryByRole('form', { name: 'Tuberculosis' })).toBeNull()
+  })
+})
+
+describe('without an answer', () => {
+  it.each(['*/program', '*/programattributetype', ENROLMENTS])(
+    'to %s enrolling is not offered until it has come',
+    async request => {
+      device.server.faults.add({ request, cut: true, times: 1 })
+      show(ManagePrograms)
+      await screen.findByText('Programs need the server, which does not answer.')
+      expect(screen.queryByText('Enrol in a program')).toBeNull()
+      await press('Try again')
+      await screen.findByText('Enrol in a program')
+    },
+  )
+
+  it('after a save that succeeded, the outdated rows go and the widget says why', async () => {
+    await edit()
+    device.server.faults.add({ request: `GET ${ENROLMENTS}`, status: 200, body: '<html>Maintenance</html>' })
+    await press('Save')
+    await screen.findByText('The programs could not be loaded.')
+    expect([screen.queryAllByRole('form'), screen.queryByText('Enrol in a program')]).toEqual([[], null])
+  })
+
+  it('the dashboard never says that the patient is in no program', async () => {
+    patient = { uuid: device.server.hospital.population.uuidAt(1) }
+    const back = device.loseServer()
+    show(Programs)
+    await screen.findByText('Programs need the server, which does not answer.')
+    back()
+    await press('Try again')
+    await screen.findByText('This patient has never been enrolled in a program.')
+  })
+})
+
+describe('the dashboard', () => {
+  const configure = (programDisplayControl: object | undefined) => {
+    const body = { config: { programDisplayControl } }
+    device.server.faults.add({ request: '/zanvik_config/*/clinical/app.json', status: 200, body })
+    return page.appService.initApp('clinical')
+  }
+  const shown = async () => (await screen.findByText('Active')).closest('.control')?.textContent
+
+  it('lists states in a table, oldest first, and the configured attributes in the server’s order', async () => {
+    await configure({ programAttributes: ['referredBy', 'unknown', 'firstSeen'] })
+    show(Programs)
+    expect(await shown()).toMatch(
+      /^ActiveTuberculosisStart date : 12 Aug 26First seen : 06 Aug 26Referred by : Health VolunteerStateStart dateStop dateAwaiting Sputum Result12 Aug 2611 Sep 26Intensive Phase.*Continuation Phase10 Nov 26EndedSafe Motherhood Treatment.*Outcome : Mother and Child Well/,
+    )
+  })
+
+  it('opened for one enrolment shows that one alone', async () => {
+    page.navigation.parameters = { enrollment: atServer('Tuberculosis')?.uuid }
+    show(Programs)
+    expect(await shown()).not.toContain('Safe Motherhood')
+  })
+
+  it('puts the later of two enrolments of one day first, and shows no voided attribute', async () => {
+    await configure(undefined)
+    answerWith(one => [
+      one,
+      {
+        ...one,
+        uuid: 'later',
+        display: 'Leprosy',
+        attributes: one.attributes.map(attribute => ({ ...attribute, voided: true })),
+      },
+      { ...one, uuid: 'gone', display: 'Retired', retired: true },
+    ])
+    show(Programs)
+    expect(await shown()).toMatch(
+      /^ActiveLeprosyStart date : 12 Aug 26Register number : Case worker : First seen : Referred by : Treatment supporter : State.*Tuberculosis(?!.*Retired)/,
+    )
+  })
+
+  it.each([
+    ['an ended enrolment up to its end', [5, 10], 15, [0, 312.5], 0],
+    ['an open one up to now, with an arrow', [5, 10], undefined, [0, 156.25], 1],
+    ['one that ends as it begins', [5], 5, [0], 0],
+  ])('draws %s, without removed states', async (_, days, end, places, arrows) => {
+    const march = (day: number) => new Date(2017, 2, day).toISOString()
+    device.time = new Date(march(25))
+    answerWith(({ states: [state], ...enrolment }) => {
+      const states = [
+        ...days.map(day => ({ ...state, uuid: `${day}`, startDate: march(day) })).reverse(),
+        { ...state, startDate: march(1), voided: true },
+      ]
+      return [{ ...enrolment, dateCompleted: end ? march(end) : null, states }]
+    })
+    show(Programs)
+    const drawing = await screen.findByRole('img')
+    expect([...drawing.querySelectorAll('[transform]')].map(bar => bar.getAttribute('transform'))).toEqual(
+      places.map(x => `translate(${x})`),
+    )
+    expect(drawing.querySelectorAll('polygon')).toHaveLength(arrows)
+    await act(() => userEvent.hover(drawing.querySelector('rect') as Element))
+    expect(screen.getByRole('tooltip').textContent).toBe(' 5 Mar17 | Awaiting Sputum Result')
+  })
+})

@@ -1,0 +1,38 @@
+import type {
+  PatientProgramRecord,
+  PatientStateRecord,
+  ProgramAttributeRecord,
+  ProgramRecord,
+  WorkflowState,
+} from '../../records/program'
+import { DateUtil } from '../../util/dates/dateUtil'
+
+/** An enrolment as screens get it: with dates, and without what is retired. */
+export interface Enrolment extends Omit<PatientProgramRecord, 'dateEnrolled' | 'dateCompleted'> {
+  readonly dateEnrolled: Date | null
+  readonly dateCompleted: Date | null
+  readonly states: readonly PatientStateRecord[]
+  readonly attributes: readonly ProgramAttributeRecord[]
+}
+
+/** Only the first workflow of a program is ever offered. */
+export const getStates = (program: ProgramRecord | null): readonly WorkflowState[] =>
+  program?.allWorkflows?.[0]?.states ?? []
+
+export const activeStateOf = ({ states }: Enrolment) => states.find(({ endDate, voided }) => !endDate && !voided)
+
+export const nameOfState = (state: PatientStateRecord | undefined): string => state?.state.concept.display ?? ''
+
+export const timeOf = (date: Date | string | null | undefined): number => DateUtil.parse(date)?.getTime() || 0
+
+/** Those that are not removed, in the order in which they were recorded. */
+export const recordedStates = ({ states }: Enrolment): PatientStateRecord[] =>
+  states
+    .filter(({ voided }) => !voided)
+    .sort((one, other) => timeOf(one.auditInfo?.dateCreated) - timeOf(other.auditInfo?.dateCreated))
+
+/** An enrolment can't begin after today, nor after any of its states. */
+export function getMaxAllowedDate(states: readonly PatientStateRecord[]): string {
+  const starts = states.map(({ startDate }) => timeOf(startDate)).filter(Boolean)
+  return DateUtil.getDateWithoutTime(new Date(Math.min(DateUtil.now().getTime(), ...starts)))
+}
