@@ -40,6 +40,8 @@ export class Hospital {
   readonly relationships = new Relationships()
   /** By patient, in the place of the invented ones. */
   readonly labResults = new Map<string, readonly LabLine[]>()
+  /** Patients beside the invented people whom the prepared files hold, so that a new device has them at once. */
+  readonly filed: string[] = []
   /** By visit. */
   readonly beds = new Map<string, { readonly ward: string; readonly bedNumber: string }>()
   readonly population: Population

@@ -5,7 +5,7 @@ import { Refusal, type Routes, represented } from '../http/answers'
 import { core, V1 } from '../http/paths'
 
 /** Files of prepared patients, so that a new device need not ask for each. Their names hold the block and a number. */
-function patientFiles({ population, patients, log }: Hospital, size: number): Routes {
+function patientFiles({ filed, population, patients, log }: Hospital, size: number): Routes {
   const numbersOf = new Map<string, number[]>(blocks.map(({ code }) => [code, []]))
   for (let number = 0; number < population.size; number++)
     numbersOf.get(population.villageAt(number).parent?.code ?? '')?.push(number)
@@ -21,8 +21,10 @@ function patientFiles({ population, patients, log }: Hospital, size: number): Ro
         .get(blocks.find(block => block.name === name)?.code ?? '')
         ?.slice((Number(part) - 1) * size, Number(part) * size)
       if (!numbers?.length) throw new Refusal(404, 'There is no such file')
+      // They live in the village of the first of the invented people.
+      const others = numbers.includes(0) ? filed : []
       return {
-        patients: numbers.map(number => patients.find(population.uuidAt(number))),
+        patients: [...numbers.map(number => population.uuidAt(number)), ...others].map(uuid => patients.find(uuid)),
         lastReadEventUuid: log.uuidAt('patient', numbers.at(-1) ?? 0),
       }
     },

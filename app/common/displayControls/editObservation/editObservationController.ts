@@ -27,7 +27,9 @@ interface Edit {
 
 type Services = FormHostServices &
   Uses<'$zanvikTranslate' | 'appService' | 'configurations' | 'encounterService'> &
-  Uses<'messagingService' | 'navigation' | 'pageEvents' | 'session' | 'spinner'>
+  Uses<'messagingService' | 'navigation' | 'pageEvents' | 'session' | 'spinner'> & {
+    readonly clinicalController: { hasVisitedConsultation: boolean }
+  }
 
 const isOrHolds = (uuid: string) => (observation: ObservationRecord) =>
   ObservationUtil.flattenObsToArray([observation]).some(each => each.uuid === uuid)
@@ -97,6 +99,7 @@ export class EditObservationController {
       this.isSaving = false
     }
     this.isSaved = true
+    this.services.clinicalController.hasVisitedConsultation = false
     this.inputs.onClose?.()
     messagingService.withdraw('error', 'CLINICAL_SAVE_FAILURE_MESSAGE_KEY')
     messagingService.showMessage('info', 'CLINICAL_SAVE_SUCCESS_MESSAGE_KEY')

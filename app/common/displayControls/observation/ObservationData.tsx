@@ -12,11 +12,11 @@ export function ObservationData({ observation }: { observation?: PlainObservatio
   const { concept, value, groupMembers } = observation
   const text = (value as { readonly display?: string } | null | undefined)?.display ?? value ?? ''
   return (
-    <div className="obs">
-      <div className="obs-row">
+    <div className="finding">
+      <div className="finding-row">
         <span>{concept.display}</span> {!groupMembers?.length && <span className="written">{String(text)}</span>}
       </div>
-      <div className="obs-members">
+      <div className="finding-members">
         {groupMembers?.map((member, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the members never change places.
           <ObservationData key={place} observation={member} />

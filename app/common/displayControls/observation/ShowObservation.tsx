@@ -60,11 +60,11 @@ function Row({ entry, settings }: { entry: DisplayEntry; settings: Settings }) {
       </>
     ),
   })
-  if (printing && media === 'image') return remark && <div className="obs-row">{remark}</div>
+  if (printing && media === 'image') return remark && <div className="finding-row">{remark}</div>
   const range = { lowNormal: entry.lowNormal ?? concept.lowNormal, hiNormal: entry.hiNormal ?? concept.hiNormal }
   const kinds = [!isLeaf && 'heading', media && 'media', concept.dataType === 'Text' && 'text']
   return (
-    <div className={classNames('obs-row', ...kinds, settings.showDetailsButton && 'with-button')}>
+    <div className={classNames('finding-row', ...kinds, settings.showDetailsButton && 'with-button')}>
       <span>
         {String(concept.shortName || concept.name)} <Hint conceptDetails={range as object} />
         {media === 'video' && !printing && <VideoDownload observation={entry} />}
@@ -82,15 +82,15 @@ function Entry({ entry, settings }: { entry: ShownEntry; settings: Settings }) {
   const isHeading = entry instanceof FormHeading
   const members = isHeading || !entry.isFormElement() ? (entry.groupMembers as readonly ShownEntry[] | undefined) : []
   return (
-    <div className="obs">
+    <div className="finding">
       {isHeading ? (
-        <div className="obs-row heading">
+        <div className="finding-row heading">
           <span>{entry.label}</span>
         </div>
       ) : (
         <Row entry={entry} settings={settings} />
       )}
-      {members && members.length > 0 && <div className="obs-members">{entriesOf(members, settings)}</div>}
+      {members && members.length > 0 && <div className="finding-members">{entriesOf(members, settings)}</div>}
     </div>
   )
 }

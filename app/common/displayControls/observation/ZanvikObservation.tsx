@@ -30,7 +30,7 @@ export const ZanvikObservation = widget(
               />
             )
             return config.showGroupDateTime === false ? (
-              <div key={key} className="group obs-group">
+              <div key={key} className="group finding-group">
                 {entries}
               </div>
             ) : (

@@ -64,7 +64,7 @@ it('draws each kind of value, and tells what is abnormal in a word', async () =>
   ]
   const config = { conceptNames: ['pulse', 'NOTE', 'Scan', 'Gait'], showDetailsButton: true, showGroupDateTime: false }
   await show(<ZanvikObservation patient={longTerm} observations={observations} config={config} />)
-  const rows = () => textsOf('.obs-row')
+  const rows = () => textsOf('.finding-row')
   expect(rows()).toContain('Pulse (60 - 100) 0 /min ABNORMAL_VALUE_KEY')
   expect(rows()).toContain('Note <b>pale</b> Seen by lamp Clerk on behalf of Doctor 9:05 am')
   expect(rows()).toHaveLength(4)

@@ -74,10 +74,8 @@ function ScrollButtons({ scroller, dates }: { scroller: HTMLElement; dates: numb
   const translate = useTranslate()
   const [isWide, setWide] = useState(false)
   useLayoutEffect(() => {
-    const observer = new ResizeObserver(() => {
-      setWide(scroller.scrollWidth > scroller.clientWidth)
-      scroller.scrollLeft = scroller.scrollWidth
-    })
+    scroller.scrollLeft = scroller.scrollWidth
+    const observer = new ResizeObserver(() => setWide(scroller.scrollWidth > scroller.clientWidth))
     observer.observe(scroller)
     return () => observer.disconnect()
   }, [scroller])

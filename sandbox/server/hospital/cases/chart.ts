@@ -98,6 +98,7 @@ export class Chart {
       registered: this.at(Math.min(ageInDays, 900)),
     }
     hospital.changePatient(patientRecord({ ...hospital.population.at(0), ...person, ...own, ...dates }))
+    hospital.filed.push(this.patientUuid)
   }
 
   /** Some hours earlier in the day than now, so that nothing lies in the future. */

@@ -39,13 +39,14 @@ function extrasOf(month: number, chart: Chart): Partial<EncounterTransaction> {
   if (month > 0) return {}
   const enalapril = chart.hospital.encounters.of(chart.patientUuid)[0]?.drugOrders?.at(-1)
   const stop = { ...enalapril, uuid: null, previousOrderUuid: enalapril?.uuid, dateStopped: serverDate(chart.at(5)) }
-  const later = { ...drug('Amlodipine 5 mg Tablet', 10, { note: 'In place of enalapril, which made her cough.' }) }
+  const amlodipine = (days: number) =>
+    drug('Amlodipine 5 mg Tablet', days, { note: 'In place of enalapril, which made her cough.' })
   return {
     observations: [review(1.5), ...history],
     drugOrders: [
       { ...stop, action: 'DISCONTINUE' },
-      later,
-      { ...later, duration: 20, scheduledDate: serverDate(chart.at(-5)) },
+      amlodipine(10),
+      { ...amlodipine(20), scheduledDate: serverDate(chart.at(-5)) },
     ],
     disposition: { code: 'HOME', conceptName: 'Home Care' },
   }
