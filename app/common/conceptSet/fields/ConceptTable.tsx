@@ -34,7 +34,7 @@ const Row = observer(function Row({
         </td>
       ))}
       {table.canAddMore() && (
-        <td className="obs-row-buttons">
+        <td className="concept-row-buttons">
           <Button kind="quiet" icon="fa-plus" disabled={table.disabled} onClick={() => form.addRow(table, row)}>
             {translate('ADD_MORE_KEY')}
           </Button>

@@ -14,7 +14,7 @@ interface CopyButtonsProps {
 
 /** The button goes with its copy. After a touch the focus may too: an input would bring up the keyboard. */
 function focusCopyBefore({ currentTarget, detail }: MouseEvent): void {
-  const before = currentTarget.closest('.obs, .obs-group')?.previousElementSibling
+  const before = currentTarget.closest('.concept-field, .obs-group')?.previousElementSibling
   if (detail === 0) before?.querySelector<HTMLElement>('input, select, textarea, button')?.focus()
 }
 

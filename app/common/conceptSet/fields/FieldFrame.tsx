@@ -37,7 +37,7 @@ function useFirstFocus(node: Focusable) {
   useEffect(() => {
     if (!node.isFocused && !node.scrollToElement) return
     Object.assign(node, { isFocused: false, scrollToElement: false })
-    if (!ios()) frame.current?.querySelector<HTMLElement>('.obs-row :is(input, select, textarea, button)')?.focus()
+    if (!ios()) frame.current?.querySelector<HTMLElement>('.concept-row :is(input, select, textarea, button)')?.focus()
   }, [node])
   return frame
 }
@@ -52,7 +52,7 @@ export function FieldFrame(props: FieldFrameProps) {
   return (
     <div
       ref={useFirstFocus(node)}
-      className={classNames('field obs', wrong && 'wrong', abnormal && !wrong && 'abnormal', wide && 'wide')}
+      className={classNames('field concept-field', wrong && 'wrong', abnormal && !wrong && 'abnormal', wide && 'wide')}
     >
       <div className={showTitle ? 'obs-name' : 'unseen'}>
         <Label id={names.labelId} htmlFor={group ? undefined : names.links.id}>
@@ -62,7 +62,7 @@ export function FieldFrame(props: FieldFrameProps) {
         </Label>
         {showTitle && <Description label={node.label} text={concept.description} />}
       </div>
-      <div className="obs-row">
+      <div className="concept-row">
         <FieldContext value={names}>{children}</FieldContext>
       </div>
       <span className="hint" id={names.hintId}>
