@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expectPatient, openPatient, reachPatientList } from './clinicalSteps'
+import { addFreeTextDiagnosis, backToDashboard, openBoard, openConsultation, save } from './consultation/steps'
 import { platforms } from './platforms'
 import { expect, test } from './sandbox'
 
@@ -36,6 +37,7 @@ for (const platform of [...platforms, 'online'] as const) {
   const name = platform === 'online' ? 'online client' : platform.name
 
   test(`${name}: a patient is enrolled, moved through states, ended and taken out again`, async ({ page, sandbox }) => {
+    test.slow()
     await reachPatientList(page, sandbox, platform)
     await openPatient(page, PATIENT)
     await expect(section(page)).toContainText('never been enrolled')
@@ -69,16 +71,25 @@ for (const platform of [...platforms, 'online'] as const) {
       /^1 Oct26 \| Awaiting Sputum Result,.*\| Intensive Phase$/,
     )
     await expect(section(page)).not.toContainText('Safe Motherhood')
-  })
 
-  if (platform === 'online') continue
-  test(`${name}: on a silent network and without one the patient stands, and the page says what it needs`, async ({
-    page,
-    sandbox,
-  }) => {
-    await reachPatientList(page, sandbox, platform)
-    await openPatient(page, PATIENT)
-    await expect(section(page)).toContainText('never been enrolled')
+    await openPrograms(page)
+    await row.getByRole('link', { name: 'Tuberculosis Dashboard' }).click()
+    await expect(section(page)).toContainText('Tuberculosis')
+    await expect(section(page)).not.toContainText('Nutrition Support')
+    await openConsultation(page)
+    await openBoard(page, 'Diagnosis')
+    await addFreeTextDiagnosis(page, 'Cough of three weeks')
+    await save(page)
+    await backToDashboard(page)
+    if (platform !== 'online') await page.getByRole('button', { name: 'Sync' }).click()
+    const { encounters, enrolments, population } = sandbox.server.hospital
+    const [enrolment] = enrolments.of(population.uuidAt(1))
+    await expect
+      .poll(() => encounters.of(population.uuidAt(1))[0]?.context)
+      .toEqual({ patientProgramUuid: enrolment?.uuid })
+    if (platform === 'online') return
+
+    // On a silent network, and then without one, the patient stands and no veil stays.
     const release = sandbox.server.faults.hold('*/openmrs/*')
     await openPrograms(page)
     await expectPatient(page, PATIENT)
@@ -96,11 +107,13 @@ for (const platform of [...platforms, 'online'] as const) {
 test.describe('by touch', () => {
   test.use({ hasTouch: true, viewport: { width: 800, height: 1280 } })
 
-  test('the timeline names a state, and an enrolment’s link opens the dashboard for it alone', async ({
+  test('the timeline names a state, and the dashboard lists the states where it is configured so', async ({
     page,
     sandbox,
   }) => {
     const patientUuid = sandbox.server.hospital.population.uuidAt(0)
+    const config = { programDisplayControl: { showProgramStateInTimeline: false } }
+    sandbox.server.faults.add({ request: '/implementation_config/*/clinical/app.json', status: 200, body: { config } })
     await reachPatientList(page, sandbox, 'online')
     await page.goto(
       `${sandbox.address}/online/clinical/index.html#/programs/patient/${patientUuid}/consultationContext`,
@@ -109,7 +122,11 @@ test.describe('by touch', () => {
     await row.getByRole('img').getByText('Continuation Phase').tap()
     await expect(page.getByRole('tooltip')).toHaveText('10 Nov26 | Continuation Phase')
     await row.getByRole('link', { name: 'Tuberculosis Dashboard' }).tap()
-    await expect(section(page)).toContainText('Tuberculosis')
-    await expect(section(page)).not.toContainText('Safe Motherhood')
+    await expect(section(page).getByRole('row')).toHaveText([
+      /^State/,
+      /^Awaiting Sputum Result/,
+      /^Intensive Phase/,
+      /^Continuation Phase\s*10 Nov 26$/,
+    ])
   })
 })

@@ -8,16 +8,21 @@ export interface EncounterScope {
   readonly patientUuid?: string
   readonly visitUuids?: readonly string[]
   readonly encounterUuid?: string
+  /** Only what was recorded for this enrolment. */
+  readonly patientProgramUuid?: string
   /** The latest visits only, as many as this. */
   readonly numberOfVisits?: number
 }
 
 /** The encounters that a request is about, the latest first. */
 export function encountersIn(
-  { encounters, visits }: Hospital,
-  { patientUuid = '', visitUuids = [], encounterUuid, numberOfVisits }: EncounterScope,
+  { encounters, enrolments, visits }: Hospital,
+  { patientUuid = '', visitUuids = [], encounterUuid, numberOfVisits, patientProgramUuid }: EncounterScope,
 ): EncounterTransaction[] {
   if (encounterUuid) return [encounters.find(encounterUuid)].filter(found => found !== undefined)
+  const enrolment = enrolments.find(patientProgramUuid ?? '')
+  if (enrolment && !visitUuids.length)
+    return encounters.of(enrolment.patient.uuid).filter(({ context }) => context?.patientProgramUuid === enrolment.uuid)
   if (visitUuids.length) {
     const listed = visitUuids.flatMap(uuid => (visits.find(uuid)?.encounters ?? []) as { uuid: string }[])
     return listed.flatMap(({ uuid }) => encounters.find(uuid) ?? [])

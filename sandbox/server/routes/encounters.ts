@@ -23,6 +23,7 @@ interface Search {
   readonly visitUuids?: readonly string[]
   readonly providerUuids?: readonly string[]
   readonly encounterTypeUuids?: readonly string[]
+  readonly patientProgramUuid?: string
   readonly encounterDateTimeFrom?: string
   readonly encounterDateTimeTo?: string
   readonly includeAll?: boolean
@@ -44,16 +45,19 @@ function inHand(hospital: Hospital, { patientUuid = '', providerUuids, encounter
   const session = Number(hospital.properties['zanvik.encountersession.duration']) * 60_000
   const from = momentOf(search.encounterDateTimeFrom) ?? new Date(Date.now() - session)
   const to = momentOf(search.encounterDateTimeTo) ?? new Date()
-  return hospital.encounters.of(patientUuid).find(({ encounterDateTime, encounterTypeUuid, providers = [] }) => {
-    const at = Number(momentOf(encounterDateTime))
-    const isTheirs = !providerUuids?.length || providers.some(({ uuid }) => providerUuids.includes(uuid))
-    return (
-      isTheirs &&
-      (!encounterTypeUuids?.length || encounterTypeUuids.includes(encounterTypeUuid ?? '')) &&
-      Number(from) <= at &&
-      at <= Number(to)
-    )
-  })
+  return hospital.encounters
+    .of(patientUuid)
+    .find(({ encounterDateTime, encounterTypeUuid, providers = [], context }) => {
+      const at = Number(momentOf(encounterDateTime))
+      const isTheirs = !providerUuids?.length || providers.some(({ uuid }) => providerUuids.includes(uuid))
+      return (
+        isTheirs &&
+        (context?.patientProgramUuid ?? null) === (search.patientProgramUuid ?? null) &&
+        (!encounterTypeUuids?.length || encounterTypeUuids.includes(encounterTypeUuid ?? '')) &&
+        Number(from) <= at &&
+        at <= Number(to)
+      )
+    })
 }
 
 export const encounterRoutes = (hospital: Hospital): Routes => {

@@ -8,12 +8,13 @@ type Relation = { readonly targetObs?: { readonly uuid: string } } | undefined
 
 export const observationRoutes = (hospital: Hospital): Routes => {
   const scopeOf = (request: Request) => {
-    const { patientUuid, visitUuid, encounterUuid, numberOfVisits } = request.req.query()
+    const { patientUuid, visitUuid, encounterUuid, numberOfVisits, patientProgramUuid } = request.req.query()
     return {
       patientUuid,
       visitUuids: visitUuid ? [visitUuid] : [],
       encounterUuid,
       numberOfVisits: Number(numberOfVisits),
+      patientProgramUuid,
     }
   }
   const holderOf = (uuid: string) =>
@@ -24,9 +25,8 @@ export const observationRoutes = (hospital: Hospital): Routes => {
     everyObservation(folded(holderOf(uuid)?.observations ?? [])).find(entry => entry.uuid === uuid)
   return {
     [`GET ${core}/observations`]: request => {
-      const { observationUuid, scope, patientProgramUuid } = request.req.query()
+      const { observationUuid, scope } = request.req.query()
       if (observationUuid) return findObservation(observationUuid)
-      if (patientProgramUuid && !request.req.query('patientUuid')) return []
       const ignored = request.req.queries('obsIgnoreList') ?? []
       const found = observationsOf(
         encountersIn(hospital, scopeOf(request)),
