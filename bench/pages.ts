@@ -5,6 +5,7 @@ import { gzipSync } from 'node:zlib'
 import type { BrowserContext, Page } from '@playwright/test'
 import type { Platform } from '../app/common/util/platform'
 import { createServer } from '../sandbox/server'
+import { expectPatientList } from '../tests/clinicalSteps'
 import { enterHost, logIn, reachLauncher } from '../tests/steps'
 import { buildAside } from '../tools/build'
 import { pageFolders } from '../tools/buildSettings'
@@ -28,10 +29,16 @@ async function firstLogin(page: Page): Promise<void> {
   await reachLauncher(page)
 }
 
+async function onlineLogin(page: Page): Promise<void> {
+  await page.goto(new URL('home/index.html', page.url()).href)
+  await logIn(page, 'nurse', 'Nurse123')
+  await expectPatientList(page)
+}
+
 const BUILDS: readonly Build[] = [
   { platform: 'device', path: '/android_asset/www/', setUp: page => enterHost(page).then(() => firstLogin(page)) },
   { platform: 'browser', path: '/', setUp: firstLogin },
-  { platform: 'web', path: '/online/' },
+  { platform: 'web', path: '/online/', setUp: onlineLogin },
 ]
 
 /** By the page's folder: where it opens, and an element of its first screen. */
@@ -39,6 +46,7 @@ const FIRST_SCREENS: Readonly<Record<string, { readonly state: string; readonly 
   '': { state: '', shows: 'main' },
   offline: { state: '#/initScheduler', shows: '.busy-page' },
   home: { state: '#/login', shows: 'input[type=password]' },
+  clinical: { state: '#/default/patient/search', shows: '#patientIdentifier' },
   registration: { state: '#/search', shows: '#registrationNumber' },
 }
 

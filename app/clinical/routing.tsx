@@ -2,6 +2,7 @@
 import { ParamType, Transition } from '@uirouter/core'
 import type { ReactStateDeclaration, ReactViewDeclaration } from '@uirouter/react'
 import type { ComponentType } from 'react'
+import type { Navigation } from '../common/page/routing/navigation'
 import { state } from '../common/page/screen'
 import type { ClinicalServices } from './clinicalServices'
 
@@ -35,6 +36,13 @@ export const NOTHING_OF_THE_LAST_PATIENT = {
   enrollment: undefined,
   dateEnrolled: undefined,
   dateCompleted: undefined,
+}
+
+/**
+ * Begins a move whose end nobody waits for: the page tells of one that fails, and one that is overtaken is no fault.
+ */
+export function moveOn(navigation: Navigation, ...move: Parameters<Navigation['go']>): void {
+  void Promise.allSettled([navigation.go(...move)])
 }
 
 /**

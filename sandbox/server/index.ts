@@ -30,6 +30,7 @@ import { laboratoryRoutes } from './routes/laboratory'
 import { locationRoutes } from './routes/locations'
 import { observationRoutes } from './routes/observations'
 import { passwordRoutes } from './routes/password'
+import { patientListRoutes } from './routes/patientLists'
 import { patientSearchRoutes } from './routes/patientSearch'
 import { patientRoutes } from './routes/patients'
 import { programRoutes } from './routes/programs'
@@ -112,6 +113,7 @@ export function createServer(options: ServerOptions = {}) {
       eventLogRoutes,
     ],
     ...[
+      patientListRoutes,
       patientSearchRoutes,
       encounterRoutes,
       visitRoutes,

@@ -1,7 +1,7 @@
 import { reaction } from 'mobx'
 import { model } from '../../common/page/model'
 import type { ClinicalServices } from '../clinicalServices'
-import { DASHBOARD } from '../routing'
+import { DASHBOARD, moveOn } from '../routing'
 import type { PatientInputs } from '../start/patientInitialization'
 import type { DashboardTab } from '../tabs/clinicalDashboardConfig'
 import { dashboardPrint } from './DashboardSections'
@@ -85,10 +85,12 @@ export class PatientDashboardController {
     if (named && named !== this.shown?.tab && patientUuid === this.inputs.patientContext.patient.uuid) this.init(named)
   }
 
-  /** Never on a board, where every move empties the checks of its editors. */
+  /** Never on a board, where every move empties the checks of its editors; nor in the way of another move. */
   private writeAddress({ translationKey }: DashboardTab): void {
-    const { navigation } = this.services
-    if (navigation.current !== DASHBOARD || navigation.parameters.currentTab === translationKey) return
-    void navigation.go(DASHBOARD, { currentTab: translationKey }, { replace: true })
+    const { navigation, router } = this.services
+    const underWay = router.globals.transition
+    if (navigation.current !== DASHBOARD || (underWay && !underWay.dynamic())) return
+    if ((underWay?.params() ?? navigation.parameters).currentTab === translationKey) return
+    moveOn(navigation, DASHBOARD, { currentTab: translationKey }, { replace: true })
   }
 }

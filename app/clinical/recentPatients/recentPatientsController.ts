@@ -5,7 +5,7 @@ import { known } from '../../common/util/calls/notOnDevice'
 import type { ClinicalServices } from '../clinicalServices'
 import { ClinicalConstants } from '../constants'
 import { type ListedPatient, Search } from '../patientList/search'
-import { DASHBOARD, NOTHING_OF_THE_LAST_PATIENT } from '../routing'
+import { DASHBOARD, moveOn, NOTHING_OF_THE_LAST_PATIENT } from '../routing'
 import type { ClinicalDashboardConfig } from '../tabs/clinicalDashboardConfig'
 
 interface Inputs {
@@ -74,6 +74,6 @@ export class RecentPatientsController {
 
   private open(patient: ViewedPatient | undefined): void {
     if (!patient) return
-    void this.services.navigation.go(DASHBOARD, { ...NOTHING_OF_THE_LAST_PATIENT, patientUuid: patient.uuid })
+    moveOn(this.services.navigation, DASHBOARD, { ...NOTHING_OF_THE_LAST_PATIENT, patientUuid: patient.uuid })
   }
 }

@@ -1,7 +1,7 @@
 import type { VisitHistoryEntry } from '../../common/domain/visits/visitHistory'
 import { model } from '../../common/page/model'
 import type { ClinicalServices } from '../clinicalServices'
-import { type ClinicalParameters, VISIT } from '../routing'
+import { type ClinicalParameters, moveOn, VISIT } from '../routing'
 import type { PatientInputs } from '../start/patientInitialization'
 import type { VisitSection } from '../tabs/visitTabConfig'
 import { visitTabPrint } from './VisitSections'
@@ -56,7 +56,7 @@ export class VisitController {
   /** The tab stays, so that the same things can be compared from visit to visit. */
   loadVisit(visitUuid: string | undefined): void {
     const { title, translationKey } = this.inputs.visitConfig.currentTab ?? {}
-    if (visitUuid) void this.services.navigation.go(VISIT, { visitUuid, tab: title ?? translationKey })
+    if (visitUuid) moveOn(this.services.navigation, VISIT, { visitUuid, tab: title ?? translationKey })
   }
 
   private async print(afterPrint?: () => void): Promise<void> {

@@ -36,7 +36,7 @@ function lineOf({ uuid, identifiers = [], person }: PatientRecord) {
   }
 }
 
-export const patientSearchRoutes = ({ patients, visits, relationships }: Hospital): Routes => ({
+export const patientSearchRoutes = ({ patients, relationships }: Hospital): Routes => ({
   [`GET ${core}/search/patient`]: request => {
     const { q = '', identifier = '', startIndex = '0' } = request.req.query()
     const words = q.toLowerCase().split(' ').filter(Boolean)
@@ -45,24 +45,6 @@ export const patientSearchRoutes = ({ patients, visits, relationships }: Hospita
       Number(startIndex) + pageSize,
     )
     return { pageOfResults: found.slice(Number(startIndex)).map(lineOf) }
-  },
-  /** Lists of patients that the hospital has named; the one that it has is of those who are there now. */
-  [`GET ${core}/sql`]: request => {
-    if (request.req.query('q') !== 'emrapi.sqlSearch.activePatients') return []
-    return visits.current().flatMap(visit => {
-      const patient = patients.find(visit.patient?.uuid ?? '')
-      return patient
-        ? [
-            {
-              name: patient.person.display,
-              identifier: patient.identifiers?.[0]?.identifier,
-              uuid: patient.uuid,
-              activeVisitUuid: visit.uuid,
-              hasBeenAdmitted: 'false',
-            },
-          ]
-        : []
-    })
   },
   [`GET ${core}/patientcontext`]: request => {
     const patient = patients.find(request.req.query('patientUuid') ?? '')

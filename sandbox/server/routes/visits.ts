@@ -1,4 +1,5 @@
 import type { EncounterTransaction, VisitRecord } from '../../../app/common/records/encounter'
+import { withAdmissionStatus } from '../hospital/admissionStatus'
 import { serverDate } from '../hospital/dates'
 import type { Hospital } from '../hospital/hospital'
 import { visitTypes } from '../hospital/registry'
@@ -39,7 +40,7 @@ export const visitRoutes = (hospital: Hospital): Routes => {
       const { patient, visitType, location } = await request.req.json<NewVisit>()
       return visits.open({ patientUuid: patient, type: visitType, locationUuid: location, start: new Date() })
     },
-    [`GET ${V1}/visit/:uuid`]: request => represented(request, named(request)),
+    [`GET ${V1}/visit/:uuid`]: request => represented(request, withAdmissionStatus(named(request), encounters)),
     [`POST ${V1}/visit/:uuid`]: async request => {
       const visit = named(request)
       return visit && visits.write({ ...visit, ...(await request.req.json<Partial<VisitRecord>>()), uuid: visit.uuid })

@@ -3,6 +3,7 @@ import type { SectionInputs } from '../../../common/displayControls/dashboard/Da
 import type { Settings } from '../../../common/displayControls/dashboard/section'
 import { ControlCard } from '../../../common/displayControls/frame/ControlCard'
 import { useTitle } from '../../../common/displayControls/frame/titles'
+import { ObservationGraph } from '../../../common/displayControls/graph/ObservationGraph'
 import { PivotTable } from '../../../common/displayControls/pivotTable/PivotTable'
 import type { DiseaseTemplate } from '../../../common/domain/diseaseTemplates/diseaseTemplate'
 import { Loaded } from '../../../common/page/load/Loaded'
@@ -36,13 +37,14 @@ const AllDiseaseTemplate = widget(
   observer(({ controller }: { controller: PatientDashboardAllDiseaseTemplateController }) => {
     const { patient, section } = controller.inputs
     const config = section.expandedViewConfig
-    const { pivotTable } = (config ?? {}) as Readonly<Record<string, Settings | undefined>>
+    const { pivotTable, observationGraph } = (config ?? {}) as Readonly<Record<string, Settings | undefined>>
     const title = useTitle(section)
     return (
       <Loaded load={controller.diseaseTemplate}>
         {template => (
           <>
             {pivotTable && <PivotTable patientUuid={patient.uuid} config={pivotTable} displayName={template.label} />}
+            <ObservationGraph params={observationGraph} patientUuid={patient.uuid} />
             <ControlCard title={title}>
               <DiseaseTemplateView
                 template={template}

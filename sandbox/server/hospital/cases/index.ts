@@ -3,6 +3,7 @@ import { Chart, type Person, uuidOfCase } from './chart'
 import { writeChild } from './child'
 import { writeInpatient } from './inpatient'
 import { writeLongTerm } from './longTerm'
+import { writeTuberculosis } from './tuberculosis'
 
 const aCase = (person: Person, about: string, write: (chart: Chart) => void) => ({
   person,
@@ -27,6 +28,11 @@ export const cases = {
     { givenName: 'Phulmaya', familyName: 'Sunar', gender: 'F', identifier: 'ZAN100003', ageInDays: 21_400 },
     'in long-term care',
     writeLongTerm,
+  ),
+  tuberculosis: aCase(
+    { givenName: 'Birkha', familyName: 'Damai', gender: 'M', identifier: 'ZAN100004', ageInDays: 12_900 },
+    'treated for tuberculosis, here today',
+    writeTuberculosis,
   ),
 }
 

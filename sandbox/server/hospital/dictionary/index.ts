@@ -6,10 +6,12 @@ import { answer, type Definition, type Definitions } from './define'
 import { investigations } from './investigations'
 import { medicineConcepts } from './medicines'
 import { observations } from './observations'
+import { tuberculosis } from './tuberculosis'
 
 const definitions: Definitions = {
   ...observations,
   ...chronicCare,
+  ...tuberculosis,
   ...consultation,
   ...investigations,
   ...medicineConcepts,

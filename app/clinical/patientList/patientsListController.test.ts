@@ -1,0 +1,119 @@
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
+import { cases } from '../../../sandbox/server/hospital/cases'
+import { aClinicalPage, dashboardOf } from '../../../tests/device/clinicalPage'
+import { platforms, type TestPlatform } from '../../../tests/device/testDevice'
+import { getHeadings } from './headings'
+import { PatientsListController } from './patientsListController'
+import type { SearchType } from './search'
+
+vi.setConfig({ testTimeout: 30_000 })
+
+async function aList(platform: TestPlatform) {
+  const { device, open, page } = await aClinicalPage({ platform })
+  await open('/default/patient/search')
+  const follow = vi.spyOn(page.navigation, 'follow')
+  const begin = () => {
+    const list = new PatientsListController(page)
+    const leave = list.start()
+    onTestFinished(leave)
+    const tab = (name: string) => list.search.searchTypes.find(type => type.name === name) as SearchType
+    const names = () => list.search.searchResults.map(({ name }) => name)
+    const settled = () => vi.waitFor(() => expect(list.answer?.state).not.toBe('loading'))
+    const find = (text: string) => {
+      list.type(text)
+      return list.searchPatients()
+    }
+    return { list, leave, tab, names, settled, find }
+  }
+  return { device, follow, begin }
+}
+
+describe.each(platforms)('on %s', platform => {
+  it('lists who was seen of late, searches, and opens a single hit at once', async () => {
+    const { begin, follow } = await aList(platform)
+    const { list, names, settled, find } = begin()
+    await settled()
+    expect(names()).toContain('Birkha Damai')
+    await find('nobody at all')
+    expect([names(), list.search.noResultsMessage]).toEqual([[], 'No results found'])
+    await find('ZAN1000')
+    expect([names().length > 1, follow.mock.calls]).toEqual([true, []])
+    await find('bohara')
+    expect(follow.mock.lastCall?.[0]).toBe(`#${dashboardOf(cases.child)}`)
+  })
+
+  it("lets no late list of recent patients replace a search's result or another tab", async () => {
+    const { begin } = await aList(platform)
+    const searching = begin()
+    await searching.find('Khatri')
+    expect(searching.names()).toEqual(['Dambar Khatri'])
+    const { list, tab, names, settled } = begin()
+    list.switchSearchType(tab('On the wards'))
+    await settled()
+    await searching.find('Sunar')
+    expect([names(), list.answer?.state, list.patientCount(tab('On the wards'))]).toEqual([[], 'notOnDevice', null])
+    expect(tab('In the hospital')).toBeUndefined()
+  })
+})
+
+describe('online', () => {
+  it('counts every lookup, narrows one down as somebody types, and returns to it', async () => {
+    const { begin, follow } = await aList('online')
+    const { list, tab, names, settled } = begin()
+    const counts = () => list.search.searchTypes.map(type => list.patientCount(type))
+    expect([names(), list.answer, counts()]).toEqual([[], null, [null, '...', '...']])
+    list.switchSearchType(tab('In the hospital'))
+    await settled()
+    await vi.waitFor(() => expect(counts()).toEqual([null, 2, 1]))
+    list.type('a')
+    list.filterPatientsAndSubmit()
+    expect(follow).not.toHaveBeenCalled()
+    list.type('zan100004 - BIR')
+    list.filterPatientsAndSubmit()
+    expect([counts()[1], follow.mock.lastCall?.[0]]).toEqual([1, `#${dashboardOf(cases.tuberculosis)}`])
+    expect(begin().list.search.searchType?.name).toBe('In the hospital')
+  })
+
+  it('refreshes a lookup by its timer, but not while somebody types, nor after the list is left', async () => {
+    const { begin, device } = await aList('online')
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const { list, tab, settled, leave } = begin()
+    list.switchSearchType(tab('In the hospital'))
+    await settled()
+    const asked = list.answer
+    list.type('Bir')
+    vi.advanceTimersByTime(60_000)
+    expect(list.answer).toBe(asked)
+    device.server.hospital.visits.open({ patientUuid: cases.child.uuid, type: 'OPD', start: new Date() })
+    list.type('')
+    vi.advanceTimersByTime(60_000)
+    await settled()
+    expect(list.patientCount(tab('In the hospital'))).toBe(3)
+    leave()
+    expect(vi.getTimerCount()).toBe(0)
+  })
+
+  it('says that the server does not answer, never that nobody was found', async () => {
+    const { begin, device } = await aList('online')
+    const { list, find, names } = begin()
+    const bringServer = device.server.faults.add({ request: '*/search/patient', cut: true })
+    await find('ZAN1000')
+    expect([list.answer?.state, list.search.noResultsMessage]).toEqual(['needsServer', null])
+    bringServer()
+    await list.tryAgain()
+    expect([names().length, list.mayBeMore]).toEqual([Object.keys(cases).length, false])
+  })
+
+  it("shows a lookup's own columns, and opens a row's own address in a new window if its scheme is safe", async () => {
+    const { begin } = await aList('online')
+    const { list, tab, settled } = begin()
+    list.switchSearchType(tab('On the wards'))
+    await settled()
+    expect(getHeadings(list.search.searchResults)).toEqual(['identifier', 'name', 'Ward', 'Bed', 'Since'])
+    const opened = vi.spyOn(window, 'open').mockReturnValue(null)
+    for (const forwardUrl of [' javascript:alert(1)', 'https://pacs.example/{{patientUuid}}/{{visitUuid}}'])
+      list.forwardPatient({ uuid: 'one', forwardUrl })
+    expect(opened.mock.calls).toEqual([['https://pacs.example/one/null', '_blank', 'noopener']])
+  })
+})

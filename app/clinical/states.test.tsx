@@ -1,0 +1,121 @@
+import { screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { describe, expect, it, vi } from 'vitest'
+import { cases } from '../../sandbox/server/hospital/cases'
+import { aClinicalPage, dashboardOf } from '../../tests/device/clinicalPage'
+import { platforms } from '../../tests/device/testDevice'
+import { patientsLink } from './header/backLinks'
+import { DASHBOARD, SEARCH, VISIT } from './routing'
+
+vi.setConfig({ testTimeout: 30_000 })
+
+const { child, inpatient, tuberculosis } = cases
+const heading = () => screen.getByRole('heading', { level: 1 }).textContent
+
+describe('addresses', () => {
+  it('keep what is loaded while encounter and enrolment stay the same, however they are written', async () => {
+    const { open } = await aClinicalPage()
+    const first = await open(dashboardOf(child))
+    const same = await open(dashboardOf(child, '?encounterUuid=active&programUuid=null&enrollment=null'))
+    const otherTab = await open(dashboardOf(child, '?currentTab=DASHBOARD_TAB_TRENDS_KEY'))
+    const enrolled = await open(dashboardOf(child, '?enrollment=first'))
+    const isKept = ({ visitConfig }: typeof first) => visitConfig === first.visitConfig
+    expect([same, otherTab, enrolled].map(isKept)).toEqual([true, true, false])
+  })
+
+  it('keep the name of the configuration, in the way back to the patients too', async () => {
+    const { open, page } = await aClinicalPage({ files: { 'extension-ward.json': {} } })
+    await open(`/ward/patient/${child.uuid}/dashboard`)
+    expect(patientsLink.url).toBe('#/ward/patient/search')
+    expect(page.clinicalAppConfigService.getAllConsultationBoards()).toEqual([])
+    expect(page.clinicalAppConfigService.getConsultationBoardLink()).toBe(
+      `/ward/patient/${child.uuid}/dashboard/consultation`,
+    )
+  })
+
+  it.each([
+    ['', '?encounterUuid=active'],
+    [
+      '?programUuid=tb&enrollment=first&dateEnrolled=2026-01-01',
+      '?programUuid=tb&enrollment=first&dateEnrolled=2026-01-01',
+    ],
+  ])('lead from the dashboard with "%s" to the default board', async (query, boardQuery) => {
+    const { open, page } = await aClinicalPage()
+    await open(dashboardOf(child, query))
+    expect(page.clinicalAppConfigService.getConsultationBoardLink()).toBe(
+      dashboardOf(child, `/concept-set-group/observations${boardQuery}`),
+    )
+  })
+})
+
+describe.each([...platforms, 'online'] as const)('on %s', platform => {
+  it('knows an active visit online only, and gives a visit page the summary of its own visit', async () => {
+    const { open, page } = await aClinicalPage({ platform })
+    const { visitHistory, visitSummary } = await open(dashboardOf(tuberculosis))
+    const [today, earlier] = visitHistory.visits
+    const active = platform === 'online' ? today?.uuid : undefined
+    expect([visitHistory.visits.length, visitHistory.activeVisit?.uuid, visitSummary?.uuid]).toEqual([
+      5,
+      active,
+      active,
+    ])
+    const onVisit = await open(dashboardOf(tuberculosis, `/visit/${earlier?.uuid}`))
+    expect([page.navigation.current, onVisit.visitSummary?.uuid]).toEqual([VISIT, earlier?.uuid])
+  })
+
+  it("opens no patient's visit under another's name", async () => {
+    const { open, page, errors, exceptions } = await aClinicalPage({ platform })
+    const [stay] = (await open(dashboardOf(inpatient))).visitHistory.visits
+    await expect(open(dashboardOf(child, `/visit/${stay?.uuid}/General`))).rejects.toBeDefined()
+    expect(page.navigation.parameters.patientUuid).toBe(inpatient.uuid)
+    expect(errors()).toEqual([
+      platform === 'online' ? 'This patient has no such visit.' : 'This visit is not on this device.',
+    ])
+    expect(exceptions).toEqual([])
+  })
+})
+
+describe('a move that fails', () => {
+  it.each([
+    ['chrome-app', { uuid: 'seen-elsewhere' }, "This patient's record is not on this device."],
+    ['online', inpatient, 'This cannot be opened, because the server does not answer.'],
+  ] as const)('on %s says why, and leaves the open screen at work', async (platform, wanted, sentence) => {
+    const { device, open, draw, page, errors, exceptions } = await aClinicalPage({ platform })
+    await open(dashboardOf(child))
+    draw()
+    await screen.findByRole('button', { name: 'More tabs' })
+    const bringServer = device.server.faults.add({ request: '*/v1/patient/*', cut: true })
+    window.location.hash = dashboardOf(wanted)
+    await vi.waitFor(() => expect(errors()).toEqual([sentence]))
+    expect([heading(), window.location.hash]).toEqual(['Sanu Bohara (ZAN100001)', expect.stringContaining(child.uuid)])
+    bringServer()
+    await userEvent.click(screen.getAllByText('Ward')[0] as HTMLElement)
+    await vi.waitFor(() => expect(page.navigation.parameters.currentTab).toBe('DASHBOARD_TAB_WARD_KEY'))
+    expect([page.navigation.current, errors(), exceptions]).toEqual([DASHBOARD, [], []])
+  })
+
+  it('shows the patients when the page was opened for somebody who is not on the device', async () => {
+    const { open, page, errors } = await aClinicalPage({ platform: 'android' })
+    await expect(open(dashboardOf({ uuid: 'seen-elsewhere' }))).rejects.toBeDefined()
+    await vi.waitFor(() => expect(errors()).toEqual(["This patient's record is not on this device."]))
+    expect(page.navigation.current).toBe(SEARCH)
+  })
+})
+
+it('goes from patient to patient without the enrolment of the last', async () => {
+  const { open, draw, page } = await aClinicalPage()
+  await open(dashboardOf(child))
+  await open(dashboardOf(inpatient, '?programUuid=tb&enrollment=first&dateEnrolled=2026-01-01'))
+  draw()
+  const previous = await screen.findByRole('button', { name: 'Previous patient' })
+  expect(screen.getByRole('button', { name: 'Next patient' })).toHaveProperty('disabled', true)
+  await userEvent.click(previous)
+  await vi.waitFor(() => expect(heading()).toContain('Sanu Bohara'))
+  const { programUuid, enrollment, dateEnrolled } = page.navigation.parameters
+  expect([programUuid, enrollment, dateEnrolled]).toEqual([undefined, undefined, undefined])
+
+  await userEvent.click(screen.getByRole('button', { name: 'Another patient' }))
+  await userEvent.type(screen.getByRole('searchbox'), '100004')
+  const found = await screen.findByRole('link', { name: 'Birkha Damai (ZAN100004)' })
+  expect(found.getAttribute('href')).toBe(`#${dashboardOf(tuberculosis)}`)
+})

@@ -1,0 +1,52 @@
+import { screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, it, vi } from 'vitest'
+import { cases } from '../../../sandbox/server/hospital/cases'
+import { aClinicalPage, dashboardOf } from '../../../tests/device/clinicalPage'
+import { platforms } from '../../../tests/device/testDevice'
+import { VisitController } from './visitController'
+import { VisitHeaderController } from './visitHeaderController'
+
+vi.setConfig({ testTimeout: 30_000 })
+
+const { tuberculosis } = cases
+
+it.each([...platforms, 'online'] as const)(
+  'on %s steps from the open visit to the one before, in its tab',
+  async platform => {
+    const { open, draw, page } = await aClinicalPage({ platform })
+    const [today, earlier] = (await open(dashboardOf(tuberculosis))).visitHistory.visits
+    await open(dashboardOf(tuberculosis, `/visit/${today?.uuid}/No such tab`))
+    draw()
+    await screen.findByRole('heading', { name: /^\d\d \w{3} \d\d \(OPD\)$/ })
+    expect(screen.getByTitle('Current Visit')).toBeDefined()
+    expect(screen.getByRole('button', { name: 'Next visit' })).toHaveProperty('disabled', true)
+    await userEvent.click(screen.getAllByText('Pregnancy')[0] as HTMLElement)
+    await userEvent.click(screen.getByRole('button', { name: 'Previous visit' }))
+    await screen.findByRole('heading', { name: /^\d\d \w{3} \d\d - \d\d \w{3} \d\d \(OPD\)$/ })
+    expect(page.navigation.parameters).toMatchObject({ visitUuid: earlier?.uuid, tab: 'Pregnancy' })
+    expect(screen.queryByTitle('Current Visit')).toBeNull()
+  },
+)
+
+it('opens a visit that has begun since the patient was opened', async () => {
+  const { open, page, device } = await aClinicalPage()
+  await open(dashboardOf(cases.child))
+  const begun = device.server.hospital.visits.open({ patientUuid: cases.child.uuid, type: 'OPD', start: new Date() })
+  const visit = new VisitController(page, await open(dashboardOf(cases.child, `/visit/${begun.uuid}`)))
+  expect([visit.visitHistoryEntry?.uuid, visit.hasNext(), visit.hasPrevious()]).toEqual([begun.uuid, false, true])
+})
+
+it('leads to the dashboard and into the consultation of the same enrolment', async () => {
+  const { open, page } = await aClinicalPage()
+  const [today] = (await open(dashboardOf(tuberculosis))).visitHistory.visits
+  const inputs = await open(dashboardOf(tuberculosis, `/visit/${today?.uuid}?enrollment=first`))
+  const follow = vi.spyOn(page.navigation, 'follow').mockReturnValue()
+  const header = new VisitHeaderController(page, inputs)
+  header.gotoPatientDashboard()
+  header.openConsultation()
+  expect(follow.mock.calls.flat()).toEqual([
+    `#${dashboardOf(tuberculosis, '?enrollment=first')}`,
+    `#${dashboardOf(tuberculosis, '/concept-set-group/observations?enrollment=first')}`,
+  ])
+})

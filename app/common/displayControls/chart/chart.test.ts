@@ -1,0 +1,72 @@
+import { expect, it } from 'vitest'
+import { decimalFilter } from '../decimalFilter'
+import { type ChartConfig, chartSettings } from './chartSettings'
+import { ObservationGraphLine } from './observationGraphLine'
+
+const against = (xAxisConcept: string, yAxisConcepts: string[]): ChartConfig => ({
+  xAxisConcept,
+  yAxisConcepts,
+  lowNormal: 0,
+  hiNormal: 20,
+  displayForAge: () => xAxisConcept === 'Age',
+  displayForObservationDateTime: () => xAxisConcept === 'When',
+})
+
+function aLine(name: string, units: string | undefined, points: readonly (readonly [unknown, unknown])[] = []) {
+  const line = new ObservationGraphLine({ name, units, reference: !units })
+  for (const [x, y] of points) line.addPoint({ Age: x, When: x, Height: x, [name]: y })
+  return line
+}
+
+it('keeps a measured 0 and every value of one x, in order, with gaps where a line has no point', () => {
+  const pain = aLine('Pain', 'points', [
+    [3, 0],
+    [1, 5],
+    [2, null],
+    [2, ''],
+    [3, 4],
+  ])
+  const { xValues, series } = chartSettings(against('Height', []), [pain, aLine('Weight', 'kg', [[2, 9]])])
+  expect(xValues).toEqual([1, 2, 3, 3])
+  expect(series.map(({ values }) => values)).toEqual([
+    [5, null, 0, 4],
+    [null, 9, null, null],
+  ])
+})
+
+it.each([
+  [['kg', 'cm', 'kg'], ['y', 'y2', 'y'], ['kg', 'cm'], []],
+  [['cm', 'kg'], ['y', 'y2'], ['cm', 'kg'], []],
+  [['kg', undefined], ['y', 'y'], ['kg'], []],
+  [['kg'], ['y'], ['kg'], [0, 20]],
+])('gives lines in %j the axes %j', (units, axesOfLines, labels, normal) => {
+  const lines = units.map((unit, place) => aLine(`Line ${place}`, unit))
+  const { series, axes, limits } = chartSettings(
+    against(
+      'Age',
+      lines.map(({ name }) => name),
+    ),
+    lines,
+  )
+  expect([series.map(({ axis }) => axis), axes.map(({ label }) => label)]).toEqual([axesOfLines, labels])
+  expect(limits.map(({ value }) => value)).toEqual(normal)
+})
+
+it('refuses a third unit', () => {
+  const lines = ['kg', 'cm', undefined].map(unit => aLine('Line', unit))
+  expect(() => chartSettings(against('Age', []), lines)).toThrow('more than 2 units')
+})
+
+it.each([
+  ['Age', 25.5, '2y 1m 15d'],
+  ['When', new Date(2026, 11, 24, 9), '24 Dec 26'],
+  ['Height', 84.126, '84.13'],
+])('says a point on the axis %s in its own words', (quantity, x, text) => {
+  const { xValues, xText } = chartSettings(against(quantity, []), [aLine('Weight', 'kg', [[x, 9]])])
+  expect(xValues.map(xText)).toEqual([text])
+})
+
+it('shows a dose as it was given', () => {
+  const doses = [0.5, '7.5', '2.0', 0, null, '', ' ', 'Stop', undefined]
+  expect(doses.map(decimalFilter)).toEqual([0.5, 7.5, 2, 0, '', '', ' ', 'Stop', undefined])
+})

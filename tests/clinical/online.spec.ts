@@ -1,0 +1,99 @@
+import type { Locator, Page } from '@playwright/test'
+import { addCases } from '../../sandbox/server/hospital/cases'
+import { expectPatient, openPatient, openTab, reachPatientList } from '../clinicalSteps'
+import { watchPrinter } from '../printer'
+import { expect, test } from '../sandbox'
+import { press, section } from './steps'
+
+test.use({ hasTouch: true })
+
+/** Two fingers that part, in the middle of an element. */
+async function spread(page: Page, element: Locator) {
+  const { x = 0, y = 0, width = 0, height = 0 } = (await element.boundingBox()) ?? {}
+  const screen = await page.context().newCDPSession(page)
+  const fingers = (apart: number) => [-1, 1].map(side => ({ x: x + width / 2 + side * apart, y: y + height / 2 }))
+  await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: fingers(40) })
+  for (const apart of [80, 160])
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: fingers(apart) })
+  await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+}
+
+test('the online client lists who is in the hospital, and shows and prints their records', async ({
+  context,
+  page,
+  sandbox,
+}) => {
+  test.slow()
+  const exceptions: Error[] = []
+  context.on('weberror', exception => exceptions.push(exception.error()))
+  const nextSheet = await watchPrinter(context)
+  addCases(sandbox.server.hospital)
+  await reachPatientList(page, sandbox, 'online')
+
+  await test.step('a long list is drawn as it is scrolled, and says that there may be more', async () => {
+    await page.setViewportSize({ width: 700, height: 500 })
+    await page.locator('#patientIdentifier').fill('ZAN')
+    await press(page, 'Search')
+    await expect(page.getByText('These are the first 50; there may be more.')).toBeVisible()
+    const tiles = page.locator('.patient-tiles > li')
+    expect(await tiles.count()).toBeLessThan(50)
+    await expect.poll(() => page.mouse.wheel(0, 2000).then(() => tiles.count())).toBe(50)
+    await page.setViewportSize({ width: 1280, height: 800 })
+  })
+
+  await test.step('lookups as tiles and as a printed table', async () => {
+    await page.getByRole('button', { name: /^In the hospital \(\d\)/ }).click()
+    await expect(page.getByRole('button', { name: 'Dambar Khatri' })).toContainText('Admitted')
+    await expect(page.getByRole('button', { name: 'Birkha Damai' })).not.toContainText('Admitted')
+    await press(page, 'On the wards (1)')
+    await expect(page.getByRole('row', { name: 'Dambar Khatri' })).toContainText('G-12')
+    await press(page, 'Print')
+    expect((await nextSheet()).text).toMatch(
+      /On the wards \(1\).*Bed.*ZAN100002\s+Dambar Khatri\s+General Ward\s+G-12/s,
+    )
+  })
+
+  await test.step('an admitted patient, whose visit prints in a window of its own', async () => {
+    await press(page, 'ZAN100002')
+    await expect(section(page, 'Patient')).toContainText('Admitted')
+    await press(page, 'Print')
+    const [printing] = await Promise.all([context.waitForEvent('page'), press(page, 'Print the open visit')])
+    expect((await nextSheet()).text).toMatch(/Dambar Khatri.*\(IPD\).*Pneumonia/s)
+    await expect.poll(() => printing.isClosed()).toBe(true)
+  })
+
+  await test.step('a disease template with its dialog, and a chart of two units under the fingers', async () => {
+    await openPatient(page, 'Birkha')
+    await openTab(page, 'Tuberculosis')
+    await expect(section(page, 'Tuberculosis card')).toContainText('In the Lungs')
+    await press(page, 'Tuberculosis card')
+    const dialog = page.getByRole('dialog')
+    await expect(dialog.getByRole('heading', { name: /^Progress/ })).toHaveCount(3)
+    await expect(dialog.locator('canvas')).toBeVisible()
+    await expect(dialog.getByRole('table').first()).toContainText('51.5')
+    await dialog.getByRole('button', { name: 'Close' }).click()
+    const chart = section(page, 'Weight and fever').locator('.u-over')
+    await chart.tap()
+    await expect(page.getByRole('tooltip')).toContainText(/Weight 49 kg.*Temperature 37.2/i)
+    await spread(page, chart)
+    await press(page, 'Show all')
+    await expect(page.getByRole('button', { name: 'Show all' })).toHaveCount(0)
+  })
+
+  await test.step('another location, clinician and day', async () => {
+    await press(page, 'OPD')
+    await page.getByRole('combobox', { name: 'Location' }).selectOption({ label: 'Ward 7' })
+    await page.getByRole('combobox', { name: 'Enter on behalf' }).fill('Hema')
+    await page.getByRole('option', { name: 'Hema Rawal' }).click()
+    await page.getByLabel('Enter data for').fill('2999-01-01')
+    await press(page, 'OK')
+    await expect(page.getByText('Choose today or an earlier day.')).toBeVisible()
+    await page.getByLabel('Enter data for').fill('2025-03-04')
+    await Promise.all([page.waitForEvent('load'), press(page, 'OK')])
+    await expectPatient(page, 'Birkha Damai')
+    await expect(page.getByRole('button', { name: 'Ward 7,Hema Rawal,04 Mar 25' })).toBeVisible()
+    await expect(page.getByText('You are recording for 04 Mar 25, not for today.')).toBeVisible()
+  })
+
+  expect(exceptions).toEqual([])
+})
