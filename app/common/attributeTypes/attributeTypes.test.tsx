@@ -5,6 +5,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { AttributeFormatter, attributeFormats as formats } from '../domain/registration/attributeFormatter'
 import { AttributeTypeMapper, type ServerAttributeType } from '../domain/registration/attributeTypeMapper'
 import '../page/model'
+import { ServicesContext } from '../page/screen'
 import { AttributeTypes, type AttributeTypesProps } from './AttributeTypes'
 
 afterEach(cleanup)
@@ -21,7 +22,8 @@ function aField(format: string, value?: unknown, props: Partial<AttributeTypesPr
     { uuid: 't', name: 'work', datatypeClassname: format, datatypeConfig: 'P\\d+', concept: { answers } },
   ])
   const targetModel = observable<Record<string, unknown>>({ other: 1, work: value }, undefined, { deep: false })
-  render(types.map(type => <AttributeTypes key="t" targetModel={targetModel} attribute={type} {...props} />))
+  const fields = types.map(type => <AttributeTypes key="t" targetModel={targetModel} attribute={type} {...props} />)
+  render(<ServicesContext value={{ $zanvikTranslate: { translate: String } }}>{fields}</ServicesContext>)
   const written = () => {
     const [{ attributeType: _, ...rest } = { attributeType: null }] = new AttributeFormatter().getMrsAttributes(
       targetModel,
@@ -29,7 +31,11 @@ function aField(format: string, value?: unknown, props: Partial<AttributeTypesPr
     )
     return rest
   }
-  return { input: screen.queryByLabelText('work') as HTMLInputElement, written, targetModel }
+  return {
+    input: screen.queryByLabelText('work', { selector: 'input, select' }) as HTMLInputElement,
+    written,
+    targetModel,
+  }
 }
 
 describe("the server's attribute types", () => {
@@ -104,6 +110,21 @@ describe('the field of an attribute', () => {
     })
     await userEvent.type(input, '007')
     expect([input.type, input.title, written()]).toEqual(['text', 'Begins with 0', { value: '007' }])
+  })
+
+  it("offers the host's suggestions for a text", async () => {
+    const getAutoCompleteList = vi.fn(async () => ({ data: { results: ['Weaver'] } }))
+    const { input, written } = aField(formats.text, undefined, {
+      isAutoComplete: () => true,
+      getAutoCompleteList,
+      getDataResults: ({ results = [] }) => results,
+    })
+    await userEvent.type(input, 'we')
+    await userEvent.click(await screen.findByRole('option'))
+    expect([written(), getAutoCompleteList.mock.calls]).toEqual([
+      { value: 'Weaver' },
+      [['work', 'we', 'personAttribute']],
+    ])
   })
 
   it('tells an untouched box from an unticked one, and takes a day as it is typed', async () => {
