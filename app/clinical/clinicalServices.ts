@@ -16,6 +16,7 @@ import { ConsultationGuard } from './consultation/consultationGuard'
 import { ClinicalController } from './start/clinicalController'
 import { ClinicalDashboardConfigService } from './tabs/clinicalDashboardConfig'
 import { VisitTabConfigService } from './tabs/visitTabConfig'
+import { VisitActionsService } from './treatment/print/visitActionsService'
 import { UrlHelper } from './urlHelper'
 import { PatientVisitHistoryService } from './visit/patientVisitHistoryService'
 
@@ -26,8 +27,8 @@ export interface ClinicalServices
     UiHelperServices,
     PrinterServices,
     ConceptSetServices,
-    DrugServices,
     DomainServices,
+    DrugServices,
     SharedServices,
     Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
     Pick<SyncServices, 'syncWatch'> {
@@ -39,6 +40,7 @@ export interface ClinicalServices
   readonly patientVisitHistoryService: PatientVisitHistoryService
   readonly programService: ProgramService
   readonly urlHelper: UrlHelper
+  readonly visitActionsService: VisitActionsService
   readonly visitTabConfig: VisitTabConfigService
 }
 
@@ -55,5 +57,6 @@ export const clinicalServices = {
   patientVisitHistoryService: PatientVisitHistoryService,
   programService: ProgramService,
   urlHelper: UrlHelper,
+  visitActionsService: VisitActionsService,
   visitTabConfig: VisitTabConfigService,
 } satisfies Registrations

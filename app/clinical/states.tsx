@@ -16,6 +16,7 @@ import {
   visitHistoryInitialization,
   visitSummaryInitialization,
 } from './start/patientInitialization'
+import { treatmentStates } from './treatment/states'
 
 export const FALLBACK_ROUTE = `/${ClinicalConstants.defaultExtensionName}${ClinicalConstants.patientsListUrl}`
 
@@ -152,6 +153,7 @@ export const states = [
     },
     resolve: [visitHistory],
   }),
+  ...treatmentStates,
   clinicalState({ name: 'patient.visit', abstract: true, component: Child, resolve: [visitHistory] }),
   clinicalState({
     name: VISIT,

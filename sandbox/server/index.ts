@@ -22,6 +22,7 @@ import { diagnosisRoutes } from './routes/diagnoses'
 import { diseaseTemplateRoutes } from './routes/diseaseTemplates'
 import { dispositionRoutes } from './routes/dispositions'
 import { documentRoutes } from './routes/documents'
+import { drugRoutes } from './routes/drugs'
 import { encounterRoutes } from './routes/encounters'
 import { eventLogRoutes } from './routes/eventLog'
 import { folderRoutes, tabletRoutes } from './routes/folders'
@@ -122,6 +123,7 @@ export function createServer(options: ServerOptions = {}) {
       diseaseTemplateRoutes,
       dispositionRoutes,
       treatmentRoutes,
+      drugRoutes,
       laboratoryRoutes,
       summaryRoutes,
       sampleFileRoutes,

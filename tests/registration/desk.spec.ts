@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { platforms } from '../platforms'
+import { watchPrinter } from '../printer'
 import { expect, test } from '../sandbox'
 import { expectLauncher } from '../steps'
 import {
@@ -12,7 +13,6 @@ import {
   save,
   search,
   setUp,
-  watchPrinter,
 } from './steps'
 
 const printAction = {

@@ -2,7 +2,7 @@
 import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type BrowserContext, expect, type Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { MergeService } from '../../app/common/appFramework/mergeService'
 import type { DevicePlatform } from '../platforms'
 import type { Sandbox } from '../sandbox'
@@ -55,37 +55,6 @@ export async function search(page: Page, label: string, text: string) {
   for (const input of await page.locator('.search-forms input').all()) await input.clear()
   await page.getByLabel(label, { exact: true }).fill(text)
   await page.keyboard.press('Enter')
-}
-
-interface Sheet {
-  readonly text: string
-  /** The widths of the pictures that could be drawn, by their id or class. */
-  readonly pictures: Readonly<Record<string, number>>
-  readonly values: readonly string[]
-}
-
-/** Stands in for the printer. Answers a function that waits for the next sheet. */
-export async function watchPrinter(context: BrowserContext): Promise<() => Promise<Sheet>> {
-  const sheets: Sheet[] = []
-  await context.exposeFunction('takeSheet', (sheet: Sheet) => sheets.push(sheet))
-  await context.addInitScript(() => {
-    window.print = () =>
-      Reflect.get(
-        window,
-        'takeSheet',
-      )({
-        // biome-ignore lint/performance/useDomNodeTextContent: what counts is what is seen on the paper.
-        text: document.body.innerText,
-        pictures: Object.fromEntries(
-          [...document.images].map(image => [image.id || image.className, image.naturalWidth]),
-        ),
-        values: [...document.querySelectorAll('input')].map(input => input.value),
-      })
-  })
-  return async () => {
-    await expect.poll(() => sheets.length).toBe(1)
-    return sheets.pop() as Sheet
-  }
 }
 
 export async function print(page: Page, option: string) {

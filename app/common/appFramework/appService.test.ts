@@ -45,6 +45,7 @@ describe('the clinical page', () => {
       'observations',
       'diagnosis',
       'treatment',
+      'longTerm',
       'orders',
       'investigations',
       'disposition',

@@ -67,7 +67,7 @@ function account(
 /** The people who work in the invented hospital. */
 export const newAccounts = (): Account[] => [
   account('nurse', 'Nurse123', 'Hema Rawal', 1, everybody),
-  account('doctor', 'Doctor123', 'Prakash Dhami', 2, [...everybody, ...clinicians]),
+  account('doctor', 'Doctor123', 'Prakash Dhami', 2, [...everybody, ...clinicians, 'zanvik:clinical:dispense']),
   account('visitor', 'Visitor123', 'Lhamu Bhotia', 3, [...everybody, ...clinicians], '123456'),
 ]
 

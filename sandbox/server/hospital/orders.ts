@@ -16,11 +16,11 @@ type Order = TestOrderRecord | DrugOrderRecord
 const stands = ({ dateStopped, action, voided }: Order) => !dateStopped && !voided && action !== 'DISCONTINUE'
 
 /** The list after the order named by a revision or an end has been stopped. */
-function stopped<T extends Order>(orders: readonly T[], uuid: string | null | undefined, at: Date): T[] {
+function stopped<T extends Order>(orders: readonly T[], uuid: string | null | undefined, at: Date, why?: object): T[] {
   const order = orders.find(entry => entry.uuid === uuid)
   if (!order || !stands(order)) throw alreadyStopped
   return orders.map(entry =>
-    entry === order ? { ...entry, dateStopped: serverDate(at), effectiveStopDate: serverDate(at) } : entry,
+    entry === order ? { ...entry, ...why, dateStopped: serverDate(at), effectiveStopDate: serverDate(at) } : entry,
   )
 }
 
@@ -77,7 +77,8 @@ export function layDrugOrders(
       const replaces = order.action === 'REVISE' || order.action === 'DISCONTINUE'
       const next = drugRecord(randomUUID(), order, at, about)
       const end = order.action === 'REVISE' ? momentOf(next.effectiveStartDate) : momentOf(order.dateStopped)
-      const others = replaces ? stopped(orders, order.previousOrderUuid, end ?? at) : orders
+      const why = { orderReasonConcept: order.orderReasonConcept, orderReasonText: order.orderReasonText }
+      const others = replaces ? stopped(orders, order.previousOrderUuid, end ?? at, why) : orders
       if (order.action !== 'DISCONTINUE' && others.some(other => stands(other) && overlaps(next, other)))
         throw alreadyActive
       return [...others, next]

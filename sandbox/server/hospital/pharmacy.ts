@@ -1,6 +1,6 @@
 import type { DrugOrderRecord } from '../../../app/common/records/encounter'
 import { day, momentOf, serverDate } from './dates'
-import { conceptUuid } from './dictionary'
+import { conceptUuid, findConcept } from './dictionary'
 import { medicines } from './dictionary/medicines'
 import { type Circumstances, conceptInEncounter } from './observationRecord'
 import { Dice, uuidOf } from './seed'
@@ -14,6 +14,22 @@ export const drugs = medicines.map(({ name, form, concept }) => ({
   concept: { uuid: conceptUuid(concept), name: concept, display: concept },
   retired: false,
 }))
+
+export const isInSet = (setName: string, uuid: unknown): boolean =>
+  findConcept(setName)?.setMembers?.some(member => member.uuid === uuid) ?? false
+
+export const conceptUuidOf = ({ concept }: DrugOrderRecord) => (concept as { uuid?: string } | undefined)?.uuid
+
+interface OrderGroup {
+  readonly uuid?: string
+  readonly orderSet?: { readonly uuid?: string }
+}
+
+/** The orders of one set in one encounter are a group. */
+function groupOf(order: DrugOrderRecord, { encounterUuid }: Circumstances): OrderGroup | null {
+  const { uuid, orderSet } = (order.orderGroup ?? {}) as OrderGroup
+  return orderSet?.uuid ? { uuid: uuid ?? uuidOf('order group', `${encounterUuid}/${orderSet.uuid}`), orderSet } : null
+}
 
 const daysIn: Readonly<Record<string, number>> = { 'Day(s)': 1, 'Week(s)': 7, 'Month(s)': 30 }
 
@@ -39,7 +55,8 @@ export function drugRecord(uuid: string, order: DrugOrderRecord, written: Date, 
     orderNumber: `ORD-${new Dice('order number', uuid).number(1000, 9_999_999)}`,
     drug: drug ? { uuid: drug.uuid, name: drug.name, form: drug.form, strength: null } : (order.drug ?? null),
     drugNonCoded: order.drugNonCoded ?? null,
-    concept: conceptInEncounter(drug?.concept.uuid ?? conceptUuid('Other Medicine')),
+    concept: conceptInEncounter(drug?.concept.uuid ?? conceptUuidOf(order) ?? conceptUuid('Other Medicine')),
+    orderGroup: groupOf(order, about),
     dateActivated: serverDate(written),
     effectiveStartDate: serverDate(start),
     effectiveStopDate: end ? serverDate(end) : null,
@@ -60,7 +77,7 @@ const untilOf = ({ dateStopped, effectiveStopDate }: DrugOrderRecord) =>
 export function overlaps(order: DrugOrderRecord, other: DrugOrderRecord): boolean {
   const same = order.drug
     ? order.drug.uuid === other.drug?.uuid
-    : Boolean(order.drugNonCoded) && order.drugNonCoded === other.drugNonCoded
+    : !other.drug && order.drugNonCoded === other.drugNonCoded && conceptUuidOf(order) === conceptUuidOf(other)
   const [start, otherStart] = [momentOf(order.effectiveStartDate), momentOf(other.effectiveStartDate)]
   return same && Boolean(start && otherStart && start < untilOf(other) && otherStart < untilOf(order))
 }

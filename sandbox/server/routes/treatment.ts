@@ -1,7 +1,8 @@
-import type { DrugOrderRecord, EncounterTransaction } from '../../../app/common/records/encounter'
+import type { DrugOrderRecord, EncounterTransaction, ObservationRecord } from '../../../app/common/records/encounter'
 import { momentOf } from '../hospital/dates'
 import type { Hospital } from '../hospital/hospital'
-import { encountersIn } from '../hospital/recordSearch'
+import { conceptUuidOf, isInSet } from '../hospital/pharmacy'
+import { encountersIn, observationsOf } from '../hospital/recordSearch'
 import type { Request, Routes } from '../http/answers'
 import { core, V1 } from '../http/paths'
 
@@ -10,12 +11,24 @@ const orders = `${core}/drugOrders`
 const isActive = ({ effectiveStopDate, dateStopped }: DrugOrderRecord) =>
   !dateStopped && (!effectiveStopDate || Number(momentOf(effectiveStopDate)) > Date.now())
 
+/** They are observations that name their order, made in any encounter. */
+const attributesOf = (order: DrugOrderRecord, notes: readonly ObservationRecord[]) =>
+  notes
+    .filter(({ orderUuid }) => orderUuid === order.uuid)
+    .map(({ concept, value, uuid, encounterUuid }) => ({
+      name: concept.name,
+      value: String(value),
+      obsUuid: uuid,
+      encounterUuid,
+    }))
+
 export const treatmentRoutes = (hospital: Hospital): Routes => {
-  const withVisit = ({ drugOrders = [], visitUuid }: EncounterTransaction): DrugOrderRecord[] => {
+  const withVisit = ({ drugOrders = [], patientUuid, visitUuid }: EncounterTransaction): DrugOrderRecord[] => {
     const startDateTime = hospital.visits.find(visitUuid ?? '')?.startDatetime
+    const notes = drugOrders.length ? observationsOf(hospital.encounters.of(patientUuid), ['Dispensed']) : []
     return drugOrders
       .filter(({ voided, action }) => !voided && action !== 'DISCONTINUE')
-      .map(order => ({ ...order, visit: { startDateTime } }))
+      .map(order => ({ ...order, visit: { startDateTime }, orderAttributes: attributesOf(order, notes) }))
   }
   /** The orders that a request asks for: of its visits, or of the patient's latest ones. */
   const asked = (request: Request) => {
@@ -40,8 +53,11 @@ export const treatmentRoutes = (hospital: Hospital): Routes => {
       }
     },
     [`GET ${orders}/drugOrderDetails`]: request => {
-      const active = request.req.query('isActive')
-      return ofPatient(request).filter(order => active === undefined || isActive(order) === (active === 'true'))
+      const { isActive: active, includeConceptSet, excludeConceptSet } = request.req.query()
+      return ofPatient(request)
+        .filter(order => active === undefined || isActive(order) === (active === 'true'))
+        .filter(order => !includeConceptSet || isInSet(includeConceptSet, conceptUuidOf(order)))
+        .filter(order => !excludeConceptSet || !isInSet(excludeConceptSet, conceptUuidOf(order)))
     },
     [`DELETE ${V1}/order/:uuid`]: request => {
       const isMeant = ({ uuid }: DrugOrderRecord) => uuid === request.req.param('uuid')

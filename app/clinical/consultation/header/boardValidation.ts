@@ -1,6 +1,7 @@
 import type { Consultation } from '../../../common/domain/consultation/consultation'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import type { ClinicalServices } from '../../clinicalServices'
+import { treatmentObjection } from '../../treatment/saveTreatment'
 import type { ConsultationHolder } from '../holder'
 
 const FORM_ERRORS = 'CLINICAL_FORM_ERRORS_MESSAGE_KEY'
@@ -17,11 +18,13 @@ export class BoardValidation {
   ) {}
 
   /** Tells of the first thing that is wrong, in the place of what it has told before, and leads the person there. */
-  passes(): boolean {
+  passes({ toSave = false } = {}): boolean {
     const { messagingService, pageEvents } = this.services
     const { current } = this.holder
     if (this.told) messagingService.withdraw('error', this.told)
     this.told = this.boardsObjection() ?? this.missingStopDate(current) ?? this.formErrors(current)
+    // What is wrong on one medication tab must not keep the person from going there.
+    if (toSave) this.told ??= treatmentObjection(current)
     if (!this.told) return true
     messagingService.showMessage('error', this.told)
     pageEvents.emit('event:errorsOnForm')

@@ -34,7 +34,7 @@ export class ConsultationSave {
 
   /** True when the holder has the saved consultation. Otherwise the person has been told why, and keeps every edit. */
   async store(): Promise<boolean> {
-    if (this.isUnderWay || !this.validation.passes()) return false
+    if (this.isUnderWay || !this.validation.passes({ toSave: true })) return false
     const { constants, messagingService, spinner } = this.services
     this.isUnderWay = true
     messagingService.clearAll()

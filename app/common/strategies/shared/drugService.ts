@@ -1,3 +1,4 @@
+import { hasList } from '../../page/http/answers'
 import type { Http, RequestOptions } from '../../page/http/http'
 import type { Results } from '../../records/common'
 import type { Constants } from '../../util/constants/constants'
@@ -37,8 +38,10 @@ export class DrugService {
 
   private async find(query: RequestOptions['params']): Promise<readonly DrugRecord[]> {
     const { constants, http } = this.services
-    const { data } = await http.get<Results<DrugRecord>>(constants.drugUrl, { params: { v: REPRESENTATION, ...query } })
-    if (!Array.isArray(data?.results)) throw new Error('The answer holds no list of drugs')
+    const { data } = await http.get<Results<DrugRecord>>(constants.drugUrl, {
+      params: { v: REPRESENTATION, ...query },
+      accepts: hasList('results'),
+    })
     return data.results
   }
 }

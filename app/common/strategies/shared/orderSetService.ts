@@ -1,3 +1,4 @@
+import { hasList, isRecord } from '../../page/http/answers'
 import type { Http } from '../../page/http/http'
 import type { Results } from '../../records/common'
 import type { Constants } from '../../util/constants/constants'
@@ -41,8 +42,10 @@ export class OrderSetService {
   async getOrderSetsByQuery(name: string): Promise<readonly OrderSetRecord[]> {
     const { constants, http } = this.services
     const params = { v: 'full', s: 'byQuery', q: name }
-    const { data } = await http.get<Results<OrderSetRecord>>(constants.orderSetUrl, { params })
-    if (!Array.isArray(data?.results)) throw new Error('The answer holds no list of order sets')
+    const { data } = await http.get<Results<OrderSetRecord>>(constants.orderSetUrl, {
+      params,
+      accepts: hasList('results'),
+    })
     return data.results
   }
 
@@ -51,13 +54,13 @@ export class OrderSetService {
     const { patientUuid, drugName, baseDose, doseUnit, orderSetName, dosingRule } = request
     if (!dosingRule) return { dose: baseDose, doseUnit }
     const { constants, http } = this.services
-    const { data } = await http.get<{ readonly value?: unknown; readonly doseUnit?: string }>(constants.calculateDose, {
+    const { data } = await http.get<{ readonly value: number; readonly doseUnit?: string }>(constants.calculateDose, {
       params: {
         dosageRequest: JSON.stringify({ patientUuid, drugName, baseDose, doseUnit, orderSetName, dosingRule }),
       },
       headers: { Accept: JSON_TYPE, 'Content-Type': JSON_TYPE },
+      accepts: answer => isRecord(answer) && typeof answer.value === 'number',
     })
-    if (typeof data?.value !== 'number') throw new Error(`The server has calculated no dose of ${drugName}`)
     return { dose: rounded(data.value), doseUnit: data.doseUnit }
   }
 }

@@ -1,7 +1,7 @@
 import { authenticatedReferenceDataMap, unAuthenticatedReferenceDataMap } from './referenceDataMaps'
 import { hostAddress, serverAddresses } from './serverAddresses'
 
-const CONFLICTING_DRUGS =
+export const CONFLICTING_DRUGS =
   'One or more drugs you are trying to order are already active. Please change the start date of the conflicting drug or remove them from the new prescription.'
 
 const storedNames = {

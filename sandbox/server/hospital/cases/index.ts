@@ -4,6 +4,7 @@ import { writeChild } from './child'
 import { writeInpatient } from './inpatient'
 import { writeLongTerm } from './longTerm'
 import { writeTuberculosis } from './tuberculosis'
+import { writeTreated } from './treated'
 
 const aCase = (person: Person, about: string, write: (chart: Chart) => void) => ({
   person,
@@ -34,9 +35,14 @@ export const cases = {
     'treated for tuberculosis, here today',
     writeTuberculosis,
   ),
+  treated: aCase(
+    { givenName: 'Harka', familyName: 'Tamata', gender: 'M', identifier: 'ZAN100005', ageInDays: 23_500 },
+    'on several long-term drugs',
+    writeTreated,
+  ),
 }
 
 /** Their past ends today, so that some of their drugs are still taken. */
-export function addCases(hospital: Hospital): void {
-  for (const { person, write } of Object.values(cases)) write(new Chart(hospital, person))
+export function addCases(hospital: Hospital, wanted = Object.values(cases)): void {
+  for (const { person, write } of wanted) write(new Chart(hospital, person))
 }

@@ -28,6 +28,13 @@ const formulary = {
   'Anti Snake Venom': ['10 ml Injection'],
 } as const
 
+export const medicineSynonyms: Readonly<Record<string, readonly string[]>> = {
+  Paracetamol: ['Acetaminophen'],
+  Glibenclamide: ['Glyburide'],
+  Salbutamol: ['Albuterol'],
+  'Oral Rehydration Salts': ['ORS'],
+}
+
 export interface Medicine {
   readonly concept: string
   readonly name: string
@@ -70,6 +77,8 @@ export const instructions = [
 export const medicineConcepts = {
   ...named(Object.keys(formulary), 'Drug'),
   'All Medicines': set(Object.keys(formulary)),
+  Antibiotics: set(['Amoxicillin', 'Azithromycin', 'Ciprofloxacin', 'Doxycycline', 'Metronidazole', 'Ceftriaxone']),
+  'Long-term Medicines': set(['Amlodipine', 'Atenolol', 'Enalapril', 'Metformin', 'Glibenclamide', 'Insulin']),
   'Other Medicine': answer('Drug'),
   'Dosage Frequency': coded(frequencies.map(({ name }) => name)),
   'Dosage Instructions': coded(instructions),

@@ -2,6 +2,7 @@ import { model } from '../../../page/model'
 import type { NamedRecord } from '../../../records/common'
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { replacementOf } from '../../merge/drugOrderChanges'
 import { calculateUniformDose, destructureReal, type UniformDosing, type VariableDosing } from '../dose'
 import { DrugOrder } from '../drugOrder'
 import { daysOf, defaultDurationUnitOf, overlap, quantityOf } from './lineArithmetic'
@@ -28,7 +29,6 @@ export class DrugOrderViewModel {
   isDrugRetired?: boolean
 
   frequencyType: DosingType = 'uniform'
-  isUniformFrequency = true
   uniformDosingType: UniformDosing = {}
   variableDosingType: VariableDosing = {}
   /** Another program wrote the order, with its dose only among the instructions. */
@@ -107,7 +107,6 @@ export class DrugOrderViewModel {
     this.durationUnit ??= options?.defaultDurationUnit
     this.instructions = proto ? this.instructions : options?.defaultInstructions
     this.simpleDrugForm ||= Boolean(options?.simpleDrugForm)
-    this.isUniformFrequency = true
     this.effectiveStartDate =
       proto?.effectiveStartDate ?? (options?.defaultStartDate === false ? null : this.encounterDate)
     this.orderAttributes = attributesOf(config?.orderAttributes ?? [])
@@ -123,7 +122,14 @@ export class DrugOrderViewModel {
   }
 
   toRecord(): DrugOrder {
-    return DrugOrder.createFromUIObject(this)
+    const order = DrugOrder.createFromUIObject(this)
+    return this.replaces?.savedOrder ? DrugOrder.create(replacementOf(this.replaces.savedOrder, order)) : order
+  }
+
+  /** What the implementation's scripts see of the line. */
+  toPlain(): object {
+    const { config, replaces, savedOrder, ...fields } = this
+    return { ...fields, doseUnits: this.doseUnits, effectiveStartDate: this.start }
   }
 
   copy(config = this.config): DrugOrderViewModel {
@@ -135,8 +141,8 @@ export class DrugOrderViewModel {
     return refillOf(this, existingOrderStopDate)
   }
 
-  revise(): DrugOrderViewModel {
-    return revisionOf(this)
+  revise(config = this.config): DrugOrderViewModel {
+    return revisionOf(this, config)
   }
 
   cloneForEdit(config = this.config): DrugOrderViewModel {
@@ -177,7 +183,6 @@ export class DrugOrderViewModel {
   toggleFrequency(): void {
     const { doseUnits } = this
     this.frequencyType = this.isUniformDosingType() ? 'variable' : 'uniform'
-    this.isUniformFrequency = this.isUniformDosingType()
     this.uniformDosingType = {}
     this.variableDosingType = {}
     this.doseUnits = doseUnits

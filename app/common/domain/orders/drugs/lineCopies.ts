@@ -5,8 +5,8 @@ import { savedNameOf } from './lineTexts'
 import type { TreatmentConfig } from './treatmentConfig'
 
 /** A copy that is going to be an order of its own. */
-function successorOf(source: Line): Line {
-  const copy = source.copy()
+function successorOf(source: Line, config?: TreatmentConfig): Line {
+  const copy = source.copy(config)
   copy.uuid = undefined
   copy.dateActivated = undefined
   copy.isNotSent = undefined
@@ -51,8 +51,8 @@ export function refillOf(source: Line, existingOrderStopDate?: Date | null): Lin
   return refill
 }
 
-export function revisionOf(source: Line): Line {
-  const revision = successorOf(source)
+export function revisionOf(source: Line, config: TreatmentConfig | undefined): Line {
+  const revision = successorOf(source, config)
   source.calculateDurationInDays()
   revision.previousOrderDurationInDays = source.durationInDays
   // The server knows nothing of an unsent order: its replacement does what it would have done.
@@ -64,7 +64,6 @@ export function revisionOf(source: Line): Line {
   revision.drugNameDisplay = savedNameOf(source)
   revision.quantityEnteredViaEdit = true
   revision.isBeingEdited = true
-  revision.isUniformFrequency = revision.isUniformDosingType()
   if (revision.effectiveStartDate && revision.effectiveStartDate <= source.encounterDate)
     revision.effectiveStartDate = source.encounterDate
   return revision
@@ -75,7 +74,6 @@ export function editableCopyOf(source: Line, config: TreatmentConfig | undefined
   copy.isBeingEdited = true
   copy.quantityEnteredViaEdit = true
   copy.quantityUnit ||= DEFAULT_QUANTITY_UNIT
-  copy.isUniformFrequency = copy.isUniformDosingType()
   // The start may have been moved behind another order, to a moment that has passed since.
   copy.scheduledDate = source.scheduledDate
   return copy

@@ -1,0 +1,77 @@
+import { observer } from 'mobx-react-lite'
+import { type FormEvent, useEffect } from 'react'
+import { titleTranslate } from '../../../common/i18n/titleTranslate'
+import { useTranslate } from '../../../common/page/translation'
+import { Button } from '../../../common/ui/Button'
+import { ios } from '../../../common/util/platform'
+import { FoldingCard } from '../parts'
+import { ConflictDialog } from './ConflictDialog'
+import { AdditionalInformation, Dose, FrequencyAndRoute, Period, Quantity } from './DosingFields'
+import { DrugField } from './DrugField'
+import { type EntryProps, idOf } from './entryFields'
+
+const DosingSwitch = observer(({ entry: { form } }: EntryProps) => {
+  const translate = useTranslate()
+  if (form.config.isHiddenField('dosingTypeToggle')) return null
+  return (
+    <Button kind="quiet" icon="fa-exchange" className="dosing-switch" onClick={() => form.toggleFrequency()}>
+      {translate(form.line.isUniformDosingType() ? 'MEDICATION_TO_VARIABLE_KEY' : 'MEDICATION_TO_UNIFORM_KEY')}
+    </Button>
+  )
+})
+
+const Buttons = observer(({ entry }: EntryProps) => {
+  const translate = useTranslate()
+  return (
+    <div className="line entry-buttons">
+      <Button type="submit" kind="main" accessKey="a" disabled={entry.form.isNameOpen}>
+        {translate('MEDICATION_ADD_KEY')}
+      </Button>
+      <Button onClick={() => entry.clearForm()}>{translate('MEDICATION_CLEAR_KEY')}</Button>
+      <span className="grow" />
+      {entry.treatmentActionLinks.map(link => (
+        <Button
+          key={link.id ?? link.url}
+          kind="quiet"
+          icon="fa-external-link"
+          accessKey={link.shortcutKey && translate(link.shortcutKey)}
+          onClick={() => void entry.openActionLink(link)}
+        >
+          {translate(titleTranslate(translate, link))}
+        </Button>
+      ))}
+    </div>
+  )
+})
+
+export const AddTreatment = observer(({ entry }: EntryProps) => {
+  const translate = useTranslate()
+  const { focus, form } = entry
+  useEffect(() => {
+    if (!ios()) document.getElementById(idOf(focus.field))?.focus({ preventScroll: !focus.scroll })
+  }, [focus])
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    entry.add()
+  }
+  return (
+    <FoldingCard
+      title={translate('MEDICATION_ADD_DRUG_FORM_TITLE')}
+      isOpen={entry.isOpen || entry.formInvalid}
+      onToggle={() => entry.toggle()}
+    >
+      {/* Made anew for each line: no field may keep a text that was typed for the last. */}
+      <form key={form.line.key} className="in stack entry" noValidate onSubmit={submit}>
+        <DrugField entry={entry} />
+        <Dose entry={entry} />
+        <DosingSwitch entry={entry} />
+        <FrequencyAndRoute entry={entry} />
+        <Period entry={entry} />
+        <Quantity entry={entry} />
+        <AdditionalInformation entry={entry} />
+        <Buttons entry={entry} />
+      </form>
+      <ConflictDialog entry={entry} />
+    </FoldingCard>
+  )
+})

@@ -1,0 +1,46 @@
+import { observer } from 'mobx-react-lite'
+import { useTranslate } from '../../../common/page/translation'
+import { Button } from '../../../common/ui/Button'
+import { Dialog } from '../../../common/ui/Dialog'
+import { Notice } from '../../../common/ui/Notice'
+import { dayOf } from '../parts'
+import type { EntryProps } from './entryFields'
+
+/** Tells which order keeps the entry from being added. The first button takes the focus. */
+export const ConflictDialog = observer(({ entry }: EntryProps) => {
+  const translate = useTranslate()
+  const order = entry.alreadyActiveSimilarOrder
+  if (!order) return null
+  const [start, stop] = [dayOf(order.effectiveStartDate), dayOf(order.effectiveStopDate)]
+  const close = () => entry.closeDialog()
+  const actions = stop ? (
+    <>
+      <Button id="modal-refill-button" onClick={() => entry.refillConflictingDrug()}>
+        {translate('MEDICATION_REFILL_KEY')}
+      </Button>
+      <Button
+        id="modal-revise-button"
+        disabled={!entry.canReviseConflictingDrug}
+        onClick={() => entry.reviseConflictingDrug()}
+      >
+        {translate('MEDICATION_REVISE_KEY')}
+      </Button>
+      <Button kind="quiet" onClick={close}>
+        {translate('MEDICATION_CANCEL_KEY')}
+      </Button>
+    </>
+  ) : (
+    <Button kind="main" onClick={close}>
+      {translate('MEDICATION_OK_KEY')}
+    </Button>
+  )
+  return (
+    <Dialog onClose={close} actions={actions}>
+      <p>
+        <strong>{order.getDisplayName()}</strong>{' '}
+        {translate(stop ? 'MEDICATION_CONFLICT_KEY' : 'MEDICATION_CONFLICT_WITHOUT_END_KEY', { start, stop })}
+      </p>
+      {entry.tab.waitsForPush(order) && <Notice kind="wait">{translate('MEDICATION_WAITS_FOR_PUSH_KEY')}</Notice>}
+    </Dialog>
+  )
+})

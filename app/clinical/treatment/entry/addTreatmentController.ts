@@ -1,0 +1,173 @@
+import type { Extension } from '../../../common/appFramework/extension'
+import { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
+import { attributesOf, type OrderAttribute } from '../../../common/domain/orders/drugs/orderAttributes'
+import { Load } from '../../../common/page/load/load'
+import { model } from '../../../common/page/model'
+import { openInNewWindow } from '../../../common/page/routing/links'
+import { DateUtil } from '../../../common/util/dates/dateUtil'
+import type { ClinicalServices } from '../../clinicalServices'
+import type { TreatmentTab } from '../treatmentTab'
+import { type DrugItem, DrugSearchResult } from './drugSearchResult'
+import { EntryForm } from './entryForm'
+import type { EntryField } from './entryRules'
+
+type Services = Pick<ClinicalServices, 'clinicalAppConfigService' | 'drugService' | 'locationService'>
+
+/** The form of a medication tab, and the way of a line into it and out of it. */
+export class AddTreatmentController {
+  form: EntryForm
+  /** The form shows what is wrong in it. */
+  formInvalid = false
+  isOpen = true
+  /** Made anew each time the focus is to move. */
+  focus: { readonly field: EntryField; readonly scroll: boolean } = { field: 'drugName', scroll: false }
+  /** The order that keeps the entry from being added, while the dialog tells of it. */
+  alreadyActiveSimilarOrder: DrugOrderViewModel | undefined = undefined
+  /** What the drop-down offers. */
+  readonly drugs = new Load(() => this.getDrugs(''))
+  readonly treatmentActionLinks: readonly Extension[]
+  /** The listed line that the entry is an edit of, or the saved order that it revises. */
+  private source: DrugOrderViewModel | undefined = undefined
+
+  constructor(
+    private readonly services: Services,
+    readonly tab: TreatmentTab,
+  ) {
+    this.form = this.freshForm()
+    this.treatmentActionLinks = services.clinicalAppConfigService.getTreatmentActionLink()
+    model(this, { services: false, tab: false, treatmentActionLinks: false })
+  }
+
+  start(): void {
+    if (this.tab.config.isDropDown()) void this.drugs.run()
+  }
+
+  async getDrugs(text: string): Promise<DrugItem[]> {
+    const { drugService } = this.services
+    const [set, term] = [this.tab.config.getDrugConceptSet(), text.trim()]
+    const drugs = await (set ? drugService.getSetMembersOfConcept(set, term || undefined) : drugService.search(term))
+    return drugs.flatMap(drug => DrugSearchResult.getAllMatchingSynonyms(drug, term))
+  }
+
+  toggle(): void {
+    this.isOpen = !this.isOpen
+  }
+
+  incompleteDrugOrders(): boolean {
+    return this.form.isBegun && Boolean(this.form.firstFault)
+  }
+
+  unaddedDrugOrders(): boolean {
+    return !this.form.firstFault
+  }
+
+  add(): void {
+    const field = this.form.isNameOpen ? 'drugName' : this.form.firstFault
+    if (field) {
+      this.formInvalid = true
+      this.focus = { field, scroll: true }
+      return
+    }
+    const line = this.form.finish()
+    this.alreadyActiveSimilarOrder = this.tab.getConflictingDrugOrder(line)
+    if (this.alreadyActiveSimilarOrder) return
+    this.list(line)
+    this.clearForm()
+  }
+
+  clearForm(): void {
+    this.take(this.freshForm())
+    this.focus = { field: 'drugName', scroll: false }
+  }
+
+  clearHighlights(): void {
+    if (this.source) Object.assign(this.source, { isBeingEdited: false, isDiscontinuedAllowed: true })
+    this.source = undefined
+  }
+
+  /** For a line that is not saved yet. */
+  edit(listed: DrugOrderViewModel): void {
+    this.take(this.formOf(listed.cloneForEdit(this.tab.config)), listed)
+  }
+
+  /** A revision is another order, so what was to be noted on this one is taken back. */
+  revise(order: DrugOrderViewModel): void {
+    const { config, consultation } = this.tab
+    const { [order.uuid ?? '']: changed, ...others } = consultation.drugOrdersWithUpdatedOrderAttributes
+    if (changed) {
+      const saved = order.savedOrder?.orderAttributes as OrderAttribute[] | undefined
+      order.orderAttributes = attributesOf(config.orderAttributes, saved)
+      consultation.drugOrdersWithUpdatedOrderAttributes = others
+    }
+    this.take(this.formOf(order.revise(config)), order)
+    order.isDiscontinuedAllowed = false
+    consultation.markEdited()
+  }
+
+  closeDialog(): void {
+    this.alreadyActiveSimilarOrder = undefined
+  }
+
+  /** The entry starts when the order in its way has ended. */
+  refillConflictingDrug(): void {
+    this.tab.append(this.form.line.refill(this.alreadyActiveSimilarOrder?.effectiveStopDate))
+    this.clearForm()
+  }
+
+  get canReviseConflictingDrug(): boolean {
+    const order = this.alreadyActiveSimilarOrder
+    return Boolean(order && !order.isMarkedForDiscontinue && !this.tab.waitsForPush(order))
+  }
+
+  /** The entry is dropped, and the order in its way comes into the form. */
+  reviseConflictingDrug(): void {
+    const order = this.alreadyActiveSimilarOrder
+    if (!order || !this.canReviseConflictingDrug) return
+    if (this.tab.saved.includes(order)) this.revise(order)
+    else this.edit(order)
+  }
+
+  async openActionLink({ url = '' }: Extension): Promise<void> {
+    const { name = '' } = await this.services.locationService.getLoggedInLocation()
+    const address = url
+      .replace('{{patient_ref}}', encodeURIComponent(this.tab.patient.identifier ?? ''))
+      .replace('{{location_ref}}', encodeURIComponent(name))
+    openInNewWindow(address)
+  }
+
+  /** In the place of the very line that was edited, wherever that stands by now. */
+  private list(line: DrugOrderViewModel): void {
+    const { source, tab } = this
+    const lines = line.isNewOrderSet ? tab.bucket.orderSetTreatments : tab.bucket.treatments
+    line.isBeingEdited = false
+    if (source && lines.includes(source)) {
+      line.include = source.include
+      lines.splice(lines.indexOf(source), 1, line)
+    } else {
+      if (line.isNewOrderSet)
+        Object.assign(line, { isNewOrderSet: false, orderSetUuid: undefined, sortWeight: undefined })
+      tab.append(line)
+    }
+  }
+
+  private take(form: EntryForm, source?: DrugOrderViewModel): void {
+    this.clearHighlights()
+    this.closeDialog()
+    this.form = form
+    this.formInvalid = false
+    this.source = source
+    if (!source) return
+    source.isBeingEdited = true
+    this.isOpen = true
+    this.focus = { field: form.line.isUniformDosingType() ? 'dose' : 'morningDose', scroll: true }
+  }
+
+  private freshForm(): EntryForm {
+    const { config, consultation } = this.tab
+    return this.formOf(new DrugOrderViewModel(config, null, DateUtil.parse(consultation.encounterDateTime)))
+  }
+
+  private formOf(line: DrugOrderViewModel): EntryForm {
+    return new EntryForm(line, this.tab.config, () => this.tab.consultation.markEdited())
+  }
+}

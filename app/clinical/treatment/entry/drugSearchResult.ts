@@ -1,0 +1,25 @@
+import type { DrugRecord } from '../../../common/strategies/shared/drugService'
+
+export interface DrugItem {
+  readonly value: string
+  readonly label: string
+  readonly drug: DrugRecord
+}
+
+function create(drug: DrugRecord, synonym?: string): DrugItem {
+  const value = drug.dosageForm ? `${drug.name} (${drug.dosageForm.display})` : drug.name
+  return { value, label: synonym ? `${synonym} => ${value}` : value, drug }
+}
+
+/** A drug is offered under its own name when that holds the text, else under each other name that does. */
+function getAllMatchingSynonyms(drug: DrugRecord, searchString: string): DrugItem[] {
+  const matches = (name: string) => name.toLowerCase().includes(searchString.toLowerCase())
+  if (matches(drug.name)) return [create(drug)]
+  const names = new Set(drug.concept?.names?.map(({ name }) => name))
+  return [...names]
+    .filter(matches)
+    .sort()
+    .map(synonym => create(drug, synonym))
+}
+
+export const DrugSearchResult = { create, getAllMatchingSynonyms }

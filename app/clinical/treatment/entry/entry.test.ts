@@ -1,0 +1,213 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { ordersAt } from '../../../../tests/treatment/records'
+import { DateUtil } from '../../../common/util/dates/dateUtil'
+import { aPrescriber, LONG_TERM, namesOf, PATIENT, type Prescriber } from '../testTreatment'
+import type { EntryForm } from './entryForm'
+
+const inDays = (days: number) => DateUtil.addDays(DateUtil.today(), days)
+
+let doctor: Prescriber
+beforeEach(async () => {
+  doctor = await aPrescriber()
+})
+
+describe('the configuration of a tab', () => {
+  it('offers its own lists in the order of the hospital, and keeps the master lists for the arithmetic', async () => {
+    const [all, own] = [await doctor.page.treatmentConfig(), await doctor.page.treatmentConfig(LONG_TERM)]
+    expect(all.getFrequencies().slice(0, 3)).toMatchObject([
+      { name: 'SOS' },
+      { name: 'Immediately' },
+      { name: 'Once a day' },
+    ])
+    expect(own.getDoseUnits().map(({ name }) => name)).toEqual(['Tablet(s)', 'IU'])
+    expect(own.doseUnits).toEqual(all.doseUnits)
+    expect([all.isDropDown(), all.allowNonCodedDrugs(), own.isDropDown(), own.allowNonCodedDrugs()]).toEqual([
+      false,
+      true,
+      true,
+      false,
+    ])
+  })
+
+  it('takes no free text when the hospital has no concept for it', async () => {
+    doctor.device.server.faults.add({ request: '*/globalproperty', status: 200, body: '' })
+    expect((await doctor.page.treatmentConfig()).allowNonCodedDrugs()).toBe(false)
+  })
+})
+
+describe('the drug', () => {
+  it('is found by its name or by a synonym, within the set of the tab', async () => {
+    const labels = async (text: string) => (await doctor.board.entry.getDrugs(text)).map(({ label }) => label)
+    expect(await labels('ACETAMIN')).toEqual([
+      'Acetaminophen => Paracetamol 500 mg Tablet (Tablet)',
+      'Acetaminophen => Paracetamol 125 mg/5 ml Syrup (Syrup)',
+    ])
+    await doctor.open('own', { inputOptionsConfig: { drugConceptSet: 'Antibiotics' } })
+    expect(await labels('met')).toEqual(['Metronidazole 400 mg Tablet (Tablet)'])
+  })
+
+  it('must be chosen or accepted, and brings nothing of an earlier choice', async () => {
+    const { entry } = doctor.board
+    await doctor.add('"Herbal tea "')
+    await doctor.add('"Herbal tea"')
+    entry.closeDialog()
+    entry.form.onAccept()
+    entry.add()
+    expect([namesOf(doctor.lines), entry.formInvalid]).toEqual([['Herbal'], true])
+    await doctor.add('Cetirizine')
+    expect(doctor.lines.map(line => line.toRecord())).toMatchObject([
+      { drugNonCoded: 'Herbal tea', concept: doctor.board.tab.config.nonCodedDrugconcept, drug: undefined },
+      { drugNonCoded: undefined, concept: undefined, drug: { form: 'Tablet' } },
+    ])
+  })
+
+  it('is said to need the server when the drop-down gets no answer', async () => {
+    doctor.device.server.faults.add({ request: '*/drug', cut: true })
+    expect((await doctor.open(LONG_TERM)).entry.drugs.state).toBe('needsServer')
+  })
+})
+
+describe('the form', () => {
+  it.each<[string, (form: EntryForm) => void, string | undefined]>([
+    ['a dose that is no number', form => form.setNumber('dose', '1-2'), 'dose'],
+    [
+      'a dose that is no number beside a fraction',
+      form => void [form.setDoseFraction({ value: 0.5 }), form.setNumber('dose', '1,5')],
+      'dose',
+    ],
+    ['no dose', form => form.setNumber('dose', null), 'dose'],
+    ['only a fraction', form => void [form.setNumber('dose', null), form.setDoseFraction({ value: 0.5 })], undefined],
+    [
+      'a cream without a dose',
+      form => void [form.setNumber('dose', null), form.set('route', 'Topical'), form.setNumber('quantity', 1)],
+      undefined,
+    ],
+    [
+      'a day without its doses',
+      form => void [form.toggleFrequency(), form.setNumber('morningDose', 1)],
+      'afternoonDose',
+    ],
+    ['half a day', form => form.setNumber('duration', 1.5), 'duration'],
+    ['a quantity of 0', form => form.setNumber('quantity', 0), 'quantity'],
+  ])('with %s', async (_, change, fault) => {
+    const { entry } = doctor.board
+    await doctor.enter('Cetirizine')
+    change(entry.form)
+    entry.add()
+    expect([doctor.lines.length, entry.focus.field]).toEqual(fault ? [0, fault] : [1, 'drugName'])
+  })
+
+  it('holds the doctor in three ways', async () => {
+    const { board } = doctor
+    expect(board.contextChange()).toEqual({ allow: true })
+    board.entry.form.setNumber('dose', 'x')
+    expect([board.contextChange(), board.entry.formInvalid]).toEqual([{ allow: false }, true])
+    await doctor.enter('Cetirizine')
+    expect(board.contextChange().errorMessage).toBe('Please click on Add or Clear to continue')
+    board.entry.clearForm()
+    board.actions.refill(doctor.saved('Metformin'))
+    await doctor.stop('Metformin')
+    expect(board.contextChange().errorMessage).toMatch(/^Discontinuing and ordering the same drug/)
+  })
+
+  it('shows the whole dose where it has no field for a fraction', async () => {
+    const { actions, entry } = await doctor.open(LONG_TERM)
+    actions.revise(doctor.saved('Amlodipine'))
+    expect(entry.form.shownIn('dose')).toBe(1.5)
+    entry.form.setNumber('dose', 2)
+    entry.add()
+    await doctor.save()
+    expect(doctor.atServer()).toEqual(['REVISE Amlodipine 5 mg Tablet: 2 Tablet(s) Once a day for 60 Day(s)'])
+  })
+
+  it('puts an edit in the place of its own line, wherever that has moved', async () => {
+    const { entry, newOrders } = doctor.board
+    for (const name of ['Cetirizine', 'Zinc', 'Calcium']) await doctor.add(name)
+    const [first, second] = doctor.lines
+    if (!first || !second) throw new Error('Nothing was added')
+    entry.edit(second)
+    newOrders.remove(first)
+    entry.form.setNumber('dose', 2)
+    entry.add()
+    expect(doctor.lines.map(({ quantity }) => quantity)).toEqual([20, 10])
+    const [edited = second] = doctor.lines
+    entry.edit(edited)
+    newOrders.remove(edited)
+    entry.add()
+    expect(namesOf(doctor.lines)).toEqual(['Calcium', 'Zinc'])
+  })
+})
+
+describe('a conflict', () => {
+  it('is refilled from the end of the order in the way', async () => {
+    const { entry } = doctor.board
+    await doctor.add('Metformin', { dose: 2 })
+    expect([entry.alreadyActiveSimilarOrder?.key, doctor.lines.length]).toEqual([doctor.saved('Metformin').key, 0])
+    const start = DateUtil.addSeconds(doctor.saved('Metformin').effectiveStopDate, 1)
+    entry.refillConflictingDrug()
+    await doctor.save()
+    expect(doctor.board.tab.saved.filter(line => line.isScheduled())).toMatchObject([
+      { effectiveStartDate: start, dosage: '2 Tablet(s)' },
+    ])
+  })
+
+  it('is revised when it is saved, and edited when it is not', async () => {
+    const { entry } = doctor.board
+    // The revision runs for longer than the order that it revises.
+    for (const [dose, start] of [
+      [2, undefined],
+      [3, inDays(25)],
+    ] as const) {
+      await doctor.add('Metformin', { start })
+      entry.reviseConflictingDrug()
+      entry.form.setNumber('dose', dose)
+      entry.add()
+    }
+    await doctor.save()
+    expect(doctor.atServer()).toEqual(['REVISE Metformin 500 mg Tablet: 3 Tablet(s) Twice a day for 30 Day(s)'])
+  })
+
+  it('does not arise between the steps of a tapering dose', async () => {
+    for (const step of [0, 1, 2])
+      await doctor.add('Cetirizine', { dose: 3 - step, days: 2, start: step ? inDays(2 * step) : undefined })
+    expect(await doctor.save()).toBe(true)
+    expect(doctor.atServer()).toHaveLength(3)
+  })
+})
+
+describe('the change of several durations', () => {
+  it('works out quantity and end anew, for the ticked lines only', async () => {
+    const { entry, newOrders } = doctor.board
+    await doctor.add('Cetirizine', { start: inDays(5) })
+    await doctor.add('Cetirizine')
+    await doctor.enter('Zinc')
+    entry.form.setNumber('quantity', 7)
+    entry.add()
+    const [later, shortened] = doctor.lines
+    expect(shortened?.autoExpireDate).toBeTruthy()
+    newOrders.bulkChangeDuration()
+    newOrders.updateDuration(-1)
+    newOrders.bulkDurationChangeDone()
+    expect(doctor.lines.map(({ duration }) => duration)).toEqual([5, 5, 5])
+    newOrders.bulkChangeDuration()
+    newOrders.select(later ? [later] : [], false)
+    newOrders.setBulk({ bulkDuration: 2, bulkDurationUnit: 'Week(s)' })
+    newOrders.bulkDurationChangeDone()
+    expect(doctor.lines.map(({ quantity }) => quantity)).toEqual([10, 28, 7])
+    expect(doctor.board.contextChange().errorMessage).toMatch(/^One or more drugs/)
+    if (later) newOrders.remove(later)
+    await doctor.save()
+    const saved = ordersAt(doctor.device.server, PATIENT).find(({ drug }) => drug?.name?.startsWith('Cetirizine'))
+    expect(DateUtil.getDate(String(saved?.effectiveStopDate))).toEqual(inDays(14))
+  })
+})
+
+it('opens an action link with its values encoded, and no link that would run a script', async () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  const { entry, tab } = doctor.board
+  Object.assign(tab.patient, { identifier: 'A&B $&' })
+  for (const link of [{ url: 'javascript:alert(1)' }, ...entry.treatmentActionLinks]) await entry.openActionLink(link)
+  expect(open.mock.calls).toEqual([
+    ['https://pharmacy.example/dispense?patient=A%26B%20%24%26&location=OPD', '_blank', 'noopener'],
+  ])
+})

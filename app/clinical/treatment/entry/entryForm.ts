@@ -1,0 +1,158 @@
+import type { UniformDosing } from '../../../common/domain/orders/dose'
+import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
+import type { TreatmentConfig } from '../../../common/domain/orders/drugs/treatmentConfig'
+import { model } from '../../../common/page/model'
+import type { TypedNumber } from '../../../common/ui/inputs'
+import type { DrugItem } from './drugSearchResult'
+import {
+  ENTRY_FIELDS,
+  ENTRY_RULES,
+  type EntryField,
+  faultOf,
+  isBegun,
+  type NumberEntry,
+  showsFractions,
+} from './entryRules'
+
+type Plain = 'additionalInstructions' | 'asNeeded' | 'effectiveStartDate' | 'instructions' | 'route'
+
+/** One line while it is in the form. Each change works out at once what follows from it. */
+export class EntryForm {
+  /** What stands in a number field and is no number. */
+  private unreadable: Readonly<Partial<Record<EntryField, string>>> = {}
+
+  constructor(
+    readonly line: Line,
+    readonly config: TreatmentConfig,
+    private readonly onEdit: () => void,
+  ) {
+    // A fraction that can't be seen would be added to whatever dose is typed.
+    if (!showsFractions(config)) line.setUniformDoseFraction()
+    if (!line.quantity) line.quantityEnteredManually = false
+    line.calculateQuantityAndUnit()
+    model(this, { line: false, config: false, onEdit: false })
+  }
+
+  shownIn(field: EntryField): unknown {
+    return this.unreadable[field] ?? ENTRY_RULES[field].value(this.line)
+  }
+
+  isShown(field: EntryField): boolean {
+    return ENTRY_RULES[field].isShown?.(this.line, this.config) ?? true
+  }
+
+  isRequired(field: EntryField): boolean {
+    return ENTRY_RULES[field].isRequired?.(this.line, this.config) ?? false
+  }
+
+  faultOf(field: EntryField): string | undefined {
+    return this.isShown(field) ? faultOf(this.shownIn(field), this.isRequired(field), ENTRY_RULES[field]) : undefined
+  }
+
+  get firstFault(): EntryField | undefined {
+    return ENTRY_FIELDS.find(field => this.faultOf(field))
+  }
+
+  get isBegun(): boolean {
+    return isBegun(this.line) || Object.values(this.unreadable).some(Boolean)
+  }
+
+  /** A name stands in the field that was neither chosen nor accepted. */
+  get isNameOpen(): boolean {
+    const { concept, drug, drugNameDisplay, isNonCodedDrug } = this.line
+    return Boolean(drugNameDisplay) && !drug?.uuid && !concept?.uuid && !isNonCodedDrug
+  }
+
+  get canAccept(): boolean {
+    const { drug, drugNameDisplay, isBeingEdited } = this.line
+    return !drug?.uuid && !isBeingEdited && Boolean(drugNameDisplay?.trim())
+  }
+
+  typeName(text: string): void {
+    this.change({ drugNameDisplay: text, drug: undefined, concept: undefined })
+  }
+
+  onSelect({ drug, value }: DrugItem): void {
+    this.change({ drugNameDisplay: value, isNonCodedDrug: false, drugNonCoded: undefined, concept: undefined })
+    this.line.changeDrug({ name: drug.name, form: drug.dosageForm?.display, uuid: drug.uuid })
+    this.line.calculateQuantityAndUnit()
+  }
+
+  /** Takes the typed name as that of a drug which is not coded; a second press takes that back. */
+  onAccept(): void {
+    if (this.canAccept) this.change({ isNonCodedDrug: !this.line.isNonCodedDrug, concept: undefined })
+  }
+
+  toggleFrequency(): void {
+    const { duration, quantity } = this.unreadable
+    this.unreadable = { duration, quantity }
+    this.line.toggleFrequency()
+    this.recalculate({})
+  }
+
+  setNumber(field: NumberEntry, typed: TypedNumber): void {
+    const { line } = this
+    const value = typeof typed === 'string' ? null : typed
+    this.unreadable = { ...this.unreadable, [field]: typeof typed === 'string' ? typed : undefined }
+    if (field === 'quantity') this.change({ quantity: value, quantityEnteredManually: true })
+    else if (field === 'duration') this.recalculate({ duration: value })
+    else if (field === 'dose') this.setUniform({ dose: value })
+    else this.recalculate({ variableDosingType: { ...line.variableDosingType, [field]: value } })
+  }
+
+  setDoseFraction(doseFraction: UniformDosing['doseFraction']): void {
+    this.setUniform({ doseFraction })
+  }
+
+  setDoseUnits(doseUnits: string | undefined): void {
+    this.recalculate({ doseUnits })
+  }
+
+  setFrequency(frequency: string | undefined): void {
+    this.setUniform({ frequency })
+    this.line.calculateDurationUnit()
+    this.line.calculateQuantityAndUnit()
+  }
+
+  setDurationUnit(durationUnit: string | undefined): void {
+    this.recalculate({ durationUnit })
+  }
+
+  setQuantityUnit(quantityUnit: string | undefined): void {
+    this.change({ quantityUnit, quantityUnitEnteredManually: true })
+  }
+
+  /** For the fields from which nothing follows. */
+  set<Field extends Plain>(field: Field, value: Line[Field]): void {
+    this.change({ [field]: value })
+  }
+
+  /** The line as it is to be listed. */
+  finish(): Line {
+    const { line, config } = this
+    line.drugNonCoded = line.isNonCodedDrug ? line.drugNameDisplay?.trim() : undefined
+    if (line.drugNonCoded) {
+      line.drugNameDisplay = line.drugNonCoded
+      line.concept = config.nonCodedDrugconcept ?? line.concept
+    }
+    line.quantity ||= 0
+    line.quantityEnteredManually &&= line.quantity > 0
+    line.setUniformDoseFraction()
+    line.renewEnd()
+    return line
+  }
+
+  private setUniform(changes: UniformDosing): void {
+    this.recalculate({ uniformDosingType: { ...this.line.uniformDosingType, ...changes } })
+  }
+
+  private recalculate(changes: Partial<Line>): void {
+    this.change(changes)
+    this.line.calculateQuantityAndUnit()
+  }
+
+  private change(changes: Partial<Line>): void {
+    Object.assign(this.line, changes)
+    this.onEdit()
+  }
+}

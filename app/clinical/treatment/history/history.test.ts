@@ -1,0 +1,163 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { ordersAt } from '../../../../tests/treatment/records'
+import { DateUtil } from '../../../common/util/dates/dateUtil'
+import { aPrescriber, LONG_TERM, namesOf, PATIENT, type Prescriber } from '../testTreatment'
+import { columnsOf } from './sectionColumns'
+
+const ACTIVE = ['Amlodipine', 'Atenolol', 'Doxycycline', 'Metformin', 'Omeprazole']
+const dayIn = (days: number) => DateUtil.getDateWithoutTime(DateUtil.addDays(DateUtil.now(), days))
+
+let doctor: Prescriber
+beforeEach(async () => {
+  doctor = await aPrescriber()
+})
+
+describe('the history', () => {
+  it.each([
+    [{}, [...ACTIVE, 'Paracetamol'], 3],
+    [{ numberOfVisits: 0 }, [...ACTIVE, 'Paracetamol'], 1],
+    [{ showOnlyActive: true, numberOfVisits: 2 }, ACTIVE, 2],
+  ])('with the settings %j', async (drugOrderHistoryConfig, recent, groups) => {
+    const { history } = await doctor.open('own', { drugOrderHistoryConfig })
+    expect([namesOf(doctor.recent).sort(), history?.drugOrderGroups.length]).toEqual([recent, groups])
+  })
+
+  it('lists what is still to come first, and marks the visit of today', async () => {
+    doctor.board.actions.refillAll(doctor.recent.filter(line => /^(Aten|Doxy|Para)/.test(line.getDisplayName() ?? '')))
+    await doctor.save()
+    expect(namesOf(doctor.recent.slice(0, 2))).toEqual(['Doxycycline', 'Paracetamol'])
+    expect(doctor.board.history?.drugOrderGroups.map(({ isCurrentVisit }) => isCurrentVisit)).toEqual([
+      undefined,
+      true,
+      false,
+      false,
+    ])
+    expect(doctor.atServer()).toHaveLength(2)
+  })
+
+  it('keeps the active orders when the visits fail to load, and says so', async () => {
+    doctor.device.server.faults.add({ request: '*/zanvikcore/drugOrders', status: 500 })
+    const { history } = await doctor.open()
+    expect([history?.visits.state, namesOf(doctor.recent).sort()]).toEqual(['failed', ACTIVE])
+  })
+})
+
+describe('a stop', () => {
+  it('outlives a failed save and a change of tab, and goes once with what was entered last', async () => {
+    await doctor.stop('Metformin')
+    await doctor.stop('Doxycycline')
+    doctor.device.server.faults.add({ request: 'POST */zanvikencounter', status: 500, times: 1 })
+    expect(await doctor.save()).toBe(false)
+    const { actions, tab } = await doctor.open(LONG_TERM)
+    actions.undoDiscontinue(doctor.saved('Doxycycline'))
+    actions.setStopDay(doctor.saved('Metformin'), dayIn(-2))
+    await actions.setStopReason(doctor.saved('Metformin'), tab.config.stoppedOrderReasonConcepts?.[0] ?? null)
+    actions.setStopNotes(doctor.saved('Metformin'), 'Nausea')
+    await doctor.save()
+    await doctor.save()
+    expect(doctor.atServer()).toEqual(['DISCONTINUE Metformin 500 mg Tablet'])
+    const stopped = ordersAt(doctor.device.server, PATIENT).filter(({ dateStopped }) => dateStopped)
+    expect(stopped).toMatchObject([{ orderReasonConcept: { name: 'Side effects' }, orderReasonText: 'Nausea' }])
+    expect(DateUtil.getDateWithoutTime(stopped[0]?.dateStopped)).toBe(dayIn(-2))
+  })
+
+  it('lies between the start and tomorrow, or blocks the save', async () => {
+    await doctor.stop('Metformin')
+    const order = doctor.saved('Metformin')
+    const stopOn = (day: string) => {
+      doctor.board.actions.setStopDay(order, day)
+      return order.dateStopped
+    }
+    expect(
+      [dayIn(1), DateUtil.getDateWithoutTime(order.effectiveStartDate) ?? '', dayIn(2), dayIn(-11)].map(stopOn),
+    ).toEqual([DateUtil.parse(dayIn(1)), order.effectiveStartDate, null, null])
+    expect([await doctor.save(), doctor.atServer()]).toEqual([false, []])
+  })
+
+  it('takes notes for the reasons that the rule names', async () => {
+    const { actions, tab } = doctor.board
+    const [sideEffects = null, , notAvailable = null] = tab.config.stoppedOrderReasonConcepts ?? []
+    const order = doctor.saved('Metformin')
+    await actions.discontinue(order)
+    expect(order.orderReasonNotesEnabled).toBe(false)
+    await actions.setStopReason(order, sideEffects)
+    actions.setStopNotes(order, 'Nausea')
+    expect(order.orderReasonNotesEnabled).toBe(true)
+    await actions.setStopReason(order, notAvailable)
+    expect([order.orderReasonNotesEnabled, order.orderReasonText]).toEqual([false, null])
+  })
+
+  it('of a drug that another tab orders lets the doctor go there, but not save', async () => {
+    doctor.board.actions.refill(doctor.saved('Metformin'))
+    await doctor.open(LONG_TERM)
+    await doctor.stop('Metformin')
+    expect(doctor.board.contextChange()).toEqual({ allow: true })
+    doctor.leave()
+    expect([await doctor.save(), doctor.errors]).toEqual([
+      false,
+      [expect.stringMatching(/^Discontinuing and ordering/)],
+    ])
+  })
+})
+
+it('refuses two refills of one order, also from two tabs', async () => {
+  doctor.board.actions.refill(doctor.saved('Metformin'))
+  await doctor.open(LONG_TERM)
+  doctor.board.actions.refill(doctor.saved('Metformin'))
+  expect(doctor.board.contextChange().errorMessage).toMatch(/^One or more drugs/)
+  doctor.leave()
+  doctor.device.server.journal.clear()
+  expect([await doctor.save(), doctor.errors]).toEqual([false, [expect.stringMatching(/^One or more drugs/)]])
+  expect(doctor.device.server.journal.records).toEqual([])
+})
+
+it('notes what was dispensed, but not on an order that is revised, and never twice', async () => {
+  const dispensed = () => namesOf(doctor.recent.filter(order => doctor.board.history?.isSet(order, 'Dispensed'))).sort()
+  doctor.board.history?.updateAllOrderAttributesByName('Dispensed')
+  await doctor.open()
+  expect(dispensed()).toEqual(ACTIVE)
+  doctor.revise('Metformin', 2)
+  await doctor.save()
+  expect(dispensed()).toEqual(ACTIVE.filter(name => name !== 'Metformin'))
+  doctor.board.history?.updateOrderAttribute(doctor.saved('Atenolol'), 'Dispensed')
+  expect(doctor.consultation.drugOrdersWithUpdatedOrderAttributes).toEqual({})
+})
+
+describe('sections', () => {
+  const listed = () => doctor.board.customHistory?.sections.map(({ orders }) => namesOf(orders.value ?? []).sort())
+
+  it('list their own drugs, and while they list active ones also whatever is being stopped', async () => {
+    await doctor.stop('Omeprazole')
+    await doctor.open(LONG_TERM)
+    expect(listed()).toEqual([
+      ['Amlodipine', 'Atenolol', 'Metformin', 'Omeprazole'],
+      ['Doxycycline', 'Omeprazole'],
+      ['Amlodipine'],
+    ])
+  })
+
+  it('void an order at once, which then is neither stopped nor in the way', async () => {
+    const { customHistory } = await doctor.open(LONG_TERM)
+    await doctor.stop('Metformin')
+    doctor.device.server.faults.add({ request: 'DELETE *', cut: true, times: 1 })
+    await customHistory?.remove(doctor.saved('Metformin'))
+    expect(doctor.errors).toEqual(['MEDICATION_NOT_VOIDED_KEY'])
+    await customHistory?.remove(doctor.saved('Metformin'))
+    expect(listed()?.[0]).toEqual(['Amlodipine', 'Atenolol'])
+    await doctor.add('Metformin', { days: null })
+    await doctor.save()
+    expect(doctor.atServer()).toEqual(['NEW Metformin 500 mg Tablet: 1 Tablet(s) Twice a day'])
+  })
+
+  it('complete their columns', () => {
+    expect(columnsOf(['quantity', 'drugName', 'colour'])).toEqual([
+      'quantity',
+      'drugName',
+      'frequency',
+      'route',
+      'dosage',
+      'startDate',
+    ])
+    expect(columnsOf()).toEqual(['drugName', 'dosage', 'startDate', 'frequency', 'route'])
+  })
+})

@@ -1,0 +1,110 @@
+import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
+import { HttpFailure } from '../../../common/page/http/http'
+import { Load, stateAfter } from '../../../common/page/load/load'
+import { model } from '../../../common/page/model'
+import type { OrderSetRecord } from '../../../common/strategies/shared/orderSetService'
+import type { ClinicalServices } from '../../clinicalServices'
+import type { TreatmentTab } from '../treatmentTab'
+import { createDrugOrderViewModel, type OrderTemplate, templatesFor } from './orderSetLines'
+
+const SHORTEST_SEARCH = 3
+const TYPING_PAUSE = 200
+
+/** Finds order sets and turns one into the lines of its tab. */
+export class OrderSetsController {
+  /** Absent while the text is too short. Each text has its own, so a late answer reaches nobody. */
+  search: Load<readonly OrderSetRecord[]> | undefined = undefined
+  isAdding = false
+  /** Why the last Add has added nothing. */
+  failure: ReturnType<typeof stateAfter> | undefined = undefined
+  /** The orders in the way of the set, while the dialog lists them. */
+  conflicts: Line[] = []
+  private isShown = false
+  private pause: ReturnType<typeof setTimeout> | undefined
+
+  constructor(
+    private readonly services: Pick<ClinicalServices, 'orderSetService'>,
+    readonly tab: TreatmentTab,
+  ) {
+    model(this, { services: false, tab: false, pause: false, isShown: false })
+  }
+
+  start(): () => void {
+    this.isShown = true
+    return () => {
+      this.isShown = false
+      clearTimeout(this.pause)
+    }
+  }
+
+  /** A tab holds one set at a time. */
+  get isLocked(): boolean {
+    return this.isAdding || Boolean(this.tab.bucket.newOrderSet.uuid)
+  }
+
+  type(text: string): void {
+    this.tab.bucket.newOrderSet.searchQuery = text
+    clearTimeout(this.pause)
+    this.pause = setTimeout(() => void this.getFilteredOrderSets(text.trim()), TYPING_PAUSE)
+  }
+
+  startOn(day: Date | null): void {
+    this.tab.bucket.newOrderSet.date = day
+  }
+
+  async getFilteredOrderSets(term: string): Promise<void> {
+    const ask = () => this.services.orderSetService.getOrderSetsByQuery(term)
+    this.search = term.length < SHORTEST_SEARCH ? undefined : new Load(ask)
+    await this.search?.run()
+  }
+
+  async addOrderSet(orderSet: OrderSetRecord): Promise<void> {
+    if (this.isLocked) return
+    clearTimeout(this.pause)
+    this.isAdding = true
+    this.failure = undefined
+    try {
+      const templates = await templatesFor(this.services.orderSetService, this.tab.patient.uuid, orderSet)
+      // Lines that nobody has seen must not be saved from another board.
+      if (this.isShown) this.list(orderSet, templates)
+    } catch (failure) {
+      this.failure = stateAfter(failure)
+      if (!(failure instanceof HttpFailure)) throw failure
+    } finally {
+      this.isAdding = false
+    }
+  }
+
+  removeOrderSet(): void {
+    const { newOrderSet, orderSetTreatments } = this.tab.bucket
+    newOrderSet.name = undefined
+    newOrderSet.uuid = undefined
+    orderSetTreatments.length = 0
+  }
+
+  include(line: Line, isIncluded: boolean): void {
+    const conflict = isIncluded ? this.tab.getConflictingDrugOrder(line) : undefined
+    line.include = isIncluded && !conflict
+    this.conflicts = conflict ? [conflict] : []
+  }
+
+  closeDialog(): void {
+    this.conflicts = []
+  }
+
+  /** One conflict leaves every line unticked, for the person to choose. */
+  private list({ name, uuid }: OrderSetRecord, templates: readonly OrderTemplate[]): void {
+    const { bucket, config, consultation } = this.tab
+    const lines = templates.map(template => createDrugOrderViewModel(template, config, bucket.newOrderSet.date))
+    const conflicts = lines.flatMap((line, at) => {
+      Object.assign(line, { orderSetUuid: uuid, sortWeight: at + 1 })
+      const conflict = this.tab.getConflictingDrugOrder(line)
+      bucket.orderSetTreatments.push(line)
+      return conflict ?? []
+    })
+    for (const line of lines) line.include = !conflicts.length
+    this.conflicts = [...new Set(conflicts)]
+    Object.assign(bucket.newOrderSet, { name, uuid })
+    consultation.markEdited()
+  }
+}

@@ -1,0 +1,109 @@
+/** What the parts of a medication tab are drawn with. */
+import { observer } from 'mobx-react-lite'
+import type { ComponentProps, ReactNode } from 'react'
+import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
+import { useTranslate } from '../../common/page/translation'
+import { Button } from '../../common/ui/Button'
+import { classNames } from '../../common/ui/classNames'
+import { Icon } from '../../common/ui/Icon'
+import { ProviderDirective } from '../../common/uiHelper/display/ProviderDirective'
+import { DateUtil, type DateValue } from '../../common/util/dates/dateUtil'
+
+export const dayOf = (date: DateValue): string => DateUtil.formatDateWithoutTime(date) ?? ''
+
+interface FoldingCardProps {
+  title: string
+  isOpen: boolean
+  onToggle: () => void
+  children: ReactNode
+}
+
+/** What is closed stays in the page, and keeps what was typed in it. */
+export const FoldingCard = ({ title, isOpen, onToggle, children }: FoldingCardProps) => (
+  <section className="card folding" aria-label={title}>
+    <header>
+      <h2 className="grow">
+        <button type="button" aria-expanded={isOpen} onClick={onToggle}>
+          <Icon name={isOpen ? 'fa-caret-down' : 'fa-caret-right'} />
+          {title}
+        </button>
+      </h2>
+    </header>
+    <div hidden={!isOpen}>{children}</div>
+  </section>
+)
+
+/** `label` is the key of the word that the sign stands for. */
+export function SignButton({ label, className, ...attributes }: { label: string } & ComponentProps<typeof Button>) {
+  const text = useTranslate()(label)
+  return (
+    <Button kind="quiet" aria-label={text} title={text} {...attributes} className={classNames('sign', className)} />
+  )
+}
+
+interface NotesButtonProps {
+  line: Line
+  isOpen: boolean
+  onToggle: (isOpen: boolean) => void
+  disabled?: boolean
+}
+
+/** Its sign is filled when there is something to read. */
+export const NotesButton = ({ line, isOpen, onToggle, disabled }: NotesButtonProps) => (
+  <SignButton
+    label="MEDICATION_NOTES_KEY"
+    icon={line.additionalInstructions ? 'fa-comment' : 'fa-comment-o'}
+    aria-expanded={isOpen}
+    disabled={disabled}
+    onClick={() => onToggle(!isOpen)}
+  />
+)
+
+export function Notes({ line }: { line: Line }) {
+  const translate = useTranslate()
+  return (
+    <div className="drug-notes">
+      <p>{line.additionalInstructions || translate('MEDICATION_NO_NOTES_KEY')}</p>
+      {line.dateActivated && (
+        <p className="soft small">
+          {dayOf(line.dateActivated)}{' '}
+          <ProviderDirective creatorName={line.creatorName} providerName={line.provider?.name} />
+        </p>
+      )}
+    </div>
+  )
+}
+
+function statusOf(line: Line): [key: string, kind?: string] | undefined {
+  if (line.isBeingEdited) return ['MEDICATION_BEING_EDITED_KEY', 'wait']
+  if (line.isMarkedForDiscontinue) return ['MEDICATION_TO_BE_STOPPED_KEY', 'bad']
+  if (!line.savedOrder) return undefined
+  if (line.isDiscontinuedOrStopped()) return ['DRUG_IS_STOPPED_KEY', 'bad']
+  if (line.isScheduled()) return ['DRUG_IS_SCHEDULED_KEY']
+  return line.isActive() ? ['DRUG_IS_ACTIVE_KEY', 'good'] : undefined
+}
+
+/** The state of a line, in words. */
+export const Tags = observer(({ line, isRefused }: { line: Line; isRefused?: boolean }) => {
+  const translate = useTranslate()
+  const [status, kind] = statusOf(line) ?? []
+  return (
+    <>
+      {status && <span className={classNames('tag', kind)}>{translate(status)}</span>}
+      {line.isNotSent && <span className="tag wait">{translate('NOT_SENT_YET_KEY')}</span>}
+      {isRefused && <span className="tag bad">{translate('MEDICATION_IN_CONFLICT_KEY')}</span>}
+    </>
+  )
+})
+
+/** Name and description, with the line's dates below them. */
+export const LineText = observer(({ children, ...tags }: ComponentProps<typeof Tags> & { children?: ReactNode }) => (
+  <div className={classNames('drug-text', tags.line.isDiscontinuedOrStopped() && 'stopped')}>
+    <p className="drug-name">
+      <strong>{tags.line.getDisplayName()}</strong>
+      <Tags {...tags} />
+    </p>
+    <p className="drug-description">{tags.line.getDescriptionWithQuantity()}</p>
+    <p className="soft small">{children}</p>
+  </div>
+))

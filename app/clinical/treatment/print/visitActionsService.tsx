@@ -1,0 +1,12 @@
+import type { PatientDisplayRecord } from '../../../common/domain/patient/patientMapper'
+import type { Printer } from '../../../common/uiHelper/print/printer'
+import type { DateValue } from '../../../common/util/dates/dateUtil'
+
+export class VisitActionsService {
+  constructor(private readonly services: { readonly printer: Pick<Printer, 'printFromScope'> }) {}
+
+  async printPrescription(patient: PatientDisplayRecord, visitDate: DateValue, visitUuid: string): Promise<void> {
+    const { Prescription } = await import('../../../common/displayControls/treatment/Prescription')
+    await this.services.printer.printFromScope(<Prescription {...{ patient, visitDate, visitUuid }} />)
+  }
+}

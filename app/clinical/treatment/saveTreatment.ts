@@ -1,0 +1,47 @@
+import { stopOf } from '../../common/domain/merge/drugOrderChanges'
+import { overlappingLines } from '../../common/domain/orders/drugs/conflicts'
+import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
+import { isSameDrug, isSameOrder } from '../../common/domain/orders/drugs/identity'
+import { gatherTreatments, linesToSave, type Prescriptions } from '../../common/domain/orders/drugs/prescriptions'
+import type { StopReason } from '../../common/domain/orders/drugs/treatmentConfig'
+import type { DrugOrderRecord } from '../../common/records/encounter'
+import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
+import { ClinicalConstants } from '../constants'
+
+export const nameOfReason = (reason: StopReason | null | undefined): string | undefined =>
+  typeof reason?.name === 'object' ? reason.name.name : reason?.name
+
+function stopOrder(order: DrugOrderRecord, { dateStopped, orderReasonConcept, orderReasonText }: Line) {
+  const name = nameOfReason(orderReasonConcept)
+  const reason = name && { orderReasonConcept: { name, uuid: orderReasonConcept?.uuid } }
+  return stopOf(order, {
+    dateActivated: dateStopped,
+    scheduledDate: dateStopped,
+    dateStopped,
+    orderReasonText,
+    ...reason,
+  })
+}
+
+/** Puts the new lines of all tabs, and one stop for each marked order that is running, where the save finds them. */
+export function saveTreatment(consultation: Prescriptions, running: readonly Line[]): void {
+  gatherTreatments(consultation)
+  consultation.removableDrugs = running.flatMap(order => {
+    const marked = consultation.discontinuedDrugs.find(line => isSameOrder(line, order))
+    return marked && order.savedOrder ? [stopOrder(order.savedOrder, marked)] : []
+  })
+}
+
+export const stoppedAndOrdered = ({ discontinuedDrugs }: Prescriptions, lines: readonly Line[]): Line[] =>
+  lines.filter(line => discontinuedDrugs.some(marked => isSameDrug(marked, line)))
+
+/** Of the lines of all tabs. */
+export const overlapping = (consultation: Prescriptions): Line[] =>
+  overlappingLines(linesToSave(consultation), consultation.activeAndScheduledDrugOrders)
+
+/** Why the prescriptions can't be saved, whichever board is open. A device would hear it from the server too late. */
+export function treatmentObjection(consultation: Prescriptions): string | undefined {
+  if (stoppedAndOrdered(consultation, linesToSave(consultation)).length)
+    return ClinicalConstants.errorMessages.discontinuingAndOrderingSameDrug
+  return overlapping(consultation).length ? CONFLICTING_DRUGS : undefined
+}

@@ -1,0 +1,82 @@
+import type { Consultation } from '../../common/domain/consultation/consultation'
+import { getConflictingDrugOrder } from '../../common/domain/orders/drugs/conflicts'
+import { DrugOrderViewModel } from '../../common/domain/orders/drugs/drugOrderViewModel'
+import { isSameOrder } from '../../common/domain/orders/drugs/identity'
+import { TabBucket } from '../../common/domain/orders/drugs/prescriptions'
+import type { TreatmentConfig } from '../../common/domain/orders/drugs/treatmentConfig'
+import type { VisitHistory } from '../../common/domain/visits/visitHistory'
+import { list } from '../../common/page/model'
+import type { DrugOrderRecord } from '../../common/records/encounter'
+import type { BoardInputs } from '../consultation/boardState'
+import { saveTreatment } from './saveTreatment'
+
+export interface TreatmentInputs extends BoardInputs {
+  readonly visitHistory: VisitHistory
+  readonly tabConfigName: string
+  readonly treatmentConfig: TreatmentConfig
+  readonly activeDrugOrders: readonly DrugOrderRecord[]
+}
+
+/** What the parts of a medication tab work on together. */
+export class TreatmentTab {
+  readonly name: string
+  readonly config: TreatmentConfig
+  readonly consultation: Consultation
+  readonly patient: BoardInputs['patientContext']['patient']
+  readonly bucket: TabBucket
+  /** The active and scheduled orders, with the marks that this consultation has put on them. */
+  readonly saved: DrugOrderViewModel[]
+  /** The same as they were read just now: only these can still be stopped. */
+  private running: readonly DrugOrderViewModel[]
+
+  constructor({ activeDrugOrders, consultation, patientContext, tabConfigName, treatmentConfig }: TreatmentInputs) {
+    this.name = tabConfigName
+    this.config = treatmentConfig
+    this.consultation = consultation
+    this.patient = patientContext.patient
+    this.bucket = consultation.newlyAddedTabTreatments[tabConfigName] ?? new TabBucket()
+    this.running = activeDrugOrders.map(order => DrugOrderViewModel.createFromContract(order, treatmentConfig))
+    const { discontinuedDrugs, drugOrdersWithUpdatedOrderAttributes: changed } = consultation
+    const unmarked = this.running.filter(order => !discontinuedDrugs.some(marked => isSameOrder(marked, order)))
+    this.saved = list([...unmarked.map(order => changed[order.uuid ?? ''] ?? order), ...discontinuedDrugs])
+  }
+
+  /** Makes the tab a part of its consultation. The handler stays when the tab is left. */
+  attach(): void {
+    const { consultation } = this
+    consultation.newlyAddedTabTreatments = { ...consultation.newlyAddedTabTreatments, [this.name]: this.bucket }
+    consultation.activeAndScheduledDrugOrders = this.saved
+    consultation.preSaveHandler.register('drugOrderSaveHandlerKey', () => saveTreatment(consultation, this.running))
+  }
+
+  get unsaved(): DrugOrderViewModel[] {
+    return [...this.bucket.treatments, ...this.bucket.orderSetTreatments]
+  }
+
+  /** An active order has one line wherever it is listed, so that a mark shows in every list. */
+  lineOf(order: DrugOrderRecord): DrugOrderViewModel {
+    const live = order.uuid && this.saved.find(({ uuid }) => uuid === order.uuid)
+    return live || DrugOrderViewModel.createFromContract(order, this.config)
+  }
+
+  /** A save can change an unsent order only within its own encounter. */
+  waitsForPush({ isNotSent, encounterUuid }: DrugOrderViewModel): boolean {
+    return Boolean(isNotSent) && encounterUuid !== this.consultation.encounterUuid
+  }
+
+  getConflictingDrugOrder(line: DrugOrderViewModel): DrugOrderViewModel | undefined {
+    return getConflictingDrugOrder(line, this.saved, this.unsaved)
+  }
+
+  append(line: DrugOrderViewModel): void {
+    if (line.drugNonCoded) line.concept = this.config.nonCodedDrugconcept ?? line.concept
+    this.bucket.treatments.push(line)
+    this.consultation.markEdited()
+  }
+
+  forget(voided: DrugOrderViewModel): void {
+    const isOther = (order: DrugOrderViewModel) => !isSameOrder(order, voided)
+    this.running = this.running.filter(isOther)
+    this.saved.splice(0, this.saved.length, ...this.saved.filter(isOther))
+  }
+}

@@ -1,0 +1,73 @@
+import { addCases, cases } from '../../sandbox/server/hospital/cases'
+import { openPatient, reachPatientList } from '../clinicalSteps'
+import { openBoard, openConsultation, save } from '../consultation/steps'
+import { platforms } from '../platforms'
+import { expect, test } from '../sandbox'
+import { loseServer, synchronise } from '../steps'
+import { newDrugOrders } from './records'
+import { addFreeText, field, form, pressAdd, pressIn, reviseDose, savedLine } from './steps'
+
+const { person, uuid } = cases.treated
+
+for (const platform of platforms) {
+  test(`prescribing on the ${platform.name} without a network`, async ({ page, sandbox }) => {
+    test.slow()
+    const { server } = sandbox
+    addCases(server.hospital, [cases.treated])
+    const atServer = newDrugOrders(server, uuid)
+    await reachPatientList(page, sandbox, platform)
+    loseServer(server)
+    await openPatient(page, person.familyName)
+    await openConsultation(page)
+
+    await test.step('what needs the server says so', async () => {
+      await openBoard(page, 'Long-term drugs')
+      await expect(form(page)).toContainText('The list of drugs needs the server')
+      await expect(savedLine(page, 'Metformin')).toBeVisible()
+      await openBoard(page, 'Medication')
+      await page.getByLabel('Search', { exact: true }).fill('pneu')
+      await expect(page.getByText('Order sets need the server')).toBeVisible()
+      await field(page, 'Drug Name').fill('Ginger')
+      await expect(form(page).getByText(/server/)).toBeVisible()
+    })
+
+    await test.step('two drugs are prescribed, and known after a reload', async () => {
+      await addFreeText(page, 'Ginger tea')
+      await addFreeText(page, 'Honey')
+      await save(page)
+      await page.reload()
+      await expect(savedLine(page, 'Ginger tea')).toContainText(/Not sent yet.*started on \d\d \w+ \d\d · until \d\d/)
+      await addFreeText(page, 'Ginger tea')
+      await expect(page.getByRole('dialog')).toContainText('is conflicting with drug order')
+    })
+
+    await test.step('one is corrected and one withdrawn; one from the server is stopped and one revised', async () => {
+      await pressIn(page.getByRole('dialog'), 'Revise')
+      await field(page, 'Dose').fill('2')
+      await pressAdd(page)
+      await pressIn(savedLine(page, 'Honey'), 'Stop')
+      await pressIn(savedLine(page, 'Doxycycline'), 'Stop')
+      await reviseDose(page, savedLine(page, 'Metformin'), '2')
+      await save(page)
+      await expect(savedLine(page, 'Ginger tea')).toContainText('2 Tablet(s), Twice a day')
+      for (const gone of ['Honey', 'Doxycycline']) await expect(savedLine(page, gone)).toHaveCount(0)
+    })
+
+    server.faults.clear()
+    await page.goto(page.url().replace(/clinical\/.*/, 'home/index.html'))
+    await synchronise(page, 'Data Synced Successfully')
+    await expect
+      .poll(atServer)
+      .toEqual([
+        'DISCONTINUE Doxycycline 100 mg Capsule',
+        'NEW Ginger tea: 2 Tablet(s) Twice a day for 5 Day(s)',
+        'REVISE Metformin 500 mg Tablet: 2 Tablet(s) Twice a day for 30 Day(s)',
+      ])
+    expect(
+      server.journal
+        .sentTo('zanvikencounter')
+        .map(({ status }) => status)
+        .filter(Boolean),
+    ).toEqual([200])
+  })
+}

@@ -1,0 +1,171 @@
+import type { Page } from '@playwright/test'
+import { addCases, cases } from '../../sandbox/server/hospital/cases'
+import { openPatient, reachPatientList } from '../clinicalSteps'
+import { openBoard, openConsultation, pressSave, pressTab, save } from '../consultation/steps'
+import { watchPrinter } from '../printer'
+import { expect, type Sandbox, test } from '../sandbox'
+import { newDrugOrders } from './records'
+import {
+  addFreeText,
+  chooseDrug,
+  field,
+  fillInDose,
+  form,
+  history,
+  newLines,
+  pressAdd,
+  pressIn,
+  reviseDose,
+  savedLine,
+} from './steps'
+
+const { person, uuid } = cases.treated
+
+async function reachMedication(page: Page, sandbox: Sandbox) {
+  addCases(sandbox.server.hospital, [cases.treated])
+  await reachPatientList(page, sandbox, 'online')
+  await openPatient(page, person.identifier)
+  await openConsultation(page)
+  await openBoard(page, 'Medication')
+  return newDrugOrders(sandbox.server, uuid)
+}
+
+test('new drugs on two tabs reach the server and the paper as the screen has them', async ({
+  context,
+  page,
+  sandbox,
+}) => {
+  test.slow()
+  const nextSheet = await watchPrinter(context)
+  const atServer = await reachMedication(page, sandbox)
+  const dialog = page.getByRole('dialog')
+  const orderSets = page.getByRole('region', { name: 'Order an Order Set' })
+
+  await test.step('a form that is half filled holds the doctor', async () => {
+    await chooseDrug(page, 'albuter', 'Albuterol => Salbutamol 4 mg Tablet')
+    await pressTab(page, 'Consultation')
+    await expect(field(page, 'Dose')).toBeFocused()
+  })
+
+  await test.step('a uniform, a variable and a free-text line', async () => {
+    await field(page, 'Dose').pressSequentially('0.5')
+    await field(page, 'Frequency').selectOption('Thrice a day')
+    await field(page, 'Duration').fill('5')
+    await expect(field(page, 'Total Quantity')).toHaveValue('8')
+    await page.keyboard.press('Enter')
+    await expect(field(page, 'Drug Name')).toBeFocused()
+    await chooseDrug(page, 'cetiri')
+    await pressIn(form(page), 'Doses by time of day')
+    for (const [time, dose] of Object.entries({ Morning: '1', Afternoon: '0', Evening: '2', Duration: '3' }))
+      await field(page, time).fill(dose)
+    await pressAdd(page)
+    await addFreeText(page, 'Ginger tea')
+  })
+
+  await test.step('an edit, and one duration for two lines', async () => {
+    await pressIn(newLines(page).first(), 'Edit')
+    await expect(field(page, 'and').locator(':checked')).toHaveText('½')
+    await field(page, 'Dose').fill('1')
+    await pressAdd(page)
+    await pressIn(page.getByRole('main'), 'Change Duration')
+    await page.getByRole('checkbox', { name: 'Ginger tea' }).uncheck()
+    await pressIn(page.getByRole('main'), 'Longer')
+    await page.locator('.bulk-duration select').selectOption('Week(s)')
+    await pressIn(page.getByRole('main'), 'Update')
+    await expect(newLines(page).locator('.drug-description')).toHaveText([
+      '1½ Tablet(s), Thrice a day, After meals, Oral - 1 Week(s)(32 Tablet(s))',
+      '1-0-2 Tablet(s), After meals, Oral - 1 Week(s)(21 Tablet(s))',
+      '1 Tablet(s), Twice a day, After meals, 5 Day(s)(10 Tablet(s))',
+    ])
+  })
+
+  await test.step('conflicts with an order without an end, and with one that ends', async () => {
+    await chooseDrug(page, 'atenolol')
+    await fillInDose(page, '1', '5')
+    await pressAdd(page)
+    await expect(dialog).toContainText('You can stop the active drug order and create a new one.')
+    await pressIn(dialog, 'Ok')
+    await chooseDrug(page, 'doxy')
+    await pressAdd(page)
+    await expect(dialog.getByRole('button', { name: 'Refill' })).toBeFocused()
+    await page.keyboard.press('Enter')
+    await expect(newLines(page)).toHaveCount(4)
+  })
+
+  await test.step('an order set of which one drug is taken already', async () => {
+    await orderSets.getByLabel('Search').fill('diab')
+    await pressIn(orderSets, 'Add')
+    await expect(dialog.getByRole('listitem')).toContainText(['Metformin'])
+    await pressIn(dialog, 'Close')
+    await page.getByRole('checkbox', { name: 'Enalapril' }).check()
+  })
+
+  await test.step('the drop-down of the second tab, and the summary', async () => {
+    await openBoard(page, 'Long-term drugs')
+    await expect(newLines(page)).toHaveCount(0)
+    await field(page, 'Drug Name').selectOption('Insulin 40 IU/ml Injection')
+    await field(page, 'Dose').fill('8')
+    await field(page, 'Frequency').selectOption('Twice a day')
+    await pressAdd(page)
+    await openBoard(page, 'Consultation')
+    for (const drug of ['Ginger tea', 'Enalapril', 'Insulin']) await expect(page.getByRole('main')).toContainText(drug)
+  })
+
+  await save(page)
+  expect(atServer()).toEqual([
+    'NEW Cetirizine 10 mg Tablet: 1-0-2 Tablet(s) for 1 Week(s)',
+    'NEW Doxycycline 100 mg Capsule: 1 Capsule(s) Twice a day for 5 Day(s)',
+    'NEW Enalapril 5 mg Tablet: 1 Tablet(s) Once a day for 30 Day(s)',
+    'NEW Ginger tea: 1 Tablet(s) Twice a day for 5 Day(s)',
+    'NEW Insulin 40 IU/ml Injection: 8 IU Twice a day',
+    'NEW Salbutamol 4 mg Tablet: 1.5 Tablet(s) Thrice a day for 1 Week(s)',
+  ])
+
+  const printing = await context.newPage()
+  await printing.goto(page.url().replace(/\/dashboard.*/, '/latest-prescription-print'))
+  await expect(printing.getByText('Please close this tab.')).toBeVisible()
+  expect((await nextSheet()).text).toMatch(/Harka Tamata.*Enalapril.*1½ Tablet\(s\), Thrice a day/s)
+})
+
+test('drugs that are taken are refilled, revised, stopped, voided and dispensed', async ({ page, sandbox }) => {
+  test.slow()
+  const { faults } = sandbox.server
+  const atServer = await reachMedication(page, sandbox)
+  const row = (drug: string) => page.getByRole('region', { name: 'Taken now' }).getByRole('row', { name: drug })
+
+  await pressIn(savedLine(page, 'Paracetamol'), 'Refill')
+  await reviseDose(page, savedLine(page, 'Amlodipine'), '2')
+  await pressIn(savedLine(page, 'Omeprazole'), 'Dispensed')
+  await pressIn(savedLine(page, 'Metformin'), 'Stop')
+  await pressIn(savedLine(page, 'Doxycycline'), 'Stop')
+  await savedLine(page, 'Doxycycline').getByLabel('Reason').selectOption('Side effects')
+  await savedLine(page, 'Doxycycline').getByLabel('Notes on the stop').fill('a rash')
+
+  await openBoard(page, 'Long-term drugs')
+  await pressIn(row('Metformin'), 'Undo')
+  page.once('dialog', question => question.accept())
+  await pressIn(row('Atenolol'), 'Remove')
+  await expect(row('Atenolol')).toHaveCount(0)
+
+  faults.add({ request: 'POST */zanvikencounter', cut: true })
+  await pressSave(page)
+  await expect(page.getByRole('alert')).toBeVisible()
+  faults.clear()
+  await save(page)
+  expect(atServer()).toEqual([
+    'DISCONTINUE Doxycycline 100 mg Capsule',
+    'NEW Paracetamol 500 mg Tablet: 1 Tablet(s) Thrice a day for 3 Day(s)',
+    'REVISE Amlodipine 5 mg Tablet: 2.5 Tablet(s) Once a day for 60 Day(s)',
+  ])
+
+  await openBoard(page, 'Medication')
+  const dispensed = savedLine(page, 'Omeprazole').getByRole('button', { name: 'Dispensed', pressed: true })
+  await expect(dispensed).toBeDisabled()
+  await expect(savedLine(page, 'Doxycycline')).toContainText(/Stopped on .* due to a rash \(Side effects\)/)
+  await expect(savedLine(page, 'Atenolol')).toHaveCount(0)
+
+  await openBoard(page, 'Consultation')
+  faults.add({ request: '*/zanvikcore/drugOrders', cut: true })
+  await openBoard(page, 'Medication')
+  await expect(history(page)).toContainText('The prescriptions of earlier visits need the server')
+})
