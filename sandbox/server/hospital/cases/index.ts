@@ -3,8 +3,8 @@ import { Chart, type Person, uuidOfCase } from './chart'
 import { writeChild } from './child'
 import { writeInpatient } from './inpatient'
 import { writeLongTerm } from './longTerm'
-import { writeTuberculosis } from './tuberculosis'
 import { writeTreated } from './treated'
+import { writeTuberculosis } from './tuberculosis'
 
 const aCase = (person: Person, about: string, write: (chart: Chart) => void) => ({
   person,
