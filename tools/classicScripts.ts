@@ -5,13 +5,23 @@
 import { posix } from 'node:path'
 import type { Plugin, Rolldown } from 'vite'
 
-const REQUIRE = `function require(name) {
-  const piece = pieces[name]
-  if (!piece.exports) piece((piece.exports = {}), require)
-  return piece.exports
+/** `require.later` brings pieces that the page has not loaded at its start. One that fails is asked for again. */
+const START = `function (entry, here) {
+  const coming = {}
+  const bring = name => coming[name] ??= new Promise((resolve, reject) => {
+    const onerror = () => { delete coming[name]; reject(new Error('A part of the app could not be loaded: ' + name)) }
+    document.head.append(Object.assign(document.createElement('script'), { src: new URL(name, here), onload: resolve, onerror }))
+  })
+  function require(name) {
+    const piece = pieces[name]
+    if (!piece.exports) piece((piece.exports = {}), require)
+    return piece.exports
+  }
+  require.later = names => Promise.all(names.filter(name => !pieces[name]).map(bring))
+  require(entry)
 }`
 
-const nameOf = ({ fileName }: Rolldown.RenderedChunk) => `"./${posix.basename(fileName)}"`
+const nameOf = (file: string) => `"./${posix.basename(file)}"`
 
 /**
  * Each piece leaves a function behind. The page's own piece comes last and begins; it calls the others as it needs
@@ -19,8 +29,8 @@ const nameOf = ({ fileName }: Rolldown.RenderedChunk) => `"./${posix.basename(fi
  */
 const wrapped = {
   postBanner: (piece: Rolldown.RenderedChunk) =>
-    `(self.pieces ??= {})[${nameOf(piece)}] = (function (exports, require) {`,
-  postFooter: (piece: Rolldown.RenderedChunk) => (piece.isEntry ? `}); (${REQUIRE})(${nameOf(piece)})` : '})'),
+    `(self.pieces ??= {})[${nameOf(piece.fileName)}] = (function (exports, require) {`,
+  postFooter: (piece: Rolldown.RenderedChunk) => (piece.isEntry ? `}); (${START})(${nameOf(piece.fileName)}, document.currentScript.src)` : '})'),
 }
 
 /**
@@ -28,6 +38,20 @@ const wrapped = {
  * both.
  */
 const SCRIPT_FILES = 'scripts/[name]-[hash].js'
+
+/** What the bundler makes of `import()`. */
+const LATER = /Promise\.resolve\(\)(?=\.then\(\(\) => [^"]*?require\("\.\/([^"]+)"\))/g
+
+type Pieces = Readonly<Record<string, Rolldown.RenderedChunk | Rolldown.OutputChunk | Rolldown.OutputAsset>>
+
+/** A piece and all that it needs at once. */
+function withNeeds(file: string, pieces: Pieces, found = new Set<string>()): Set<string> {
+  const piece = pieces[file]
+  if (!piece || !('imports' in piece) || found.has(file)) return found
+  found.add(file)
+  for (const needed of piece.imports) withNeeds(needed, pieces, found)
+  return found
+}
 
 /** All that a piece may ask for, at once or later. */
 function piecesOf(piece: Rolldown.OutputChunk, files: Rolldown.OutputBundle, found = new Set<string>()): Set<string> {
@@ -56,15 +80,20 @@ export const classicScripts = (first: (folder: string) => readonly string[] = ()
       },
     },
   }),
+  renderChunk: (code, { fileName }, _, { chunks }) =>
+    code.replace(LATER, (_, name: string) => {
+      const needed = withNeeds(posix.join(posix.dirname(fileName), name), chunks)
+      return `require.later([${[...needed].map(nameOf)}])`
+    }),
   transformIndexHtml: {
     order: 'post',
     handler(html, { path, chunk, bundle }) {
       if (!chunk || !bundle) throw new Error(`${path} loads no script`)
       const folder = posix.dirname(path)
-      const others = [...piecesOf(chunk, bundle)].filter(name => name !== chunk.fileName)
+      const others = [...withNeeds(chunk.fileName, bundle)].filter(name => name !== chunk.fileName)
       const scripts = [...first(folder.slice(1)), ...others, chunk.fileName]
       const tags = scripts.map(script => `<script defer src="${posix.relative(folder, `/${script}`)}"></script>`)
-      const links = laterStyles(others, bundle, html).map(
+      const links = laterStyles([...piecesOf(chunk, bundle)], bundle, html).map(
         style => `  <link rel="stylesheet" href="${posix.relative(folder, `/${style}`)}">\n  `,
       )
       return html
