@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { builtFolder } from './buildFirst'
 import { expect, test } from './sandbox'
+import { enterHost } from './steps'
 
 test('a new tablet asks for the hospital, refuses what is no host, and goes on to set itself up', async ({
   page,
@@ -27,4 +28,13 @@ test('the packaged first screen opens from a file', async ({ page }) => {
   await page.getByRole('button', { name: 'Enter' }).click()
   await expect(page.getByText('Invalid IP address or hostname')).toBeVisible()
   expect(failures).toEqual([])
+})
+
+test('the login stands without the script engine, which is loaded when a script is to run', async ({ page, sandbox }) => {
+  const engine: string[] = []
+  page.on('request', request => request.url().includes('scriptEngine') && engine.push(request.url()))
+  await page.goto(sandbox.tablet)
+  await enterHost(page)
+  await expect(page.getByLabel('User name')).toBeVisible()
+  expect(engine).toEqual([])
 })

@@ -1,4 +1,4 @@
-import { type AwilixContainer, asClass, createContainer, InjectionMode, type Resolver } from 'awilix'
+import { type AwilixContainer, createContainer, InjectionMode, Lifetime, type Resolver } from 'awilix'
 
 type Service = new (services: never) => unknown
 
@@ -13,12 +13,18 @@ export interface Page<Services extends object> {
   readonly container: AwilixContainer<Services>
 }
 
+/** The container's own `asClass` reads the source of every class as the page starts, for names that nobody needs. */
+const onePerPage = (Class: Service): Resolver<unknown> => ({
+  lifetime: Lifetime.SINGLETON,
+  resolve: ({ cradle }) => new Class(cradle as never),
+})
+
 /** One list of services for one page. A later registration replaces an earlier one of the same name. */
 export function createPage<Services extends object>(...groups: readonly Registrations[]): Page<Services> {
   const container = createContainer<Services>({ injectionMode: InjectionMode.PROXY, strict: false })
   for (const group of groups) {
     for (const [name, entry] of Object.entries(group)) {
-      container.register(name, typeof entry === 'function' ? asClass(entry as never).singleton() : entry)
+      container.register(name, typeof entry === 'function' ? onePerPage(entry) : entry)
     }
   }
   return { services: container.cradle, container }

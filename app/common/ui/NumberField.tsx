@@ -64,6 +64,7 @@ export function NumberField(props: NumberFieldProps) {
     <input
       inputMode="decimal"
       autoComplete="off"
+      spellCheck={false}
       {...attributes}
       {...(isWrong && { pattern: '\\d+', 'aria-invalid': true })}
       type="text"

@@ -1,3 +1,4 @@
+import { createAtom } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import type { AppUpdateService } from '../offline/sync/job/appUpdateService'
 import type { MessagingService } from '../page/messages/messages'
@@ -26,19 +27,15 @@ const PAGE_ADDRESS = /^https?:\/\/[^\s/]/i
 export class AppUpdateController {
   /** The update that the open dialog is about. */
   offered: AppUpdate | null = null
-  private isAvailable = false
+  private readonly news = createAtom('news of an update')
 
   constructor(private readonly services: Services) {
     model(this, { services: false })
   }
 
   start() {
-    const { appUpdateService, pageEvents } = this.services
-    const look = () => {
-      this.isAvailable = appUpdateService.isUpdateAvailable()
-    }
-    look()
-    const stopLooking = pageEvents.on('syncEnded', look)
+    const { pageEvents } = this.services
+    const stopLooking = pageEvents.on('syncEnded', () => this.news.reportChanged())
     const stopListening = pageEvents.on('updateOffered', update => {
       this.offered = update
     })
@@ -57,8 +54,10 @@ export class AppUpdateController {
     return address && PAGE_ADDRESS.test(address) ? address : undefined
   }
 
+  /** Asked only by what shows it: a tablet's shell holds the page up while it tells its version. */
   isUpdateAvailable(): boolean {
-    return this.isAvailable
+    this.news.reportObserved()
+    return this.services.appUpdateService.isUpdateAvailable()
   }
 
   update(url?: string): void {

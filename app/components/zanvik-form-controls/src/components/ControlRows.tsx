@@ -1,4 +1,4 @@
-import { memo, useContext } from 'react'
+import { memo, useContext, useMemo } from 'react'
 import { classNames } from '../../../../common/ui/classNames'
 import type { Collapse, ControlDefinition, ControlProps } from '../contracts'
 import type { ControlRecord } from '../helpers/ControlRecord'
@@ -24,13 +24,10 @@ interface ControlRowsProps extends Level {
 /** One level of a form: its controls in their rows and columns, each with all its instances. */
 export function ControlRows({ controls = [], records = [], ...level }: ControlRowsProps) {
   const recordsById = groupBy(records, ({ control }) => control?.id)
-  const rows = useRowsSoFar(getGroupedControls(controls, 'row'), row =>
-    countLines(
-      row.flatMap(({ id }) => recordsById.get(id) ?? []),
-      level.collapse,
-    ),
-  )
-  return rows.map(row => <Row key={row[0]?.id} controls={row} recordsById={recordsById} {...level} />)
+  const recordsOf = (row: readonly ControlDefinition[]) => row.flatMap(({ id }) => recordsById.get(id) ?? [])
+  const allRows = useMemo(() => getGroupedControls(controls, 'row'), [controls])
+  const rows = useRowsSoFar(allRows, row => countLines(recordsOf(row), level.collapse))
+  return rows.map(row => <Row key={row[0]?.id} controls={row} records={recordsOf(row)} {...level} />)
 }
 
 /** The least number of lines that instances take on the screen. */
@@ -44,15 +41,20 @@ function countLines(records: Iterable<ControlRecord>, collapse: Collapse | undef
 
 interface RowProps extends Level {
   readonly controls: readonly ControlDefinition[]
-  readonly recordsById: ReadonlyMap<string | undefined, readonly ControlRecord[]>
+  readonly records: readonly ControlRecord[]
 }
 
-function Row({ controls, recordsById, isInTable, enabled, collapse }: RowProps) {
+const isSameRow = (one: RowProps, other: RowProps): boolean =>
+  (['controls', 'enabled', 'collapse', 'isInTable'] as const).every(name => one[name] === other[name]) &&
+  one.records.length === other.records.length &&
+  one.records.every((record, position) => record === other.records[position])
+
+const Row = memo(function Row({ controls, records, isInTable, enabled, collapse }: RowProps) {
   const columns = getGroupedControls(controls, 'column')
   const hasFreeSide = isInTable && columns.length < 2
   const standsLeft = Number(controls[0]?.properties.location.column) === 0
   const cellsOf = (control: ControlDefinition, index: number) =>
-    setupAddRemoveButtonsForAddMore(recordsById.get(control.id) ?? []).map(instance => (
+    setupAddRemoveButtonsForAddMore(records.filter(record => record.control?.id === control.id)).map(instance => (
       <Cell
         key={instance.record.key}
         {...instance}
@@ -71,7 +73,7 @@ function Row({ controls, recordsById, isInTable, enabled, collapse }: RowProps) 
       {hasFreeSide && standsLeft && <div className="form-builder-column form-builder-column-empty-right" />}
     </div>
   )
-}
+}, isSameRow)
 
 interface CellProps extends Instance, Pick<ControlProps, 'metadata' | 'enabled' | 'collapse'> {
   /** Its place among the controls that share its row and column. */

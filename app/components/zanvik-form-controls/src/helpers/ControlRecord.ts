@@ -1,47 +1,46 @@
-import { type List, Record } from 'immutable'
+import type { List } from 'immutable'
 import type { ControlDefinition, ValueRecord } from '../contracts'
 import type { Obs, ObsList } from './Obs'
 
-interface Fields {
-  /** None on the root. */
-  control: ControlDefinition | undefined
-  formFieldPath: string
-  /** Names this instance in its form. It is the path, unless another one has that: two devices may have saved at it. */
-  key: string
-  /** Only on the root and on controls that hold others. */
-  children: List<ControlRecord> | undefined
-  value: ValueRecord
-  /** False once the instance was removed; it stays to report what has to be voided. */
-  active: boolean
-  voided: boolean
-  enabled: boolean
-  hidden: boolean
-  /** Other instances may be added beside this one. */
-  showAddMore: boolean
-  /** It came after the form was built. */
-  added: boolean
-  /** The person has given it a value, or taken it away, since the form was opened. */
-  edited: boolean
-  /** The saved observations behind it, or an empty one. */
-  dataSource: Obs | ObsList | undefined
-}
+type Fields = Omit<ControlRecord, 'set' | 'merge'>
 
 /**
  * One instance of a control, or the root of a form. A change makes a new record; branches without one stay the same
- * objects.
+ * objects. Its fields are plain ones, since every key and every lookup of a script reads those of the whole form.
  */
-export class ControlRecord extends Record<Fields>({
-  control: undefined,
-  formFieldPath: '',
-  key: '',
-  children: undefined,
-  value: {},
-  active: true,
-  voided: false,
-  enabled: true,
-  hidden: false,
-  showAddMore: false,
-  added: false,
-  edited: false,
-  dataSource: undefined,
-}) {}
+export class ControlRecord {
+  /** None on the root. */
+  readonly control: ControlDefinition | undefined = undefined
+  readonly formFieldPath: string = ''
+  /** Names this instance in its form. It is the path, unless another one has that: two devices may have saved at it. */
+  readonly key: string = ''
+  /** Only on the root and on controls that hold others. */
+  readonly children: List<ControlRecord> | undefined = undefined
+  readonly value: ValueRecord = {}
+  /** False once the instance was removed; it stays to report what has to be voided. */
+  readonly active: boolean = true
+  readonly voided: boolean = false
+  readonly enabled: boolean = true
+  readonly hidden: boolean = false
+  /** Other instances may be added beside this one. */
+  readonly showAddMore: boolean = false
+  /** It came after the form was built. */
+  readonly added: boolean = false
+  /** The person has given it a value, or taken it away, since the form was opened. */
+  readonly edited: boolean = false
+  /** The saved observations behind it, or an empty one. */
+  readonly dataSource: Obs | ObsList | undefined = undefined
+
+  constructor(fields: Partial<Fields> = {}) {
+    Object.assign(this, fields)
+  }
+
+  set<Name extends keyof Fields>(name: Name, value: Fields[Name]): ControlRecord {
+    return this.merge({ [name]: value })
+  }
+
+  merge(changes: Partial<Fields>): ControlRecord {
+    const isSame = Object.entries(changes).every(([name, value]) => this[name as keyof Fields] === value)
+    return isSame ? this : new ControlRecord({ ...this, ...changes })
+  }
+}
