@@ -56,7 +56,7 @@ const compressed = (files: Iterable<string>) =>
 /** The scripts that a page names and those that they name in turn, whether they are loaded at once or when needed. */
 function scriptsOf(file: string, found = new Set<string>()): Set<string> {
   for (const [, name = ''] of readFileSync(file, 'utf8').matchAll(
-    /(?:src=|from|import|import\()["`]([\w./-]+\.js)["`]/g,
+    /(?:src=|from|import|import\(|require\()["`]([\w./-]+\.js)["`]/g,
   )) {
     const script = join(dirname(file), name)
     if (!found.has(script)) scriptsOf(script, found.add(script))

@@ -30,7 +30,10 @@ test('the packaged first screen opens from a file', async ({ page }) => {
   expect(failures).toEqual([])
 })
 
-test('the login stands without the script engine, which is loaded when a script is to run', async ({ page, sandbox }) => {
+test('the login stands without the script engine, which is loaded when a script is to run', async ({
+  page,
+  sandbox,
+}) => {
   const engine: string[] = []
   page.on('request', request => request.url().includes('scriptEngine') && engine.push(request.url()))
   await page.goto(sandbox.tablet)

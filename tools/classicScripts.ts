@@ -30,7 +30,8 @@ const nameOf = (file: string) => `"./${posix.basename(file)}"`
 const wrapped = {
   postBanner: (piece: Rolldown.RenderedChunk) =>
     `(self.pieces ??= {})[${nameOf(piece.fileName)}] = (function (exports, require) {`,
-  postFooter: (piece: Rolldown.RenderedChunk) => (piece.isEntry ? `}); (${START})(${nameOf(piece.fileName)}, document.currentScript.src)` : '})'),
+  postFooter: (piece: Rolldown.RenderedChunk) =>
+    piece.isEntry ? `}); (${START})(${nameOf(piece.fileName)}, document.currentScript.src)` : '})',
 }
 
 /**
