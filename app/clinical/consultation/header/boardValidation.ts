@@ -50,7 +50,11 @@ export class BoardValidation {
     )
   }
 
+  /** What is wrong in a closed form could not be seen: it is opened. */
   private formErrors({ observationForms = [] }: Consultation): string | undefined {
-    return observationForms.some(({ component }) => component?.getValue().errors?.length) ? FORM_ERRORS : undefined
+    const wrong = observationForms.filter(({ component }) => component?.getValue().errors?.length)
+    const shown = wrong.find(({ klass }) => klass === 'active') ?? wrong[0]
+    if (shown) shown.klass = 'active'
+    return shown && FORM_ERRORS
   }
 }

@@ -50,7 +50,7 @@ export class ConsultationController {
       router.transitionService.onBefore({}, move => this.guard.check(move)),
       router.transitionService.onSuccess({}, () => this.arrive()),
       router.transitionService.onError({}, move => this.stay(move)),
-      consultationGuard.answerBy(() => this.guard.mayLeave().finally(this.reopen)),
+      consultationGuard.answerBy(() => this.mayLeave()),
     ]
     return () => {
       for (const end of ends) end()
@@ -109,6 +109,14 @@ export class ConsultationController {
     if (this.holder.isBoardStale && isBoard(current)) await this.go(current, { cachebuster: Math.random() })
     if (this.holder.isBoardStale) await this.go(DASHBOARD, {})
   })
+
+  /** The page may stay after all, so a save is followed by its board here too. */
+  private async mayLeave(): Promise<boolean> {
+    if (!(await this.guard.mayLeave())) return false
+    await this.reopen()
+    this.guard.standDown()
+    return true
+  }
 
   private arrive(): void {
     const { clinicalController } = this.services

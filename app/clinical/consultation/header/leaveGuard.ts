@@ -56,11 +56,14 @@ export class LeaveGuard {
   /** For what leaves the page, or changes what the consultation is recorded for. */
   async mayLeave(): Promise<boolean> {
     if (this.answer || this.parts.saving.isUnderWay) return false
-    if (this.isArmed && !(await this.ask())) return false
+    return !this.isArmed || this.ask()
+  }
+
+  /** Until the next edit nothing is asked any more. */
+  standDown(): void {
     this.services.clinicalController.hasVisitedConsultation = false
     this.parts.holder.current.isEdited = false
     stopAskingOnExit()
-    return true
   }
 
   private mayLeaveBoard(move: Transition): boolean {

@@ -12,6 +12,6 @@ export class OrderNotes {
 
   /** Puts the request for a print in front, once. */
   appendPrintNotes(request: string): void {
-    if (!this.text.includes(request)) this.text = request + this.text
+    if (!this.text.includes(request)) this.text = `${request} ${this.text}`
   }
 }

@@ -10,7 +10,7 @@ import { keyOf, ratingKey } from '../diagnosis/shown'
 import type { ConsultationSummaryController } from './consultationSummaryController'
 import { NotedRow, NotedTable } from './NotedRow'
 
-function Row({ diagnosis }: { diagnosis: Diagnosis }) {
+function Row({ diagnosis, isNotSent }: { diagnosis: Diagnosis; isNotSent: boolean }) {
   const translate = useTranslate()
   const { certainty, comments, diagnosisStatus, firstDiagnosis: first, order, revised } = diagnosis
   const name = diagnosis.getDisplayName()
@@ -18,7 +18,8 @@ function Row({ diagnosis }: { diagnosis: Diagnosis }) {
     <NotedRow name={name} note={comments && `${translate('CLINICAL_SUMMARY_DIAGNOSIS_NOTES_KEY')} ${comments}`}>
       <td>
         <span className={classNames(diagnosisStatus && 'struck')}>{name}</span>{' '}
-        {diagnosisStatus && <span className="tag">{translate(diagnosisStatus)}</span>}
+        {diagnosisStatus && <span className="tag">{translate(diagnosisStatus)}</span>}{' '}
+        {isNotSent && <span className="tag wait">{translate('NOT_SENT_YET_KEY')}</span>}
       </td>
       <td>
         {[certainty, order].flatMap(rating => (rating ? translate(ratingKey(rating)) : [])).join(', ')}
@@ -46,7 +47,7 @@ export function Diagnoses({ controller }: { controller: ConsultationSummaryContr
   const translate = useTranslate()
   const tables = Object.entries({
     CLINICAL_SUMMARY_NEWLY_ADDED_KEY: controller.consultation.newlyAddedDiagnoses,
-    CLINICAL_DIAGNOSIS_CURRENT_KEY: controller.consultation.savedDiagnosesFromCurrentEncounter,
+    CLINICAL_DIAGNOSIS_CURRENT_KEY: controller.currentDiagnoses,
     CLINICAL_SUMMARY_PAST_KEY: controller.editedDiagnosesFromPastEncounters,
   })
     .map(([heading, all]) => ({ heading, diagnoses: primaryDiagnosisFirst(all.filter(({ voided }) => !voided)) }))
@@ -60,7 +61,7 @@ export function Diagnoses({ controller }: { controller: ConsultationSummaryContr
           heads={[heading, 'CLINICAL_DIAGNOSIS_STATUS_KEY', 'CLINICAL_SUMMARY_REVISED_KEY'].map(key => translate(key))}
         >
           {diagnoses.map(diagnosis => (
-            <Row key={keyOf(diagnosis)} diagnosis={diagnosis} />
+            <Row key={keyOf(diagnosis)} diagnosis={diagnosis} isNotSent={controller.isNotSent(diagnosis)} />
           ))}
         </NotedTable>
       ))}

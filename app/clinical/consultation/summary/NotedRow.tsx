@@ -40,9 +40,19 @@ export function NotedRow({ name, note, children }: NotedRowProps) {
   )
 }
 
-/** The last column is that of the buttons. */
+/** The last is that of the buttons. */
+export const Columns = () => (
+  <colgroup>
+    <col className="name" />
+    <col />
+    <col className="mark" />
+    <col className="opener" />
+  </colgroup>
+)
+
 export const NotedTable = ({ heads, children }: { heads: readonly string[]; children: ReactNode }) => (
   <table>
+    <Columns />
     <thead>
       <tr>
         {heads.map((head, index) => (

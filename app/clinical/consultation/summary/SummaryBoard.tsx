@@ -9,7 +9,7 @@ import { DateUtil, type DateValue } from '../../../common/util/dates/dateUtil'
 import '../boards.css'
 import { ConsultationSummaryController } from './consultationSummaryController'
 import { Diagnoses } from './Diagnoses'
-import { NotedRow } from './NotedRow'
+import { Columns, NotedRow } from './NotedRow'
 import { Observations } from './Observations'
 import './summary.css'
 import { Treatments } from './Treatments'
@@ -27,6 +27,7 @@ function Disposition({ disposition }: { disposition: DispositionRecord | null | 
   return (
     <Card flush title={translate('CLINICAL_DISPOSITION_TITLE_KEY')}>
       <table>
+        <Columns />
         <tbody>
           <NotedRow name={name} note={note && `${translate('CLINICAL_DISPOSITION_NOTES_KEY')} ${note}`}>
             <td colSpan={3}>

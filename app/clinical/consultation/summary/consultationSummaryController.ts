@@ -1,5 +1,6 @@
 import type { Consultation } from '../../../common/domain/consultation/consultation'
 import type { Diagnosis } from '../../../common/domain/diagnosis'
+import { DiagnosisMapper } from '../../../common/domain/diagnosisMapper'
 import type { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { linesToSave } from '../../../common/domain/orders/drugs/prescriptions'
 import type { ObservationRecord } from '../../../common/records/encounter'
@@ -24,12 +25,22 @@ function presentObservations(consultation: Consultation): ObservationRecord[] {
 /** The board that shows all that a save would record, with the consultation's note. Only the note changes here. */
 export class ConsultationSummaryController {
   readonly consultation: Consultation
+  readonly currentDiagnoses: readonly Diagnosis[]
   readonly editedDiagnosesFromPastEncounters: readonly Diagnosis[]
   readonly groupedObservations: readonly ObservationGroup[]
   readonly newTreatments: readonly DrugOrderViewModel[]
 
-  constructor({ conceptSetUiConfigService }: ClinicalServices, { consultation }: BoardInputs) {
+  constructor(services: ClinicalServices, { consultation }: BoardInputs) {
+    const { clinicalAppConfigService, conceptSetUiConfigService, offlineService } = services
     this.consultation = consultation
+    // Where the saved diagnoses are not known, the encounter still tells its own.
+    this.currentDiagnoses = (
+      offlineService.isOfflineApp() || consultation.lacksSavedDiagnoses
+        ? new DiagnosisMapper(clinicalAppConfigService.getDiagnosisStatus()).mapDiagnoses(
+            consultation.encounter.zanvikDiagnoses?.map(record => ({ ...record })) ?? [],
+          )
+        : consultation.savedDiagnosesFromCurrentEncounter
+    ).filter(({ voided }) => !voided)
     this.editedDiagnosesFromPastEncounters = consultation.pastDiagnoses.filter(
       ({ encounterUuid, isDirty }) => isDirty && encounterUuid !== consultation.encounterUuid,
     )
@@ -37,6 +48,10 @@ export class ConsultationSummaryController {
       presentObservations(consultation),
     )
     this.newTreatments = linesToSave(consultation)
+  }
+
+  isNotSent(diagnosis: Diagnosis): boolean {
+    return this.currentDiagnoses.includes(diagnosis) && !diagnosis.diagnosisDateTime
   }
 
   onNoteChanged(text: string): void {
@@ -48,10 +63,8 @@ export class ConsultationSummaryController {
     const { consultation } = this
     const lists = [
       consultation.newlyAddedDiagnoses,
-      consultation.savedDiagnosesFromCurrentEncounter,
+      this.currentDiagnoses,
       this.editedDiagnosesFromPastEncounters,
-      // A device doesn't list the diagnoses that it has saved, but they are there.
-      consultation.encounter.zanvikDiagnoses?.filter(({ voided }) => !voided) ?? [],
       this.groupedObservations,
       consultation.newlyAddedSpecimens,
       consultation.orders,

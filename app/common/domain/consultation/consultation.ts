@@ -30,6 +30,8 @@ export interface TemplateSection {
 }
 
 export interface FormSection extends TemplateSection {
+  /** "active" for the one that is open, or is to be opened. */
+  klass: string
   /** There from the moment when the form is first shown. */
   readonly component?: {
     getValue(): { readonly observations: readonly object[]; readonly errors?: readonly unknown[] }

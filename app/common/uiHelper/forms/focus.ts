@@ -15,7 +15,9 @@ export function useFocusOn(element: RefObject<HTMLElement | null>, condition: un
 
 /** An input takes the focus itself; a group of answer buttons leaves it on the last one. */
 function focusFirstError(): void {
-  const marked = document.querySelector<HTMLElement>('.illegalValue')
+  // Data-defined forms have no such class.
+  const marked =
+    document.querySelector<HTMLElement>('.illegalValue') ?? document.querySelector<HTMLElement>('[aria-invalid="true"]')
   for (const button of marked?.querySelectorAll('button') ?? []) button.focus()
   marked?.focus()
 }

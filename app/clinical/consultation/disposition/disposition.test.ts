@@ -1,0 +1,86 @@
+import { expect, it } from 'vitest'
+import { VisitSummary } from '../../../common/uiHelper/display/visitSummary'
+import { aConsultation, settled } from '../testConsultation'
+import { DispostionActionMapper, offeredIn } from './dispositionActions'
+import { DispositionController } from './dispositionController'
+
+const details = { uuid: 'stay' }
+
+it.each([
+  [undefined, ['Admit Patient']],
+  [{ admissionDetails: details }, ['Transfer Patient', 'Discharge Patient']],
+  [{ admissionDetails: details, dischargeDetails: details }, ['']],
+  [{ admissionDetails: details, stopDateTime: 1 }, ['Admit Patient']],
+])('offers the steps of a stay that can follow %j', (visit, steps) => {
+  const all = ['Admit Patient', 'Discharge Patient', 'Home Care', 'Transfer Patient'].map(name => ({
+    name,
+    code: name,
+  }))
+  expect(offeredIn(visit && new VisitSummary(visit), all).map(({ name }) => name)).toEqual(['Home Care', ...steps])
+})
+
+it('takes the code from the last mapping of its own source', () => {
+  const displays = ['org.openmrs.module.emrapi: OLD', 'org.openmrs.module.emrapi: ADMIT :x', 'other: 12']
+  const answers = [
+    { name: { name: 'Admit' }, mappings: displays.map(display => ({ display })) },
+    { name: { name: 'Wait' } },
+  ]
+  expect(new DispostionActionMapper().map(answers).map(({ code }) => code)).toEqual(['ADMIT', ''])
+})
+
+async function withSaved(code: string, options?: Parameters<typeof aConsultation>[0]) {
+  const work = await aConsultation(options)
+  const open = async () => {
+    const board = await work.board('/disposition', DispositionController)
+    await settled(board.choices)
+    return board
+  }
+  const first = await open()
+  first.choose(code)
+  first.writeNote('Ward 7')
+  await work.save()
+  const saved = async () => (await work.save().then(work.atServer)).map(({ disposition }) => disposition)
+  return { ...work, open, saved }
+}
+
+it.each(['online', 'android'] as const)(
+  'corrects the note, drops it with its choice, and cancels: %s',
+  async platform => {
+    const { open, saved } = await withSaved('ADMIT', { platform })
+    ;(await open()).writeNote('Ward 2')
+    expect(await saved()).toEqual([['ADMIT', 'Disposition Note: Ward 2']])
+    ;(await open()).choose('HOME')
+    expect(await saved()).toEqual([['HOME']])
+    const board = await open()
+    board.choose(null)
+    expect(board.showWarningForEarlierDispositionNote()).toBe(true)
+    expect(await saved()).toEqual([[]])
+  },
+)
+
+it('shows a saved action that is not on offer, and looking at it changes nothing', async () => {
+  const { open, saved } = await withSaved('DISCHARGE')
+  const board = await open()
+  expect([board.dispositionActions.at(-1)?.name, board.dispositionNote]).toEqual(['Discharge Patient', 'Ward 7'])
+  expect(await saved()).toEqual([['DISCHARGE', 'Disposition Note: Ward 7']])
+})
+
+it('shows what is saved when the choices need the server, and leaves it alone', async () => {
+  const { board, current, device, save } = await aConsultation({ platform: 'chrome-app' })
+  await board('/consultation', class {})
+  const additionalObs = [{ concept: { uuid: 'note' }, value: 'Ward 7' }]
+  current().disposition = { code: 'ADMIT', conceptName: 'Admit Patient', additionalObs }
+  await save()
+  device.loseServer()
+  const shown = await board('/disposition', DispositionController)
+  await settled(shown.choices)
+  expect(shown).toMatchObject({
+    choices: { state: 'needsServer' },
+    canChange: false,
+    dispositionActions: [{ name: 'Admit Patient' }],
+    dispositionNote: 'Ward 7',
+  })
+  await save()
+  expect(current().disposition).toMatchObject({ code: 'ADMIT', conceptName: 'Admit Patient', additionalObs })
+  expect(current().disposition?.voided).toBeUndefined()
+})

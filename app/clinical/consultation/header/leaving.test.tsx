@@ -1,0 +1,135 @@
+import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { cases } from '../../../../sandbox/server/hospital/cases'
+import { newEncounters, told } from '../../../../tests/consultation/records'
+import { aClinicalPage, dashboardOf } from '../../../../tests/device/clinicalPage'
+import { PatientListHeaderController } from '../../header/patientListHeaderController'
+import { DASHBOARD, SEARCH, VISIT } from '../../routing'
+
+const patient = cases.longTerm
+const SUMMARY = `${DASHBOARD}.summary`
+const SLOW = { timeout: 10_000 }
+
+const press = async (name: string | RegExp, place: Pick<typeof screen, 'findByRole'> = screen) =>
+  fireEvent.click(await place.findByRole('button', { name }, SLOW))
+const answer = async (name: string | RegExp) => press(name, within(await screen.findByRole('dialog', {}, SLOW)))
+const note = () => screen.findByRole<HTMLTextAreaElement>('textbox', { name: 'Consultation Notes' }, SLOW)
+
+async function withUnsavedNote(options?: Parameters<typeof aClinicalPage>[0]) {
+  const clinical = await aClinicalPage(options)
+  const { device, page } = clinical
+  const added = newEncounters(device.server, patient.uuid)
+  await clinical.open(dashboardOf(patient, '/consultation'))
+  clinical.draw()
+  expect([(await note()).value, page.session.unsaved]).toEqual(['', false])
+  fireEvent.change(await note(), { target: { value: 'Rest' } })
+  expect(page.session.unsaved).toBe(true)
+  return {
+    ...clinical,
+    /** Answers whether the move was made. */
+    go: (state: string, parameters = {}) =>
+      page.navigation.go(state, { configName: 'default', ...parameters }).then(
+        () => true,
+        () => false,
+      ),
+    saved: () => added().flatMap(encounter => told(encounter).values),
+  }
+}
+
+it('asks before another encounter, program or enrolment takes the place of this one', async () => {
+  const { go, page } = await withUnsavedNote()
+  for (const other of [{ encounterUuid: 'e' }, { programUuid: 'p' }, { enrollment: 'n' }]) {
+    const move = go(SUMMARY, other)
+    await answer('Cancel')
+    expect(await move).toBe(false)
+  }
+  expect([await go(DASHBOARD), await go(SUMMARY), (await note()).value, page.session.unsaved]).toEqual([
+    true,
+    true,
+    'Rest',
+    true,
+  ])
+})
+
+it('stays on guard after a failed save from the dialog, and forgets where it was to go', async () => {
+  const { device, go, page, saved } = await withUnsavedNote()
+  device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1 })
+  const failing = go(SEARCH)
+  await answer(/^Save/)
+  expect(await failing).toBe(false)
+  const second = go(SEARCH)
+  await answer('Cancel')
+  await second
+  await press('Save')
+  await waitFor(() => expect(page.session.unsaved).toBe(false), SLOW)
+  expect([saved(), page.navigation.current]).toEqual([['Consultation Note: Rest'], SUMMARY])
+})
+
+it('has given up the edits for good on the page of a visit', async () => {
+  const { device, go, page, saved } = await withUnsavedNote()
+  const move = go(VISIT, { visitUuid: device.server.hospital.visits.of(patient.uuid)[0]?.uuid })
+  await answer(/^Don.t save/)
+  expect(await move).toBe(true)
+  await waitFor(() => expect(page.session.unsaved).toBe(false))
+  await act(() => go(SUMMARY))
+  expect([(await note()).value, saved()]).toEqual(['', []])
+})
+
+it('gives the saved consultation a board when the move after the save fails', async () => {
+  const { go, saved } = await withUnsavedNote()
+  const old = await note()
+  const move = go(DASHBOARD, { patientUuid: 'nobody' })
+  await answer(/^Save/)
+  expect(await move).toBe(false)
+  await waitFor(() => expect(old.isConnected).toBe(false), SLOW)
+  fireEvent.change(await note(), { target: { value: 'Walk' } })
+  await press('Save')
+  await waitFor(() => expect(saved()).toEqual(['Consultation Note: Walk']), SLOW)
+})
+
+it('asks before a logout or another day changes anything', async () => {
+  const { page, saved } = await withUnsavedNote()
+  const [reload, leave] = (['reloadPage', 'openPage'] as const).map(name =>
+    vi.spyOn(page.navigation, name).mockReturnValue(),
+  )
+  const context = Object.assign(new PatientListHeaderController(page), { date: '2026-01-05' })
+  const changing = context.windowReload()
+  await answer('Cancel')
+  await changing
+  expect(page.session.retrospectiveDate).toBeNull()
+  expect(reload).not.toHaveBeenCalled()
+  act(() => page.clinicalController.toggleControlPanel())
+  await press('Log out (doctor-OPD)')
+  await answer(/^Save/)
+  await waitFor(() => expect(leave).toHaveBeenCalledWith('../home/index.html#/login'), SLOW)
+  expect([saved(), window.onbeforeunload]).toEqual([['Consultation Note: Rest'], null])
+})
+
+it('keeps the checks of a board when the next cannot be opened, and marks the tab that is open', async () => {
+  const board = (url: string, order: number) => ({
+    extensionPointId: 'org.zanvik.clinical.consultation.board',
+    type: 'link',
+    label: url,
+    url,
+    order,
+  })
+  const urls = ['consultation', 'diagnosis', 'orders', 'concept-set-group/diagnosis', 'concept-set-group/other']
+  const { device, errors, go } = await withUnsavedNote({
+    files: {
+      'extension.json': Object.fromEntries(urls.map((url, order) => [url, board(url, order)])),
+      'app.json': { id: 'zanvik.clinical', config: {} },
+    },
+  })
+  const expectTab = (name: string) => screen.findByRole('button', { name, current: true }, SLOW)
+  for (const name of ['concept-set-group/diagnosis', 'concept-set-group/other', 'diagnosis']) {
+    await press(name)
+    await expectTab(name)
+  }
+  const mend = device.server.faults.add({ request: '*/v1/concept', cut: true })
+  expect(await go(`${DASHBOARD}.orders`)).toBe(false)
+  mend()
+  fireEvent.change(await screen.findByRole('combobox'), { target: { value: 'H' } })
+  expect(await go(DASHBOARD)).toBe(false)
+  expect(errors().at(-1)).toBe('Please correct what is marked in red.')
+  expect([await go(SEARCH), window.onbeforeunload]).toEqual([true, null])
+})

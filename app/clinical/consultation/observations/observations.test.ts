@@ -1,0 +1,88 @@
+import { expect, it } from 'vitest'
+import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
+import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
+import { ConsultationSummaryController } from '../summary/consultationSummaryController'
+import { aConsultation } from '../testConsultation'
+import { ConceptSetPageController } from './conceptSetPageController'
+import { isShown } from './templateCatalogue'
+
+const ROUTE = '/concept-set-group/observations'
+
+const offered = (page: ConceptSetPageController, label: string) =>
+  page.filterTemplates().find(template => template.label === label) as ConceptSetSection
+const selected = ({ catalogue }: ConceptSetPageController) =>
+  catalogue.selection.filter(isShown).map(({ label }) => label)
+
+/** Adds a template, and writes into one of its fields. */
+async function enter(page: ConceptSetPageController, label: string, field: string, value: number) {
+  page.addTemplate(offered(page, label))
+  const section = page.catalogue.selection.findLast(each => each.label === label) as ConceptSetSection
+  await section.open({ patient: page.patient })
+  const node = section.form?.rootObservation?.groupMembers.find(({ concept }) => concept.name === field)
+  Object.assign(node ?? {}, { value })
+  return section
+}
+
+it('knows its selection when it is opened again, and adds a removed template in its old place', async () => {
+  const { board } = await aConsultation()
+  const nutrition = await enter(await board(ROUTE, ConceptSetPageController), 'Nutrition', 'Weight', 50)
+  await board('/diagnosis', class {})
+  const page = await board(ROUTE, ConceptSetPageController)
+  page.addTemplate(offered(page, 'Nutrition'))
+  page.addTemplate(offered(page, 'Triage'))
+  expect([selected(page), page.canAdd(nutrition)]).toEqual([['Vitals', 'Nutrition', 'Triage'], false])
+  nutrition.empty()
+  page.consultation.searchParameter = 'NUT'
+  expect(page.filterTemplates()).toEqual([nutrition])
+  page.addTemplate(nutrition)
+  expect([selected(page), page.catalogue.selection.length]).toEqual([['Vitals', 'Nutrition', 'Triage'], 3])
+  expect(page.consultation.searchParameter).toBe('')
+})
+
+it('brings back every saved section after a save, in the order of the save, and opens the last one shown', async () => {
+  const { atServer, board, page: services, save } = await aConsultation({ platform: 'android' })
+  const first = await board(ROUTE, ConceptSetPageController)
+  await enter(first, 'Second Vitals', 'Pulse', 70)
+  first.consultation.lastvisited = (await enter(first, 'Nutrition', 'Height', 160)).id
+  await enter(first, 'Second Vitals', 'Pulse', 90)
+  const summary = await board('/consultation', ConsultationSummaryController)
+  const values = summary.groupedObservations.map(({ groupMembers }) => groupMembers)
+  expect(values).toMatchObject([[{ value: 70 }], [{ value: 90 }], [{ value: 160 }]])
+  await save()
+  const again = await board(ROUTE, ConceptSetPageController)
+  expect(selected(again)).toEqual(['Vitals', 'Second Vitals', 'Second Vitals', 'Nutrition'])
+  expect(again.catalogue.selection.filter(({ klass }) => klass).map(({ label }) => label)).toEqual(['Nutrition'])
+  await save()
+  services.offlineService.setItem('templatePreference', {
+    patientUuid: again.patient.uuid,
+    templates: ['Nutrition', 'Gone'],
+  })
+  expect(selected(await board(ROUTE, ConceptSetPageController))).toEqual([
+    'Vitals',
+    'Nutrition',
+    'Second Vitals',
+    'Second Vitals',
+  ])
+  expect(await atServer()).toMatchObject([{ values: ['Height: 160', 'Pulse: 70', 'Pulse: 90'] }])
+})
+
+it('shows only the templates of a program, and goes on without the forms until they can be read', async () => {
+  const { board, device } = await aConsultation()
+  const { faults } = device.server
+  faults.add({ request: '*/v1/form', cut: true, times: 1 })
+  await board('/consultation?programUuid=tb', class {})
+  const body = { results: [{ mappings: [{ uuid: conceptUuid('Nutrition') }] }] }
+  faults.add({ request: '*/entitymapping', status: 200, body })
+  const page = await board(`${ROUTE}?programUuid=tb`, ConceptSetPageController)
+  expect([selected(page), page.catalogue.missing?.state, offered(page, 'Triage')]).toEqual([
+    ['Nutrition'],
+    'needsServer',
+    undefined,
+  ])
+  await page.load()
+  expect([selected(page), page.catalogue.missing, offered(page, 'Triage').label]).toEqual([
+    ['Nutrition'],
+    undefined,
+    'Triage',
+  ])
+})

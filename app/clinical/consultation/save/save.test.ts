@@ -1,0 +1,119 @@
+import { describe, expect, it, vi } from 'vitest'
+import { cases } from '../../../../sandbox/server/hospital/cases'
+import { dashboardOf } from '../../../../tests/device/clinicalPage'
+import { aSavedLine } from '../../../common/domain/orders/drugs/testLines'
+import { storeOf } from '../../../common/offline/store/storeOf'
+import { DateUtil } from '../../../common/util/dates/dateUtil'
+import { DiagnosisController } from '../diagnosis/diagnosisController'
+import { ConsultationSummaryController } from '../summary/consultationSummaryController'
+import { aConsultation } from '../testConsultation'
+
+const POST = 'POST *zanvikencounter'
+const NOT_SAVED = 'This could not be saved. Your entries are still here: please try again.'
+const noted = (text: string) => ({ values: [`Consultation Note: ${text}`] })
+
+async function withNote(options?: Parameters<typeof aConsultation>[0], route = '/consultation') {
+  const work = await aConsultation(options)
+  const write = async (text: string) => (await work.board(route, ConsultationSummaryController)).onNoteChanged(text)
+  await write('Rest')
+  return { ...work, write }
+}
+
+describe.each(['online', 'chrome-app'] as const)('a save, %s', platform => {
+  it('happens once for a double press, and later ones correct and empty the note of the same encounter', async () => {
+    const { atServer, current, page, save, write } = await withNote({ platform })
+    const before = current()
+    await Promise.all([save(), save()])
+    expect(await atServer()).toMatchObject([noted('Rest')])
+    expect(current()).toMatchObject({ isEdited: false, preSaveHandler: before.preSaveHandler })
+    expect(page.messagingService.messages.info).toHaveLength(1)
+    await write('Walk')
+    await save()
+    expect(await atServer()).toMatchObject([noted('Walk')])
+    await write('')
+    await save()
+    expect(await atServer()).toMatchObject([{ values: [] }])
+  })
+
+  it('goes into a named encounter, at its place and time; one of another patient does not open', async () => {
+    const { board, device, errors, exceptions, open, page, save } = await aConsultation({ platform })
+    const { encounters } = device.server.hospital
+    const [own, foreign] = [cases.longTerm, cases.child].map(({ uuid }) => encounters.of(uuid).at(-1))
+    const route = `/consultation?encounterUuid=${own?.encounterUuid}`
+    ;(await board(route, ConsultationSummaryController)).onNoteChanged('Added later')
+    await save()
+    if (platform !== 'online') await device.synchronise()
+    const saved = encounters.find(own?.encounterUuid ?? '')
+    expect(saved).toMatchObject({ encounterDateTime: own?.encounterDateTime, locationUuid: own?.locationUuid })
+    expect(saved?.observations?.map(({ value }) => value)).toContain('Added later')
+    page.clinicalController.hasVisitedConsultation = false
+    for (const uuid of [foreign?.encounterUuid, 'unknown'])
+      await expect(open(dashboardOf(cases.inpatient, `?encounterUuid=${uuid}`))).rejects.toBeDefined()
+    expect([errors().length, exceptions]).toEqual([2, []])
+  })
+})
+
+it.each([
+  ['no answer', { request: POST, cut: true }, NOT_SAVED],
+  ['no encounter type', { request: '*/entitymapping', cut: true }, NOT_SAVED],
+  [
+    'a refusal',
+    { request: POST, status: 400, body: { error: { message: 'The visit is closed' } } },
+    'The visit is closed',
+  ],
+  [
+    'a known refusal',
+    { request: POST, status: 400, body: { error: { message: '[Order.cannot.have.more.than.one]' } } },
+    expect.stringMatching(/^One or more drugs you are trying to order are already active/),
+  ],
+])('says once why it failed for %s, and keeps every edit and a row to type in', async (_, fault, message) => {
+  const { atServer, board, current, device, errors, save } = await withNote()
+  const diagnoses = await board('/diagnosis', DiagnosisController)
+  const edited = current()
+  const mend = device.server.faults.add(fault)
+  await save()
+  expect([errors(), current() === edited, edited.isEdited, diagnoses.rows.length]).toEqual([[message], true, true, 1])
+  mend()
+  await save()
+  expect([errors(), await atServer()]).toMatchObject([[], [noted('Rest')]])
+})
+
+it('takes over what was stored although the diagnoses cannot be read, and reads them when asked', async () => {
+  const { board, current, device, save } = await withNote()
+  device.server.faults.add({ request: '*/diagnosis/search', cut: true, times: 1 })
+  await save()
+  expect(current()).toMatchObject({ encounterUuid: expect.any(String), lacksSavedDiagnoses: true })
+  await (await board('/diagnosis', DiagnosisController)).readAgain()
+  expect([current().lacksSavedDiagnoses, current().pastDiagnoses.length]).toEqual([false, 2])
+})
+
+it('shows the dashboard when the board cannot be opened for what was saved', async () => {
+  const { board, device, page, save } = await aConsultation()
+  await board('/orders', class {})
+  device.server.faults.add({ request: '*/v1/concept', cut: true })
+  await save()
+  expect(page.navigation.current).toBe('patient.dashboard.show')
+})
+
+it('tries again in the encounter that a device has named before its write failed', async () => {
+  const { atServer, current, errors, page, save } = await withNote({ platform: 'chrome-app' })
+  vi.spyOn(storeOf(page), 'createEncounter').mockRejectedValueOnce(new Error('The disk is full'))
+  await save()
+  const { encounterUuid } = current()
+  expect([errors(), encounterUuid]).toEqual([[NOT_SAVED], expect.any(String)])
+  await save()
+  expect([current().encounterUuid, await atServer()]).toMatchObject([encounterUuid, [noted('Rest')]])
+})
+
+it.each([
+  [-3, /^Please make sure that Paracetamol has a stop date between \d{4}-\d\d-\d\d and \d{4}-\d\d-\d\d$/],
+  [1, /^Paracetamol should have stop date as today's date since it is a future drug order$/],
+])('is refused for a stop without a date, of a drug that begins in %d days', async (days, message) => {
+  const { atServer, current, errors, save } = await withNote()
+  const effectiveStartDate = DateUtil.addDays(DateUtil.now(), days)
+  current().discontinuedDrugs = ['Paracetamol', 'Iron'].map(name =>
+    aSavedLine({ concept: { name }, effectiveStartDate }),
+  )
+  await save()
+  expect([errors(), await atServer()]).toEqual([[expect.stringMatching(message)], []])
+})

@@ -1,0 +1,73 @@
+import { expect, it } from 'vitest'
+import { orderTest } from '../../../common/domain/consultation/testOrder'
+import { Diagnosis } from '../../../common/domain/diagnosis'
+import type { ObservationRecord } from '../../../common/records/encounter'
+import { anEncounter, anObservation } from '../../../common/records/testRecords'
+import { aConsultation } from '../testConsultation'
+import { AccessionNotesMapper } from './accessionNotesMapper'
+import { ConsultationSummaryController } from './consultationSummaryController'
+import { EncounterTransactionToObsMapper } from './encounterTransactionToObsMapper'
+import { ObsGroupingHelper } from './obsGroupingHelper'
+
+const group = (name: string, ...groupMembers: ObservationRecord[]) => anObservation(name, null, { groupMembers })
+const voided = anObservation('Pulse', 80, { voided: true })
+
+it('is not empty over a test, a note, or a diagnosis that a device has saved', async () => {
+  const { board, current, save } = await aConsultation({ platform: 'chrome-app' })
+  const summary = await board('/consultation', ConsultationSummaryController)
+  expect(summary.isConsultationTabEmpty()).toBe(true)
+  orderTest(current().orders, { concept: { uuid: 'urea' } })
+  expect(summary.isConsultationTabEmpty()).toBe(false)
+  current().orders.pop()
+  summary.onNoteChanged('Rest')
+  expect(summary.isConsultationTabEmpty()).toBe(false)
+  summary.onNoteChanged('')
+  current().newlyAddedDiagnoses.push(Object.assign(new Diagnosis({ name: 'Bee sting' }), { isNonCodedAnswer: true }))
+  await save()
+  const saved = await board('/consultation', ConsultationSummaryController)
+  expect(saved.currentDiagnoses.map(each => [each.getDisplayName(), saved.isNotSent(each)])).toEqual([
+    ['Bee sting', true],
+  ])
+  expect([saved.isConsultationTabEmpty(), current().encounter.observations]).toEqual([false, []])
+})
+
+it('groups each template by itself and the values of a form together, behind them', () => {
+  const onForm = (name: string, id: number) => anObservation(name, id, { formFieldPath: `Triage.2/${id}-0` })
+  const vitals = () => group('Vitals', anObservation('Pulse', 80))
+  const observations = [onForm('Pulse', 1), vitals(), anObservation('Advice', ''), onForm('Weight', 2), vitals()]
+  const groups = new ObsGroupingHelper({ getConfig: () => ({}) }).groupObservations(observations)
+  expect(groups.map(each => `${each.conceptSetName} ${each.groupMembers.length}`)).toEqual([
+    'Vitals 1',
+    'Vitals 1',
+    'Triage 2',
+  ])
+})
+
+it('lists the standing observations of encounters with their provider, several answers as one', () => {
+  const signs = ['Fits', 'Bleeding'].map(value => anObservation('Signs', value))
+  const encounters = [
+    anEncounter({ observations: [group('Gone', group('Inner', voided)), group('Visit', voided, ...signs)] }),
+    anEncounter({ encounterTypeUuid: 'registration', observations: [anObservation('Fee', 10)] }),
+  ]
+  const mapped = new EncounterTransactionToObsMapper().map(encounters, ['registration'], {
+    Signs: { multiSelect: true },
+  })
+  expect(mapped).toMatchObject([{ concept: { name: 'Visit' }, provider: { name: 'Nurse Tamang' } }])
+  expect(mapped[0]?.groupMembers?.map(each => (each.getDisplayValue as () => unknown)())).toEqual(['Fits, Bleeding'])
+})
+
+it('gives an accession the notes of its validations, the latest first', () => {
+  const note = (text: string, dateTime: number, accessionUuid = 'a') => ({ text, dateTime, accessionUuid })
+  const encounters = [
+    anEncounter({
+      encounterTypeUuid: 'v',
+      accessionNotes: [note('second', 2), note('first', 1), note('lost', 3, 'b')],
+    }),
+    anEncounter({ encounterTypeUuid: 'v', accessionNotes: [note('third', 2)] }),
+    anEncounter({ encounterTypeUuid: 'other', accessionNotes: [note('no validation', 9)] }),
+  ]
+  const mapper = new AccessionNotesMapper({ getValidationEncounterTypeUuid: () => 'v' })
+  expect(mapper.map(encounters, [{ accessionUuid: 'a' }])).toMatchObject([
+    { accessionNotes: [{ text: 'third' }, { text: 'second' }, { text: 'first' }] },
+  ])
+})
