@@ -13,6 +13,7 @@ import { PacsOrders } from './orders/PacsOrders'
 import { PatientContext } from './patient/PatientContext'
 import { PatientProfile } from './patient/PatientProfile'
 import { PivotTable } from './pivotTable/PivotTable'
+import { Programs } from './programs/Programs'
 import { registerRecordWidgets } from './recordWidgets'
 import { ChronicTreatmentChart } from './regimen/ChronicTreatmentChart'
 import { DrugOrderDetails } from './regimen/DrugOrderDetails'
@@ -42,6 +43,7 @@ export function registerControlWidgets(markup: Markup): void {
   markup.registerWidget('patient-profile', PatientProfile)
   markup.registerWidget('pivot-table', PivotTable, { asAttribute: true })
   markup.registerWidget('prescription', Prescription, { asAttribute: true })
+  markup.registerWidget('programs', Programs)
   markup.registerWidget('treatment-data', TreatmentData)
   markup.registerWidget('visits-table', VisitsTable)
   markup.registerWidget('zanvik-observation', ObservationSection)

@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
 import { withoutVoided } from '../../../../sandbox/server/hospital/findings'
 import { everyObservation } from '../../../../sandbox/server/hospital/recordSearch'
+import { aClinicalPage, dashboardOf } from '../../../../tests/device/clinicalPage'
 import type { EncounterTransaction } from '../../records/encounter'
 import { FormsTable } from '../forms/FormsTable'
 import { aClinic, longTerm, textsOf, unshown } from '../frame/testControls'
@@ -10,8 +11,10 @@ import { EditObservationDialog } from './EditObservation'
 
 type Clinic = Awaited<ReturnType<typeof aClinic>>
 
-const latestOf = ({ server }: Clinic) => server.hospital.encounters.of(longTerm.uuid)[0] as EncounterTransaction
-const findings = (clinic: Clinic) => everyObservation(withoutVoided(latestOf(clinic).observations ?? []))
+const latestOf = ({ server }: Pick<Clinic, 'server'>) =>
+  server.hospital.encounters.of(longTerm.uuid)[0] as EncounterTransaction
+const findings = (clinic: Pick<Clinic, 'server'>) =>
+  everyObservation(withoutVoided(latestOf(clinic).observations ?? []))
 const values = (clinic: Clinic) =>
   findings(clinic)
     .map(({ concept, value }) => `${concept.name} ${JSON.stringify(value)}`)
@@ -77,6 +80,19 @@ it('edits the stored encounter on a device without a network, and offers no save
   backInReach()
   await clinic.device.synchronise()
   expect(values(clinic)).toEqual(before.map(value => value.replace('Ulcer Width 1.5', 'Ulcer Width 1.2')))
+})
+
+it('edits one observation on a screen of its own, and opens it afresh after the save', async () => {
+  const { device, draw, exceptions, open } = await aClinicalPage()
+  const nutrition = () => findings(device).find(({ concept }) => concept.name === 'Nutrition')
+  await open(dashboardOf(longTerm, `/observation/${nutrition()?.uuid}`))
+  draw()
+  const weight = await screen.findByLabelText(/^Weight/, {}, { timeout: 15_000 })
+  fireEvent.change(weight, { target: { value: '61' } })
+  await userEvent.click(screen.getByRole('button', { name: 'Save' }))
+  await waitFor(() => expect(weight.isConnected).toBe(false), { timeout: 15_000 })
+  expect(await screen.findByLabelText(/^Weight/, {}, { timeout: 15_000 })).toHaveProperty('value', '61')
+  expect(exceptions).toEqual([])
 })
 
 it('lists the latest filling of each form on the dashboard, and every filling in its dialog', async () => {

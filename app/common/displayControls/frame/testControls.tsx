@@ -39,11 +39,13 @@ export async function aClinic(platform: TestPlatform) {
   addCases(server.hospital)
   const device = await (await aDevice({ platform, server })).setUp('doctor')
   const page = device.openPage<ClinicalServices & OrderSources>(clinicalServices)
+  // Neither synchronisation nor the watch of the network runs by itself.
+  vi.spyOn(page.offlineStatusService, 'setOfflineOptions').mockReturnValue()
+  if (platform !== 'online') vi.spyOn(page.syncWatch, 'keepSynchronised').mockReturnValue()
   await initialization(page)
   onTestFinished(() => {
     cleanup()
     page.router.dispose()
-    if (platform !== 'online') page.schedulerService.stopSync()
   })
   const settled = () =>
     waitFor(() => expect(page.spinner.isWaiting || unshown().includes('loading')).toBe(false), { timeout: 15_000 })

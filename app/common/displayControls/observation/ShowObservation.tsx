@@ -37,11 +37,11 @@ function mediaOf(entry: DisplayEntry) {
 function Value({ entry }: { entry: DisplayEntry }) {
   const translate = useTranslate()
   // The line of a grid holds the keys of "Yes" and "No" among its texts.
-  const texts = String(entry.getDisplayValue() ?? '').split(', ')
+  const text = translate(String(entry.getDisplayValue() ?? '')).replace(/OBS_BOOLEAN_\w+_KEY/g, key => translate(key))
   return (
     <span className="written">
       <Measured isAbnormal={entry.abnormal === true || entry.interpretation === 'ABNORMAL'}>
-        {[texts.map(text => translate(text)).join(', '), entry.concept.units].filter(Boolean).join(' ')}
+        {text && [text, entry.concept.units].filter(Boolean).join(' ')}
       </Measured>
     </span>
   )

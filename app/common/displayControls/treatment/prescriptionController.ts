@@ -39,8 +39,12 @@ export class PrescriptionController {
     return patientFilters(this.services).dateToAge(this.inputs.patient.birthdate)
   }
 
+  /** Drugs that are not sent yet are listed with the last visit that the device knows, but were not prescribed then. */
   get visitDate(): DateValue {
-    return this.inputs.visitDate ?? this.orders.value?.[0]?.visit?.startDateTime
+    const orders = this.orders.value ?? []
+    return (
+      this.inputs.visitDate ?? orders.find(order => order.isNotSent)?.dateActivated ?? orders[0]?.visit?.startDateTime
+    )
   }
 
   private async fetch() {

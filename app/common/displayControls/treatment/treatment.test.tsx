@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest'
 import { drug, obs } from '../../../../sandbox/server/hospital/cases/chart'
+import { stopOf } from '../../domain/merge/drugOrderChanges'
 import type { PatientDisplayRecord } from '../../domain/patient/patientMapper'
+import { aVisit } from '../../records/testRecords'
 import { VisitSummary } from '../../uiHelper/display/visitSummary'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { ZanvikDiagnosis } from '../diagnosis/ZanvikDiagnosis'
@@ -48,6 +50,7 @@ it.each(['chrome-app', 'android'] as const)(
     const before = (await show(record)).text
     expect(counted(before)).toEqual([1, 1, 2, 2, 5])
     expect(before).toContain(`DIAGNOSIS_IS_PRIMARY_KEY ${DateUtil.formatDateWithoutTime(new Date())}`)
+    expect(before).toContain(`Visit Date: ${DateUtil.formatDateWithoutTime(new Date())}`)
     expect(before).toContain(`( ${page.session.currentProvider?.name} )`)
     backInReach()
     await device.synchronise()
@@ -78,6 +81,24 @@ it('marks a merged line by its last order, and a stopped one in words', async ()
   ])
   expect(lineOf('Enalapril')).toEqual([expect.stringContaining(`- 90 Day(s) Stopped on ${daysAgo(5)}`)])
   expect(lineOf('Enalapril')[0]).not.toContain('DRUG_IS_ACTIVE_KEY')
+})
+
+it('tells on a device when a drug was stopped, also on the page of the visit that prescribed it', async () => {
+  const { device, page, server, show } = await aClinic('chrome-app')
+  const lineOf = async (name: string, params: object) => {
+    await show(<TreatmentData params={{ patientUuid: longTerm.uuid, ...params }} />)
+    return textsOf('tbody').find(line => line.startsWith(name))
+  }
+  expect(await lineOf('Enalapril', { numberOfVisits: 2 })).toContain(`Stopped on ${daysAgo(5)} ${daysAgo(35)}`)
+
+  const [latest] = server.hospital.encounters.of(longTerm.uuid)
+  const stop = stopOf(latest?.drugOrders?.[0] ?? {}, { dateStopped: new Date(Date.now() - 7_200_000) })
+  device.loseServer()
+  await page.encounterService.create({ patientUuid: longTerm.uuid, drugOrders: [stop] })
+  await device.store.insertVisitData(aVisit({ patient: longTerm, startDatetime: new Date().toISOString() }))
+  expect(await lineOf('Metformin', { visitUuids: [latest?.visitUuid] })).toContain(
+    `Stopped on ${daysAgo(0)} ${daysAgo(5)}`,
+  )
 })
 
 it("asks within an enrolment's dates for that enrolment's drugs alone", async () => {

@@ -1,5 +1,5 @@
 import { DrugOrder } from '../../domain/orders/drugOrder'
-import { drugOrdersOf, isRunning, withoutReplaced } from '../../domain/orders/drugs/savedOrders'
+import { drugOrdersOf, isRunning, timesTaken, withoutReplaced } from '../../domain/orders/drugs/savedOrders'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { EncounterTransaction } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
@@ -63,7 +63,9 @@ export class TreatmentService implements TreatmentDomainService {
       const visit = visitOf(encounter, visits)
       return visit && wanted.includes(visit) ? ordersOf(encounter, visit.startDatetime) : []
     })
-    return { data: visits.length || orders.length ? { visitDrugOrders: withoutReplaced(orders) } : {} }
+    const timeTaken = timesTaken(encounters.flatMap(drugOrdersOf).filter(({ voided }) => !voided))
+    const visitDrugOrders = withoutReplaced(orders).map(order => Object.assign(order, timeTaken(order)))
+    return { data: visits.length || orders.length ? { visitDrugOrders } : {} }
   }
 
   /** From every stored encounter, sent or not: what was prescribed a minute ago must not be prescribed again. */

@@ -40,6 +40,31 @@ export function withoutReplaced<T extends DrugOrderRecord>(orders: readonly T[])
   return orders.filter(({ uuid }) => !uuid || !replaced.has(uuid))
 }
 
+/** When the order that this one revises or stops came to its end. */
+function endBy({ action, dateActivated, effectiveStartDate, effectiveStopDate, uuid }: DrugOrderRecord): unknown {
+  if (action !== 'DISCONTINUE') return effectiveStartDate
+  return uuid ? (dateActivated ?? effectiveStartDate) : effectiveStopDate
+}
+
+/**
+ * An order and what ended it may stand in different encounters, and each knows only its half. Answers a function that
+ * gives either of them the time for which the drug was taken.
+ */
+export function timesTaken(all: readonly DrugOrderRecord[]): (order: DrugOrderRecord) => Partial<DrugOrderRecord> {
+  const sent = new Map(all.flatMap(order => (order.uuid ? [[order.uuid, order]] : [])))
+  const ending = new Map(
+    all.flatMap(order => (order.action !== 'NEW' && order.previousOrderUuid ? [[order.previousOrderUuid, order]] : [])),
+  )
+  return order => {
+    const stopped = order.action === 'DISCONTINUE' && sent.get(order.previousOrderUuid ?? '')
+    if (stopped)
+      return { effectiveStartDate: stopped.effectiveStartDate, effectiveStopDate: stopped.dateStopped ?? endBy(order) }
+    const next = !order.dateStopped && ending.get(order.uuid ?? '')
+    const end = next && dateOf(endBy(next))
+    return end ? { dateStopped: end, effectiveStopDate: end } : {}
+  }
+}
+
 /** Whether the drug is still taken, or going to be. */
 export function isRunning({ action, dateStopped, effectiveStopDate, voided }: DrugOrderRecord, now: Date): boolean {
   const stop = dateOf(effectiveStopDate)
