@@ -17,23 +17,20 @@ declare const painted: Promise<number>
 const NAMES = ['Mee', 'Kumar', 'Sam', 'Devi', 'Ra']
 const TYPED = 'Chandrakala Devi'
 
-/** Runs in the page. Without a selector the key's own frame counts. */
+/** Runs in the page: from the next key until a new element of this kind is painted, or else the key's own letter. */
 function watchNextKey(selector: string | undefined): void {
-  const time = new Promise<number>(done => {
-    const hear = ({ timeStamp }: Event) => {
-      const afterPaint = () => requestAnimationFrame(() => setTimeout(() => done(performance.now() - timeStamp)))
-      if (!selector) return afterPaint()
-      const before = document.querySelector(selector)
-      const observer = new MutationObserver(() => {
-        const now = document.querySelector(selector)
-        if (!now || now === before) return
-        observer.disconnect()
-        afterPaint()
-      })
-      observer.observe(document, { childList: true, subtree: true })
-    }
-    addEventListener(selector ? 'keydown' : 'keypress', hear, { once: true, capture: true })
+  const before = selector && document.querySelector(selector)
+  const pressed = new Promise<Event>(done => addEventListener('keydown', done, { once: true, capture: true }))
+  const drawn = new Promise(done => {
+    if (!selector) return addEventListener('input', done, { once: true })
+    new MutationObserver((_, observer) => {
+      const now = document.querySelector(selector)
+      if (now && now !== before) done(observer.disconnect())
+    }).observe(document, { childList: true, subtree: true })
   })
+  const time = drawn
+    .then(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))))
+    .then(async () => performance.now() - (await pressed).timeStamp)
   Object.assign(window, { painted: time })
 }
 

@@ -8,6 +8,9 @@ export function pageStart(services: RegistrationServices): void {
   if (isPrintFrame()) printOwnScreen(services)
   else syncWatch.keepSynchronised()
   router.transitionService.onStart({}, () => messagingService.hideMessages('error'))
+  // The search doesn't wait for the validators, and the first form then finds them loaded.
+  const loadAhead = () => void window.requestIdleCallback?.(() => initialization.loadFieldValidation())
+  router.transitionService.onSuccess({ to: 'search' }, loadAhead, { invokeLimit: 1 })
   router.transitionService.onSuccess({}, change => {
     document.title = $zanvikTranslate.translate('REGISTRATION_TITLE_KEY')
     if (!change.dynamic()) window.scrollTo(0, 0)
