@@ -17,6 +17,7 @@ import { platforms } from '../tests/platforms'
 import { buildAside } from '../tools/build'
 import { servedFolders } from '../tools/servedFolders'
 import { median, report } from './figures'
+import { untilPainted } from './painted'
 import { withSlowProfile } from './slow'
 
 const ROUNDS = 5
@@ -106,18 +107,13 @@ function configurationIn(folder: string): string {
 const tabOf = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name, exact: true })
 
 /** Runs in the page. */
-function untilPainted(tab: HTMLElement, { opens, shows }: Measured): Promise<number> {
-  const start = performance.now()
-  return new Promise(done => {
-    const observer = new MutationObserver(() => {
-      if (opens) document.querySelector<HTMLElement>(opens)?.click()
-      if (!document.querySelector(shows)) return
-      observer.disconnect()
-      requestAnimationFrame(() => setTimeout(() => done(performance.now() - start)))
-    })
-    observer.observe(document, { childList: true, subtree: true })
-    tab.click()
+function pressOnceThere(selector: string): void {
+  const observer = new MutationObserver(() => {
+    const button = document.querySelector<HTMLElement>(selector)
+    if (button) observer.disconnect()
+    button?.click()
   })
+  observer.observe(document, { childList: true, subtree: true })
 }
 
 export async function run(): Promise<void> {
@@ -133,11 +129,11 @@ export async function run(): Promise<void> {
     const page = await profile.newPage()
     await reachPatientList(page, sandbox, platforms.find(({ name }) => name === 'browser app') ?? 'online')
     await openPatient(page, PATIENT.familyName)
-    for (const [name, control] of Object.entries(CONTROLS)) {
+    for (const [name, { opens, shows }] of Object.entries(CONTROLS)) {
       const times = []
       while (times.length < ROUNDS) {
-        const tab = await tabOf(page, name).elementHandle()
-        times.push(await slowly(async () => (await tab?.evaluate(untilPainted, control)) ?? Number.NaN))
+        if (opens) await page.evaluate(pressOnceThere, opens)
+        times.push(await slowly(() => tabOf(page, name).evaluate(untilPainted, shows)))
         await tabOf(page, 'nothing').click()
         await page.locator('.control').waitFor({ state: 'detached' })
       }

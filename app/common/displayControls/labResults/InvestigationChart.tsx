@@ -9,6 +9,7 @@ import { useTranslate } from '../../page/translation'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { CutValue } from '../frame/CutValue'
 import { Fold } from '../frame/Fold'
+import { isLong } from '../frame/isLong'
 import { Measured } from '../frame/marks'
 import { usePrinting } from '../frame/printing'
 import { ValueGrid } from '../frame/ValueGrid'
@@ -20,9 +21,10 @@ function valueIn({ result, abnormal, referredOut, uploadedFileName }: ResultValu
       {result}
     </Measured>
   )
+  const isCut = !printing && isLong(result)
   return (
     <>
-      {referredOut && <ReferredOut />} {text && !printing ? <CutValue whole={text}>{text}</CutValue> : text}
+      {referredOut && <ReferredOut />} {isCut ? <CutValue whole={text}>{text}</CutValue> : text}
       {uploadedFileName && <ReportLink file={uploadedFileName} />}
     </>
   )

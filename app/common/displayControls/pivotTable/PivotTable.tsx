@@ -6,11 +6,12 @@ import { Button } from '../../ui/Button'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { ControlFrame } from '../frame/ControlFrame'
 import { CutValue } from '../frame/CutValue'
+import { isLong } from '../frame/isLong'
 import { Measured } from '../frame/marks'
 import { usePrinting } from '../frame/printing'
 import { ValueGrid } from '../frame/ValueGrid'
 import { Hint } from '../hint/Hint'
-import { isLong, type PivotInputs, PivotTableController, type Summary } from './pivotTableController'
+import { type PivotInputs, PivotTableController, type Summary } from './pivotTableController'
 import type { SummaryCells, SummaryConcept } from './pivotTableService'
 
 /** So many dates never fit. */

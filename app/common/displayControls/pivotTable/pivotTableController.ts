@@ -2,6 +2,7 @@ import { Load } from '../../page/load/load'
 import { compareValues } from '../../util/compareValues'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { Details } from '../frame/ControlCard'
+import { isLong } from '../frame/isLong'
 import { conceptDisplays, enrolmentDates, type Uses } from '../frame/services'
 import type { PivotConfig, PivotTableService, SummaryCells, SummaryConcept } from './pivotTableService'
 
@@ -20,8 +21,6 @@ export interface Summary {
   /** The oldest first. */
   readonly dates: readonly (readonly [date: string, cells: SummaryCells])[]
 }
-
-export const isLong = (value: unknown): value is string => typeof value === 'string' && value.length > 13
 
 export class PivotTableController {
   readonly summary = new Load(
