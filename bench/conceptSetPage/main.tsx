@@ -54,8 +54,8 @@ const measured = {
       ),
     )
     const fillWindow = (fields: Element[]) => (fields.at(-1)?.getBoundingClientRect().bottom ?? 0) >= window.innerHeight
-    const shown = await paintedWith(fillWindow, '.obs')
-    const whole = await paintedWith(fields => fields.length === FIELDS, '.obs')
+    const shown = await paintedWith(fillWindow, '.concept-field')
+    const whole = await paintedWith(fields => fields.length === FIELDS, '.concept-field')
     return { shown: shown - start, whole: whole - start }
   },
 

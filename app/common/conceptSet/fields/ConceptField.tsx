@@ -39,7 +39,7 @@ export const ConceptField = observer(function ConceptField(props: Placed<FieldNo
       wide={wide || Boolean(details?.durationObs)}
       below={noted?.showComment && <Notes node={noted} />}
     >
-      <div className="obs-value">
+      <div className="concept-value">
         <Control node={node} className={className} isIllegal={isIllegal} handleUpdate={handleUpdate} />
       </div>
       {details && <DetailsButtons node={details} hideAbnormalButton={hideAbnormalButton} handleUpdate={handleUpdate} />}

@@ -43,7 +43,7 @@ export const ConceptGroup = observer(function ConceptGroup(props: Placed<Observa
   )
   if (!showTitle) return content
   return (
-    <fieldset ref={element} tabIndex={-1} className="obs-group wide" aria-label={group.label}>
+    <fieldset ref={element} tabIndex={-1} className="concept-group wide" aria-label={group.label}>
       <header>
         <button type="button" aria-expanded={!collapse} onClick={toggleSection}>
           <Icon name={collapse ? 'fa-caret-right' : 'fa-caret-down'} />

@@ -41,7 +41,7 @@ const Row = observer(function Row({
           <Button
             kind="quiet"
             danger
-            className="obs-tool"
+            className="concept-tool"
             icon="fa-times"
             aria-label={translate('OBS_REMOVE_ROW_KEY')}
             disabled={table.disabled}
@@ -57,14 +57,14 @@ const Row = observer(function Row({
 export const ConceptTable = observer(function ConceptTable(props: ConceptTableProps) {
   const { label, columns, rows } = props.observation
   return (
-    <div className="obs-table wide">
+    <div className="concept-table wide">
       <table>
         <caption>{label}</caption>
         <thead>
           <tr>
             {columns.map(column => (
               <th key={column.uuid} scope="col">
-                <div className="obs-name">
+                <div className="concept-name">
                   {labelOf(column)}
                   {column.units && ` (${column.units})`}
                   <Description label={labelOf(column)} text={column.description} />

@@ -14,7 +14,7 @@ interface CopyButtonsProps {
 
 /** The button goes with its copy. After a touch the focus may too: an input would bring up the keyboard. */
 function focusCopyBefore({ currentTarget, detail }: MouseEvent): void {
-  const before = currentTarget.closest('.concept-field, .obs-group')?.previousElementSibling
+  const before = currentTarget.closest('.concept-field, .concept-group')?.previousElementSibling
   if (detail === 0) before?.querySelector<HTMLElement>('input, select, textarea, button')?.focus()
 }
 
@@ -38,7 +38,7 @@ export const CopyButtons = observer(function CopyButtons({ node, parent, isGroup
         <Button
           kind="quiet"
           danger
-          className="obs-tool"
+          className="concept-tool"
           icon="fa-times"
           {...named('OBS_REMOVE_KEY')}
           onClick={remove}
@@ -48,7 +48,7 @@ export const CopyButtons = observer(function CopyButtons({ node, parent, isGroup
         <Button
           id={node.assignAddMoreButtonID()}
           kind="quiet"
-          className="obs-tool"
+          className="concept-tool"
           icon="fa-plus"
           {...named('OBS_ADD_ANOTHER_KEY')}
           onClick={() => form.cloneNew(node, parent)}

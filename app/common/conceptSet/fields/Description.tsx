@@ -26,10 +26,10 @@ export function Description({ label, text }: { label: string; text: string | nul
   if (!text) return null
   return (
     <ZkPopOver autoclose>
-      <ZkPopOverTrigger className="obs-help" aria-label={translate('OBS_DESCRIPTION_KEY', { label })}>
+      <ZkPopOverTrigger className="concept-help" aria-label={translate('OBS_DESCRIPTION_KEY', { label })}>
         <Icon name="fa-question-circle" />
       </ZkPopOverTrigger>
-      <ZkPopOverTarget className="obs-description" role="note">
+      <ZkPopOverTarget className="concept-description" role="note">
         <DescriptionText text={text} />
       </ZkPopOverTarget>
     </ZkPopOver>

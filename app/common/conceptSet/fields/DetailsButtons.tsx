@@ -33,7 +33,7 @@ export const DetailsButtons = observer(function DetailsButtons(props: DetailsBut
     isOn: node.markedAsNonCoded,
     className: classNames(!node.isValidFreeTextAutocomplete() && 'illegalValue'),
   }
-  const abnormality = { isOn: abnormalObs?.value === true, isOff: !hasValue, className: 'obs-abnormal' }
+  const abnormality = { isOn: abnormalObs?.value === true, isOff: !hasValue, className: 'concept-abnormal' }
   return (
     <>
       {node.getControlType() === 'freeTextAutocomplete' && mark('Accept', acceptance, () => node.markAsNonCoded())}

@@ -54,7 +54,7 @@ export function FieldFrame(props: FieldFrameProps) {
       ref={useFirstFocus(node)}
       className={classNames('field concept-field', wrong && 'wrong', abnormal && !wrong && 'abnormal', wide && 'wide')}
     >
-      <div className={showTitle ? 'obs-name' : 'unseen'}>
+      <div className={showTitle ? 'concept-name' : 'unseen'}>
         <Label id={names.labelId} htmlFor={group ? undefined : names.links.id}>
           {node.label}
           {concept.units && <span className="unit"> ({concept.units})</span>}

@@ -11,7 +11,7 @@ export const NotesButton = observer(function NotesButton({ node }: { node: Saved
   const name = useTranslate()(node.comment ? 'OBS_NOTES_WRITTEN_KEY' : 'OBS_NOTES_KEY', { label: node.label })
   return (
     <Toggle
-      className="button quiet obs-tool"
+      className="button quiet concept-tool"
       aria-label={name}
       title={name}
       disabled={node.disabled}

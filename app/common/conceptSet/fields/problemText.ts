@@ -1,4 +1,5 @@
 import type { Concept } from '../../domain/conceptMapper'
+import { messageKey } from '../../page/messages/messages'
 import type { Translation } from '../../page/translation'
 import { type ConceptSetTreeNode, isDetails, isTable, liveMembersOf, type Problem } from '../tree/treeNode'
 
@@ -26,7 +27,7 @@ export function problemText(
   checkRequiredFields: boolean,
 ): string | undefined {
   const problem = isTable(node) ? undefined : node.problem(checkRequiredFields)
-  if (!problem || problem === 'rule') return node.error && translate(node.error)
+  if (!problem || problem === 'rule') return node.error && translate(messageKey(node.error))
   if (problem === 'range') return rangeText(translate, isDetails(node) ? node.primaryObs.concept : node.concept)
   if (problem !== 'member') return translate(SENTENCES[problem])
   const member = liveMembersOf(node).find(each => !each.isValid(checkRequiredFields))

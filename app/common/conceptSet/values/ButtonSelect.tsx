@@ -64,7 +64,7 @@ const GridRow = observer(function GridRow(props: ValueProps<FieldNode>) {
 /** A set of coded questions, with a row of answers for each. */
 export const Grid = observer(function Grid({ node, ...shared }: ValueProps<Observation>) {
   return (
-    <div className="obs-grid">
+    <div className="concept-grid">
       {drawnMembersOf(node).map(
         member => !isTable(member) && <GridRow key={keyOf(member)} node={member} {...shared} />,
       )}

@@ -53,7 +53,7 @@ const Parts = observer(function Parts({
     disabled: node.disabled || !node.atLeastOneValueSet(),
   }
   return (
-    <span className="parts obs-duration">
+    <span className="parts concept-duration">
       for
       <Input
         type="number"

@@ -62,13 +62,13 @@ const StoredFile = observer(function StoredFile(props: StoredFileProps) {
   const [upload, failureText] = useUpload(props)
   const { value: path, voided, disabled, label } = node
   return (
-    <div {...useFieldGroup()} className="obs-file">
+    <div {...useFieldGroup()} className="concept-file">
       {typeof path === 'string' && path ? (
         <>
-          <div className={classNames('obs-stored', voided && 'voided')}>{children(path, constants)}</div>
+          <div className={classNames('concept-stored', voided && 'voided')}>{children(path, constants)}</div>
           <Button
             kind="quiet"
-            className="obs-tool"
+            className="concept-tool"
             icon={voided ? 'fa-undo' : 'fa-trash-o'}
             aria-label={translate(voided ? 'OBS_RESTORE_FILE_KEY' : 'OBS_DELETE_FILE_KEY', { label })}
             disabled={disabled}
@@ -104,7 +104,7 @@ export function ImageValue(props: FileProps) {
     <StoredFile {...props} accept="application/pdf, image/*" prompt={useTranslate()('OBS_UPLOAD_PICTURE_KEY')}>
       {(path, place) =>
         isPdf(path) ? (
-          <span className="obs-paper">
+          <span className="concept-paper">
             <Icon name="fa-file-pdf-o" /> PDF
           </span>
         ) : (

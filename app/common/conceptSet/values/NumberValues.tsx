@@ -26,7 +26,7 @@ export const Stepper = observer(function Stepper(props: ValueProps) {
   const translate = useTranslate()
   const button = (step: 1 | -1, icon: string, key: string) => (
     <Button
-      className="obs-tool"
+      className="concept-tool"
       icon={icon}
       aria-label={translate(key, { label: node.label })}
       disabled={node.disabled}

@@ -9,6 +9,9 @@ export interface Message {
   readonly isServerError: boolean
 }
 
+/** Texts of configured rules may name their key as "{{'KEY' | translate}}". */
+export const messageKey = (text: string) => text.match(/^\{\{\s*'([^']+)'\s*\|\s*translate\s*\}\}$/)?.[1] ?? text
+
 const INFO_SHOWN_FOR = 4000
 
 /** What the page tells the person: errors until they are dismissed, other messages for a few seconds. */

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { copyText } from '../browser/clipboard'
-import type { Message, MessageLevel, MessagingService } from './messages'
+import { type Message, type MessageLevel, type MessagingService, messageKey } from './messages'
 import './messagesArea.css'
 import { widget } from '../screen'
 import { useTranslate } from '../translation'
@@ -29,16 +29,13 @@ export class MessageController {
   }
 }
 
-/** Texts of configured rules may name their key as "{{'KEY' | translate}}". */
-const keyOf = (text: string) => text.match(/^\{\{\s*'([^']+)'\s*\|\s*translate\s*\}\}$/)?.[1] ?? text
-
 const Lines = observer(({ messages }: { messages: readonly Message[] }) => {
   const translate = useTranslate()
   return (
     <ul>
       {messages.map(({ value, isServerError }) => (
         <li key={value} className={isServerError ? 'server-error' : undefined}>
-          {translate(keyOf(value))}
+          {translate(messageKey(value))}
         </li>
       ))}
     </ul>

@@ -1,0 +1,36 @@
+import { addCases, cases } from '../../sandbox/server/hospital/cases'
+import { openPatient, openTab, reachPatientList } from '../clinicalSteps'
+import { expect, test } from '../sandbox'
+import { button } from './steps'
+
+test('the gallery shows an X-ray and its report, and takes an impression', async ({ page, sandbox }) => {
+  addCases(sandbox.server.hospital)
+  await reachPatientList(page, sandbox, 'online')
+  await openPatient(page, cases.inpatient.person.identifier)
+  await openTab(page, 'Ward')
+  const opener = button(page, 'X-Ray Chest').and(page.locator('.link')).last()
+  await opener.click()
+  const viewer = page.getByRole('dialog', { name: 'Dambar Khatri (ZAN100002)' })
+  const [picture, paper] = [viewer.getByRole('img', { name: 'X-Ray Chest' }), viewer.getByRole('link', { name: 'open Document' })]
+  await expect(viewer).toContainText('(1 of 2)')
+  if (await paper.isVisible()) await page.keyboard.press('ArrowRight')
+  await expect(picture).toHaveJSProperty('naturalWidth', 640)
+
+  await button(viewer, 'Impressions').click()
+  await viewer.getByRole('textbox').fill('Clearing')
+  await page.keyboard.press('ArrowLeft')
+  await button(viewer, 'Add').click()
+  await expect(viewer.getByRole('complementary')).toContainText(/\w \(.*\): Clearing/)
+  await expect(viewer.getByTitle('has impression')).toBeVisible()
+  if (process.env.LOOK) await page.screenshot({ path: 'scratch/g.png' })
+
+  await button(viewer, 'Next').click()
+  await expect(paper).toHaveAttribute('href', /document_images\/samples\/report\.pdf$/)
+  await expect(viewer.locator('iframe')).toBeVisible()
+  await button(viewer, 'Next').click()
+  sandbox.server.faults.add({ request: '*document_images*', cut: true })
+  await button(viewer, 'Next').click()
+  await expect(viewer).toContainText('This file is kept on the server and could not be fetched.')
+  await page.keyboard.press('Escape')
+  await expect(opener).toBeFocused()
+})
