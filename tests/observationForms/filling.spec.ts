@@ -14,7 +14,8 @@ type Press = (target: Locator) => Promise<void>
 const rows = (page: Page) => page.getByRole('table', { name: 'Medicines at Home' }).locator('tbody tr')
 const ulcer = (page: Page, index: number) => group(page, 'Ulcer').nth(index)
 const answer = (place: Page | Locator, question: string, name: string) => button(group(place, question), name)
-const holding = (place: Locator, value: string) => place.filter({ has: place.page().locator(`input[value="${value}"]`) })
+const holding = (place: Locator, value: string) =>
+  place.filter({ has: place.page().locator(`input[value="${value}"]`) })
 
 async function fillVitals(page: Page, press: Press) {
   await box(page, 'Pulse (/min)').pressSequentially('112')
@@ -55,7 +56,11 @@ async function fillFields(page: Page, press: Press) {
 
 /** Three rows and three ulcers, of which the last go again with what is wrong in them. */
 async function fillCopies(page: Page, press: Press) {
-  for (const [index, [name, tablets]] of [['Metformin', '2'], ['Aspirin', '0'], ['Wrong', '99']].entries()) {
+  for (const [index, [name, tablets]] of [
+    ['Metformin', '2'],
+    ['Aspirin', '0'],
+    ['Wrong', '99'],
+  ].entries()) {
     if (index) await press(button(rows(page).first(), 'Add'))
     await box(rows(page).nth(index), 'Medicine').fill(String(name))
     await box(rows(page).nth(index), 'Tablets a Day').fill(String(tablets))
@@ -74,7 +79,10 @@ async function fillCopies(page: Page, press: Press) {
 
 /** A template and a data-defined form that are removed leave nothing; the form is then added again. */
 async function fillOthers(page: Page, press: Press) {
-  for (const [label, field] of [['Nutrition', 'Weight'], ['Triage', 'Temperature']] as const) {
+  for (const [label, field] of [
+    ['Nutrition', 'Weight'],
+    ['Triage', 'Temperature'],
+  ] as const) {
     await addTemplate(page, label)
     await page.getByRole('textbox', { name: field }).fill('40')
     await press(button(page.getByRole('region', { name: label }).locator('> header'), 'Remove'))
@@ -133,7 +141,13 @@ const KEPT = [
   ...['Illness Control: Well Controlled', 'Illness Control Unknown: false', 'Clinic Sugar Unknown: true'],
   ...['Last Meal: 2024-03-05 07:30', 'New Symptoms: Great Thirst', 'Daily Work: Farmer', 'Left Foot: Numb'],
   ...['Home Medicine Name: Metformin', 'Tablets a Day: 2', 'Ulcer Width: 1', 'Ulcer Width: 2', 'Ulcer Picture: a file'],
-  ...['Advice Topics: Foot Care', 'Sent On To: Eye Clinic', 'Weeks to Next Review: 4', 'Ulcer Infected: false', 'Pulse: 90'],
+  ...[
+    'Advice Topics: Foot Care',
+    'Sent On To: Eye Clinic',
+    'Weeks to Next Review: 4',
+    'Ulcer Infected: false',
+    'Pulse: 90',
+  ],
 ]
 const CLEARED_LAST = ['Systolic: 120', 'Systolic Abnormal: false', 'Posture: Lying', 'Main Worry: Cost of Medicines']
 const READINGS = ['Home Sugar Reading: 90', 'Home Sugar Reading: 95.5']
@@ -168,7 +182,9 @@ for (const platform of [...platforms, 'online' as const]) {
       await fillOthers(page, press)
       await save(page)
 
-      const cuts = isOnline ? [] : ['/openmrs', '/document_images'].map(path => sandbox.server.faults.add({ request: `*${path}*`, cut: true }))
+      const cuts = isOnline
+        ? []
+        : ['/openmrs', '/document_images'].map(path => sandbox.server.faults.add({ request: `*${path}*`, cut: true }))
       await page.reload()
       if (!isOnline) await expectNeedsServer(page)
       await changeSaved(page, press)
@@ -181,7 +197,9 @@ for (const platform of [...platforms, 'online' as const]) {
       await save(page)
       await expectAtServer([...KEPT, ...READINGS.filter(text => !text.endsWith(` ${removed}`))])
       const posts = sandbox.server.journal.records.filter(({ path }) => path.endsWith('zanvikencounter'))
-      const voided = everyOne((posts.at(-1)?.body as EncounterTransaction | undefined)?.observations).filter(each => each.voided)
+      const voided = everyOne((posts.at(-1)?.body as EncounterTransaction | undefined)?.observations).filter(
+        each => each.voided,
+      )
       expect(voided.map(({ uuid }) => uuid)).toContain(sent?.uuid)
       await openTemplate(page, 'History and Examination')
       await expect(page.getByRole('checkbox', { name: 'Pin' })).toBeChecked()

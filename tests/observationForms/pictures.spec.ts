@@ -8,11 +8,14 @@ test('the gallery shows an X-ray and its report, and takes an impression', async
   await reachPatientList(page, sandbox, 'online')
   await openPatient(page, cases.inpatient.person.identifier)
   await openTab(page, 'Ward')
-  const opener = button(page, 'X-Ray Chest').and(page.locator('.link')).last()
+  const opener = button(page.getByRole('row', { name: 'From the current visit' }), 'X-Ray Chest')
   await opener.click()
   const viewer = page.getByRole('dialog', { name: 'Dambar Khatri (ZAN100002)' })
-  const [picture, paper] = [viewer.getByRole('img', { name: 'X-Ray Chest' }), viewer.getByRole('link', { name: 'open Document' })]
-  await expect(viewer).toContainText('(1 of 2)')
+  const [picture, paper] = [
+    viewer.getByRole('img', { name: 'X-Ray Chest' }),
+    viewer.getByRole('link', { name: 'open Document' }),
+  ]
+  await expect(viewer).toContainText(/Prakash Dhami.*\d\d \w+ \d\d .*\(1 of 2\)/)
   if (await paper.isVisible()) await page.keyboard.press('ArrowRight')
   await expect(picture).toHaveJSProperty('naturalWidth', 640)
 
@@ -22,7 +25,6 @@ test('the gallery shows an X-ray and its report, and takes an impression', async
   await button(viewer, 'Add').click()
   await expect(viewer.getByRole('complementary')).toContainText(/\w \(.*\): Clearing/)
   await expect(viewer.getByTitle('has impression')).toBeVisible()
-  if (process.env.LOOK) await page.screenshot({ path: 'scratch/g.png' })
 
   await button(viewer, 'Next').click()
   await expect(paper).toHaveAttribute('href', /document_images\/samples\/report\.pdf$/)

@@ -19,7 +19,10 @@ async function expectRefused(control: Locator, sentence: string, message = GENER
   await expectMessage(control.page(), message)
 }
 
-test('a refused field says what is wrong and gets the focus, also from a closed group or section', async ({ page, sandbox }) => {
+test('a refused field says what is wrong and gets the focus, also from a closed group or section', async ({
+  page,
+  sandbox,
+}) => {
   const encounters = await startConsultation(page, sandbox, 'online')
   const [pulse, systolic] = [box(page, 'Pulse (/min)'), box(page, 'Systolic (mm Hg)')]
   await systolic.fill('120')
@@ -82,7 +85,10 @@ test('a refused field says what is wrong and gets the focus, also from a closed 
   ])
 })
 
-test('a rule that objects, throws or never ends is told of, and the form can still be saved', async ({ page, sandbox }) => {
+test('a rule that objects, throws or never ends is told of, and the form can still be saved', async ({
+  page,
+  sandbox,
+}) => {
   const body = `Zanvik.ConceptSet.FormConditions.rules = {
     'Pulse Data': (_, values) => { while (values.Pulse === 7); },
     'Temperature Data': () => { throw new Error('The rule is out of order') },
@@ -101,5 +107,7 @@ test('a rule that objects, throws or never ends is told of, and the form can sti
   await expectRefused(rate, 'Faster than the pulse')
   await rate.fill('18')
   await save(page)
-  expect(encounters().flatMap(each => told(each).values)).toEqual(expect.arrayContaining(['Pulse: 70', 'Temperature: 37', 'Respiratory Rate: 18']))
+  expect(encounters().flatMap(each => told(each).values)).toEqual(
+    expect.arrayContaining(['Pulse: 70', 'Temperature: 37', 'Respiratory Rate: 18']),
+  )
 })

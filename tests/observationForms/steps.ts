@@ -19,7 +19,10 @@ export const fieldOf = (control: Locator) => control.locator('xpath=ancestor::*[
 export const PICTURE = {
   name: 'heel.png',
   mimeType: 'image/png',
-  buffer: Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==', 'base64'),
+  buffer: Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==',
+    'base64',
+  ),
 }
 export const VIDEO = { name: 'walk.mp4', mimeType: 'video/mp4', buffer: Buffer.from('no film') }
 

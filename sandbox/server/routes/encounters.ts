@@ -1,4 +1,4 @@
-import type { EncounterTransaction } from '../../../app/common/records/encounter'
+import type { EncounterTransaction, ObservationRecord } from '../../../app/common/records/encounter'
 import { momentOf } from '../hospital/dates'
 import { withoutVoided, withoutVoidedNotes } from '../hospital/findings'
 import type { Hospital } from '../hospital/hospital'
@@ -60,6 +60,13 @@ function inHand(hospital: Hospital, { patientUuid = '', providerUuids, encounter
     })
 }
 
+/** The plain resource has another name for the time than an encounter transaction. */
+const obsResource = (observation: ObservationRecord): ObservationRecord => ({
+  ...observation,
+  obsDatetime: observation.observationDateTime,
+  groupMembers: observation.groupMembers?.map(obsResource),
+})
+
 export const encounterRoutes = (hospital: Hospital): Routes => {
   const save = async (request: Request) =>
     shown(hospital.saveEncounter(await request.req.json<EncounterTransaction>(), request.get('user')))
@@ -91,9 +98,9 @@ export const encounterRoutes = (hospital: Hospital): Routes => {
         .filter(entry => !encounterType || entry.encounterTypeUuid === encounterType)
       const resourceOf = ({ encounterUuid, providers, visitUuid, observations }: EncounterTransaction) => ({
         uuid: encounterUuid,
-        provider: providers?.[0],
+        provider: providers?.[0] && { ...providers[0], display: providers[0].name },
         visit: hospital.visits.find(visitUuid ?? ''),
-        obs: withoutVoided(observations ?? []),
+        obs: withoutVoided(observations ?? []).map(obsResource),
       })
       return listed(request, found.map(resourceOf))
     },

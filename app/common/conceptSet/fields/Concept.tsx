@@ -11,17 +11,18 @@ type MembersProps = Pick<Placed, 'parent' | 'hideAbnormalButton'>
 
 const Members = observer(function Members({ parent, hideAbnormalButton }: MembersProps) {
   const later = useContext(LaterContext)
-  return drawnMembersOf(parent)
-    .filter(member => !later?.has(member))
-    .map(member => (
-      <Concept
-        key={keyOf(member)}
-        observation={member}
-        parent={parent}
-        showTitle
-        hideAbnormalButton={hideAbnormalButton}
-      />
-    ))
+  const members = drawnMembersOf(parent).filter(member => !later?.has(member))
+  return members.map((member, index) => (
+    <Concept
+      key={keyOf(member)}
+      observation={member}
+      parent={parent}
+      showTitle
+      hideAbnormalButton={hideAbnormalButton}
+      isClone={members[index - 1]?.concept.uuid === member.concept.uuid}
+      isLastCopy={members[index + 1]?.concept.uuid !== member.concept.uuid}
+    />
+  ))
 })
 
 /** Draws a node and all below it. What is entered goes into the nodes. */

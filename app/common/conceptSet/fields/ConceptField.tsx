@@ -14,7 +14,7 @@ import { problemText } from './problemText'
 
 /** One field: its control, and the buttons that belong to it. */
 export const ConceptField = observer(function ConceptField(props: Placed<FieldNode>) {
-  const { observation: node, parent, showTitle, hideAbnormalButton } = props
+  const { observation: node, parent, showTitle, hideAbnormalButton, isClone, isLastCopy } = props
   const { form } = useFormView()
   const translate = useTranslate()
   const { concept } = holderOf(node)
@@ -32,6 +32,7 @@ export const ConceptField = observer(function ConceptField(props: Placed<FieldNo
   const handleUpdate = () => form.observationUpdated(node, parent)
   const { Control, group, wide } = controlOf(node)
   const noted = !isMultiSelect(node) && (isFile(node) ? node.value : node.canHaveComment()) ? node : undefined
+  const showAddMoreButton = isLastCopy && !isMultiSelect(node) && node.canAddMore()
   return (
     <FieldFrame
       {...{ node, concept, showTitle, error, abnormal, group }}
@@ -47,7 +48,9 @@ export const ConceptField = observer(function ConceptField(props: Placed<FieldNo
         <DurationValue node={details} isIllegal={problem === 'duration'} handleUpdate={handleUpdate} />
       )}
       {noted && <NotesButton node={noted} />}
-      {!isMultiSelect(node) && showTitle && <CopyButtons node={node} parent={parent} />}
+      {!isMultiSelect(node) && (isClone || showAddMoreButton) && (
+        <CopyButtons {...{ node, parent, isClone, showAddMoreButton }} />
+      )}
     </FieldFrame>
   )
 })

@@ -26,7 +26,7 @@ function useCollapse(group: Observation) {
 
 /** A set, with a heading that opens and closes it. */
 export const ConceptGroup = observer(function ConceptGroup(props: Placed<Observation> & { children: ReactNode }) {
-  const { observation: group, parent, showTitle, children } = props
+  const { observation: group, parent, showTitle, isClone, children } = props
   const element = useRef<HTMLFieldSetElement>(null)
   const [collapse, toggleSection] = useCollapse(group)
   useScrollToObsElement(element, group)
@@ -49,7 +49,12 @@ export const ConceptGroup = observer(function ConceptGroup(props: Placed<Observa
           <Icon name={collapse ? 'fa-caret-right' : 'fa-caret-down'} />
           {group.label}
         </button>
-        <CopyButtons node={group} parent={parent} isGroup />
+        <CopyButtons
+          node={group}
+          parent={parent}
+          isClone={isClone}
+          showAddMoreButton={group !== parent && group.canAddMore()}
+        />
       </header>
       {content}
     </fieldset>

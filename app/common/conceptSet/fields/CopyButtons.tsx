@@ -2,14 +2,14 @@ import { observer } from 'mobx-react-lite'
 import type { MouseEvent } from 'react'
 import { useTranslate } from '../../page/translation'
 import { Button } from '../../ui/Button'
-import { type ConceptSetTreeNode, copiesOf, isFile, type SavedNode } from '../tree/treeNode'
+import { type ConceptSetTreeNode, isFile, isPlain, type SavedNode } from '../tree/treeNode'
 import { useFormView } from './formView'
 
 interface CopyButtonsProps {
   node: SavedNode
   parent: ConceptSetTreeNode
-  /** Every copy of a group can add the next; of the copies of a field, only the last. */
-  isGroup?: boolean
+  isClone: boolean | undefined
+  showAddMoreButton: boolean | undefined
 }
 
 /** The button goes with its copy. After a touch the focus may too: an input would bring up the keyboard. */
@@ -19,12 +19,14 @@ function focusCopyBefore({ currentTarget, detail }: MouseEvent): void {
 }
 
 /** Adds a copy of a field or group, and removes one that is not the first. */
-export const CopyButtons = observer(function CopyButtons({ node, parent, isGroup }: CopyButtonsProps) {
+export const CopyButtons = observer(function CopyButtons({
+  node,
+  parent,
+  isClone,
+  showAddMoreButton,
+}: CopyButtonsProps) {
   const { form } = useFormView()
   const translate = useTranslate()
-  const copies = copiesOf(node, parent)
-  const showAddMoreButton = node.canAddMore() && (isGroup ? copies.includes(node) : copies.at(-1) === node)
-  const isClone = copies.indexOf(node) > 0
   // A picture has a button of its own, which can be taken back.
   const isRemoveValid = !(isFile(node) && node.getControlType() === 'image' && node.atLeastOneValueSet())
   const named = (key: string) => ({ 'aria-label': translate(key, { label: node.label }), disabled: node.disabled })
@@ -53,7 +55,7 @@ export const CopyButtons = observer(function CopyButtons({ node, parent, isGroup
           {...named('OBS_ADD_ANOTHER_KEY')}
           onClick={() => form.cloneNew(node, parent)}
         >
-          {isGroup && translate('ADD_SECTION_KEY')}
+          {isPlain(node) && !node.isFormElement() && translate('ADD_SECTION_KEY')}
         </Button>
       )}
     </>

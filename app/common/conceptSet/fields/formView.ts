@@ -22,4 +22,8 @@ export interface Placed<Node = ConceptSetTreeNode> {
   /** Without it the label is only read aloud. */
   showTitle: boolean
   hideAbnormalButton: boolean
+  /** A copy of it stands before it in its group. */
+  isClone?: boolean
+  /** It stands in a group, and no copy of it follows. */
+  isLastCopy?: boolean
 }

@@ -4,11 +4,13 @@ import { consultationMapperOf } from '../../domain/consultation/consultationMapp
 import { emptyEncounter } from '../../domain/emptyEncounter'
 import { list } from '../../page/model'
 import type { ObservationRecord } from '../../records/encounter'
+import { ConceptSetForm } from '../form/conceptSetForm'
 import { ConceptSetSection } from '../sections/conceptSetSection'
 import { ObservationForm } from '../sections/observationForm'
 import type { ObservationPageSection } from '../sections/observationPageSection'
 import { aFormPage, answer, field, saved, toSave } from '../testForms'
 import { ConceptSetGroupController, getNormalized } from './conceptSetGroupController'
+import { ConceptSetGroupValidationHandler } from './validationHandlers'
 
 async function aPanel() {
   const setting = await aFormPage()
@@ -191,6 +193,21 @@ describe('the panel', () => {
     expect(toSave(rootOf(nutrition))).toBe('+Height=200, +BMI=20')
     expect(consultation.newlyAddedTreatments).toMatchObject([{ drugNonCoded: 'Food supplement' }])
   })
+})
+
+it('forms that stand side by side are refused together, with the first message of any', async () => {
+  const { page, patient } = await aFormPage()
+  const handler = new ConceptSetGroupValidationHandler([])
+  for (const [conceptSetName, name, value] of [
+    ['Vitals', 'Pain Score', 1],
+    ['Nutrition', 'Weight', '5o'],
+  ] as const) {
+    const form = new ConceptSetForm(page, { conceptSetName, observations: [], patient })
+    await form.start(handler)
+    field(form.rootObservation, name).value = value
+  }
+  expect(handler.validate()).toEqual({ allow: false, errorMessage: 'Please enter Numeric values' })
+  expect(page.contextChangeHandler.execute()).toEqual({ allow: true })
 })
 
 it('names an element after a template', () => {

@@ -96,6 +96,10 @@ export class ConceptSetSection {
     return this.allowAddMore === true
   }
 
+  showComputeButton(): boolean {
+    return this.config?.computeDrugs === true
+  }
+
   getObservationsForConceptSection(): ObservationSource[] {
     return this.observations.filter(each => (each as ObservationRecord).concept.name === this.conceptName)
   }

@@ -4,7 +4,7 @@ import { ObservationFilter, type ObservationSource } from '../../domain/observat
 import { answer, aTree, field, saved, toSave } from '../testForms'
 import type { MultiSelectObservation } from './multiSelectObservation'
 import { ObservationMapper } from './observationMapper'
-import { copiesOf, type SavedNode } from './treeNode'
+import { drawnMembersOf, type SavedNode } from './treeNode'
 
 const mapper = new ObservationMapper()
 const reading = (value: number) => ({ ...saved('Home Sugar Reading', value), uuid: `reading ${value}` })
@@ -19,7 +19,8 @@ describe('a tree', () => {
     ],
   ])('with the saved copies %j of two configured has the fields %j', (values, fields) => {
     const root = aTree('Chronic Care Review', { 'Home Sugar Reading': { multiple: 2 } }, values.map(reading))
-    expect(copiesOf(field(root, 'Home Sugar Reading'), root).map(node => (node as SavedNode).value)).toEqual(fields)
+    const copies = drawnMembersOf(root).filter(({ label }) => label === 'Home Sugar Reading')
+    expect(copies.map(node => (node as SavedNode).value)).toEqual(fields)
   })
 
   it('is taken over as it is from a list that holds it', () => {

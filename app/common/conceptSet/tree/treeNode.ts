@@ -88,7 +88,3 @@ export const nodesBelow = (node: ConceptSetTreeNode): ConceptSetTreeNode[] =>
   membersOf(node)
     .filter(member => !isRemoved(member))
     .flatMap(member => [member, ...nodesBelow(member)])
-
-/** The node and the copies of it that stand beside it. */
-export const copiesOf = (node: ConceptSetTreeNode, parent: ConceptSetTreeNode) =>
-  drawnMembersOf(parent).filter(({ concept }) => concept.uuid === node.concept.uuid)

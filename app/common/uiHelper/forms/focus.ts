@@ -15,9 +15,10 @@ export function useFocusOn(element: RefObject<HTMLElement | null>, condition: un
 
 /** An input takes the focus itself; a group of answer buttons leaves it on the last one. */
 function focusFirstError(): void {
-  // Data-defined forms have no such class.
   const marked =
-    document.querySelector<HTMLElement>('.illegalValue') ?? document.querySelector<HTMLElement>('[aria-invalid="true"]')
+    document.querySelector<HTMLElement>('.illegalValue') ??
+    // Data-defined forms mark their fields in a way of their own.
+    document.querySelector<HTMLElement>('[aria-invalid="true"], .choices.form-builder-error')
   for (const button of marked?.querySelectorAll('button') ?? []) button.focus()
   marked?.focus()
 }

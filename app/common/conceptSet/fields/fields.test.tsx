@@ -1,0 +1,94 @@
+import { cleanup, render, screen, within } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, expect, it } from 'vitest'
+import { conceptNamed } from '../../../../sandbox/server/hospital/dictionary'
+import { ServicesContext } from '../../page/screen'
+import type { ObservationRecord } from '../../records/encounter'
+import { ConceptSet } from '../form/ConceptSet'
+import { aFormPage, saved, toSave } from '../testForms'
+
+afterEach(cleanup)
+
+type Setting = Awaited<ReturnType<typeof aFormPage>>
+
+async function draw({ start, page }: Setting, name: string, members?: ObservationRecord[]) {
+  const { form, root } = await start(name, members && [saved(name, members)])
+  render(
+    <ServicesContext value={page}>
+      <ConceptSet form={form} showTitle={false} />
+    </ServicesContext>,
+  )
+  return root
+}
+
+/** The page has no texts here, so buttons go by their keys. */
+const buttons = (name: string) => screen.queryAllByRole('button', { name })
+const press = (name: string, index = 0) => userEvent.click(buttons(name).at(index) as HTMLElement)
+
+it('says so when there is no such set, and when it has no field for a concept', async () => {
+  const setting = await aFormPage()
+  await draw(setting, 'Dental Chart')
+  await draw(setting, 'Birth Attendant')
+  expect(screen.getByText('Dental Chart concept not found.')).toBeTruthy()
+  expect(screen.getByText("The concept data type 'Complex' is not supported yet.")).toBeTruthy()
+})
+
+it('only the last copy adds one, all but the first can go, and the button comes back with a removal', async () => {
+  await draw(await aFormPage({ settings: { Weight: { allowAddMore: true } } }), 'Nutrition')
+  const counts = () => ['OBS_ADD_ANOTHER_KEY', 'OBS_REMOVE_KEY'].map(name => buttons(name).length)
+  await press('OBS_ADD_ANOTHER_KEY')
+  await press('OBS_ADD_ANOTHER_KEY')
+  expect(counts()).toEqual([1, 2])
+  await press('OBS_REMOVE_KEY', -1)
+  await press('OBS_REMOVE_KEY', -1)
+  expect(counts()).toEqual([1, 0])
+})
+
+it.each([
+  [{ dropdown: true }, 'option'],
+  [{}, 'button'],
+  [{ multiSelect: true }, 'button'],
+])('with %j a saved answer that is no longer on offer is shown and kept', async (Posture, role) => {
+  const root = await draw(await aFormPage({ settings: { Posture } }), 'Blood Pressure', [
+    saved('Systolic Data', [saved('Systolic', 120)]),
+    saved('Posture', 'Numb'),
+  ])
+  await screen.findByRole(role, { name: 'Lying' })
+  expect(
+    screen.getByRole(role, { name: 'Numb', ...(role === 'option' ? { selected: true } : { pressed: true }) }),
+  ).toBeTruthy()
+  expect(toSave(root)).toContain('Posture=Numb')
+})
+
+it("a field's own setting shows the abnormal button that its form hides", async () => {
+  const settings = { Vitals: { hideAbnormalButton: true }, 'Systolic Data': { hideAbnormalButton: false } }
+  await draw(await aFormPage({ settings }), 'Vitals')
+  const shown = buttons('OBS_ABNORMAL_TRANSLATE_KEY').map(button => button.closest('.field')?.querySelector('label'))
+  expect(shown.map(label => label?.textContent)).toEqual(['Systolic (mm Hg)'])
+})
+
+it('a deleted picture stays in sight, and can be restored', async () => {
+  const root = await draw(await aFormPage(), 'Ulcer', [saved('Ulcer Picture', 'a b.png')])
+  await press('OBS_DELETE_FILE_KEY')
+  expect([toSave(root), screen.getByRole('img').getAttribute('src')]).toEqual([
+    '-Ulcer Picture',
+    '/document_images/a%20b_thumbnail.png',
+  ])
+  await press('OBS_RESTORE_FILE_KEY')
+  expect(toSave(root)).toBe('Ulcer Picture=a b.png')
+})
+
+it('draws a description as markup, of which nothing runs', async () => {
+  const setting = await aFormPage()
+  const description =
+    '<b>Barefoot</b><img src="x" onerror="steal()"><script>steal()</script><style>*{display:none}</style>'
+  const results = [
+    { ...conceptNamed('Nutrition'), setMembers: [{ ...conceptNamed('Weight'), descriptions: [{ description }] }] },
+  ]
+  setting.device.server.faults.add({ request: 'GET */concept', status: 200, body: { results } })
+  await draw(setting, 'Nutrition')
+  await press('OBS_DESCRIPTION_KEY')
+  const note = screen.getByRole('note')
+  expect((await within(note).findByText('Barefoot', {}, { timeout: 20_000 })).tagName).toBe('B')
+  expect(note.innerHTML).not.toMatch(/steal|style/)
+})
