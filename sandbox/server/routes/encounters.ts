@@ -98,7 +98,7 @@ export const encounterRoutes = (hospital: Hospital): Routes => {
         .filter(entry => !encounterType || entry.encounterTypeUuid === encounterType)
       const resourceOf = ({ encounterUuid, providers, visitUuid, observations }: EncounterTransaction) => ({
         uuid: encounterUuid,
-        provider: providers?.[0] && { ...providers[0], display: providers[0].name },
+        provider: providers?.[0] && { ...providers[0], preferredName: { display: providers[0].name } },
         visit: hospital.visits.find(visitUuid ?? ''),
         obs: withoutVoided(observations ?? []).map(obsResource),
       })
