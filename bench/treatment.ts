@@ -11,6 +11,7 @@ import { acceptDrug, field, fillInDose, form } from '../tests/treatment/steps'
 import { buildAside } from '../tools/build'
 import { servedFolders } from '../tools/servedFolders'
 import { median, p95, report } from './figures'
+import { untilPainted } from './painted'
 import { type Slowly, withSlowProfile } from './slow'
 
 declare const keyTimes: number[]
@@ -34,26 +35,14 @@ function writeRecord(hospital: Hospital): void {
   }
 }
 
-/** Runs in the page: from a press until what it brings is painted. */
-function untilPainted(button: HTMLElement, shows: string): Promise<number> {
-  const start = performance.now()
-  return new Promise(done => {
-    const observer = new MutationObserver(() => {
-      if (!document.querySelector(shows)) return
-      observer.disconnect()
-      requestAnimationFrame(() => setTimeout(() => done(performance.now() - start)))
-    })
-    observer.observe(document, { childList: true, subtree: true })
-    button.click()
-  })
-}
-
 /** Runs in the page: from each key until the frame after it. */
 function watchKeys(): void {
   const times: number[] = []
-  const note = ({ timeStamp }: Event) =>
-    requestAnimationFrame(() => setTimeout(() => times.push(performance.now() - timeStamp)))
-  document.addEventListener('keydown', note, true)
+  document.addEventListener(
+    'keydown',
+    ({ timeStamp }) => requestAnimationFrame(() => setTimeout(() => times.push(performance.now() - timeStamp))),
+    true,
+  )
   Object.assign(window, { keyTimes: times })
 }
 

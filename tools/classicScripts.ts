@@ -45,10 +45,14 @@ const LATER = /Promise\.resolve\(\)(?=\.then\(\(\) => [^"]*?require\("\.\/([^"]+
 
 type Pieces = Readonly<Record<string, Rolldown.RenderedChunk | Rolldown.OutputChunk | Rolldown.OutputAsset>>
 
+/** A style sheet that several pieces share becomes a piece of its own, which the build drops in the end. */
+const isOnlyStyles = ({ moduleIds }: Pick<Rolldown.RenderedChunk, 'moduleIds'>) =>
+  moduleIds.length > 0 && moduleIds.every(id => id.endsWith('.css'))
+
 /** A piece and all that it needs at once. */
 function withNeeds(file: string, pieces: Pieces, found = new Set<string>()): Set<string> {
   const piece = pieces[file]
-  if (!piece || !('imports' in piece) || found.has(file)) return found
+  if (!piece || !('imports' in piece) || found.has(file) || isOnlyStyles(piece)) return found
   found.add(file)
   for (const needed of piece.imports) withNeeds(needed, pieces, found)
   return found
