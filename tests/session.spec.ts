@@ -1,3 +1,4 @@
+import { reachPatientList } from './clinicalSteps'
 import { expect, test } from './sandbox'
 import { expectLauncher, logIn, logOut, loseServer, reachLauncher } from './steps'
 
@@ -18,13 +19,17 @@ test('a nurse logs in, and again when the server has ended the session', async (
   await expectLauncher(page)
 })
 
-test('without the server the nurse who logged in last gets in again, and nobody else', async ({ page, sandbox }) => {
+test('without the server the nurse gets in again, and nobody else, whoever has used the online client', async ({
+  page,
+  sandbox,
+}) => {
   await page.goto(sandbox.address)
   await logIn(page, 'nurse', 'Nurse123')
   await reachLauncher(page)
+  await reachPatientList(page, sandbox, 'online')
 
   loseServer(sandbox.server)
-  await logOut(page)
+  await page.goto(sandbox.address)
   await logIn(page, 'doctor', 'Doctor123')
   await expect(page.getByText('The user name or the password is wrong')).toBeVisible()
   await logIn(page, 'Nurse', 'Nurse123')

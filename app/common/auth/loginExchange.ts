@@ -111,7 +111,7 @@ export class LoginExchange {
     // Whoever reads the session's identifier can act as this user: it stays in the server's cookie, where scripts don't
     // see it.
     const { sessionId: _, ...answer } = data
-    this.storedPassword.accepted()
+    this.storedPassword.accepted(credentials)
     loginRecords(this.services.offlineService).setItem(STORED_ANSWER, answer)
     return answer
   }

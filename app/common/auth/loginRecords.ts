@@ -15,3 +15,12 @@ export function loginRecords(storage: LoginStorage): LoginRecords {
     deleteItem: key => storage.deleteItem(own(key)),
   }
 }
+
+const LAST_CLIENT = 'loggedInThrough'
+const clientOf = (storage: LoginStorage) => (storage.isOfflineApp() ? 'app' : 'online')
+
+/** The cookies of a login reach both clients, but it counts only in the one where it was made. */
+export const claimLogin = (storage: LoginStorage): void => storage.setItem(LAST_CLIENT, clientOf(storage))
+
+export const isLoginOfOtherClient = (storage: LoginStorage): boolean =>
+  (storage.getItem(LAST_CLIENT) ?? clientOf(storage)) !== clientOf(storage)

@@ -8,7 +8,7 @@ import type { ProviderRecord, UserRecord } from '../records/user'
 import type { Constants } from '../util/constants/constants'
 import type { Clock } from '../util/dates/clock'
 import { LoginExchange, type SecondStep, type SessionAnswer } from './loginExchange'
-import { loginRecords } from './loginRecords'
+import { claimLogin, isLoginOfOtherClient, loginRecords } from './loginRecords'
 import { PageLogin } from './pageLogin'
 import { PreviousUser, type UserRecords } from './previousUser'
 import { SessionFailure } from './sessionFailure'
@@ -44,8 +44,8 @@ export class SessionService {
   private readonly previousUser: PreviousUser
   private readonly pageLogin: PageLogin
   private readonly storedPassword: StoredPassword
-  /** Who has just let somebody in on this page. After the server, the user's rights may have changed. */
-  private letInBy: 'server' | 'device' | null = null
+  /** The server has just let somebody in on this page: the user's rights may have changed. */
+  private isLetInByServer = false
 
   constructor(private readonly services: Services) {
     this.storedPassword = new StoredPassword(services)
@@ -61,7 +61,7 @@ export class SessionService {
 
   /** From a login that the server has answered until its user is loaded. */
   get isLoginNew(): boolean {
-    return this.letInBy === 'server'
+    return this.isLetInByServer
   }
 
   /** Answers that the server wants a one-time password, or with a session. Fails with a `SessionFailure`. */
@@ -73,11 +73,12 @@ export class SessionService {
   ): Promise<SessionAnswer | SecondStep> {
     const { answer, isFromServer } = await this.exchange.createSession({ username, password, oneTimePassword })
     if ('firstFactAuthorization' in answer) return answer
-    const { constants, $zanvikCookieStore } = this.services
+    const { constants, $zanvikCookieStore, offlineService } = this.services
     this.pageLogin.end()
+    claimLogin(offlineService)
     $zanvikCookieStore.put(constants.currentUser, username, A_WEEK)
     if (location) this.setLoginLocation(location)
-    this.letInBy = isFromServer ? 'server' : 'device'
+    this.isLetInByServer = isFromServer
     return answer
   }
 
@@ -91,16 +92,16 @@ export class SessionService {
 
   /** Makes the logged-in user the page's, from the server's records or the device's. Fails with a `SessionFailure`. */
   async loadCredentials(): Promise<UserRecord> {
-    const { pageEvents, session, userService } = this.services
+    const { offlineService, pageEvents, session, userService } = this.services
     const { loginName, isOver, user: own } = this.pageLogin
-    if (!loginName || isOver || this.isOfOnlineClient(loginName)) {
+    if (!loginName || isOver || (!own && isLoginOfOtherClient(offlineService))) {
       if (!loginName && !isOver) await this.destroy()
       pageEvents.emit('event:auth-loginRequired')
       if (own && session.unsaved) return own
       throw new SessionFailure('No User in session. Please login again.')
     }
     const user = await this.userNamed(loginName).catch(failure => this.turnAway(failure))
-    this.letInBy = null
+    this.isLetInByServer = false
     this.pageLogin.begin(loginName, user)
     session.currentUser = new User(userService.preferences.addTo(user), this.location?.name)
     void userService.preferences.send(user.uuid)
@@ -144,6 +145,13 @@ export class SessionService {
     return this.location?.uuid ?? null
   }
 
+  /** What the login screen proposes. The online client's location may be one that the browser app doesn't hold. */
+  getUsualLocationUuid(): string | null {
+    const { offlineService } = this.services
+    const own = offlineService.isOfflineApp() && isLoginOfOtherClient(offlineService) && this.storedPassword.locationUuid
+    return own || this.getLoginLocationUuid()
+  }
+
   /** From then on the new password, and only the new one, also opens the device without the server. */
   async changePassword(_userUuid: string, oldPassword: string, newPassword: string): Promise<HttpAnswer> {
     const { constants, http } = this.services
@@ -151,13 +159,6 @@ export class SessionService {
     const answer = await http.post(constants.passwordUrl, { oldPassword, newPassword })
     this.storedPassword.changed(loginName, newPassword)
     return answer
-  }
-
-  /** The cookie of one who logged in there reaches the browser app too, which still is its own last user's. */
-  private isOfOnlineClient(loginName: string): boolean {
-    const { letInBy, previousUser, services, storedPassword } = this
-    if (letInBy || !services.offlineService.isOfflineApp() || storedPassword.username === undefined) return false
-    return !storedPassword.isOf(loginName) && !previousUser.find(loginName)
   }
 
   private get location(): { readonly name?: string; readonly uuid: string } | undefined {

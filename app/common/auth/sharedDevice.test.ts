@@ -21,6 +21,20 @@ async function getsInWithoutServer(username: string, password: string): Promise<
   return succeeds(device.logIn(username, password, WARD)).finally(findServer)
 }
 
+/** The online client has the origin of the browser app. */
+function onlinePage(): DevicePage {
+  const page = device.openPage()
+  page.offlineService.isOfflineApp = () => false
+  return page
+}
+
+async function logInOnline(username: string, password: string): Promise<DevicePage> {
+  const page = onlinePage()
+  await page.sessionService.loginUser(username, password, OPD)
+  await page.sessionService.loadCredentials()
+  return page
+}
+
 function loginsAsked({ pageEvents }: DevicePage) {
   const asked = vi.fn()
   pageEvents.on('event:auth-loginRequired', asked)
@@ -127,19 +141,43 @@ describe('the stored password', () => {
     await attempt('Nurse123')
     expect(await getsInWithoutServer('nurse', 'Nurse123')).toBe(stays)
   })
+
+  it('stays for an account that may be locked, although somebody else has been let in since', async () => {
+    await attempt('wrong')
+    await logInOnline('doctor', 'Doctor123')
+    answer(refusal)
+    await attempt('Nurse123')
+    expect(await getsInWithoutServer('nurse', 'Nurse123')).toBe(true)
+  })
 })
 
-it('a login in the online client leaves the browser app to its own last user', async () => {
+it.each([
+  ['somebody else', 'doctor', 'Doctor123'],
+  ['its own user, at another location,', 'nurse', 'Nurse123'],
+])('a login of %s in the online client leaves the browser app to its own last login', async (_, name, password) => {
   await device.logIn('nurse', 'Nurse123', WARD)
-  const online = device.openPage()
-  online.offlineService.isOfflineApp = () => false
-  await online.sessionService.loginUser('doctor', 'Doctor123', OPD)
-  await online.sessionService.loadCredentials()
-  expect((await online.sessionService.loadProviders())?.results[0]?.display).toMatch(/doctor/i)
+  const online = await logInOnline(name, password)
+  expect((await online.sessionService.loadProviders())?.results[0]?.display).toMatch(new RegExp(name, 'i'))
 
   const app = device.openPage()
   const asked = loginsAsked(app)
   expect([await succeeds(app.sessionService.loadCredentials()), asked.mock.calls.length]).toEqual([false, 1])
   expect(app.offlineService.getItem('userData')).toMatchObject({ results: [{ username: 'nurse' }] })
+  expect(app.sessionService.getUsualLocationUuid()).toBe(WARD.uuid)
   expect(await getsInWithoutServer('nurse', 'Nurse123')).toBe(true)
+  expect((await device.openPage().sessionService.loadCredentials()).username).toBe('nurse')
+})
+
+it('an open page of the browser app works on when its user also logs in to the online client', async () => {
+  const app = await device.logIn('nurse', 'Nurse123', WARD)
+  await logInOnline('nurse', 'Nurse123')
+  await app.sessionService.loadCredentials()
+  expect(app.sessionService.getLoginLocationUuid()).toBe(WARD.uuid)
+})
+
+it('the online client does not take over a login that the server has never seen', async () => {
+  await device.logIn('nurse', 'Nurse123', WARD)
+  await logInOnline('doctor', 'Doctor123')
+  await getsInWithoutServer('nurse', 'Nurse123')
+  expect(await succeeds(onlinePage().sessionService.loadCredentials())).toBe(false)
 })

@@ -18,13 +18,9 @@ const MAY_BE_LOCKED = 15 * 60_000
 export class StoredPassword {
   constructor(private readonly services: StoredPasswordServices) {}
 
-  /** The stored user's name, in the case that it was typed in. */
-  get username(): string | undefined {
-    return this.login?.username
-  }
-
-  isOf(username: string | undefined): boolean {
-    return username !== undefined && this.username?.toLowerCase() === username.toLowerCase()
+  /** Where the stored user has logged in. */
+  get locationUuid(): string | undefined {
+    return this.login?.currentLocation?.uuid
   }
 
   /** Noted before the server is asked: it may count an attempt whose answer never comes. */
@@ -34,8 +30,8 @@ export class StoredPassword {
       offlineService.setItem(LAST_WRONG, clock.now().getTime())
   }
 
-  accepted(): void {
-    this.services.offlineService.deleteItem(LAST_WRONG)
+  accepted({ username }: Credentials): void {
+    if (this.isOf(username)) this.services.offlineService.deleteItem(LAST_WRONG)
   }
 
   /** The server has said no to this name and password. */
@@ -49,6 +45,10 @@ export class StoredPassword {
   changed(username: string | undefined, password: string): void {
     const { constants, offlineService } = this.services
     if (this.isOf(username)) this.keep(offlineService.encrypt(password, constants.encryptionType.SHA3))
+  }
+
+  private isOf(username: string | undefined): boolean {
+    return username !== undefined && this.login?.username?.toLowerCase() === username.toLowerCase()
   }
 
   private get login(): Partial<LoginInformation> | null {

@@ -54,7 +54,7 @@ export class LoginController {
   ) {
     this.locations = inputs.initialData.locations
     this.locales = inputs.initialData.locales
-    this.preselect(services.sessionService.getLoginLocationUuid())
+    this.preselect(services.sessionService.getUsualLocationUuid())
     if (services.navigation.parameters.showLoginMessage) this.errorMessageTranslateKey = WRONG_LOGIN
     model(this, { services: false, inputs: false })
   }
@@ -135,7 +135,7 @@ export class LoginController {
     const { locations, locales } = await readLoginData(this.services)
     this.locations = locations
     this.locales = locales
-    this.preselect(this.loginInfo.currentLocation?.uuid ?? this.services.sessionService.getLoginLocationUuid())
+    this.preselect(this.loginInfo.currentLocation?.uuid ?? this.services.sessionService.getUsualLocationUuid())
   }
 
   private async signIn(location: LoginLocation): Promise<void> {
@@ -145,7 +145,7 @@ export class LoginController {
     this.errorMessageTranslateKey = null
     this.isServerLost = false
     messagingService.clearAll()
-    const lastLocationUuid = sessionService.getLoginLocationUuid()
+    const lastLocationUuid = sessionService.getUsualLocationUuid()
     const answer = await sessionService.loginUser(username, password, location, this.showOTP ? otp : undefined)
     $zanvikCookieStore.remove(constants.JSESSIONID, PATH)
     if ('firstFactAuthorization' in answer) {

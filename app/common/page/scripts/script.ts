@@ -30,7 +30,6 @@ const TOO_LARGE = 'A script of the configuration was stopped because it took too
 
 /** By the engine's words for a limit that was reached. */
 const LIMITS_REACHED: Readonly<Record<string, string>> = {
-  'InternalError: interrupted': TOO_LONG,
   'InternalError: stack overflow': TOO_DEEP,
   'InternalError: out of memory': TOO_LARGE,
 }
@@ -56,10 +55,11 @@ export class Script {
   private readonly operations: QuickJSHandle
   /** When the call under way must end; null between calls. */
   private deadline: number | null = null
+  private isStopped = false
   private bridge: ScriptBridge = {}
 
   constructor(engine: QuickJSWASMModule, text: string, { namespaces = [], prelude = '' }: ScriptOptions) {
-    const interruptHandler = () => this.deadline !== null && performance.now() > this.deadline
+    const interruptHandler = () => this.stopIfLate()
     this.context = engine.newRuntime({ maxStackSizeBytes: STACK_LIMIT, interruptHandler }).newContext()
     this.lend('__print', (level, texts) => print(level, texts))
     this.lend('__call', (name, values) => this.answer(String(name), values))
@@ -135,14 +135,30 @@ export class Script {
     this.deadline = outer ?? performance.now() + TIME_LIMIT
     try {
       const result = work()
-      if (result.error) throw failureOf(result.error.consume(error => this.context.dump(error)))
-      return result.value
+      if (!result.error && !this.isStopped) return result.value
+      const thrown = (result.error ?? result.value).consume(held => this.isStopped || this.context.dump(held))
+      throw this.isStopped ? new ScriptFailure(TOO_LONG) : failureOf(thrown)
     } catch (failure) {
       // A few recursions inside the engine itself use up the page's stack before its own.
       throw failure instanceof RangeError ? new ScriptFailure(TOO_DEEP) : failure
     } finally {
       this.deadline = outer
+      if (outer === null && this.isStopped) this.setStopped(false)
     }
+  }
+
+  private stopIfLate(): boolean {
+    if (this.deadline !== null && performance.now() > this.deadline) this.setStopped(true)
+    return this.isStopped
+  }
+
+  /**
+   * A promise or an `async` function swallows the engine's interruption, and the loop around it would go on for ever.
+   * So a script that is stopped has no room for another call.
+   */
+  private setStopped(isStopped: boolean): void {
+    this.isStopped = isStopped
+    this.context.runtime.setMaxStackSize(isStopped ? 1 : STACK_LIMIT)
   }
 
   /** Puts a function of the page where the prelude takes it from. */

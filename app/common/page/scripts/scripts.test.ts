@@ -57,6 +57,16 @@ describe('configuration scripts', () => {
     )
   })
 
+  it.each(['new Promise(() => { for (;;); })', '(async () => { for (;;); })()'])(
+    'is stopped, and works again afterwards, although %s swallows the interruption',
+    swallowing => {
+      const script = scripts.load(`var ended = false
+        globalThis.run = () => { for (const end = Date.now() + 9000; Date.now() < end; ) ${swallowing}; ended = true }`)
+      expect(() => script.call('run')).toThrow('stopped after 2 seconds')
+      expect(script.read('ended')).toBe(false)
+    },
+  )
+
   it('cannot hold the page up with an answer that never ends being read', () => {
     const script = scripts.load(
       'globalThis.answer = () => { JSON.stringify = () => ({ toString() { const end = Date.now() + 4000; while (Date.now() < end); return "1" } }) }',
