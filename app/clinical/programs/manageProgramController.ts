@@ -1,6 +1,6 @@
 import { activeStateOf, type Enrolment, timeOf } from '../../common/domain/programs/enrolment'
 import type { AttributeTypeRecord } from '../../common/domain/registration/attributeTypeMapper'
-import { HttpFailure } from '../../common/page/http/http'
+import { HttpFailure, NO_ANSWER, WRONG_ANSWER } from '../../common/page/http/http'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
 import type { PatientStateRecord, ProgramRecord } from '../../common/records/program'
@@ -43,6 +43,8 @@ export class ManageProgramController {
   isFormOpen = false
   /** They keep their place on the screen while their successors are on the way. */
   private outdated: Rows | undefined = undefined
+  /** The server's answer to a request was lost, so it may have stored what the rows don't show. */
+  private isInDoubt = false
 
   constructor(
     private readonly services: Services,
@@ -182,6 +184,10 @@ export class ManageProgramController {
     try {
       await singleSubmit.run(async () => {
         messagingService.hideMessages('error')
+        if (this.isInDoubt && (await spinner.forPromise(this.hasMissedChange()))) {
+          void this.reload()
+          return this.refuse('PROGRAM_CHANGED_MEANWHILE_KEY')
+        }
         await spinner.forPromise(request(programService))
         messagingService.showMessage('info', 'CLINICAL_SAVE_SUCCESS_MESSAGE_KEY')
         this.form = new EnrolmentForm()
@@ -189,10 +195,20 @@ export class ManageProgramController {
       })
     } catch (failure) {
       if (!(failure instanceof HttpFailure)) throw failure
+      if (failure.status === NO_ANSWER || failure.status >= WRONG_ANSWER) this.isInDoubt = true
       this.refuse(
         (failure.data as Refused | undefined)?.error?.fieldErrors?.states?.[0]?.message || 'PROGRAM_SAVE_FAILED_KEY',
       )
     }
+  }
+
+  private async hasMissedChange(): Promise<boolean> {
+    const { activePrograms, endedPrograms } = await this.services.programService.getPatientPrograms(
+      this.inputs.patient.uuid,
+    )
+    const shown = [...(this.rows?.activePrograms ?? []), ...(this.rows?.endedPrograms ?? [])]
+    this.isInDoubt = false
+    return JSON.stringify([...activePrograms, ...endedPrograms]) !== JSON.stringify(shown.map(row => row.enrolment))
   }
 
   private async reload(): Promise<void> {

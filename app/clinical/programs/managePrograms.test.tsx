@@ -167,6 +167,25 @@ describe('an active enrolment', () => {
     })
   })
 
+  it.each([
+    ['org.openmrs.customdatatype.datatype.LocationDatatype', { uuid: 'ward', display: 'Ward 7' }, { value: 'ward' }],
+    ['org.openmrs.Concept', { uuid: 'ward', display: 'Ward 7' }, { value: 'Ward 7', hydratedObject: 'ward' }],
+    ['org.openmrs.Concept', 'Ward 7', { value: 'Ward 7', hydratedObject: 'ward' }],
+  ])('shows and keeps an attribute of the type %s that comes as %j', async (datatypeClassname, value, sent) => {
+    const concept = { answers: [{ uuid: 'ward', display: 'Ward 7' }] }
+    const body = { results: [{ uuid: 'place', name: 'Place', datatypeClassname, concept }] }
+    device.server.faults.add({ request: '*/programattributetype', status: 200, body })
+    answerWith(one => [{ ...one, attributes: [{ uuid: 'saved', attributeType: { uuid: 'place' }, value }] }])
+    const dashboard = show(Programs)
+    expect((await screen.findByText('Place :')).parentElement?.textContent).toBe('Place : Ward 7')
+    dashboard.unmount()
+    const row = await edit()
+    await press('Save')
+    await waitFor(() => expect(posts()).toMatchObject([{ body: { attributes: [{ uuid: 'saved', ...sent }] } }]))
+    await press('Cancel', row)
+    expect(row.getByText('Place :').parentElement?.textContent).toBe('Place : Ward 7')
+  })
+
   it('forgets outcome, start and attributes at "Cancel"', async () => {
     const row = await edit()
     await userEvent.selectOptions(row.getByLabelText('Outcome:'), 'Died')
@@ -258,6 +277,22 @@ describe('without an answer', () => {
       expect(screen.queryByText('Enrol in a program')).toBeNull()
       await press('Try again')
       await screen.findByText('Enrol in a program')
+    },
+  )
+
+  it.each([
+    [true, 1, ['The programs have changed on the server, perhaps by your last try. Check them before you go on.']],
+    [false, 2, []],
+  ])(
+    'to an enrolment (stored: %s) the second try leaves the patient enrolled once',
+    async (afterStoring, sent, said) => {
+      device.server.faults.add({ request: `POST ${ENROLMENTS}`, cut: true, afterStoring, times: 1 })
+      await fillIn('Nutrition Support')
+      await press('Enrol')
+      await waitFor(() => expect(errors()).toEqual(['Failed to Save']))
+      await press('Enrol')
+      await screen.findByRole('form', { name: 'Nutrition Support' })
+      expect([posts().length, errors()]).toEqual([sent, said])
     },
   )
 

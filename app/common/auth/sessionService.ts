@@ -148,7 +148,8 @@ export class SessionService {
   /** What the login screen proposes. The online client's location may be one that the browser app doesn't hold. */
   getUsualLocationUuid(): string | null {
     const { offlineService } = this.services
-    const own = offlineService.isOfflineApp() && isLoginOfOtherClient(offlineService) && this.storedPassword.locationUuid
+    const own =
+      offlineService.isOfflineApp() && isLoginOfOtherClient(offlineService) && this.storedPassword.locationUuid
     return own || this.getLoginLocationUuid()
   }
 

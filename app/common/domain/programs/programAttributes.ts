@@ -1,6 +1,6 @@
 import type { ProgramAttributeRecord } from '../../records/program'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import { attributeFormats, isDateFormat } from '../registration/attributeFormatter'
+import { attributeFormats, type ChosenConcept, isDateFormat } from '../registration/attributeFormatter'
 import { type AttributeTypeRecord, answerOf, type ServerAnswer } from '../registration/attributeTypeMapper'
 
 /** By the name of the attribute type, as the entry widget edits it. */
@@ -16,7 +16,22 @@ const dayOf = (value: unknown) =>
 
 const conceptOf = (value: unknown) => (value instanceof Object ? (value as ServerAnswer) : undefined)
 
-function editedForm({ format }: AttributeTypeRecord, value: unknown): unknown {
+/** For a place, a provider and the like the server gives a record, and takes its `uuid`. */
+const textOf = (value: unknown) => String(conceptOf(value)?.display ?? value ?? '')
+
+export const withUuidsForRecords = (values: AttributeValues): AttributeValues =>
+  Object.fromEntries(Object.entries(values).map(([name, value]) => [name, conceptOf(value)?.uuid ?? value]))
+
+/** Without a `conceptUuid` a save would take the attribute back. */
+function chosenConcept({ answers }: AttributeTypeRecord, value: unknown): ChosenConcept {
+  const text = textOf(value)
+  const named = answers.find(({ description, fullySpecifiedName }) => [description, fullySpecifiedName].includes(text))
+  return { conceptUuid: conceptOf(value)?.uuid ?? named?.conceptId ?? text, value: text }
+}
+
+function editedForm(type: AttributeTypeRecord, value: unknown): unknown {
+  const { format } = type
+  if (format === attributeFormats.concept) return chosenConcept(type, value)
   if (format === attributeFormats.conceptUuid) return conceptOf(value)?.uuid ?? value
   return isDateFormat(format) ? DateUtil.parse(dayOf(value)) : value
 }
@@ -38,14 +53,15 @@ export function getValueForAttributeType(values: AttributeValues, type: Attribut
   const value = values[type.name]
   if (type.format === attributeFormats.conceptUuid)
     return type.answers.find(({ conceptId }) => conceptId === value)?.description ?? ''
-  return String((isDateFormat(type.format) ? DateUtil.formatDateWithoutTime(value as DateValue) : value) ?? '')
+  if (type.format === attributeFormats.concept) return textOf((value as ChosenConcept | undefined)?.value)
+  return textOf(isDateFormat(type.format) ? DateUtil.formatDateWithoutTime(value as DateValue) : value)
 }
 
 /** The text of a saved attribute on the dashboard. */
 export function getAttributeValue({ attributeType: { format }, value }: ProgramAttributeRecord): string {
   if (format === attributeFormats.programDate) return DateUtil.formatDateWithoutTime(dayOf(value)) ?? ''
   const concept = format === attributeFormats.conceptUuid && conceptOf(value)
-  return concept ? answerOf(concept).description : String(value ?? '')
+  return concept ? answerOf(concept).description : textOf(value)
 }
 
 /** For an editor: a saved answer that is no longer on offer stays among the choices, by its name. */
