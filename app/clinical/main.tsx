@@ -13,6 +13,7 @@ import { uiHelperServices } from '../common/uiHelper/uiHelperServices'
 import { platform } from '../common/util/platform'
 import './clinical.css'
 import { type ClinicalServices, clinicalServices } from './clinicalServices'
+import { prepareDashboard } from './start/prepareDashboard'
 import { runBlock } from './start/runBlock'
 import { FALLBACK_ROUTE, states } from './states'
 
@@ -22,6 +23,7 @@ const CLINICAL = { app: 'clinical', states, otherwise: FALLBACK_ROUTE }
 function startOnline() {
   const page = createPage<ClinicalServices>(...EVERYWHERE, serverStrategies)
   runBlock(page.services)
+  prepareDashboard(page.services)
   return startModule(page, CLINICAL)
 }
 
@@ -29,6 +31,7 @@ function startOnDevice() {
   const page = createPage<ClinicalServices>(...EVERYWHERE, storeServices, syncServices, deviceStrategies)
   warmUpStore(page.services)
   runBlock(page.services)
+  prepareDashboard(page.services)
   return startModule(page, { ...CLINICAL, Dialogs: AppUpdatePopup })
 }
 

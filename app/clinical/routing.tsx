@@ -88,10 +88,13 @@ export function lazy<Inputs extends object>(bring: () => Promise<ComponentType<I
   return Object.assign((inputs: Inputs) => View && <View {...inputs} />, { load })
 }
 
+export function bringCodeOf(declaration: ReactStateDeclaration): Promise<unknown> {
+  const views = Object.values(declaration.views ?? {}) as ReactViewDeclaration[]
+  return Promise.all([declaration, ...views].map(({ component }) => (component as Loads | undefined)?.load?.()))
+}
+
 /** A state that also waits for the code of its views. */
 export function clinicalState(declaration: ReactStateDeclaration): ReactStateDeclaration {
-  const views = Object.values(declaration.views ?? {}) as ReactViewDeclaration[]
-  const components = [declaration, ...views].map(({ component }) => component as Loads | undefined)
-  const code = step('code', [], () => Promise.all(components.map(component => component?.load?.())))
+  const code = step('code', [], () => bringCodeOf(declaration))
   return state({ ...declaration, resolve: [code, ...((declaration.resolve as []) ?? [])] })
 }

@@ -38,7 +38,7 @@ describe.each(platforms)('on %s', platform => {
     expect([names(), list.search.noResultsMessage]).toEqual([[], 'No results found'])
     await find('ZAN1000')
     expect([names().length > 1, follow.mock.calls]).toEqual([true, []])
-    await find('bohara')
+    await find('ZAN100001')
     expect(follow.mock.lastCall?.[0]).toBe(`#${dashboardOf(cases.child)}`)
   })
 

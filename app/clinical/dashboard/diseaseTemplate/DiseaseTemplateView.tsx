@@ -1,5 +1,6 @@
 import { ShowObservations } from '../../../common/displayControls/observation/ShowObservation'
 import type { DiseaseTemplate, ObservationTemplate } from '../../../common/domain/diseaseTemplates/diseaseTemplate'
+import type { DisplayEntry } from '../../../common/domain/obs/observation'
 import { useTranslate } from '../../../common/page/translation'
 import { classNames } from '../../../common/ui/classNames'
 import { DateUtil, type DateValue } from '../../../common/util/dates/dateUtil'
@@ -24,6 +25,14 @@ const dateTimeDisplayConfig = (form: ObservationTemplate, { showDateTimeForIntak
 /** Moments come as numbers, as texts of numbers and as dates. */
 const dayOf = (moment: unknown) => DateUtil.formatDateWithoutTime(Number(moment) || (moment as DateValue))
 
+/** The form's name stands above it already. */
+const contentOf = (form: ObservationTemplate, observations: readonly DisplayEntry[]) =>
+  observations.flatMap(entry =>
+    entry.concept.name === form.name && !entry.isFormElement()
+      ? (entry.groupMembers as readonly DisplayEntry[])
+      : entry,
+  )
+
 function Form({ form, ...settings }: Settings & { form: ObservationTemplate }) {
   const translate = useTranslate()
   const { config, patient } = settings
@@ -44,7 +53,7 @@ function Form({ form, ...settings }: Settings & { form: ObservationTemplate }) {
         <div key={encounterDateTime}>
           {config?.showGroupDateTime !== false && <p className="soft small">{dayOf(encounterDateTime)}</p>}
           <ShowObservations
-            entries={observations}
+            entries={contentOf(form, observations)}
             patient={patient}
             showDetailsButton={Boolean(config?.showDetailsButton)}
             {...dateTimeDisplayConfig(form, settings)}

@@ -68,7 +68,7 @@ function Particulars({ profile, isAdmitted }: { profile: Profile; isAdmitted: bo
           )}
           {profile.attributes.map(({ label, text }) => (
             <Fact key={label} label={label}>
-              {text === 'Yes' || text === 'No' ? translate(text) : text}
+              {text}
             </Fact>
           ))}
         </tbody>

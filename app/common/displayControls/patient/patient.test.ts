@@ -66,5 +66,11 @@ it('heads a screen with the preferred number, and with the known name while the 
 
 it('writes names and values as people do', () => {
   expect([titleCase("éMILE o'NEIL-ray"), titleCase(null)]).toEqual(["Émile O'neil-ray", ''])
-  expect([true, 'true', { display: 'Farmer' }, 0, null].map(attributeText)).toEqual(['Yes', 'true', 'Farmer', '0', ''])
+  expect([true, 'true', { display: 'Farmer' }, 0, null].map(value => attributeText(value))).toEqual([
+    'Yes',
+    'true',
+    'Farmer',
+    '0',
+    '',
+  ])
 })

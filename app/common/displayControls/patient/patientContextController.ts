@@ -73,6 +73,8 @@ export class PatientContextController {
   /** Gender, age, further numbers and attributes. */
   get facts(): string[] {
     const filters = patientFilters(this.services)
+    const translate = (text: string) => this.services.$zanvikTranslate.translate(text)
+    const textOf = (value: unknown) => attributeText(ANSWERS.get(value) ?? value, translate)
     const { gender, birthdate } = this.context.value ?? this.inputs.patient
     const { additionalPatientIdentifiers, personAttributes, programAttributes } = this.context.value ?? {}
     const attributes = [...Object.entries(personAttributes ?? {}), ...Object.entries(programAttributes ?? {})]
@@ -82,7 +84,7 @@ export class PatientContextController {
       ...Object.entries(additionalPatientIdentifiers ?? {}).map(([type, identifier]) => `${type}: ${identifier}`),
       ...attributes
         .filter(([name]) => name !== this.settings.preferredIdentifier)
-        .map(([, { description, value }]) => `${description}: ${attributeText(ANSWERS.get(value) ?? value)}`),
+        .map(([, { description, value }]) => `${translate(description)}: ${textOf(value)}`),
     ].filter(Boolean)
   }
 }

@@ -54,11 +54,17 @@ type Services = Uses<
 
 const ATTRIBUTES = 'custom:(attributes:(value,attributeType:(display,name)))'
 
-function attributesOf(patient: PatientDisplayRecord, names: readonly string[]): Profile['attributes'] {
+function attributesOf(
+  patient: PatientDisplayRecord,
+  names: readonly string[],
+  translate: (text: string) => string,
+): Profile['attributes'] {
   return names.flatMap(name => {
     const { label, value, isDateField } = (patient[name] ?? {}) as Partial<DisplayedAttribute>
     if (value === undefined) return []
-    const text = isDateField ? String(DateUtil.formatDateWithoutTime(value as DateValue) ?? '') : attributeText(value)
+    const text = isDateField
+      ? String(DateUtil.formatDateWithoutTime(value as DateValue) ?? '')
+      : attributeText(value, translate)
     return [{ label: label || name, text }]
   })
 }
@@ -99,7 +105,7 @@ export class PatientProfileController {
         .join(', '),
       addressLine: parts.filter(Boolean).join(', '),
       showsDateOfBirth: showDOB !== false && patient.birthdate !== undefined,
-      attributes: attributesOf(patient, patientAttributes),
+      attributes: attributesOf(patient, patientAttributes, text => this.services.$zanvikTranslate.translate(text)),
       relationships: (related.data.results ?? []).map(one => this.relationshipOf(one as Relationship)),
     }
   }

@@ -9,8 +9,10 @@ export function booleanFilter<T>(value: T): T | 'Yes' | 'No' {
 }
 
 /** A coded answer is a record with a `display`. */
-export const attributeText = (value: unknown): string =>
-  String(booleanFilter((value as { readonly display?: unknown } | null)?.display ?? value) ?? '')
+export function attributeText(value: unknown, translate: (text: string) => string = String): string {
+  if (typeof value === 'boolean') return translate(booleanFilter(value) as string)
+  return String((value as { readonly display?: unknown } | null)?.display ?? value ?? '')
+}
 
 /** The words of a text that is markup, without its tags. */
 export const wordsOf = (markup?: string | null): string =>
