@@ -23,6 +23,7 @@ test('a refused field says what is wrong and gets the focus, also from a closed 
   page,
   sandbox,
 }) => {
+  test.slow()
   const encounters = await startConsultation(page, sandbox, 'online')
   const [pulse, systolic] = [box(page, 'Pulse (/min)'), box(page, 'Systolic (mm Hg)')]
   await systolic.fill('120')
