@@ -1,7 +1,11 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { platforms } from '../../../tests/device/testDevice'
+import { replacementOf, stopOf } from '../../common/domain/merge/drugOrderChanges'
+import type { DrugOrderRecord } from '../../common/records/encounter'
+import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
 import { DateUtil } from '../../common/util/dates/dateUtil'
-import { aPrescriber, LONG_TERM, namesOf, type Prescriber } from './testTreatment'
+import { generateUuid } from '../../common/util/uuid'
+import { aPrescriber, LONG_TERM, namesOf, PATIENT, type Prescriber } from './testTreatment'
 
 describe.each(platforms)('prescribing on %s', platform => {
   let doctor: Prescriber
@@ -99,5 +103,45 @@ describe.each(platforms)('prescribing on %s', platform => {
       'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)',
       'NEW Tea: 2 Tablet(s) Twice a day for 5 Day(s)',
     )
+  })
+
+  describe('beside a colleague at the server', () => {
+    /** In an encounter of her own, while the doctor's tab stays open. */
+    function colleague(order: (metformin: DrugOrderRecord) => DrugOrderRecord) {
+      const { hospital } = doctor.device.server
+      const drugOrders = [order(doctor.saved('Metformin').savedOrder ?? {})]
+      const nurse = hospital.accounts.find(({ username }) => username === 'nurse')
+      if (nurse) hospital.saveEncounter({ encounterUuid: generateUuid(), patientUuid: PATIENT, drugOrders }, nurse)
+    }
+    const stops = (order: DrugOrderRecord) => stopOf(order, { dateStopped: DateUtil.now() })
+    const revises = (order: DrugOrderRecord) => replacementOf(order, { ...order, uuid: null, duration: 60 })
+
+    it('refuses a save that the server would refuse for ever, and keeps the entries', async () => {
+      const attempts = [
+        [() => ({ drugNonCoded: 'Tea', concept: doctor.lines[0]?.concept }), () => doctor.add('"Tea"')],
+        [revises, () => doctor.stop('Metformin')],
+        [stops, () => doctor.revise('Metformin', 2)],
+      ] as const
+      const errors = []
+      for (const [order, attempt] of attempts) {
+        await attempt()
+        colleague(order)
+        await doctor.device.synchronise()
+        expect([await doctor.save(), doctor.consultation.isEdited]).toEqual([false, true])
+        errors.push(...doctor.errors)
+        await doctor.reload()
+      }
+      expect(errors).toEqual([CONFLICTING_DRUGS, 'ORDER_CHANGED_MEANWHILE_KEY', 'ORDER_CHANGED_MEANWHILE_KEY'])
+      expect(await doctor.page.eventQueue.isEmpty()).toBe(true)
+    })
+
+    it('sends the rest of a consultation that stops a drug which she has stopped meanwhile', async () => {
+      colleague(stops)
+      await doctor.stop('Metformin')
+      await doctor.add('"Tea"')
+      await doctor.save()
+      expect(await doctor.device.synchronise()).toBe('failed')
+      await expectAtServer('DISCONTINUE Metformin 500 mg Tablet', 'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)')
+    })
   })
 })

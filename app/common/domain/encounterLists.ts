@@ -67,6 +67,12 @@ function instructionsOf({ commentToFulfiller, urgency: told }: TestOrderRecord, 
   return { commentToFulfiller: commentToFulfiller || null, urgency: (urgency !== 'ROUTINE' && urgency) || null }
 }
 
+/** Whether an entry of a save says of its test only what these orders say already. */
+export function repeatsStandingTest(orders: readonly TestOrderRecord[], newer: TestOrderRecord): boolean {
+  const old = standingOrderOf(orders, newer)
+  return old !== undefined && isStanding(newer) && sameRecord(instructionsOf(newer, old), instructionsOf(old))
+}
+
 /** The server refuses to change an order that has ended, and the whole encounter with it. */
 function changesWhatHasEnded(
   entries: readonly TestOrderRecord[],

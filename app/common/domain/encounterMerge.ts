@@ -8,8 +8,15 @@ import type {
 import { recordText, sameRecord } from '../util/sameRecord'
 import { generateUuid } from '../util/uuid'
 import { isStanding, layDiagnosis, layObservation, layTestOrder, standingOrderOf, withdrawalOf } from './encounterLists'
-import { DrugCourses } from './merge/drugCourses'
-import { bringsOverlap, endsFirst, layDrugOrders, stopsFor } from './merge/drugOrderMerge'
+import { DrugCourses, drugOrdersBeside } from './merge/drugCourses'
+import {
+  bringsChangeOfEnded,
+  bringsOverlap,
+  endsFirst,
+  isIdleStop,
+  layDrugOrders,
+  stopsFor,
+} from './merge/drugOrderMerge'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
 import { SaveRefusal } from './merge/saveRefusal'
 
@@ -108,18 +115,33 @@ function laterSave(stored: EncounterTransaction, saved: EncounterTransaction, co
 
 /**
  * Lays a new save over the encounter as it is stored: what earlier saves recorded and this one doesn't name stays.
- * Laying the same save twice changes nothing. Throws a `SaveRefusal` for what the server would never take.
+ * Laying the same save twice changes nothing. Throws a `SaveRefusal` for what the server would never take, as far as
+ * the patient's other `encounters` tell.
  */
 export function mergeSavedEncounter(
   stored: EncounterTransaction | undefined,
   saved: EncounterTransaction,
+  encounters: readonly EncounterTransaction[] = [],
 ): EncounterTransaction {
   if (stored && stored.patientUuid !== saved.patientUuid) throw new SaveRefusal('anotherPatient')
   const courses = new DrugCourses(saved.encounterDateTime ?? stored?.encounterDateTime)
   const merged = stored ? laterSave(stored, saved, courses) : firstSave(saved, courses)
-  if (bringsOverlap(stored?.drugOrders ?? [], merged.drugOrders ?? [], courses))
+  const [before, after] = [stored?.drugOrders ?? [], merged.drugOrders ?? []]
+  const elsewhere = drugOrdersBeside(saved, encounters)
+  if (bringsChangeOfEnded(before, after, elsewhere)) throw new SaveRefusal('orderHasEnded')
+  if (bringsOverlap([...elsewhere, ...before], [...elsewhere, ...after], courses))
     throw new SaveRefusal('overlappingDrugOrders')
   return merged
+}
+
+/**
+ * The server refuses the stop of a drug that somebody else has stopped meanwhile, and the whole encounter with it.
+ * Answers the same record when the patient's other `encounters` show no such stop.
+ */
+export function withoutIdleStops(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
+  const elsewhere = drugOrdersBeside(stored, encounters)
+  const drugOrders = stored.drugOrders?.filter(order => !isIdleStop(order, elsewhere))
+  return drugOrders?.length === stored.drugOrders?.length ? stored : { ...stored, drugOrders }
 }
 
 /**

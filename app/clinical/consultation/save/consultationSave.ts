@@ -5,6 +5,7 @@ import {
   notesOf,
   orderAttributesOf,
 } from '../../../common/domain/consultation/encounterTransactionMapper'
+import { withoutUntouched } from '../../../common/domain/merge/untouched'
 import { ObservationFilter } from '../../../common/domain/observationFilter'
 import { HttpFailure } from '../../../common/page/http/http'
 import type { EncounterDraft, EncounterTransaction } from '../../../common/records/encounter'
@@ -95,6 +96,14 @@ export class ConsultationSave {
       enrollment,
     )
     const notes = new ObservationFilter().filter(notesOf(consultation))
-    return { ...draft, observations: [...findingsOf(consultation), ...notes, ...orderAttributesOf(consultation)] }
+    const whole = {
+      ...draft,
+      observations: [...findingsOf(consultation), ...notes, ...orderAttributesOf(consultation)],
+    }
+    // The server works out values, such as the body mass index, from all that a save carries. A device posts it all
+    // later.
+    return offlineService.isOfflineApp()
+      ? withoutUntouched(whole, consultation.encounter as EncounterTransaction)
+      : whole
   }
 }

@@ -4,7 +4,8 @@ import { drugOrdersOf } from '../orders/drugs/savedOrders'
 
 const DOSING = ['doseUnits', 'route', 'frequency', 'asNeeded', 'administrationInstructions', 'quantityUnits']
 
-const timeOf = (value: unknown) => DateUtil.parse(value as DateValue)?.getTime()
+const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)
+const timeOf = (value: unknown) => dateOf(value)?.getTime()
 
 /** The server keeps whole seconds. */
 function isSameMoment(one: unknown, other: unknown): boolean {
@@ -28,6 +29,20 @@ function dosingOf({
   const texts = [durationUnits, commentToFulfiller, ...DOSING.map(field => dosing?.[field])].map(text => text || null)
   return JSON.stringify([numbers, texts])
 }
+
+/** The drug orders of the patient's encounters other than this one, each with its start and end said outright. */
+export const drugOrdersBeside = (
+  { encounterUuid }: EncounterTransaction,
+  encounters: readonly EncounterTransaction[],
+): DrugOrderRecord[] =>
+  encounters
+    .filter(other => other.encounterUuid !== encounterUuid)
+    .flatMap(drugOrdersOf)
+    .map(order => ({
+      ...order,
+      scheduledDate: dateOf(order.effectiveStartDate),
+      autoExpireDate: dateOf(order.effectiveStopDate),
+    }))
 
 /** Compares the drug orders of one encounter, sent or not, by what they mean. */
 export class DrugCourses {

@@ -78,6 +78,32 @@ export function bringsOverlap(before: Orders, after: Orders, courses: DrugCourse
   )
 }
 
+/** What has become of the order of another encounter that this one revises or stops, if the device knows that one. */
+function fateOfChanged(order: DrugOrderRecord, elsewhere: Orders): DrugOrderRecord | undefined {
+  const changed = order.uuid ? undefined : changedBy(order)
+  return changed
+    ? latest(
+        elsewhere,
+        elsewhere.find(({ uuid }) => uuid === changed),
+      )
+    : undefined
+}
+
+/** The unsent stop of a drug that another encounter has stopped already. It has nothing left to say. */
+export function isIdleStop(order: DrugOrderRecord, elsewhere: Orders): boolean {
+  const fate = isStop(order) ? fateOfChanged(order, elsewhere) : undefined
+  return Boolean(fate?.uuid && (isStop(fate) || fate.voided))
+}
+
+/** Whether `after` has gained the revision or stop of an order that another encounter has revised or stopped. */
+export function bringsChangeOfEnded(before: Orders, after: Orders, elsewhere: Orders): boolean {
+  return after.some(order => {
+    const fate = fateOfChanged(order, elsewhere)
+    if (!fate || isIdleStop(order, elsewhere) || before.some(old => changedBy(old) === changedBy(order))) return false
+    return fate.uuid !== changedBy(order) || !standingIn(elsewhere).includes(fate)
+  })
+}
+
 /**
  * The stops of posted prescriptions that were taken back while the post was on its way. `added` has been saved since:
  * it corrects those of the same course, and finds posted revisions by the order that they revise.

@@ -12,9 +12,13 @@ export const everyObservation = (observations: Observations = [], isVoided = fal
     ...everyObservation(observation.groupMembers, isVoided || observation.voided),
   ])
 
+/** An answer by its concept. */
+export const plainValue = (value: unknown) =>
+  value && typeof value === 'object' && 'uuid' in value ? value.uuid : (value ?? '')
+
 /** A value in a form that is the same as posted and as answered: an answer by its concept, a date by its moment. */
 function valueText(value: unknown): string {
-  const plain = value && typeof value === 'object' && 'uuid' in value ? value.uuid : (value ?? '')
+  const plain = plainValue(value)
   const text = (typeof plain === 'object' ? JSON.stringify(plain) : String(plain)).trim()
   if (text && Number.isFinite(Number(text))) return String(Number(text))
   return String((/^\d{4}-\d\d-\d\d[\dTZ :.+-]*$/.test(text) && DateUtil.parse(text)?.getTime()) || text)

@@ -37,7 +37,14 @@ export class OfflineEncounterServiceStrategy {
   async create(encounter: EncounterTransaction): Promise<Envelope<EncounterTransaction>> {
     const store = storeOf(this.services)
     const stored = await this.getStored(encounter.encounterUuid)
-    const merged = plain(mergeSavedEncounter(stored, encounter))
+    const others = encounter.drugOrders?.length ? await this.getEncountersByPatientUuid(encounter.patientUuid) : []
+    const merged = plain(
+      mergeSavedEncounter(
+        stored,
+        encounter,
+        others.map(other => other.encounter),
+      ),
+    )
     if (!stored) return store.createEncounter(merged)
     // Another window may have saved in between: then this save goes over that one.
     return (await store.replaceEncounter(stored, merged)) ? { data: merged } : this.create(encounter)

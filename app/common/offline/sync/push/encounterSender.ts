@@ -25,7 +25,7 @@ export class EncounterSender {
     const { constants, eventQueue, http } = this.services
     const local = new LocalEncounter(this.services, event.encounterUuid, database)
     if (item.posted) await this.takeLostAnswer(local, item.posted)
-    const stored = await local.read()
+    const stored = await local.readForPost()
     if (!stored) return false
 
     const sent = unsentPart(stored)

@@ -1,3 +1,4 @@
+import { withoutIdleStops } from '../../../domain/encounterMerge'
 import type { EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { Database } from '../../store/localStore'
@@ -14,6 +15,17 @@ export class LocalEncounter {
 
   async read(): Promise<EncounterTransaction | undefined> {
     return (await storeOf(this.services).getEncounterByEncounterUuid(this.uuid, this.database))?.encounter
+  }
+
+  /** The same, once it is rid of the stops that a colleague has forestalled. */
+  async readForPost(): Promise<EncounterTransaction | undefined> {
+    const stored = await this.read()
+    if (!stored?.drugOrders?.some(({ uuid, action }) => !uuid && action === 'DISCONTINUE')) return stored
+    const ofPatient = await storeOf(this.services).getEncountersByPatientUuid(stored.patientUuid)
+    const encounters = ofPatient.map(({ encounter }) => encounter)
+    if (withoutIdleStops(stored, encounters) === stored) return stored
+    await this.change(current => withoutIdleStops(current, encounters))
+    return this.read()
   }
 
   /** Changes it as it is stored at that moment: a save may have come while the server was at work. */

@@ -310,6 +310,15 @@ describe.each(platforms)('the push on %s', platform => {
     expect(server.hospital.patients.find(patient.uuid)).toBeDefined()
   })
 
+  it('lets no error log whose post is never answered hold up a record', async () => {
+    for (const url of ['/concept', '/form']) await page.loggingService.logSyncError(url, 500, 'Broken')
+    await consult({})
+    const takeBack = server.faults.add({ request: 'POST */log/', cut: true })
+    expect([await page.offlinePush(), atServer() !== undefined]).toEqual(['succeeded', true])
+    takeBack()
+    expect([await page.offlinePush(), await waiting()]).toEqual(['succeeded', [0, 0]])
+  })
+
   describe('a refused event', () => {
     it.each([
       { status: 409, runs: 1, goesOn: true, left: [0, 1] },
@@ -356,7 +365,7 @@ describe.each(platforms)('the push on %s', platform => {
         },
       ])
       await consult({}, 'second')
-      server.faults.add({ request: 'POST /log/', times: 1, cut: true })
+      server.faults.add({ request: 'POST /log/', times: 1, status: 401 })
       expect([await page.offlinePush(), atServer('second')]).toEqual(['failed', undefined])
     })
   })

@@ -118,13 +118,13 @@ export class PushRun {
 
   /**
    * Something on the way drops this one request, as a proxy does with a large photo. Once may be a weak network; from
-   * the second time on it holds up no others. The log names the record and leaves out what it holds, or it would be
-   * dropped too.
+   * the second time on it holds up no others, and an error log never does. The log names the record and leaves out
+   * what it holds, or it would be dropped too.
    */
   private async putBackIgnored(item: QueueItem, { url, message }: HttpFailure): Promise<void> {
     const { eventQueue, loggingService } = this.services
     const silences = (item.silences ?? 0) + 1
-    this.isStopped = silences < 2
+    this.isStopped = silences < 2 && !isErrorLog(item)
     if (!isErrorLog(item)) await loggingService.logSyncError(url, NO_ANSWER, message, item.data)
     await eventQueue.remember(item, { silences })
     await this.release(item)

@@ -1,0 +1,61 @@
+import { describe, expect, it } from 'vitest'
+import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
+import { platforms } from '../../../../tests/device/testDevice'
+import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
+import { withdrawalOf } from '../../../common/domain/encounterLists'
+import type { EncounterTransaction, ObservationRecord } from '../../../common/records/encounter'
+import { ConceptSetPageController } from '../observations/conceptSetPageController'
+import { ConsultationSummaryController } from '../summary/consultationSummaryController'
+import { aConsultation } from '../testConsultation'
+
+const test = (name: string) => ({ concept: { uuid: conceptUuid(name), name } })
+const withValue = (
+  observations: readonly ObservationRecord[] = [],
+  old: unknown,
+  value: unknown,
+): ObservationRecord[] =>
+  observations.map(each =>
+    each.value === old ? { ...each, value } : { ...each, groupMembers: withValue(each.groupMembers, old, value) },
+  )
+
+describe.each(platforms)('a consultation that stays open on %s', platform => {
+  it.each([false, true])('takes back nothing that another window has changed; pushes between: %s', async pushes => {
+    const { atServer, board, current, device, page, save } = await aConsultation({ platform })
+    async function enter(values: Record<string, number>) {
+      const templates = await board('/concept-set-group/observations', ConceptSetPageController)
+      const section = templates.filterTemplates().find(({ label }) => label === 'Nutrition') as ConceptSetSection
+      templates.addTemplate(section)
+      const shown = templates.catalogue.selection.find(({ label }) => label === 'Nutrition') as ConceptSetSection
+      await shown.open({ patient: templates.patient })
+      for (const node of shown.form?.rootObservation?.groupMembers ?? [])
+        if (node.concept.name in values) Object.assign(node, { value: values[node.concept.name] })
+    }
+    async function inOtherWindow(change: (loaded: EncounterTransaction) => Partial<EncounterTransaction>) {
+      const { encounterUuid, patientUuid } = current().encounter as EncounterTransaction
+      const loaded = (await device.store.getEncounterByEncounterUuid(encounterUuid))?.encounter as EncounterTransaction
+      await page.encounterService.create({ encounterUuid, patientUuid, ...change(loaded) })
+    }
+    ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
+    await save()
+    await inOtherWindow(() => ({ orders: [test('Urea'), test('X-Ray Chest')], disposition: { code: 'ADMIT' } }))
+    await enter({ Height: 160, Weight: 500 })
+    await save()
+    if (pushes) await device.synchronise()
+    await inOtherWindow(({ observations }) => ({
+      observations: withValue(withValue(observations, 500, 50), 'Rest', 'Walk'),
+      orders: [withdrawalOf(test('Urea')), { ...test('X-Ray Chest'), urgency: 'STAT' }],
+      disposition: { code: 'TRANSFER' },
+    }))
+    if (pushes) await device.synchronise()
+
+    await enter({ Height: 165 })
+    await save()
+    expect(await atServer()).toMatchObject([
+      {
+        values: ['Consultation Note: Walk', 'Height: 165', 'Weight: 50'],
+        orders: ['X-Ray Chest, urgent'],
+        disposition: ['TRANSFER'],
+      },
+    ])
+  })
+})
