@@ -16,7 +16,11 @@ const OTHER_NAMES = [
   'RESTWS_V1',
 ]
 /** Shared code holds a few keys that one page alone shows. */
-const SHOWN_ONLY_ON: Readonly<Record<string, string>> = { LOGIN_LABEL: 'home', NO_DISPOSTIONS: 'clinical' }
+const SHOWN_ONLY_ON: Readonly<Record<string, string>> = {
+  LOGIN_LABEL: 'home',
+  NO_DISPOSTIONS: 'clinical',
+  MEDICATION_CHANGED: 'clinical',
+}
 /** These pages carry the code for records along with the services, but show none of them. */
 const WITHOUT_RECORDS = ['home', 'offline']
 

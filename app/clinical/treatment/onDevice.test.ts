@@ -83,6 +83,17 @@ describe.each(platforms)('prescribing on %s', platform => {
     )
   })
 
+  it('keeps an unsent order that is stopped from tomorrow on, until then', async () => {
+    const tomorrow = DateUtil.addDays(DateUtil.today(), 1)
+    await doctor.add('"Tea"')
+    await doctor.save()
+    await doctor.stop('Tea')
+    doctor.board.actions.setStopDay(doctor.saved('Tea'), DateUtil.getDateWithoutTime(tomorrow))
+    await doctor.save()
+    await expectAtServer('NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)')
+    expect((await doctor.reload()).saved('Tea').effectiveStopDate).toEqual(tomorrow)
+  })
+
   it('can only refill an unsent order of an earlier encounter', async () => {
     doctor.device.time = DateUtil.subtractDays(DateUtil.now(), 1)
     await doctor.reload()
@@ -131,7 +142,11 @@ describe.each(platforms)('prescribing on %s', platform => {
         errors.push(...doctor.errors)
         await doctor.reload()
       }
-      expect(errors).toEqual([CONFLICTING_DRUGS, 'ORDER_CHANGED_MEANWHILE_KEY', 'ORDER_CHANGED_MEANWHILE_KEY'])
+      expect(errors).toEqual([
+        CONFLICTING_DRUGS,
+        'MEDICATION_CHANGED_MEANWHILE_KEY',
+        'MEDICATION_CHANGED_MEANWHILE_KEY',
+      ])
       expect(await doctor.page.eventQueue.isEmpty()).toBe(true)
     })
 

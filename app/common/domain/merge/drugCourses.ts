@@ -69,6 +69,13 @@ export class DrugCourses {
     return this.overlap(one, other) && DateUtil.isSameDate(this.spanOf(one).start, this.spanOf(other).start)
   }
 
+  /** The order as it stands when it is stopped at that moment; nothing when that is not after its first day. */
+  cutShort(order: DrugOrderRecord, moment: unknown): DrugOrderRecord | undefined {
+    const [end, { start, stop }] = [dateOf(moment), this.spanOf(order)]
+    if (!end || Number(end) < start || DateUtil.isSameDate(end, start)) return undefined
+    return Number(end) < stop ? { ...order, autoExpireDate: end } : order
+  }
+
   private spanOf(order: DrugOrderRecord): { readonly start: number; readonly stop: number } {
     const [dated] = drugOrdersOf({ drugOrders: [{ ...order, uuid: null }], encounterDateTime: this.encounterDateTime })
     const stop = timeOf(dated?.effectiveStopDate) ?? Number.POSITIVE_INFINITY

@@ -32,7 +32,12 @@ function targetOf(orders: Orders, entry: DrugOrderRecord, courses: DrugCourses):
  * The orders after one entry of a save. The server refuses to change an order that has ended, and the whole encounter
  * with it: the stop of such an order is left out, and its revision is a new prescription.
  */
-function changed(orders: Orders, entry: DrugOrderRecord, target: DrugOrderRecord | undefined): Orders {
+function changed(
+  orders: Orders,
+  entry: DrugOrderRecord,
+  target: DrugOrderRecord | undefined,
+  courses: DrugCourses,
+): Orders {
   const { replaces: _, isNotSent: __, ...next } = entry
   if (!target && changedBy(next)) return [...orders, next]
   if (!target || !standingIn(orders).includes(target)) {
@@ -41,6 +46,9 @@ function changed(orders: Orders, entry: DrugOrderRecord, target: DrugOrderRecord
   }
   if (target.uuid)
     return [...orders, { ...next, action: isStop(next) ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: target.uuid }]
+  // Withdrawing it would also take away the days on which it is taken.
+  const shortened = isStop(next) && courses.cutShort(target, next.dateStopped)
+  if (shortened) return orders.map(order => (order === target ? shortened : order))
   if (isStop(next) && !changedBy(target)) return orders.filter(order => order !== target)
   const { action, previousOrderUuid } = target
   const replacement = { ...next, action: isStop(next) ? next.action : action, previousOrderUuid }
@@ -65,8 +73,8 @@ export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourse
   return changes.reduce<Orders>((list, change) => {
     const { entry, target } = change
     const isTaken = target && (kept.includes(target) || (!isNamed(change) && named.includes(target)))
-    if (!isTaken) return changed(list, entry, target)
-    return isStop(entry) ? list : changed(list, { ...entry, previousOrderUuid: null }, undefined)
+    if (!isTaken) return changed(list, entry, target, courses)
+    return isStop(entry) ? list : changed(list, { ...entry, previousOrderUuid: null }, undefined, courses)
   }, orders)
 }
 
