@@ -11,9 +11,6 @@ import { initialization } from '../../../clinical/start/initialization'
 import { ServicesContext } from '../../page/screen'
 import type { OrderSources } from '../orders/ordersController'
 
-// Each test on a device begins with a whole first synchronisation.
-vi.setConfig({ testTimeout: 30_000 })
-
 const patientOf = ({ uuid, person }: (typeof cases)['child']) => ({ uuid, identifier: person.identifier })
 export const child = patientOf(cases.child)
 export const inpatient = patientOf(cases.inpatient)
