@@ -337,6 +337,12 @@ describe('the dashboard', () => {
     expect(await shown()).not.toContain('Safe Motherhood')
   })
 
+  it('opened for one that has been deleted does not say that the patient is in no program', async () => {
+    page.navigation.parameters = { enrollment: 'deleted' }
+    show(Programs)
+    await screen.findByText('This enrolment no longer exists.')
+  })
+
   it('puts the later of two enrolments of one day first, and shows no voided attribute', async () => {
     await configure(undefined)
     answerWith(one => [

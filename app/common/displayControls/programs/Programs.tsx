@@ -26,6 +26,8 @@ interface Inputs extends Heading {
 /** A patient's enrolments on the dashboard; only the one that the dashboard was opened for, if any. */
 export class ProgramsController {
   readonly load
+  /** What an answer without enrolments means. */
+  readonly emptyNote: string
   readonly showProgramStateInTimeline: boolean
 
   constructor(
@@ -33,6 +35,7 @@ export class ProgramsController {
     readonly inputs: Inputs,
   ) {
     const enrollment = navigation.parameters.enrollment as string | undefined
+    this.emptyNote = enrollment ? 'PROGRAM_ENROLMENT_GONE_KEY' : 'NO_ACTIVE_PASSIVE_PROGRAMS_MESSAGE'
     this.showProgramStateInTimeline = programService.getProgramStateConfig()
     this.load = new Load(
       () => programService.getPatientPrograms(inputs.patient.uuid, true, enrollment),
@@ -119,7 +122,7 @@ export const Programs = widget(
       <ControlFrame
         {...heading}
         load={controller.load}
-        empty="NO_ACTIVE_PASSIVE_PROGRAMS_MESSAGE"
+        empty={controller.emptyNote}
         needsServer="PROGRAMS_NEED_SERVER_KEY"
         failed="PROGRAMS_NOT_LOADED_KEY"
       >

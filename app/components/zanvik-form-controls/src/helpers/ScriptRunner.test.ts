@@ -152,6 +152,10 @@ describe('scripts of a form', () => {
     ['Date', 'new Date(2026, 11, 26, 0, 5)', '2026-12-26'],
     ['Date', 'new Date(NaN)', undefined],
     ['Date', '"NaN-NaN-NaN"', undefined],
+    ['Date', '"2026-14-05"', undefined],
+    ['Date', '"2026-02-31"', undefined],
+    ['Date', '"2028-02-29"', '2028-02-29'],
+    ['Datetime', '"2026-12-26 25:00"', '2026-12-26'],
     ['Datetime', 'new Date(2026, 11, 26, 0, 5)', '2026-12-26 00:05'],
     ['Text', 'new Date(2026, 11, 26, 0, 5)', '2026-12-26 00:05'],
   ])('save what the %s control shows of %s', (datatype, written, value) => {

@@ -2,7 +2,7 @@ import { isUnreadable } from '../../../../common/ui/typedNumbers'
 import '../mapper/valueMappers'
 import { valueMapperStore } from '../registry'
 import type { ControlRecord } from './ControlRecord'
-import { joinDateTime, splitDateTime } from './dateTime'
+import { dayOf, joinDateTime, splitDateTime } from './dateTime'
 import { isSameValue, withValue } from './values'
 
 /** "24.20" keeps its last digit. */
@@ -16,7 +16,8 @@ function asNumber(value: unknown): unknown {
 /** Only what the date and the time field can show. */
 function fieldsOf(value: unknown) {
   const { date, time } = splitDateTime(value)
-  return { date: /^\d{4}-\d\d-\d\d$/.test(date) ? date : '', time: /^\d\d:\d\d/.test(time) ? time : '' }
+  const isDay = /^\d{4}-\d\d-\d\d$/.test(date) && dayOf(new Date(`${date}T12:00`)) === date
+  return { date: isDay ? date : '', time: /^([01]\d|2[0-3]):[0-5]\d/.test(time) ? time : '' }
 }
 
 /** By datatype: what a script writes becomes what the control shows, so that nothing else is saved. */
