@@ -7,6 +7,7 @@ import { everyObservation, type Observations, plainValue } from './observationCo
 const DETAILS = ['voided', 'comment', 'interpretation', 'formFieldPath', 'orderUuid']
 
 const entryOf = (observation: ObservationRecord) => [
+  observation.concept.uuid,
   observation.groupMembers?.length ? null : plainValue(observation.value),
   ...DETAILS.map(field => observation[field] || null),
 ]

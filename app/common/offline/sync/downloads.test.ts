@@ -89,15 +89,18 @@ describe('configuration', () => {
     ])
   })
 
-  it.each([{ status: 503 }, { status: 204 }, { body: '<html>Down for maintenance</html>' }, { body: '[]' }])(
-    'stays as it is stored, and is not called current, after %j',
-    async answer => {
-      await page.offlineConfigInitialization()
-      answers = path => (path.endsWith('registration.json') ? { ...answer, etag: '"2"' } : { status: 304 })
-      expect([await page.offlineConfigInitialization(), requests.length]).toEqual([false, 6])
-      expect(await device.store.getConfig('registration')).toMatchObject({ value: {}, etag: '"1"' })
-    },
-  )
+  it.each([
+    { status: 503 },
+    { status: 204 },
+    { body: '<html>Down for maintenance</html>' },
+    { body: '[]' },
+    { body: '{"message":"Back soon"}' },
+  ])('stays as it is stored, and is not called current, after %j', async answer => {
+    await page.offlineConfigInitialization()
+    answers = path => (path.endsWith('registration.json') ? { ...answer, etag: '"2"' } : { status: 304 })
+    expect([await page.offlineConfigInitialization(), requests.length]).toEqual([false, 6])
+    expect(await device.store.getConfig('registration')).toMatchObject({ value: {}, etag: '"1"' })
+  })
 
   it('gets past a page that lies in the cache of the browser', async () => {
     answers = (_, request) => (request.headers.has('Cache-Control') ? undefined : { body: '<html>Log in</html>' })

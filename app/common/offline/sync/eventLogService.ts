@@ -1,4 +1,4 @@
-import { isList, isRecord } from '../../page/http/answers'
+import { hasFieldsLike, isList, isRecord } from '../../page/http/answers'
 import type { Http, HttpAnswer, RequestOptions } from '../../page/http/http'
 import type { AddressMatch, Marker } from '../../records/metadata'
 import type { Constants } from '../../util/constants/constants'
@@ -46,7 +46,7 @@ export class EventLogService {
     return this.services.http.get<EventPage>(this.services.constants[feed], {
       params,
       patience: PATIENCE,
-      accepts: isRecord,
+      accepts: hasFieldsLike(/^(events|pendingEventsCount)$/),
     })
   }
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../../page/http/answers'
+import { hasFieldsLike } from '../../page/http/answers'
 import { type Http, HttpFailure, NO_ANSWER } from '../../page/http/http'
 import type { PageEvents } from '../../page/pageEvents'
 import type { ConfigRow } from '../../records/metadata'
@@ -13,6 +13,7 @@ export const SCREEN_MODULES = ['home', 'registration', 'clinical']
 export const DATABASE_RULE = 'dbNameCondition'
 /** Milliseconds between two periodic synchronisations, unless the configuration says otherwise. */
 export const DEFAULT_INTERVAL = 900_000
+const FILE_NAME = /\.\w+$/
 
 interface DownloadServices extends StoreChoice {
   readonly constants: Pick<Constants, 'baseUrl'>
@@ -51,7 +52,7 @@ export async function downloadConfiguration(services: DownloadServices, module: 
     services.http,
     `${services.constants.baseUrl}${module}/${module}.json`,
     stored?.etag,
-    { accepts: isRecord },
+    { accepts: hasFieldsLike(FILE_NAME) },
   )
   await store.insertConfig(module, answer.data, answer.header('ETag'))
   if (module === 'home') services.offlineService.setItem('schedulerInterval', intervalOf(answer.data))

@@ -12,6 +12,10 @@ export const isRecord = (data: unknown): data is Readonly<Record<string, unknown
 /** A record with a list under this name. */
 export const hasList = (name: string) => (data: unknown) => isRecord(data) && isList(data[name])
 
+/** A record that is empty or has a field of such a name: a gateway's `{"message": …}` is none. */
+export const hasFieldsLike = (name: RegExp) => (data: unknown) =>
+  isRecord(data) && (Object.keys(data).length === 0 || Object.keys(data).some(field => name.test(field)))
+
 /** The record that has this identifier under this name. */
 export const hasIdentifier = (name: string, uuid: string) => (data: unknown) => isRecord(data) && data[name] === uuid
 

@@ -1,4 +1,5 @@
 import { mergeDownload } from '../../../domain/encounterMerge'
+import { hasFieldsLike } from '../../../page/http/answers'
 import type { EncounterTransaction, VisitRecord } from '../../../records/encounter'
 import type { ConceptRecord, FormRecord } from '../../../records/metadata'
 import type { PatientRecord } from '../../../records/patient'
@@ -12,6 +13,8 @@ import type { Pull } from './pullServices'
 interface ObjectKind<T> {
   /** Statuses of which nobody is told. */
   readonly expected?: readonly number[]
+  /** What is due, where the store would take any record in its place. */
+  readonly accepts?: (data: unknown) => boolean
   /** The identifier that the push event of such a record has, when this device can change it. */
   recordUuid?(object: T): string
   /** `uuid` is the first identifier in the object's path. */
@@ -38,6 +41,7 @@ const encounter: ObjectKind<EncounterTransaction> = {
 
 const visit: ObjectKind<VisitRecord> = { expected: [404], writes: object => [grouped('insertVisitData', object)] }
 const labResults: ObjectKind<unknown> = {
+  accepts: hasFieldsLike(/^(results|tabularResult)$/),
   writes: (results, _, patientUuid) => [grouped('insertLabOrderResults', patientUuid, results)],
 }
 const concept: ObjectKind<ConceptRecord> = {

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../page/http/answers'
 import type { GroupedWrite } from '../../store/localStore'
 import { logErrorAnswer } from '../download'
 import type { LogEvent } from '../eventLogService'
@@ -32,7 +33,8 @@ export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObjec
     event.category === 'SHREncounter' ? `${constants.offlineZanvikEncounterUrl}${uuid}?includeAll=true` : event.object
   // The path comes from outside and must not be able to name another server.
   if (!/^\/[^/\\\s]/.test(path)) throw new Error(`An event names no path of the server: ${path}`)
-  const { data } = await eventLogService.getDataForUrl(constants.hostURL + path, { expected: kind.expected })
+  const { accepts = isRecord, expected } = kind
+  const { data } = await eventLogService.getDataForUrl(constants.hostURL + path, { accepts, expected })
   return { ...told, path, recordUuid: kind.recordUuid?.(data), writes: await kind.writes(data, pull, uuid) }
 }
 

@@ -394,3 +394,15 @@ it('rests on a tablet after the first patient of a file and every tenth from the
   await page.offlineSyncService.sync(true)
   expect([restedAfter, await storedPatients()]).toEqual([[1, 11, 21], 25])
 })
+
+it.each(['GET *labOrderResults', 'GET *events/encounter'])(
+  "takes no gateway's notice for the answer to %s",
+  async request => {
+    await prepare('chrome-app')
+    const takeBack = server.faults.add({ request, status: 200, body: { message: 'Back soon' } })
+    await expect(fill()).rejects.toMatchObject({ status: 502 })
+    takeBack()
+    await fill()
+    expect(await device.store.getLabOrderResultsForPatient(patientAt(0).uuid)).toHaveProperty('results.results')
+  },
+)
