@@ -7,8 +7,6 @@ import { platforms } from '../../tests/device/testDevice'
 import { patientsLink } from './header/backLinks'
 import { DASHBOARD, SEARCH, VISIT } from './routing'
 
-vi.setConfig({ testTimeout: 30_000 })
-
 const { child, inpatient, tuberculosis } = cases
 const heading = () => screen.getByRole('heading', { level: 1 }).textContent
 

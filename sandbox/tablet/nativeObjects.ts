@@ -65,7 +65,7 @@ const offlineService = (
   insertEncounterData: (encounter, key) => json(store().insertEncounterData(read(encounter), key ?? undefined)),
   findEncounterByEncounterUuid: (uuid, key) => json(store().getEncounterByEncounterUuid(uuid, key ?? undefined)),
   findActiveEncounter: (query, minutes) => json(findActiveEncounter(patients(), read(query), minutes, now())),
-  getEncountersByPatientUuid: uuid => json(store().getEncountersByPatientUuid(uuid)),
+  getEncountersByPatientUuid: uuid => json(store().getEncountersByPatientUuid(uuid, {})),
   getEncountersByVisits: query => json(store().getPrescribedAndActiveDrugOrders(read(query))),
   deleteByEncounterUuid: (key, uuid) => void store().deleteObsByEncounterUuid(uuid, key ?? undefined),
 

@@ -1,5 +1,6 @@
 import { UIView } from '@uirouter/react'
 import { observer } from 'mobx-react-lite'
+import { useDeferredValue } from 'react'
 import { screen } from '../../common/page/screen'
 import { DashboardSections } from './DashboardSections'
 import { PatientDashboardController } from './patientDashboardController'
@@ -7,7 +8,9 @@ import { PatientDashboardController } from './patientDashboardController'
 export const PatientDashboard = screen(
   PatientDashboardController,
   observer(({ controller }: { controller: PatientDashboardController }) => {
-    const { shown, inputs } = controller
+    const { inputs } = controller
+    // The head, with the patient's name, is painted first.
+    const shown = useDeferredValue(controller.shown)
     return (
       <>
         {shown && controller.stateChange() && (

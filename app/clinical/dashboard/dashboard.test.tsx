@@ -7,8 +7,6 @@ import type { DashboardTab } from '../tabs/clinicalDashboardConfig'
 import { DashboardHeaderController } from './dashboardHeaderController'
 import { PatientDashboardController } from './patientDashboardController'
 
-vi.setConfig({ testTimeout: 30_000 })
-
 const { child, tuberculosis } = cases
 const DISEASE = { type: 'diseaseTemplate', title: 'Card', templateName: 'Tuberculosis Templates', displayOrder: 2 }
 const PROFILE = { type: 'patientInformation', displayOrder: 1 }

@@ -3,8 +3,6 @@ import { aClinicalPage } from '../../../tests/device/clinicalPage'
 import { encounterProviders } from '../../common/strategies/encounterProviders'
 import { PatientListHeaderController } from './patientListHeaderController'
 
-vi.setConfig({ testTimeout: 30_000 })
-
 async function aDialog(user?: string) {
   const { device, open, page } = await aClinicalPage({ user })
   device.time = new Date(2026, 11, 26, 10)

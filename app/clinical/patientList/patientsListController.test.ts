@@ -6,8 +6,6 @@ import { getHeadings } from './headings'
 import { PatientsListController } from './patientsListController'
 import type { SearchType } from './search'
 
-vi.setConfig({ testTimeout: 30_000 })
-
 async function aList(platform: TestPlatform) {
   const { device, open, page } = await aClinicalPage({ platform })
   await open('/default/patient/search')

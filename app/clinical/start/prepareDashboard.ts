@@ -5,13 +5,17 @@ import { bringCodeOf, DASHBOARD, SEARCH } from '../routing'
 const LIST_FIRST = 300
 
 /**
- * Brings the dashboard's code while the person looks for a patient. What fails to come is asked for again, and told of,
- * when a patient is opened.
+ * Brings the code and files of the dashboard while the person looks for a patient. What fails to come is asked for
+ * again, and told of, when a patient is opened.
  */
-export function prepareDashboard({ router }: Pick<ClinicalServices, 'router'>): void {
+export function prepareDashboard({ router, visitTabConfig }: ClinicalServices): void {
   const bring = () => {
     const { path = [] } = router.stateRegistry.get(DASHBOARD).$$state?.() ?? {}
-    void Promise.allSettled(path.map(({ self }) => bringCodeOf(self)))
+    void Promise.allSettled([
+      ...path.map(({ self }) => bringCodeOf(self)),
+      import('../consultation/consultationInitialization'),
+      visitTabConfig.mandatorySections(),
+    ])
   }
   router.transitionService.onSuccess({ to: SEARCH }, () => void setTimeout(bring, LIST_FIRST), { invokeLimit: 1 })
 }

@@ -1,8 +1,6 @@
-import { describe, expect, it, vi } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import { aClinicalPage } from '../../../tests/device/clinicalPage'
 import { ClinicalDashboardConfig } from './clinicalDashboardConfig'
-
-vi.setConfig({ testTimeout: 30_000 })
 
 describe('tabs', () => {
   const general = { dashboardName: 'General', displayByDefault: true, printing: {} }

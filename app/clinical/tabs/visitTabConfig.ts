@@ -54,21 +54,29 @@ function withMandatory(own: readonly VisitSectionEntry[], mandatory: readonly Vi
 }
 
 export class VisitTabConfigService {
+  private mandatory: readonly VisitSectionEntry[] | undefined
+
   constructor(
     private readonly services: { readonly appService: Pick<AppService, 'loadConfig' | 'loadMandatoryConfig'> },
   ) {}
 
   async load(): Promise<VisitTabConfig> {
     const { appService } = this.services
-    const [{ data: mandatory }, file] = await Promise.all([
-      appService.loadMandatoryConfig<{ sections?: Listed<VisitSectionEntry> }>(
-        ClinicalConstants.mandatoryVisitConfigUrl,
-      ),
+    const [mandatory, file] = await Promise.all([
+      this.mandatorySections(),
       appService.loadConfig<Record<string, VisitTab>>('visit.json'),
     ])
     const tabs = Object.values(file)
     const defaultTab = tabs.find(tab => tab?.defaultSections)
-    const sections = withMandatory(inDisplayOrder(defaultTab?.sections), inDisplayOrder(mandatory.sections))
+    const sections = withMandatory(inDisplayOrder(defaultTab?.sections), mandatory)
     return new VisitTabConfig(tabs.map(tab => (tab === defaultTab ? { ...tab, sections } : tab)))
+  }
+
+  /** Their file is a part of the app, and stays as it is while the page is open. */
+  async mandatorySections(): Promise<readonly VisitSectionEntry[]> {
+    type File = { readonly sections?: Listed<VisitSectionEntry> }
+    const read = () => this.services.appService.loadMandatoryConfig<File>(ClinicalConstants.mandatoryVisitConfigUrl)
+    this.mandatory ??= inDisplayOrder((await read()).data.sections)
+    return this.mandatory
   }
 }

@@ -7,8 +7,6 @@ import { platforms } from '../../../tests/device/testDevice'
 import { VisitController } from './visitController'
 import { VisitHeaderController } from './visitHeaderController'
 
-vi.setConfig({ testTimeout: 30_000 })
-
 const { tuberculosis } = cases
 
 it.each([...platforms, 'online'] as const)(

@@ -6,8 +6,6 @@ import { PatientContextController } from './patientContextController'
 import { PatientProfileController, type ProfileConfig } from './patientProfileController'
 import { attributeText, titleCase } from './patientTexts'
 
-vi.setConfig({ testTimeout: 30_000 })
-
 const { inpatient, tuberculosis } = cases
 
 describe.each([...platforms, 'online'] as const)('the profile on %s', platform => {

@@ -34,6 +34,11 @@ export interface VisitStart {
   readonly startDatetime: string
 }
 
+export interface EncounterNeeds {
+  /** They are nearly all of a long record's size. A tablet's shell gives them all the same. */
+  readonly withoutObservations?: boolean
+}
+
 export interface VisitsQuery {
   readonly patientUuid: string
   readonly visitUuids: readonly string[]
@@ -105,7 +110,7 @@ export interface LocalStore {
     database?: Database,
   ): Promise<{ readonly data: EncounterTransaction }>
   insertEncounterData(encounter: EncounterTransaction, database?: Database): Promise<unknown>
-  getEncountersByPatientUuid(patientUuid: string): Promise<readonly StoredEncounter[]>
+  getEncountersByPatientUuid(patientUuid: string, needs?: EncounterNeeds): Promise<readonly StoredEncounter[]>
   getEncounterByEncounterUuid(uuid: string, database?: Database): Promise<StoredEncounter | undefined>
   getActiveEncounter(query: {
     readonly patientUuid: string

@@ -1,5 +1,6 @@
 import type { EncounterTransaction } from '../../records/encounter'
 import type { ReferenceRow } from '../../records/metadata'
+import { shareCall } from '../../util/calls/shareCall'
 import type { StoreOperations } from './core/operations'
 import { METADATA } from './core/schema/initializeOfflineSchema'
 import { createEncounter, type VisitSource } from './createEncounter'
@@ -51,7 +52,10 @@ export class OfflineDbService implements LocalStore {
     createEncounter(this, this.services, encounter, database)
   insertEncounterData = this.remote('insertEncounterData')
   replaceEncounter = this.remote('replaceEncounter')
-  getEncountersByPatientUuid = this.remote('getEncountersByPatientUuid')
+  /** Several sections of a screen ask at the same moment. */
+  getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = shareCall((patientUuid, needs = {}) =>
+    this.remote('getEncountersByPatientUuid')(patientUuid, needs),
+  )
   getEncounterByEncounterUuid = this.remote('getEncounterByEncounterUuid')
   getActiveEncounter = this.remote('getActiveEncounter')
   getPrescribedAndActiveDrugOrders = this.remote('getPrescribedAndActiveDrugOrders')

@@ -138,6 +138,10 @@ export const storeCases: Readonly<
     expect(await store.createEncounter(encounter)).toEqual({ data: encounter })
     expect(await store.getEncounterByEncounterUuid(encounter.encounterUuid)).toEqual({ encounter })
     expect(await store.getEncountersByPatientUuid(patientUuid)).toEqual([{ encounter }])
+    const { observations: _, ...rest } = encounter
+    expect(await store.getEncountersByPatientUuid(patientUuid, { withoutObservations: true })).toMatchObject([
+      { encounter: rest },
+    ])
     const later = anEncounter({
       ...encounter,
       observations: [{ ...pulse, voided: true }, anObservation('Height', 170)],

@@ -24,7 +24,9 @@ export class DiagnosisService implements DiagnosisDomainService {
 
   /** The standing diagnoses of all stored encounters, sent or not, the latest first. */
   async getDiagnoses(patientUuid: string): Promise<Envelope<DiagnosisRecord[]>> {
-    const encounters = await this.services.offlineEncounterServiceStrategy.getEncountersByPatientUuid(patientUuid)
+    const encounters = await this.services.offlineEncounterServiceStrategy.getEncountersByPatientUuid(patientUuid, {
+      withoutObservations: true,
+    })
     const all = encounters.flatMap(({ encounter }) => diagnosesOf(encounter))
     const standing = all.filter(({ revised, voided }) => !revised && !voided)
     return { data: standing.reverse().sort((a, b) => timeOf(b) - timeOf(a)) }

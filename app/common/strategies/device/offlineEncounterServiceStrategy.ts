@@ -1,4 +1,5 @@
 import { mergeSavedEncounter } from '../../domain/encounterMerge'
+import type { EncounterNeeds } from '../../offline/store/localStore'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Envelope, NamedRecord, Results } from '../../records/common'
 import type { EncounterTransaction } from '../../records/encounter'
@@ -57,7 +58,7 @@ export class OfflineEncounterServiceStrategy {
     return storeOf(this.services).getActiveEncounter(query)
   }
 
-  getEncountersByPatientUuid(patientUuid: string) {
-    return storeOf(this.services).getEncountersByPatientUuid(patientUuid)
+  getEncountersByPatientUuid(patientUuid: string, needs?: EncounterNeeds) {
+    return storeOf(this.services).getEncountersByPatientUuid(patientUuid, needs)
   }
 }

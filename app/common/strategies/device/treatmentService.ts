@@ -48,7 +48,7 @@ export class TreatmentService implements TreatmentDomainService {
     const store = storeOf(this.services)
     const [visits, stored] = await Promise.all([
       store.getVisitsByPatientUuid(patientUuid),
-      store.getEncountersByPatientUuid(patientUuid),
+      store.getEncountersByPatientUuid(patientUuid, { withoutObservations: true }),
     ])
     const given = visitUuids?.filter(Boolean) ?? []
     const wanted = given.length
@@ -70,7 +70,7 @@ export class TreatmentService implements TreatmentDomainService {
 
   /** From every stored encounter, sent or not: what was prescribed a minute ago must not be prescribed again. */
   async getActiveDrugOrders(patientUuid: string) {
-    const stored = await storeOf(this.services).getEncountersByPatientUuid(patientUuid)
+    const stored = await storeOf(this.services).getEncountersByPatientUuid(patientUuid, { withoutObservations: true })
     const now = DateUtil.now()
     return withoutReplaced(stored.flatMap(({ encounter }) => ordersOf(encounter))).filter(order =>
       isRunning(order, now),

@@ -63,7 +63,8 @@ const ofEncounters = ({ patients: db, metaData, now }: Scope) =>
       if (isReplaced) encounterDbService.insertEncounterData(db(database), next)
       return isReplaced
     },
-    getEncountersByPatientUuid: patientUuid => encounterDbService.getEncountersByPatientUuid(db(), patientUuid),
+    getEncountersByPatientUuid: (patientUuid, needs) =>
+      encounterDbService.getEncountersByPatientUuid(db(), patientUuid, needs),
     getEncounterByEncounterUuid: (uuid, database?) =>
       encounterDbService.getEncounterByEncounterUuid(db(database), uuid),
     getPrescribedAndActiveDrugOrders: query => encounterDbService.getEncountersByVisits(db(), query),

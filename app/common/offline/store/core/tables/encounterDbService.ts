@@ -1,5 +1,5 @@
 import type { EncounterTransaction } from '../../../../records/encounter'
-import type { StoredEncounter, VisitsQuery } from '../../localStore'
+import type { EncounterNeeds, StoredEncounter, VisitsQuery } from '../../localStore'
 import { tables } from '../schema/tables'
 import { select, upsert } from '../sql/rows'
 import type { Sql, SqlValue } from '../sql/sql'
@@ -43,8 +43,14 @@ function encounters(sql: Sql, rest: string, values: readonly SqlValue[]): Stored
   return rows.map(({ encounterJson }) => ({ encounter: encounterJson }))
 }
 
-export const getEncountersByPatientUuid = (sql: Sql, patientUuid: string) =>
-  encounters(sql, 'WHERE patientUuid = ?', [patientUuid])
+export function getEncountersByPatientUuid(sql: Sql, patientUuid: string, needs?: EncounterNeeds): StoredEncounter[] {
+  if (!needs?.withoutObservations) return encounters(sql, 'WHERE patientUuid = ?', [patientUuid])
+  return sql
+    .rows(`SELECT json_remove(encounterJson, '$.observations') AS rest FROM encounter WHERE patientUuid = ?`, [
+      patientUuid,
+    ])
+    .map(({ rest }) => ({ encounter: JSON.parse(String(rest)) }))
+}
 
 export const getEncounterByEncounterUuid = (sql: Sql, uuid: string): StoredEncounter | undefined =>
   encounters(sql, 'WHERE uuid = ?', [uuid])[0]
