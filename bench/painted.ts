@@ -2,7 +2,8 @@
 export function untilPainted(button: HTMLElement, shows: string): Promise<number> {
   const old = new Set(document.querySelectorAll(shows))
   const start = performance.now()
-  return new Promise(done => {
+  return new Promise((done, fail) => {
+    setTimeout(() => fail(new Error(`The press has not brought "${shows}"`)), 30_000)
     const observer = new MutationObserver(() => {
       if ([...document.querySelectorAll(shows)].every(element => old.has(element))) return
       observer.disconnect()

@@ -6,9 +6,22 @@ import type { ClinicalServices } from '../clinicalServices'
 import type { PanelInputs } from './controlPanel/controlPanelController'
 import { PatientControlPanel } from './controlPanel/PatientControlPanel'
 
+/** By then the dashboard's sections have had their turn. */
+const READING = 2000
+
+/** While the clinician reads, a device gets ready for the forms that she will open next. */
+function loadAhead({ offlineService, scripts }: ClinicalServices) {
+  if (!offlineService.isOfflineApp()) return
+  const load = () => Promise.allSettled([import('./observations/ObservationsBoard'), scripts.ready()])
+  const timer = setTimeout(() => window.requestIdleCallback?.(load), READING)
+  return () => clearTimeout(timer)
+}
+
 /** Stands around dashboard, boards and visit pages for as long as their consultation lives. */
 export const PatientFrame = observer(({ consultationContext, patientContext, visitHistory }: PanelInputs) => {
-  const { clinicalController, session } = useServices<ClinicalServices>()
+  const services = useServices<ClinicalServices>()
+  const { clinicalController, session } = services
+  useEffect(() => loadAhead(services), [services])
   useEffect(() => consultationContext.reportTo(session), [consultationContext, session])
   return (
     <>
