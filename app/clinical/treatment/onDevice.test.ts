@@ -16,6 +16,7 @@ describe.each(platforms)('prescribing on %s', platform => {
   async function expectAtServer(...orders: string[]) {
     expect(await doctor.device.synchronise()).toBe('succeeded')
     expect(doctor.atServer()).toEqual(orders)
+    expect(await doctor.page.eventQueue.isEmpty()).toBe(true)
   }
 
   it('knows what is taken, sent or not, on every tab', async () => {
@@ -68,6 +69,7 @@ describe.each(platforms)('prescribing on %s', platform => {
               'REVISE Tea: 3 Tablet(s) Twice a day for 5 Day(s)',
             ],
       )
+      expect(await doctor.page.eventQueue.isEmpty()).toBe(true)
     },
   )
 

@@ -2,6 +2,7 @@
 import { observer } from 'mobx-react-lite'
 import type { ComponentProps, ReactNode } from 'react'
 import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
+import { hasDose } from '../../common/domain/orders/drugs/lineTexts'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { classNames } from '../../common/ui/classNames'
@@ -83,6 +84,10 @@ function statusOf(line: Line): [key: string, kind?: string] | undefined {
   return line.isActive() ? ['DRUG_IS_ACTIVE_KEY', 'good'] : undefined
 }
 
+/** A cream, say, needs none. */
+const lacksDose = (line: Line) =>
+  !hasDose(line) && !line.config?.inputOptionsConfig.routesToMakeDoseSectionNonMandatory?.includes(line.route ?? '')
+
 /** The state of a line, in words. */
 export const Tags = observer(({ line, isRefused }: { line: Line; isRefused?: boolean }) => {
   const translate = useTranslate()
@@ -91,12 +96,15 @@ export const Tags = observer(({ line, isRefused }: { line: Line; isRefused?: boo
     <>
       {status && <span className={classNames('tag', kind)}>{translate(status)}</span>}
       {line.isNotSent && <span className="tag wait">{translate('NOT_SENT_YET_KEY')}</span>}
+      {!line.savedOrder && lacksDose(line) && <span className="tag wait">{translate('MEDICATION_NO_DOSE_KEY')}</span>}
       {isRefused && <span className="tag bad">{translate('MEDICATION_IN_CONFLICT_KEY')}</span>}
     </>
   )
 })
 
-/** Name and description, with the line's dates below them. */
+/**
+ * Name and description, with the line's dates below them. The notes of a line without a dose may be all that tells it.
+ */
 export const LineText = observer(({ children, ...tags }: ComponentProps<typeof Tags> & { children?: ReactNode }) => (
   <div className={classNames('drug-text', tags.line.isDiscontinuedOrStopped() && 'stopped')}>
     <p className="drug-name">
@@ -104,6 +112,7 @@ export const LineText = observer(({ children, ...tags }: ComponentProps<typeof T
       <Tags {...tags} />
     </p>
     <p className="drug-description">{tags.line.getDescriptionWithQuantity()}</p>
+    {!hasDose(tags.line) && <p className="drug-notes">{tags.line.additionalInstructions}</p>}
     <p className="soft small">{children}</p>
   </div>
 ))

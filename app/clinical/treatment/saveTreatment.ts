@@ -24,8 +24,8 @@ function stopOrder(order: DrugOrderRecord, { dateStopped, orderReasonConcept, or
 }
 
 /** Puts the new lines of all tabs, and one stop for each marked order that is running, where the save finds them. */
-export function saveTreatment(consultation: Prescriptions, running: readonly Line[]): void {
-  gatherTreatments(consultation)
+export function saveTreatment(consultation: Prescriptions, running: readonly Line[], runOut: readonly Line[]): void {
+  gatherTreatments(consultation, runOut)
   consultation.removableDrugs = running.flatMap(order => {
     const marked = consultation.discontinuedDrugs.find(line => isSameOrder(line, order))
     return marked && order.savedOrder ? [stopOrder(order.savedOrder, marked)] : []

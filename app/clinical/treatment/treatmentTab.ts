@@ -15,6 +15,7 @@ export interface TreatmentInputs extends BoardInputs {
   readonly tabConfigName: string
   readonly treatmentConfig: TreatmentConfig
   readonly activeDrugOrders: readonly DrugOrderRecord[]
+  readonly drugOrdersRunOut: readonly DrugOrderRecord[]
 }
 
 /** What the parts of a medication tab work on together. */
@@ -28,14 +29,18 @@ export class TreatmentTab {
   readonly saved: DrugOrderViewModel[]
   /** The same as they were read just now: only these can still be stopped. */
   private running: readonly DrugOrderViewModel[]
+  private readonly runOut: readonly DrugOrderViewModel[]
 
-  constructor({ activeDrugOrders, consultation, patientContext, tabConfigName, treatmentConfig }: TreatmentInputs) {
+  constructor(inputs: TreatmentInputs) {
+    const { activeDrugOrders, consultation, drugOrdersRunOut, patientContext, tabConfigName, treatmentConfig } = inputs
+    const lineOf = (order: DrugOrderRecord) => DrugOrderViewModel.createFromContract(order, treatmentConfig)
     this.name = tabConfigName
     this.config = treatmentConfig
     this.consultation = consultation
     this.patient = patientContext.patient
     this.bucket = consultation.newlyAddedTabTreatments[tabConfigName] ?? new TabBucket()
-    this.running = activeDrugOrders.map(order => DrugOrderViewModel.createFromContract(order, treatmentConfig))
+    this.running = activeDrugOrders.map(lineOf)
+    this.runOut = drugOrdersRunOut.map(lineOf)
     const { discontinuedDrugs, drugOrdersWithUpdatedOrderAttributes: changed } = consultation
     const unmarked = this.running.filter(order => !discontinuedDrugs.some(marked => isSameOrder(marked, order)))
     this.saved = list([...unmarked.map(order => changed[order.uuid ?? ''] ?? order), ...discontinuedDrugs])
@@ -46,7 +51,9 @@ export class TreatmentTab {
     const { consultation } = this
     consultation.newlyAddedTabTreatments = { ...consultation.newlyAddedTabTreatments, [this.name]: this.bucket }
     consultation.activeAndScheduledDrugOrders = this.saved
-    consultation.preSaveHandler.register('drugOrderSaveHandlerKey', () => saveTreatment(consultation, this.running))
+    consultation.preSaveHandler.register('drugOrderSaveHandlerKey', () =>
+      saveTreatment(consultation, this.running, this.runOut),
+    )
   }
 
   get unsaved(): DrugOrderViewModel[] {

@@ -41,6 +41,8 @@ export interface TestOrderRecord extends OrderRecord {
 export interface DrugOrderName {
   readonly drug?: NamedRecord | null
   readonly drugNonCoded?: string | null
+  /** All that an order set may say of a drug. */
+  readonly concept?: unknown
   readonly scheduledDate?: unknown
 }
 

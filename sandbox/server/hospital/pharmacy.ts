@@ -15,6 +15,9 @@ export const drugs = medicines.map(({ name, form, concept }) => ({
   retired: false,
 }))
 
+/** Orders of it stand in the records, but it is no longer offered. */
+export const RETIRED_DRUG = 'Paracetamol 650 mg Tablet'
+
 export const isInSet = (setName: string, uuid: unknown): boolean =>
   findConcept(setName)?.setMembers?.some(member => member.uuid === uuid) ?? false
 
@@ -56,6 +59,7 @@ export function drugRecord(uuid: string, order: DrugOrderRecord, written: Date, 
     drug: drug ? { uuid: drug.uuid, name: drug.name, form: drug.form, strength: null } : (order.drug ?? null),
     drugNonCoded: order.drugNonCoded ?? null,
     concept: conceptInEncounter(drug?.concept.uuid ?? conceptUuidOf(order) ?? conceptUuid('Other Medicine')),
+    retired: order.drug?.name === RETIRED_DRUG,
     orderGroup: groupOf(order, about),
     dateActivated: serverDate(written),
     effectiveStartDate: serverDate(start),

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { writtenDoseOf } from '../../../common/domain/orders/drugs/lineTexts'
 import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
 import { classNames } from '../../../common/ui/classNames'
@@ -38,12 +39,14 @@ export const Dose = observer(({ entry }: EntryProps) => {
   const { config } = form
   const translate = useTranslate()
   const dose = config.translate('dose', 'MEDICATION_LABEL_DOSE')
+  const written = writtenDoseOf(form.line)
   return (
     <div className="entry-row">
       <NumberEntryField
         entry={entry}
         field="dose"
         label={dose}
+        hint={written && translate('MEDICATION_DOSE_SO_FAR_KEY', { dose: written })}
         placeholder={translate(config.getDosePlaceHolder() ?? '')}
       />
       <Fraction entry={entry} />

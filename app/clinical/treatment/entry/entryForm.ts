@@ -135,6 +135,7 @@ export class EntryForm {
       line.drugNameDisplay = line.drugNonCoded
       line.concept = config.nonCodedDrugconcept ?? line.concept
     }
+    line.writtenDose = undefined
     line.quantity ||= 0
     line.quantityEnteredManually &&= line.quantity > 0
     line.setUniformDoseFraction()

@@ -35,6 +35,14 @@ describe('the history', () => {
     expect(doctor.atServer()).toHaveLength(2)
   })
 
+  it('refills no drug that is retired, alone or with the rest of its visit', () => {
+    const { actions, history } = doctor.board
+    const orders = history?.drugOrderGroups.at(-1)?.drugOrders ?? []
+    expect(namesOf(orders.filter(order => !actions.canRefill(order)))).toEqual(['Atenolol', 'Paracetamol'])
+    actions.refillAll(orders)
+    expect(namesOf(doctor.lines)).toEqual(['Amlodipine'])
+  })
+
   it('keeps the active orders when the visits fail to load, and says so', async () => {
     doctor.device.server.faults.add({ request: '*/zanvikcore/drugOrders', status: 500 })
     const { history } = await doctor.open()

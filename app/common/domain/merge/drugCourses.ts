@@ -1,3 +1,4 @@
+import type { NamedRecord } from '../../records/common'
 import type { DrugOrderName, DrugOrderRecord, EncounterTransaction } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { drugOrdersOf } from '../orders/drugs/savedOrders'
@@ -13,7 +14,8 @@ function isSameMoment(one: unknown, other: unknown): boolean {
   return first === undefined || second === undefined ? first === second : Math.abs(first - second) < 1000
 }
 
-const drugOf = ({ drug, drugNonCoded }: DrugOrderName) => drug?.uuid || drugNonCoded
+const drugOf = ({ concept, drug, drugNonCoded }: DrugOrderName) =>
+  drug?.uuid || drugNonCoded || (concept as Partial<NamedRecord> | null | undefined)?.uuid
 
 export const isSameDrug = (one: DrugOrderName, other: DrugOrderName) =>
   Boolean(drugOf(one)) && drugOf(one) === drugOf(other)

@@ -1,7 +1,8 @@
 import type { DrugOrderName, DrugOrderRecord } from '../../records/encounter'
 
 /** How a save names an order that had no identifier when its screen read it. */
-export const nameOf = ({ drug, drugNonCoded, scheduledDate }: DrugOrderRecord): DrugOrderName => ({
+export const nameOf = ({ concept, drug, drugNonCoded, scheduledDate }: DrugOrderRecord): DrugOrderName => ({
+  concept,
   drug,
   drugNonCoded,
   scheduledDate,

@@ -17,6 +17,16 @@ export interface VariableDosing {
   readonly doseUnits?: string
 }
 
+/** A dose as other programs write it: as a text among the instructions. */
+export interface WrittenDose {
+  readonly dose: string | number
+  readonly doseUnits?: string
+}
+
+/** 2 for "2 drops". None for "1/2" or "1-0-1", of which the first number is not the dose. */
+export const numberIn = ({ dose }: WrittenDose): number | undefined =>
+  /^\s*\d*\.?\d+[\p{L}\s().]*$/u.test(String(dose)) ? Number.parseFloat(String(dose)) : undefined
+
 /** Without what binary fractions add: 0.1 × 3 is 0.3. */
 export const exactly = (value: number): number => Math.round(value * 1e6) / 1e6
 

@@ -1,6 +1,6 @@
 import type { DrugOrderRecord } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import { calculateUniformDose, type UniformDosing, type VariableDosing } from './dose'
+import { calculateUniformDose, type UniformDosing, type VariableDosing, type WrittenDose } from './dose'
 
 /** What goes from a line into its order as it is. */
 type Carried =
@@ -29,6 +29,7 @@ export interface PrescriptionLine extends Readonly<Partial<Record<Carried, unkno
   readonly frequencyType?: string
   readonly uniformDosingType?: UniformDosing
   readonly variableDosingType?: VariableDosing
+  readonly writtenDose?: WrittenDose
   readonly scheduledDate?: DateValue
   readonly autoExpireDate?: DateValue
   readonly dateStopped?: DateValue
@@ -44,7 +45,7 @@ const isSet = (value: unknown) => value !== undefined && value !== null && value
 
 function administrationInstructions(line: PrescriptionLine): string {
   const { morningDose, afternoonDose, eveningDose } = line.variableDosingType ?? {}
-  const doses = line.frequencyType === 'variable' ? { morningDose, afternoonDose, eveningDose } : {}
+  const doses = line.frequencyType === 'variable' ? { morningDose, afternoonDose, eveningDose } : line.writtenDose
   return JSON.stringify({
     instructions: line.instructions,
     additionalInstructions: line.additionalInstructions,

@@ -69,12 +69,13 @@ export class TreatmentService implements TreatmentDomainService {
   }
 
   /** From every stored encounter, sent or not: what was prescribed a minute ago must not be prescribed again. */
-  async getActiveDrugOrders(patientUuid: string) {
-    const stored = await storeOf(this.services).getEncountersByPatientUuid(patientUuid, { withoutObservations: true })
+  getActiveDrugOrders(patientUuid: string) {
+    return this.runningAt(patientUuid, DateUtil.now())
+  }
+
+  async getDrugOrdersRunOut(patientUuid: string, since: Date) {
     const now = DateUtil.now()
-    return withoutReplaced(stored.flatMap(({ encounter }) => ordersOf(encounter))).filter(order =>
-      isRunning(order, now),
-    )
+    return (await this.runningAt(patientUuid, since)).filter(order => !isRunning(order, now))
   }
 
   getConfig() {
@@ -88,4 +89,10 @@ export class TreatmentService implements TreatmentDomainService {
   getPrescribedDrugOrders = noOrders
   getAllDrugOrdersFor = noOrders
   voidDrugOrder = emptyRecord
+
+  private async runningAt(patientUuid: string, moment: Date) {
+    const stored = await storeOf(this.services).getEncountersByPatientUuid(patientUuid, { withoutObservations: true })
+    const orders = withoutReplaced(stored.flatMap(({ encounter }) => ordersOf(encounter)))
+    return orders.filter(order => isRunning(order, moment))
+  }
 }

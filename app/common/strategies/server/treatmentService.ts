@@ -1,4 +1,5 @@
 import { DrugOrder } from '../../domain/orders/drugOrder'
+import { isRunning } from '../../domain/orders/drugs/savedOrders'
 import type { QueryValue } from '../../page/http/http'
 import type { DrugOrderRecord } from '../../records/encounter'
 import type { DateValue } from '../../util/dates/dateUtil'
@@ -58,6 +59,10 @@ export class TreatmentService implements TreatmentDomainService {
     return (await this.get<Orders>('/active', { patientUuid, ...this.programDates(fromDate, toDate) })).data.map(
       DrugOrder.create,
     )
+  }
+
+  async getDrugOrdersRunOut(patientUuid: string, since: Date) {
+    return (await this.getAllDrugOrdersFor(patientUuid, null, null, false)).filter(order => isRunning(order, since))
   }
 
   async getPrescribedDrugOrders(

@@ -1,4 +1,6 @@
-import { type Chart, diagnosis, drug, obs, vitals } from './chart'
+import { RETIRED_DRUG } from '../pharmacy'
+import { uuidOf } from '../seed'
+import { type Chart, conceptOf, diagnosis, drug, obs, vitals } from './chart'
 
 /** Other programs write a sentence where this one writes JSON. */
 function fromThePharmacy(name: string, days: number, administrationInstructions: string) {
@@ -13,6 +15,11 @@ export function writeTreated(chart: Chart): void {
     drugOrders: [
       { ...drug('Atenolol 50 mg Tablet', 30, { note: 'Not to be stopped suddenly.' }), duration: null },
       drug('Amlodipine 5 mg Tablet', 60),
+      {
+        ...drug(RETIRED_DRUG, 5),
+        drug: { uuid: uuidOf('drug', RETIRED_DRUG), name: RETIRED_DRUG, form: 'Tablet' },
+        concept: conceptOf('Paracetamol'),
+      },
     ],
   })
   chart.consultation(9, {

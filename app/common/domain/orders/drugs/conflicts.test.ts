@@ -100,7 +100,7 @@ describe('the lines of a save', () => {
       newlyAddedTabTreatments: { one, other },
       activeAndScheduledDrugOrders: [],
     } as object as Prescriptions
-    gatherTreatments(consultation)
+    gatherTreatments(consultation, [])
     expect(consultation.newlyAddedTreatments.map(({ key }) => key)).toEqual([first.key, second.key, ticked.key])
     expect([first.autoExpireDate, second.scheduledDate, second.autoExpireDate]).toEqual([
       march(7, '23:59:59'),

@@ -3,7 +3,13 @@ import type { NamedRecord } from '../../../records/common'
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import { replacementOf } from '../../merge/drugOrderChanges'
-import { calculateUniformDose, destructureReal, type UniformDosing, type VariableDosing } from '../dose'
+import {
+  calculateUniformDose,
+  destructureReal,
+  type UniformDosing,
+  type VariableDosing,
+  type WrittenDose,
+} from '../dose'
 import { DrugOrder } from '../drugOrder'
 import { daysOf, defaultDurationUnitOf, overlap, quantityOf } from './lineArithmetic'
 import { editableCopyOf, refillOf, revisionOf } from './lineCopies'
@@ -33,6 +39,8 @@ export class DrugOrderViewModel {
   variableDosingType: VariableDosing = {}
   /** Another program wrote the order, with its dose only among the instructions. */
   reverseSynced?: boolean
+  /** That dose. A refill hands it on as it was written, until the line gets a dose of its own. */
+  writtenDose?: WrittenDose
   dosage?: string
   route?: string
   asNeeded = false

@@ -1,7 +1,7 @@
 import type { NamedRecord } from '../../../records/common'
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
-import { dosesOfDay, type VariableDosing } from '../dose'
+import { dosesOfDay, numberIn, type VariableDosing } from '../dose'
 import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
 import { savedNameOf } from './lineTexts'
 import { attributesOf, type OrderAttribute } from './orderAttributes'
@@ -74,8 +74,9 @@ function readDosing(line: Line, dosing: NonNullable<SavedOrder['dosingInstructio
     line.variableDosingType = { morningDose, afternoonDose, eveningDose, doseUnits }
   } else {
     line.reverseSynced = true
-    const inText = Number.parseFloat(String(administration.dose))
-    line.uniformDosingType = { dose: Number.isNaN(inText) ? undefined : inText, doseUnits: administration.doseUnits }
+    const units = administration.doseUnits
+    line.writtenDose = administration.dose ? { dose: administration.dose, doseUnits: units } : undefined
+    line.uniformDosingType = { dose: line.writtenDose && numberIn(line.writtenDose), doseUnits: units }
   }
   line.asNeeded = Boolean(dosing.asNeeded)
   line.route = dosing.route

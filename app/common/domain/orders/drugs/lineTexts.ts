@@ -1,4 +1,4 @@
-import { calculateUniformDose, dosesOfDay, morphToMixedFraction } from '../dose'
+import { calculateUniformDose, dosesOfDay, morphToMixedFraction, numberIn } from '../dose'
 import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
 
 export interface LineDrug {
@@ -21,17 +21,23 @@ export const constructDrugNameDisplay = (drug?: LineDrug | null): string | undef
 export const savedNameOf = ({ drugNonCoded, drug, concept }: Line): string | undefined =>
   drugNonCoded || constructDrugNameDisplay(drug) || concept?.name
 
+export const writtenDoseOf = ({ writtenDose: written }: Line): string =>
+  written ? `${numberIn(written) ?? textOf(written.dose)} ${textOf(written.doseUnits)}`.trim() : ''
+
+export const hasDose = (line: Line): boolean =>
+  line.isUniformDosingType() ? Boolean(doseAndUnits(line)) : dosesOfDay(line.variableDosingType).some(Boolean)
+
 export function doseAndUnits(line: Line): string {
   const mixed = (dose: number) => morphToMixedFraction(dose, line.config?.getDoseFractions() ?? [])
   const units = textOf(line.doseUnits)
   if (!line.isUniformDosingType()) return `${dosesOfDay(line.variableDosingType).map(mixed).join('-')} ${units}`.trim()
   const dose = calculateUniformDose(line.uniformDosingType)
-  return dose ? `${mixed(dose)} ${units}` : ''
+  return dose ? `${mixed(dose)} ${units}` : writtenDoseOf(line)
 }
 
 export function doseInformation(line: Line): string {
   if (line.isUniformDosingType()) return before(doseAndUnits(line), ', ') + before(line.getFrequency(), ', ')
-  return dosesOfDay(line.variableDosingType).some(Boolean) ? before(doseAndUnits(line), ', ') : ''
+  return hasDose(line) ? before(doseAndUnits(line), ', ') : ''
 }
 
 interface Parts {

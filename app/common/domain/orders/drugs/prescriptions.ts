@@ -2,7 +2,7 @@ import { list, model } from '../../../page/model'
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
-import { isSameDrug } from './identity'
+import { isSameDrug, revises } from './identity'
 
 /** The order set that is being looked for, or has been added. */
 export class NewOrderSet {
@@ -49,14 +49,36 @@ export function linesToSave({ newlyAddedTabTreatments }: Pick<Prescriptions, 'ne
   return [...tabs.flatMap(({ treatments }) => [...treatments]), ...tabs.flatMap(({ included }) => included)]
 }
 
-/** Fills `newlyAddedTreatments`, and says outright the dates that the server would work out otherwise than shown. */
-export function gatherTreatments(consultation: Prescriptions): void {
+/**
+ * A line without a scheduled date starts with its encounter, which may be an hour old. It must not reach back into an
+ * order of its drug that has ended since, nor before the order that it revises.
+ */
+function startAfterEarlier(line: Line, orders: readonly Line[], encounterDateTime: DateValue): void {
+  const from = line.scheduledDate ?? DateUtil.parse(encounterDateTime)
+  for (const order of orders) {
+    const [start, stop] = [line.effectiveStartDate, order.effectiveStopDate]
+    if (!from || !start || !isSameDrug(order, line)) continue
+    if (revises(line, order)) {
+      if (Number(order.effectiveStartDate) > Number(from)) line.scheduledDate = start
+    } else if (stop && stop >= from && stop < DateUtil.now() && DateUtil.isSameDate(stop, start)) {
+      if (stop >= start) line.effectiveStartDate = DateUtil.addSeconds(stop, 1)
+      line.scheduledDate = line.effectiveStartDate
+    }
+  }
+}
+
+/**
+ * Fills `newlyAddedTreatments`, and says outright the dates that the server would work out otherwise than shown.
+ * @param runOut The orders that have ended since the encounter began.
+ */
+export function gatherTreatments(consultation: Prescriptions, runOut: readonly Line[]): void {
   const { activeAndScheduledDrugOrders, encounterDateTime } = consultation
   const lines = linesToSave(consultation)
   const all = [...lines, ...activeAndScheduledDrugOrders]
   for (const line of lines) {
     const { effectiveStartDate: start, effectiveStopDate: stop } = line
     if (encounterDateTime && !DateUtil.isSameDate(start, encounterDateTime)) line.scheduledDate = start
+    startAfterEarlier(line, [...runOut, ...activeAndScheduledDrugOrders], encounterDateTime)
     // The server counts the duration from the moment of saving, and would run the line into the one that follows it.
     if (stop && all.some(other => isSameDrug(other, line) && Number(other.effectiveStartDate) > Number(stop)))
       line.autoExpireDate = stop

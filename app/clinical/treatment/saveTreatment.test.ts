@@ -1,0 +1,118 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { conceptOf, drug } from '../../../sandbox/server/hospital/cases/chart'
+import { nameOf, ordersAt } from '../../../tests/treatment/records'
+import type { DrugOrderRecord } from '../../common/records/encounter'
+import { DateUtil } from '../../common/util/dates/dateUtil'
+import { generateUuid } from '../../common/util/uuid'
+import { aPrescriber, PATIENT, type Prescriber } from './testTreatment'
+
+const CETIRIZINE = 'Cetirizine 10 mg Tablet'
+const BEGIN = DateUtil.addSeconds(DateUtil.today(), 10 * 3600)
+
+const minute = (count: number) => DateUtil.addSeconds(BEGIN, count * 60)
+
+describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform => {
+  let doctor: Prescriber
+
+  beforeEach(async () => {
+    vi.setSystemTime(minute(0))
+    doctor = await aPrescriber(platform)
+  })
+  afterEach(() => void vi.useRealTimers())
+
+  const synchronise = async () => platform === 'online' || expect(await doctor.device.synchronise()).toBe('succeeded')
+
+  async function givenYesterday(...drugOrders: DrugOrderRecord[]) {
+    const { hospital } = doctor.device.server
+    const nurse = hospital.accounts.find(({ username }) => username === 'nurse')
+    const encounter = { encounterUuid: generateUuid(), encounterDateTime: minute(-24 * 60), patientUuid: PATIENT }
+    if (nurse) hospital.saveEncounter({ ...encounter, drugOrders }, nurse)
+    await synchronise()
+    await doctor.open()
+  }
+
+  async function savedOf(name: string) {
+    expect(await doctor.save(), String(doctor.errors)).toBe(true)
+    await synchronise()
+    return ordersAt(doctor.device.server, PATIENT)
+      .filter(order => nameOf(order).startsWith(name) && order.encounterUuid === doctor.consultation.encounterUuid)
+      .at(-1)
+  }
+
+  describe('an order that ran out after the encounter had begun', () => {
+    async function beginEncounter(...others: DrugOrderRecord[]) {
+      await givenYesterday({ ...drug(CETIRIZINE, 1), autoExpireDate: minute(10) }, ...others)
+      await doctor.add('"Tea"')
+      await doctor.save()
+    }
+    const startOf = async () => Number(DateUtil.parse(String((await savedOf('Cetirizine'))?.effectiveStartDate)))
+
+    it('is followed by a new line of its drug, though the tab no longer lists it', async () => {
+      await beginEncounter()
+      vi.setSystemTime(minute(20))
+      await doctor.open()
+      await doctor.add('Cetirizine')
+      expect(await startOf()).toBe(Number(minute(10)) + 1000)
+    })
+
+    it('is followed by a line whose own time began later, on a tab that was open all along', async () => {
+      await beginEncounter()
+      vi.setSystemTime(minute(20))
+      await doctor.add('Cetirizine', { start: DateUtil.addDays(DateUtil.today(), 3) })
+      const { entry } = doctor.board
+      for (const line of doctor.lines) entry.edit(line)
+      entry.form.set('effectiveStartDate', DateUtil.now())
+      entry.add()
+      expect(await startOf()).toBeGreaterThan(Number(minute(10)))
+    })
+
+    it('does not stand in the way of revising its refill', async () => {
+      await beginEncounter({ ...drug(CETIRIZINE, 5), scheduledDate: minute(11) })
+      vi.setSystemTime(minute(20))
+      await doctor.open()
+      doctor.revise('Cetirizine', 2)
+      expect(await startOf()).toBeGreaterThanOrEqual(Number(minute(11)))
+    })
+  })
+
+  it.each([
+    ['{"dose":"2 drops","doseUnits":"Drop(s)"}', '2 Drop(s)'],
+    ['{"dose":"1/2","doseUnits":"Tablet(s)"}', '1/2 Tablet(s)'],
+  ])('a refill keeps the dose that another program wrote as %s', async (administrationInstructions, dose) => {
+    await givenYesterday({ ...drug(CETIRIZINE, 5), dosingInstructions: { administrationInstructions } })
+    doctor.board.actions.refill(doctor.saved('Cetirizine'))
+    expect(doctor.lines[0]?.getDescription()).toBe(`${dose}, Oral - 5 Day(s)`)
+    await savedOf('Cetirizine')
+    const { saved } = (await doctor.reload()).board.tab
+    expect(saved.filter(line => line.drug?.name === CETIRIZINE).map(({ dosage }) => dosage)).toEqual([dose, dose])
+  })
+
+  it('a dose that is entered takes the place of the one that another program wrote', async () => {
+    const dosingInstructions = { administrationInstructions: '{"dose":"2","doseUnits":"Drop(s)"}' }
+    await givenYesterday({ ...drug(CETIRIZINE, 5), dosingInstructions })
+    const { entry } = doctor.board
+    doctor.revise('Cetirizine', 1)
+    expect([doctor.lines.length, entry.form.firstFault]).toEqual([0, 'frequency'])
+    entry.form.setFrequency('Once a day')
+    entry.add()
+    expect((await savedOf('Cetirizine'))?.dosingInstructions).toMatchObject({
+      dose: 1,
+      administrationInstructions: '{}',
+    })
+  })
+
+  it.each([
+    ['revised', () => doctor.revise('Albendazole', 2), ['Albendazole: 2 Tablet(s) Immediately for 1 Day(s)']],
+    ['stopped', () => doctor.stop('Albendazole'), []],
+  ])('a line of an order set that names only a substance can be %s', async (_, change, standing) => {
+    const { orderSets } = doctor.board
+    await orderSets.getFilteredOrderSets('pregnancy')
+    for (const set of orderSets.search?.value ?? []) await orderSets.addOrderSet(set)
+    await doctor.save()
+    expect(doctor.saved('Albendazole')).toMatchObject({ concept: conceptOf('Albendazole') })
+    await change()
+    await savedOf('Albendazole')
+    const taken = doctor.atServer().filter(order => /Albendazole:/.test(order) && !order.endsWith('(ended)'))
+    expect(taken.map(order => order.replace(/^\w+ /, ''))).toEqual(standing)
+  })
+})
