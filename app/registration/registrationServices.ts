@@ -1,4 +1,4 @@
-import { asFunction } from 'awilix'
+import { type AwilixContainer, asFunction } from 'awilix'
 import type { RuntimeServices } from '../common/appFramework/runtimeServices'
 import { type ConceptSetServices, conceptSetServices } from '../common/conceptSet/conceptSetServices'
 import { Identifiers } from '../common/domain/registration/identifiers'
@@ -14,7 +14,7 @@ import type { PatientServiceStrategy } from '../common/strategies/device/patient
 import type { DomainServices } from '../common/strategies/domainServices'
 import { DiagnosisService } from '../common/strategies/server/diagnosisService'
 import type { SharedServices } from '../common/strategies/shared'
-import { type PrinterServices, printerServices } from '../common/uiHelper/print/printerServices'
+import type { Printer } from '../common/uiHelper/print/printer'
 import type { UiHelperServices } from '../common/uiHelper/uiHelperServices'
 import { AddressHierarchyService } from './address/addressHierarchyService'
 import { Constants } from './constants'
@@ -29,13 +29,13 @@ export interface RegistrationServices
     RuntimeServices,
     UiHelperServices,
     ConceptSetServices,
-    PrinterServices,
     SharedServices,
     Omit<DomainServices, 'patientService'>,
     Pick<StoreChoice, 'androidDbService' | 'offlineDbService'> {
   readonly addressHierarchyService: AddressHierarchyService
   readonly identifiers: Identifiers
   readonly initialization: Initialization
+  readonly loadPrinter: () => Promise<Printer>
   readonly offlineDbInitialization: () => Promise<string | undefined>
   readonly openmrsPatientMapper: OpenmrsPatientMapper
   readonly patient: Patient
@@ -60,14 +60,18 @@ function serverDiagnoses({ appService, constants, http }: RegistrationServices) 
   return new DiagnosisService({ appService, constants, http: { get } })
 }
 
+/** Only cards are drawn from markup here, so the page starts without its libraries. */
+const printerLoader = (container: AwilixContainer) => async () =>
+  (await import('./print/printing')).printerOf(container)
+
 /** Comes after the device's strategies, of which it replaces two. */
 export const registrationServices = {
   ...conceptSetServices,
-  ...printerServices,
   addressHierarchyService: AddressHierarchyService,
   diagnosisService: asFunction(serverDiagnoses).singleton(),
   identifiers: Identifiers,
   initialization: Initialization,
+  loadPrinter: { resolve: printerLoader },
   openmrsPatientMapper: OpenmrsPatientMapper,
   patient: Patient,
   patientAttributeService: PatientAttributeService,

@@ -45,7 +45,7 @@ export async function aDesk(options: DeskOptions = {}) {
   const device = await configuredDevice(options)
   const own = { ...registrationServices, navigation: RouterNavigation, ...options.services }
   const page = device.openPage(own) as unknown as RegistrationServices &
-    Pick<DevicePage, 'eventQueue' | 'schedulerService' | 'storeWorker'> & {
+    Pick<DevicePage, 'eventQueue' | 'offlinePush' | 'schedulerService' | 'storeWorker'> & {
       AndroidOfflineService: AndroidOfflineService
     }
   // A form asks the server for more than a test waits for.

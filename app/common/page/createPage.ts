@@ -19,13 +19,15 @@ const onePerPage = (Class: Service): Resolver<unknown> => ({
   resolve: ({ cradle }) => new Class(cradle as never),
 })
 
+/** Also for services whose code a page brings only when they are needed. */
+export function addServices(container: Pick<AwilixContainer, 'register'>, group: Registrations): void {
+  for (const [name, entry] of Object.entries(group))
+    container.register(name, typeof entry === 'function' ? onePerPage(entry) : entry)
+}
+
 /** One list of services for one page. A later registration replaces an earlier one of the same name. */
 export function createPage<Services extends object>(...groups: readonly Registrations[]): Page<Services> {
   const container = createContainer<Services>({ injectionMode: InjectionMode.PROXY, strict: false })
-  for (const group of groups) {
-    for (const [name, entry] of Object.entries(group)) {
-      container.register(name, typeof entry === 'function' ? onePerPage(entry) : entry)
-    }
-  }
+  for (const group of groups) addServices(container, group)
   return { services: container.cradle, container }
 }

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { Field } from '../../common/ui/Field'
 import { ZanvikAutocomplete } from '../../common/uiHelper/autocomplete/ZanvikAutocomplete'
-import { type FieldValidation, patternValidate } from '../../common/uiHelper/forms/fieldValidity'
+import { type FieldValidation, nonBlank, patternValidate } from '../../common/uiHelper/forms/fieldValidity'
 import type { AddressFieldsController, ShownLevel } from './addressFieldsController'
 import type { AddressAnswer, AddressSuggestion } from './addressHierarchyService'
 
@@ -16,7 +16,7 @@ const Level = observer(({ controller, fieldValidation, level }: AddressProps & {
   return (
     <Field id={field} label={name} required={required}>
       <ZanvikAutocomplete<AddressAnswer, AddressSuggestion>
-        required={required}
+        {...nonBlank(required)}
         disabled={controller.isReadOnly(level)}
         {...patternValidate(fieldValidation, field)}
         className={isIllegal ? 'illegalValue' : undefined}

@@ -4,7 +4,7 @@ import type { Identifier } from '../../common/domain/registration/identifier'
 import { useTranslate } from '../../common/page/translation'
 import { Field } from '../../common/ui/Field'
 import { Check, Input, Select } from '../../common/ui/inputs'
-import { patternValidate } from '../../common/uiHelper/forms/fieldValidity'
+import { nonBlank, patternValidate } from '../../common/uiHelper/forms/fieldValidity'
 import { useFocusOn } from '../../common/uiHelper/forms/focus'
 import { identifierInputs } from './identifierInputs'
 import type { PatientCommonController } from './patientCommonController'
@@ -12,7 +12,7 @@ import type { PatientCommonController } from './patientCommonController'
 /** A patient's number, or why there is none yet. */
 export const IdentifierText = observer(({ identifier }: { identifier: Identifier }) => {
   const translate = useTranslate()
-  if (identifier.text || identifier.voided || !identifier.hasIdentifierSources()) return identifier.text
+  if (!identifier.isAwaited) return identifier.text
   return <span className="tag wait">{translate('REGISTRATION_NUMBER_COMES_KEY')}</span>
 })
 
@@ -48,7 +48,7 @@ const Parts = observer(({ form, identifier, id }: IdentifierProps & { id: string
         <Input
           ref={number}
           placeholder={String(description ?? '')}
-          required={identifier.isIdentifierRequired()}
+          {...nonBlank(identifier.isIdentifierRequired())}
           disabled={inputs.isLocked}
           {...patternValidate(form.config.fieldValidation, 'registrationNumber')}
           value={identifier.registrationNumber}

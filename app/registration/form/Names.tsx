@@ -4,7 +4,7 @@ import { useTranslate } from '../../common/page/translation'
 import { Field } from '../../common/ui/Field'
 import { Check, Input } from '../../common/ui/inputs'
 import { MyAutocomplete } from '../../common/uiHelper/autocomplete/MyAutocomplete'
-import { patternValidate } from '../../common/uiHelper/forms/fieldValidity'
+import { nonBlank, patternValidate } from '../../common/uiHelper/forms/fieldValidity'
 import { useFocusOn } from '../../common/uiHelper/forms/focus'
 import type { PatientCommonController } from './patientCommonController'
 
@@ -19,9 +19,6 @@ interface NamePart {
   readonly required?: boolean
 }
 
-/** Blanks alone are no name. */
-const NOT_BLANK = '.*\\S.*'
-
 const NameInput = observer(({ form, part, takesFocus }: Parts & { part: NamePart; takesFocus: boolean }) => {
   const ref = useRef<HTMLInputElement>(null)
   useFocusOn(ref, takesFocus)
@@ -31,7 +28,7 @@ const NameInput = observer(({ form, part, takesFocus }: Parts & { part: NamePart
     'aria-label': part.placeholder,
     'aria-required': part.required ?? false,
     autoCapitalize: 'words',
-    pattern: part.required ? NOT_BLANK : undefined,
+    ...nonBlank(part.required),
     ...patternValidate(form.config.fieldValidation, part.id),
     value: String(form.patient[part.id] ?? ''),
     onChange: (text: string) => form.setName(part.id, text),

@@ -7,9 +7,7 @@ export function followGivenNumbers(
   shown: () => PatientForm | undefined,
 ): () => void {
   const takeOver = async ({ uuid, primaryIdentifier, extraIdentifiers }: PatientForm) => {
-    const waiting = [primaryIdentifier, ...extraIdentifiers].filter(
-      each => each?.hasIdentifierSources() && !each.identifier,
-    )
+    const waiting = [primaryIdentifier, ...extraIdentifiers].filter(each => each?.isAwaited)
     if (!uuid || waiting.length === 0) return
     const { identifiers = [] } = (await patientService.get(uuid)).patient
     for (const identifier of waiting) identifier?.map(identifiers)

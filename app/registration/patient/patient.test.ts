@@ -40,7 +40,7 @@ describe.each(platforms)('a patient on %s', platform => {
       distanceFromCenter: 2.5,
       belowPovertyLine: false,
     })
-    form.setName('familyName', 'Bisht')
+    form.setName('familyName', 'Bisht ')
     await editing.update()
     expect([editing.form === form, editing.form?.patient.primaryIdentifier?.text]).toEqual([false, ''])
 
@@ -55,10 +55,33 @@ describe.each(platforms)('a patient on %s', platform => {
     expect(desk.page.session.unsaved).toBe(false)
   })
 
+  it('who lives outside its area gets the number of the server all the same, and keeps it', async () => {
+    const desk = await aDesk({ platform })
+    const screen = await desk.newPatient()
+    screen.form.patient.address.cityVillage = 'Kafalgaon'
+    // "Enter ID" was ticked and unticked.
+    screen.form.patient.primaryIdentifier?.clearRegistrationNumber()
+    await screen.create()
+    const { uuid = '' } = screen.form.patient
+    const { screen: openMeanwhile, form } = await desk.edit(uuid)
+    expect([form.patient.primaryIdentifier, ...form.patient.extraIdentifiers]).toMatchObject([
+      { isAwaited: true },
+      { isAwaited: false },
+    ])
+    await desk.device.synchronise()
+    const found = await desk.page.patientService.search({ identifier: 'ZAN700001' })
+    expect(found.pageOfResults).toMatchObject([{ uuid, identifier: 'ZAN700001' }])
+
+    await openMeanwhile.update()
+    await desk.device.synchronise()
+    expect(openMeanwhile.form?.patient.primaryIdentifier?.text).toBe('ZAN700001')
+    expect(desk.server.hospital.patients.find(uuid)?.identifiers).toMatchObject([{ identifier: 'ZAN700001' }])
+  })
+
   it('keeps the form when the typed number is taken, and saves it with another', async () => {
     const { newPatient, errors, page } = await aDesk({ platform })
     const screen = await newPatient()
-    type(screen.form.patient.primaryIdentifier, '200900')
+    type(screen.form.patient.primaryIdentifier, '200900 ')
     await screen.create()
     expect([errors(), page.navigation.current]).toEqual([
       [expect.stringContaining('ZAN200900 is already in use')],
@@ -83,6 +106,17 @@ describe('a cleared number', () => {
     expect(posts(desk)).toMatchObject([{ body: { patient: { identifiers: [{ identifierPrefix: 'ZAN' }] } } }])
   })
 
+  it('is not sent when it was saved only on the device', async () => {
+    const desk = await aDesk()
+    const { screen } = await desk.edit(people.samir.uuid)
+    for (const text of ['77-1', '']) {
+      type(screen.form?.patient.extraIdentifiers[0], text)
+      await screen.update()
+    }
+    await desk.device.synchronise()
+    expect(posts(desk)).toMatchObject([{ body: { patient: { identifiers: [{ preferred: true }] } } }])
+  })
+
   it('is shown nowhere, and goes out voided after a further edit too', async () => {
     const desk = await aDesk()
     const { screen, form } = await desk.edit(people.meena.uuid)
@@ -97,16 +131,37 @@ describe('a cleared number', () => {
     ])
   })
 
-  it('is taken back though the form was opened before the server had it', async () => {
+  const POST = 'POST *patientprofile*'
+  /** Each brings the number to the server, and clears it at another moment. */
+  const moments: Record<string, (desk: Desk, clear: () => Promise<void>) => Promise<unknown>> = {
+    'after the download': ({ device }, clear) => device.synchronise().then(clear),
+    'between push and download': ({ page }, clear) => page.offlinePush().then(clear),
+    'while it is on its way': async (desk, clear) => {
+      const release = desk.server.faults.hold(POST)
+      const push = desk.page.offlinePush()
+      await vi.waitUntil(() => posts(desk).length)
+      await clear().finally(release)
+      await push
+    },
+    'after an answer that was lost': async ({ page, server }, clear) => {
+      server.faults.add({ request: POST, status: 504, afterStoring: true, times: 1 })
+      await page.offlinePush().then(clear)
+    },
+  }
+
+  it.each(Object.entries(moments))('stays away when it is cleared %s', async (_, sendAndClear) => {
     const desk = await aDesk()
     const { screen, form } = await desk.edit(people.samir.uuid)
     type(form.patient.extraIdentifiers[0], '77-1')
     await screen.update()
-    await desk.device.synchronise()
-    type(screen.form?.patient.extraIdentifiers[0], '')
-    await screen.update()
+    await sendAndClear(desk, async () => {
+      type(screen.form?.patient.extraIdentifiers[0], '')
+      await screen.update()
+      await screen.update()
+    })
     await desk.device.synchronise()
     expect(desk.server.hospital.patients.find(people.samir.uuid)?.identifiers).toHaveLength(1)
+    expect([await numbersOf(desk, '77-1'), await desk.page.eventQueue.isEmpty()]).toEqual([[], true])
   })
 
   it('of the server gives way to the live one, as a voided attribute does', async () => {

@@ -23,11 +23,10 @@ export class RegistrationCardPrinter {
   constructor(private readonly services: RegistrationServices) {}
 
   async print(templateUrl: string | undefined, patient: PatientForm, obs: ObservationValues = {}): Promise<void> {
-    const { $zanvikTranslate, clock, markup, printer, session, settings } = this.services
+    const { $zanvikTranslate, clock, loadPrinter, session, settings, spinner } = this.services
+    const printer = await spinner.forAjaxPromise(loadPrinter())
     if (!templateUrl)
       return printer.printFromScope(<h1>{$zanvikTranslate.translate('REGISTRATION_LABEL_NO_PRINT_LAYOUT')}</h1>)
-    const { registerRecordWidgets } = await import('../../common/displayControls/recordWidgets')
-    registerRecordWidgets(markup)
     const { currentUser, currentProvider } = session
     const { loggedInLocation, genderMap, addressLevels } = settings
     const ofPage = { currentUser, currentProvider, loggedInLocation, genderMap, addressLevels }

@@ -41,7 +41,11 @@ export class CreatePatientRequestMapper {
   constructor(private readonly currentDate: Date) {}
 
   mapFromPatient(attributeTypes: readonly AttributeType[], patient: PatientForm): PatientProfileRequest {
-    const { uuid, givenName, middleName, familyName } = patient
+    const { uuid } = patient
+    // A tablet's keyboard puts a blank after a word.
+    const [givenName, middleName, familyName] = [patient.givenName, patient.middleName, patient.familyName].map(
+      part => part && part.trim(),
+    )
     const person = {
       names: [
         {

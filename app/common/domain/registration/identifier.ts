@@ -36,6 +36,8 @@ export class Identifier {
   registrationNumber?: string | null
   identifier?: string | null
   uuid?: string
+  /** It was saved with a source and without a text: the server makes one when it gets the patient. */
+  isAwaited = false
 
   constructor(readonly identifierType: IdentifierType) {
     this.preferred = identifierType.primary
@@ -67,10 +69,11 @@ export class Identifier {
     return this.hasOldIdentifier || (this.identifierType.required === true && !this.hasIdentifierSources())
   }
 
-  /** Forms the identifier anew after its number or source has changed. */
+  /** Forms the identifier anew after its number or source has changed. Blanks around it would hide a twin. */
   generate(): void {
-    if (this.registrationNumber) {
-      this.identifier = (this.selectedIdentifierSource?.prefix ?? '') + this.registrationNumber
+    const number = this.registrationNumber?.trim()
+    if (number) {
+      this.identifier = (this.selectedIdentifierSource?.prefix ?? '') + number
       this.voided = false
     } else if (this.uuid) this.voided = true
     else this.identifier = null
@@ -86,6 +89,7 @@ export class Identifier {
     const own = identifierOfType(saved, this.identifierType)
     if (!own) return this
     const { identifier, preferred, voided = false, uuid } = own
+    this.isAwaited = !identifier && own.selectedIdentifierSource !== undefined
     return Object.assign(this, { registrationNumber: voided ? null : identifier, identifier, preferred, voided, uuid })
   }
 

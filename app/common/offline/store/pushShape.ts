@@ -1,3 +1,4 @@
+import { isClearedUnnamed } from '../../domain/registration/storedIdentifiers'
 import type { PatientIdentifier, PatientProfile } from '../../records/patient'
 
 const forServer = ({
@@ -22,5 +23,6 @@ const forServer = ({
 /** The profile with its identifiers as the server takes them. */
 export function forPost(profile: PatientProfile | undefined): PatientProfile | undefined {
   if (!profile) return undefined
-  return { ...profile, patient: { ...profile.patient, identifiers: profile.patient.identifiers?.map(forServer) } }
+  const identifiers = profile.patient.identifiers?.filter(each => !isClearedUnnamed(each)).map(forServer)
+  return { ...profile, patient: { ...profile.patient, identifiers } }
 }

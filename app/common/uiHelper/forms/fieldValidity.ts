@@ -7,6 +7,9 @@ export function patternValidate(fieldValidation: FieldValidation | null | undefi
   return rule ? { pattern: rule.pattern, title: rule.errorMessage, type: 'text' } : {}
 }
 
+/** Attributes of a text input that may be required: blanks alone don't fill it. */
+export const nonBlank = (required: boolean | undefined) => ({ required, pattern: required ? '.*\\S.*' : undefined })
+
 /** Give it as the `ref` of an input: its form is refused with the message while the condition does not hold. */
 export const validateOn =
   (condition: unknown, message = 'Please enter a valid detail') =>

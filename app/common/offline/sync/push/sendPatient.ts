@@ -1,12 +1,17 @@
+import { identifierOfType } from '../../../domain/registration/identifier'
+import { isClearedUnnamed, withServerNumbers } from '../../../domain/registration/storedIdentifiers'
 import { hasIdentifier, isRecord } from '../../../page/http/answers'
 import { failureStatus, HttpFailure } from '../../../page/http/http'
-import type { PatientProfile } from '../../../records/patient'
+import type { PatientIdentifier, PatientProfile, PatientRecord } from '../../../records/patient'
+import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { PatientEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { AS_RECORD, type PushServices } from './pushServices'
 
 const isNewPatient = ({ url, patientUuid }: PatientEvent) => !url.includes(patientUuid)
+
+const asEdit = (event: PatientEvent) => (isNewPatient(event) ? { ...event, url: event.url + event.patientUuid } : event)
 
 export async function sendPatient(
   services: PushServices,
@@ -17,19 +22,40 @@ export async function sendPatient(
   const profile = await storeOf(services).getPatientByUuidForPost(event.patientUuid, database)
   if (!profile) return false
   await services.eventQueue.remember(item, { posted: {} })
-  try {
-    await post(services, event, profile)
-  } catch (failure) {
+  const { data } = await post(services, event, profile).catch(failure => {
     if (!item.posted || !isNewPatient(event) || !saysAlreadyThere(failure)) throw failure
     services.messagingService.hideMessages('error')
     // The earlier post did arrive, but without what has been edited since. If the server doesn't know the patient, it
     // meant something else.
-    const edit = { ...event, url: event.url + event.patientUuid }
-    await post(services, edit, profile).catch(refusal =>
+    return post(services, asEdit(event), profile).catch(refusal =>
       Promise.reject(failureStatus(refusal) === 404 ? failure : refusal),
     )
-  }
+  })
+  // The patient has arrived whatever becomes of this.
+  await services.eventQueue
+    .betweenSaves(() => keepNumbers(services, event, data.patient, database))
+    .catch(failure => diagnosticLog('The numbers of a sent patient could not be stored', failure))
   return true
+}
+
+/**
+ * The download comes later, and never for a patient who lives outside the device's area. A cleared number that the
+ * server turns out to have is taken back by one more post.
+ */
+async function keepNumbers(
+  services: PushServices,
+  event: PatientEvent,
+  { identifiers: atServer }: PatientRecord,
+  database: Database | undefined,
+): Promise<void> {
+  const store = storeOf(services)
+  const current = await store.getPatientByUuid(event.patientUuid, database)
+  const stored = current?.patient.identifiers ?? []
+  if (!current || !atServer?.length || stored.every(({ uuid }) => uuid)) return
+  const identifiers = withServerNumbers(stored, atServer)
+  const isStillThere = (cleared: PatientIdentifier) => identifierOfType(identifiers, cleared.identifierType)
+  if (stored.filter(isClearedUnnamed).some(isStillThere)) await services.eventQueue.addToEventQueue(asEdit(event))
+  await store.createPatient({ ...current, patient: { ...current.patient, identifiers } }, database)
 }
 
 function saysAlreadyThere(failure: unknown): boolean {
@@ -38,9 +64,9 @@ function saysAlreadyThere(failure: unknown): boolean {
   return String(detail).includes('org.hibernate.NonUniqueObjectException')
 }
 
-function post({ http }: PushServices, event: PatientEvent, profile: PatientProfile): Promise<unknown> {
+function post({ http }: PushServices, event: PatientEvent, profile: PatientProfile) {
   const { preferredName: _, preferredAddress: __, ...person } = profile.patient.person
   const patient = isNewPatient(event) ? { ...profile.patient, person } : profile.patient
   const accepts = (data: unknown) => isRecord(data) && hasIdentifier('uuid', event.patientUuid)(data.patient)
-  return http.post(event.url, { ...profile, patient, relationships: [] }, { ...AS_RECORD, accepts })
+  return http.post<PatientProfile>(event.url, { ...profile, patient, relationships: [] }, { ...AS_RECORD, accepts })
 }

@@ -1,0 +1,70 @@
+/** A patient's numbers as the device keeps them, from the form's save until the server has answered for them. */
+import type { PatientIdentifier } from '../../records/patient'
+import { type Identifier, type IdentifierType, identifierOfType } from './identifier'
+import type { PatientForm } from './patient'
+
+/** Cleared before the device knew the server's uuid for it. Whether the server has it, only its next answer tells. */
+export const isClearedUnnamed = ({ voided, uuid }: PatientIdentifier): boolean => Boolean(voided) && !uuid
+
+/** Each entry carries the texts that the search on the device finds the patient by. */
+function withSearchTexts(identifiers: readonly PatientIdentifier[]): PatientIdentifier[] {
+  const numbers = identifiers.map(({ identifierType, identifier, voided }) => ({
+    type: identifierType as IdentifierType,
+    text: (!voided && identifier) || undefined,
+  }))
+  const extra = numbers.filter(({ type }) => !type.primary)
+  const search = {
+    primaryIdentifier: numbers.find(({ type }) => type.primary)?.text,
+    extraIdentifiers: Object.fromEntries(extra.map(({ type, text }) => [type.name || type.display, text])),
+  }
+  return identifiers.map(identifier => ({ ...identifier, ...search }))
+}
+
+/**
+ * The server's record of a number may reach the device while a form without it is open. Saving that form must neither
+ * ask for another number nor add a second one, and a number that it clears must be taken back. One that comes from a
+ * source has no input in which it could be cleared.
+ */
+function recordOf(identifier: Identifier, stored: readonly PatientIdentifier[]): PatientIdentifier {
+  const own = identifier.toRecord()
+  const given = identifierOfType(stored, identifier.identifierType)
+  if (own.uuid || !given?.identifier) return own
+  if (identifier.text) return { ...own, uuid: given.uuid }
+  const isCleared = own.identifier === null && !identifier.hasIdentifierSources()
+  return { ...own, uuid: given.uuid, identifier: given.identifier, voided: isCleared || Boolean(given.voided) }
+}
+
+/**
+ * The form's numbers. The server makes those that are missing from their sources.
+ * `stored` are the numbers that the device has of this patient now.
+ */
+export function storedIdentifiers(
+  { extraIdentifiers, primaryIdentifier }: PatientForm,
+  stored: readonly PatientIdentifier[] = [],
+): PatientIdentifier[] {
+  const records = [...extraIdentifiers, ...(primaryIdentifier ? [primaryIdentifier] : [])].flatMap(identifier => {
+    const record = recordOf(identifier, stored)
+    return identifier.hasIdentifierSources() || record.identifier ? [record] : []
+  })
+  return withSearchTexts(records)
+}
+
+/** Nothing for a cleared number that the server has never had. */
+function named(own: PatientIdentifier, atServer: readonly PatientIdentifier[]): PatientIdentifier | undefined {
+  if (own.uuid) return own
+  const live = atServer.filter(({ voided }) => !voided)
+  const same = identifierOfType(
+    live.filter(({ identifier }) => identifier === own.identifier),
+    own.identifierType,
+  )
+  if (own.voided) return same && { ...own, uuid: same.uuid }
+  const given = same ?? identifierOfType(live, own.identifierType)
+  return given ? { ...own, uuid: given.uuid, identifier: own.identifier || given.identifier } : own
+}
+
+/**
+ * The stored numbers with the uuids that the server has given them, and the texts that it has made. What was typed or
+ * cleared since the post stays as it is.
+ */
+export const withServerNumbers = (stored: readonly PatientIdentifier[], atServer: readonly PatientIdentifier[]) =>
+  withSearchTexts(stored.flatMap(own => named(own, atServer) ?? []))
