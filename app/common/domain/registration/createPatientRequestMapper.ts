@@ -43,8 +43,8 @@ export class CreatePatientRequestMapper {
   mapFromPatient(attributeTypes: readonly AttributeType[], patient: PatientForm): PatientProfileRequest {
     const { uuid } = patient
     // A tablet's keyboard puts a blank after a word.
-    const [givenName, middleName, familyName] = [patient.givenName, patient.middleName, patient.familyName].map(
-      part => part && part.trim(),
+    const [givenName, middleName, familyName] = [patient.givenName, patient.middleName, patient.familyName].map(part =>
+      part?.trim(),
     )
     const person = {
       names: [
