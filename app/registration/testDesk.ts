@@ -18,6 +18,8 @@ import { states } from './states'
 interface DeskOptions {
   readonly platform?: TestPlatform
   readonly patients?: number
+  /** The login location. */
+  readonly place?: string
   /** Laid over the sample's settings and extensions; null takes one away. */
   readonly config?: object
   readonly extensions?: object
@@ -26,8 +28,8 @@ interface DeskOptions {
   readonly services?: Registrations
 }
 
-async function configuredDevice({ platform, patients = 3, config, extensions, script }: DeskOptions) {
-  const device = await (await aDevice({ platform, server: createServer({ patients }) })).setUp('nurse')
+async function configuredDevice({ platform, patients = 3, place, config, extensions, script }: DeskOptions) {
+  const device = await (await aDevice({ platform, server: createServer({ patients }) })).setUp('nurse', place)
   const changes = {
     'app.json': { config: config ?? {} },
     'extension.json': extensions ?? {},

@@ -56,9 +56,8 @@ describe.each(platforms)('a patient on %s', platform => {
   })
 
   it('who lives outside its area gets the number of the server all the same, and keeps it', async () => {
-    const desk = await aDesk({ platform })
+    const desk = await aDesk({ platform, place: 'Village Clinic' })
     const screen = await desk.newPatient()
-    screen.form.patient.address.cityVillage = 'Kafalgaon'
     // "Enter ID" was ticked and unticked.
     screen.form.patient.primaryIdentifier?.clearRegistrationNumber()
     await screen.create()
@@ -69,6 +68,7 @@ describe.each(platforms)('a patient on %s', platform => {
       { isAwaited: false },
     ])
     await desk.device.synchronise()
+    expect(desk.server.journal.sentTo(`patient/${uuid}`)).toEqual([])
     const found = await desk.page.patientService.search({ identifier: 'ZAN700001' })
     expect(found.pageOfResults).toMatchObject([{ uuid, identifier: 'ZAN700001' }])
 

@@ -1,14 +1,15 @@
 import type { AwilixContainer } from 'awilix'
 import { registerRecordWidgets } from '../../common/displayControls/recordWidgets'
 import { addServices } from '../../common/page/createPage'
+import type { Markup } from '../../common/page/markup/markup'
 import type { Printer } from '../../common/uiHelper/print/printer'
-import { type PrinterServices, printerServices } from '../../common/uiHelper/print/printerServices'
+import { printerServices } from '../../common/uiHelper/print/printerServices'
 
 /** Gives the page a printer, and its layouts the controls that they may place. */
-export function printerOf(container: AwilixContainer<PrinterServices>): Printer {
+export function printerOf(container: AwilixContainer): Printer {
   if (!container.hasRegistration('printer')) {
     addServices(container, printerServices)
-    registerRecordWidgets(container.cradle.markup)
+    registerRecordWidgets(container.resolve<Markup>('markup'))
   }
-  return container.cradle.printer
+  return container.resolve<Printer>('printer')
 }

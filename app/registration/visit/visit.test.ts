@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
+import { conceptNamed } from '../../../sandbox/server/hospital/dictionary'
 import { withoutVoided } from '../../../sandbox/server/hospital/findings'
 import { locationNamed } from '../../../sandbox/server/hospital/locations'
 import { platforms } from '../../../tests/device/testDevice'
@@ -101,19 +102,51 @@ it("leaves a consultation's unsent diagnosis, drug and test in the encounter", a
   })
 })
 
-it('records what it shows anew when its encounter has ended meanwhile', async () => {
-  const desk = await aDesk()
-  const { screen, enter, enterPulse } = await aVisit(desk)
-  enter('Registration Fee', 10)
-  enterPulse(72)
-  await screen.submit()
-  desk.device.time = DateUtil.addMinutes(new Date(), 90)
-  enterPulse(90)
-  await screen.submit()
-  expect((await onServer(desk)).map(({ values }) => values)).toEqual([
-    ['Pulse 72', 'Registration Fee 10'],
-    ['Pulse 90', 'Registration Fee 10'],
-  ])
+/** A visit page that opens on its own saved values and on a temperature from a consultation, which it doesn't show. */
+async function afterConsultation(desk: Desk, isSent: boolean) {
+  const { encounterService, session } = desk.page
+  const first = await aVisit(desk)
+  first.enter('Registration Fee', 10)
+  first.enterPulse(72)
+  await first.screen.submit()
+  const { data } = await encounterService.find({ patientUuid, providerUuids: [session.currentProvider?.uuid ?? ''] })
+  const consult = async (...observations: ObservationRecord[]) =>
+    (await encounterService.create({ patientUuid, encounterUuid: data.encounterUuid, observations })).data
+  await consult({ concept: { uuid: conceptNamed('Temperature').uuid, name: 'Temperature' }, value: 37 })
+  if (isSent) await desk.device.synchronise()
+  return { ...(await aVisit(desk)), consult }
+}
+
+describe.each([false, true])('the visit page on an encounter that is sent: %s', isSent => {
+  it("takes back none of another window's corrections", async () => {
+    const desk = await aDesk()
+    const { screen, enterPulse, consult } = await afterConsultation(desk, isSent)
+    const corrections = new Map<unknown, number>([
+      [37, 39],
+      [10, 20],
+    ])
+    const corrected = (each: ObservationRecord): ObservationRecord => ({
+      ...each,
+      value: corrections.get(each.value) ?? each.value,
+      groupMembers: each.groupMembers?.map(corrected),
+    })
+    await consult(...(screen.sheet?.saved ?? []).map(corrected))
+    enterPulse(80)
+    await screen.submit()
+    expect(await onServer(desk)).toMatchObject([{ values: ['Pulse 80', 'Registration Fee 20', 'Temperature 39'] }])
+  })
+
+  it('records what it shows anew when its encounter has ended meanwhile, and nothing else', async () => {
+    const desk = await aDesk()
+    const { screen, enterPulse } = await afterConsultation(desk, isSent)
+    desk.device.time = DateUtil.addMinutes(new Date(), 90)
+    enterPulse(90)
+    await screen.submit()
+    expect((await onServer(desk)).map(({ values }) => values)).toEqual([
+      ['Pulse 72', 'Registration Fee 10', 'Temperature 37'],
+      ['Pulse 90', 'Registration Fee 10'],
+    ])
+  })
 })
 
 it('says one thing at each refused press, stores nothing, and keeps the entries when the store fails', async () => {

@@ -1,5 +1,6 @@
 import { formatUrl } from '../../common/appFramework/formatUrl'
 import { holdsPrivilege } from '../../common/auth/privileges'
+import { withoutUntouched } from '../../common/domain/merge/untouched'
 import type { PatientForm } from '../../common/domain/registration/patient'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
@@ -134,8 +135,11 @@ export class VisitController {
     ).data
   }
 
-  /** The encounter is looked for again: the one that the page opened with may have ended, or one may have begun. */
-  private async store(observations: readonly ObservationRecord[]) {
+  /**
+   * The encounter is looked for again: the one that the page opened with may have ended, or one may have begun. If it
+   * is the same, it has the untouched values already, or another window's corrections of them.
+   */
+  private async store(sheet: VisitSheet) {
     const { $zanvikCookieStore, constants, encounterService, session } = this.services
     $zanvikCookieStore.put(constants.grantProviderAccessDataCookieName, session.currentProvider, {
       path: '/',
@@ -147,16 +151,17 @@ export class VisitController {
       orders: [],
       drugOrders: [],
       extensions: {},
-      observations,
+      observations: sheet.toRecords(),
       encounterUuid,
       encounterDateTime,
     }
-    return (await encounterService.create(encounter)).data
+    const observations = sheet.saved.filter(each => each.encounterUuid === encounterUuid)
+    return (await encounterService.create(withoutUntouched(encounter, { observations }))).data
   }
 
   private async save(patient: PatientForm, sheet: VisitSheet): Promise<void> {
     const { messagingService, session, settings } = this.services
-    const saved = await this.store(sheet.toRecords()).catch(failure => {
+    const saved = await this.store(sheet).catch(failure => {
       messagingService.showMessage('error', 'REGISTRATION_NOT_SAVED_KEY')
       reportError(failure)
     })

@@ -47,7 +47,7 @@ export class VisitSheet {
   constructor(
     private readonly services: RegistrationServices,
     patient: PatientForm,
-    private readonly saved: readonly ObservationRecord[],
+    readonly saved: readonly ObservationRecord[],
     storedForms: readonly FormRecord[],
   ) {
     const extensions = (type: string) =>
@@ -85,10 +85,11 @@ export class VisitSheet {
 
   /**
    * Each observation that was loaded names the encounter that it came from, which the forms forget. Should that have
-   * ended meanwhile, the save knows by this to record it anew.
+   * ended meanwhile, the save knows by this to record it anew. What no section shows stays where it was recorded.
    */
   toRecords(): ObservationRecord[] {
-    const own = new ObservationFilter().filter(this.observations).filter(({ formNamespace }) => !formNamespace)
+    const trees = this.observations.filter(each => !this.saved.includes(each as ObservationRecord))
+    const own = new ObservationFilter().filter(trees).filter(({ formNamespace }) => !formNamespace)
     const ofForms = this.formValues().flatMap(({ observations }) => observations as unknown as ObservationRecord[])
     return [...own, ...ofForms].map(observation => {
       const loaded = this.saved.find(({ uuid }) => uuid && uuid === observation.uuid)

@@ -67,4 +67,4 @@ function named(own: PatientIdentifier, atServer: readonly PatientIdentifier[]): 
  * cleared since the post stays as it is.
  */
 export const withServerNumbers = (stored: readonly PatientIdentifier[], atServer: readonly PatientIdentifier[]) =>
-  withSearchTexts(stored.flatMap(own => named(own, atServer) ?? []))
+  withSearchTexts(stored.map(own => named(own, atServer)).filter(each => each !== undefined))
