@@ -19,12 +19,22 @@ async function bringPicture(http: Files, picture: Element): Promise<void> {
   const address = picture.getAttribute('src') ?? ''
   picture.removeAttribute('src')
   const { data } = await http.get<Blob>(address, { ...WANTED, asFile: true })
-  picture.setAttribute('src', await dataAddress(data))
+  if (data.type.startsWith('image/')) picture.setAttribute('src', await dataAddress(data))
+}
+
+/**
+ * A layout's scripts read all that the frame is given: the page must not fetch them records, or a tablet's other files.
+ */
+function isLayoutFile(address: string): boolean {
+  const { pathname } = new URL(address, document.baseURI)
+  return /\.(css|js)$/i.test(pathname) && !pathname.startsWith('/openmrs/')
 }
 
 /** A style sheet or a script that cannot be had keeps its address: another host may give it to the frame alone. */
 async function bringText(http: Files, element: Element, address: 'href' | 'src'): Promise<void> {
-  const { data } = await http.get<string>(element.getAttribute(address) ?? '', { ...WANTED, asText: true })
+  const named = element.getAttribute(address) ?? ''
+  if (!isLayoutFile(named)) return
+  const { data } = await http.get<string>(named, { ...WANTED, asText: true })
   const own = element.ownerDocument.createElement(address === 'href' ? 'style' : 'script')
   own.textContent = data
   const media = element.getAttribute('media')

@@ -31,6 +31,11 @@ const files: Readonly<Record<string, unknown>> = {
     <p>{{ patient.name }}{{ patient.age | age }}</p><zk-vitals></zk-vitals><script async src="code.js"></script><script>draw("</p>")</script>`,
   '/layouts/heading.html': "<h1>{{ 'CARD_KEY' | translate }}, {{ today | zanvikDate }}</h1>",
   '/layouts/broken.html': '{% if %',
+  '/layouts/prying.html':
+    '<script src="/openmrs/ws/patient;.js"></script><link rel="stylesheet" href="/data/store.db"><img src="/data/list.png">',
+  '/openmrs/ws/patient;.js': 'secret',
+  '/data/store.db': 'secret',
+  '/data/list.png': new Blob(['secret'], { type: 'application/json' }),
   '/card.css': 'p { color: red }',
   '/photo.png': new Blob(['x'], { type: 'image/png' }),
   '/code.js': 'function draw() { return "</script>" }',
@@ -84,6 +89,14 @@ it('prints a layout once its widgets have loaded, alone in a frame that needs no
   printed()
   await end
   expect([session.isBeingPrinted, frame()]).toEqual([false, null])
+})
+
+it('fetches nothing for a layout but its style sheets, scripts and pictures', async () => {
+  const end = printingPage().printer.print('layouts/prying.html', {})
+  await timePassesUntil(frame)
+  expect(frame()?.srcdoc).not.toMatch(/secret|base64/)
+  printed()
+  await end
 })
 
 function Broken(): never {
