@@ -1,3 +1,4 @@
+import { PUSH_QUEUE_DATABASE } from '../../app/common/offline/queue/queueDatabase'
 import { addCases, cases } from '../../sandbox/server/hospital/cases'
 import { openPatient, reachPatientList } from '../clinicalSteps'
 import { openBoard, openConsultation, save } from '../consultation/steps'
@@ -8,6 +9,18 @@ import { newDrugOrders } from './records'
 import { addFreeText, field, form, pressAdd, pressIn, reviseDose, savedLine } from './steps'
 
 const { person, uuid } = cases.treated
+
+/** Runs in the page: the events that wait or have failed. */
+const countQueued = (database: string) =>
+  new Promise((resolve, reject) => {
+    const opening = indexedDB.open(database)
+    opening.onerror = () => reject(opening.error)
+    opening.onsuccess = () => {
+      const counting = opening.result.transaction('items').objectStore('items').count()
+      counting.onsuccess = () => resolve(counting.result)
+      opening.result.close()
+    }
+  })
 
 for (const platform of platforms) {
   test(`prescribing on the ${platform.name} without a network`, async ({ page, sandbox }) => {
@@ -69,5 +82,6 @@ for (const platform of platforms) {
         .map(({ status }) => status)
         .filter(Boolean),
     ).toEqual([200])
+    expect(await page.evaluate(countQueued, PUSH_QUEUE_DATABASE)).toBe(0)
   })
 }

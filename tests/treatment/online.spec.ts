@@ -41,6 +41,13 @@ test('new drugs on two tabs reach the server and the paper as the screen has the
   const dialog = page.getByRole('dialog')
   const orderSets = page.getByRole('region', { name: 'Order an Order Set' })
 
+  await test.step('"Clear" leaves nothing of what was typed', async () => {
+    const typed = { 'Drug Name': 'Para', Dose: '1-2', Duration: '3.', 'Additional Instructions': 'At night' }
+    for (const [label, text] of Object.entries(typed)) await field(page, label).fill(text)
+    await pressIn(form(page), 'Clear')
+    for (const label of Object.keys(typed)) await expect(field(page, label)).toHaveValue('')
+  })
+
   await test.step('a form that is half filled holds the doctor', async () => {
     await chooseDrug(page, 'albuter', 'Albuterol => Salbutamol 4 mg Tablet')
     await pressTab(page, 'Consultation')

@@ -152,6 +152,21 @@ describe.each(platforms)('prescribing on %s', platform => {
       expect(await doctor.page.eventQueue.isEmpty()).toBe(true)
     })
 
+    it('does not drop the stop of a drug that she has revised, when the tab has been opened again since', async () => {
+      await doctor.stop('Metformin')
+      colleague(revises)
+      await doctor.device.synchronise()
+      const { actions } = await doctor.open()
+      expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+      for (const marked of doctor.consultation.discontinuedDrugs) actions.undoDiscontinue(marked)
+      await doctor.stop('Metformin')
+      await doctor.save()
+      await expectAtServer(
+        'DISCONTINUE Metformin 500 mg Tablet',
+        'REVISE Metformin 500 mg Tablet: 1 Tablet(s) Twice a day for 60 Day(s) (ended)',
+      )
+    })
+
     it('sends the rest of a consultation that stops a drug which she has stopped meanwhile', async () => {
       colleague(stops)
       await doctor.stop('Metformin')

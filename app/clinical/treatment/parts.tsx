@@ -9,6 +9,7 @@ import { classNames } from '../../common/ui/classNames'
 import { Icon } from '../../common/ui/Icon'
 import { ProviderDirective } from '../../common/uiHelper/display/ProviderDirective'
 import { DateUtil, type DateValue } from '../../common/util/dates/dateUtil'
+import { needsDose } from './entry/entryRules'
 
 export const dayOf = (date: DateValue): string => DateUtil.formatDateWithoutTime(date) ?? ''
 
@@ -84,10 +85,6 @@ function statusOf(line: Line): [key: string, kind?: string] | undefined {
   return line.isActive() ? ['DRUG_IS_ACTIVE_KEY', 'good'] : undefined
 }
 
-/** A cream, say, needs none. */
-const lacksDose = (line: Line) =>
-  !hasDose(line) && !line.config?.inputOptionsConfig.routesToMakeDoseSectionNonMandatory?.includes(line.route ?? '')
-
 /** The state of a line, in words. */
 export const Tags = observer(({ line, isRefused }: { line: Line; isRefused?: boolean }) => {
   const translate = useTranslate()
@@ -96,7 +93,7 @@ export const Tags = observer(({ line, isRefused }: { line: Line; isRefused?: boo
     <>
       {status && <span className={classNames('tag', kind)}>{translate(status)}</span>}
       {line.isNotSent && <span className="tag wait">{translate('NOT_SENT_YET_KEY')}</span>}
-      {!line.savedOrder && lacksDose(line) && <span className="tag wait">{translate('MEDICATION_NO_DOSE_KEY')}</span>}
+      {!line.savedOrder && !hasDose(line) && needsDose(line) && <span className="tag wait">{translate('MEDICATION_NO_DOSE_KEY')}</span>}
       {isRefused && <span className="tag bad">{translate('MEDICATION_IN_CONFLICT_KEY')}</span>}
     </>
   )

@@ -91,9 +91,11 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
     const dosingInstructions = { administrationInstructions: '{"dose":"2","doseUnits":"Drop(s)"}' }
     await givenYesterday({ ...drug(CETIRIZINE, 5), dosingInstructions })
     const { entry } = doctor.board
-    doctor.revise('Cetirizine', 1)
-    expect([doctor.lines.length, entry.form.firstFault]).toEqual([0, 'frequency'])
+    entry.revise(doctor.saved('Cetirizine'))
     entry.form.setFrequency('Once a day')
+    entry.form.set('route', 'Topical')
+    expect(entry.form.firstFault).toBe('dose')
+    entry.form.setNumber('dose', 1)
     entry.add()
     expect((await savedOf('Cetirizine'))?.dosingInstructions).toMatchObject({
       dose: 1,

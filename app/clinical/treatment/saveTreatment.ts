@@ -1,7 +1,7 @@
 import { stopOf } from '../../common/domain/merge/drugOrderChanges'
 import { overlappingLines } from '../../common/domain/orders/drugs/conflicts'
 import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
-import { isSameDrug, isSameOrder } from '../../common/domain/orders/drugs/identity'
+import { isSameDrug, isSameOrder, revises } from '../../common/domain/orders/drugs/identity'
 import { gatherTreatments, linesToSave, type Prescriptions } from '../../common/domain/orders/drugs/prescriptions'
 import type { StopReason } from '../../common/domain/orders/drugs/treatmentConfig'
 import type { DrugOrderRecord } from '../../common/records/encounter'
@@ -39,9 +39,14 @@ export const stoppedAndOrdered = ({ discontinuedDrugs }: Prescriptions, lines: r
 export const overlapping = (consultation: Prescriptions): Line[] =>
   overlappingLines(linesToSave(consultation), consultation.activeAndScheduledDrugOrders)
 
+/** Somebody has revised an order since it was marked: its stop would not be sent, and the drug would go on. */
+const stopsRevisedOrder = ({ activeAndScheduledDrugOrders: orders, discontinuedDrugs }: Prescriptions) =>
+  discontinuedDrugs.some(marked => orders.some(order => !order.isMarkedForDiscontinue && revises(order, marked)))
+
 /** Why the prescriptions can't be saved, whichever board is open. A device would hear it from the server too late. */
 export function treatmentObjection(consultation: Prescriptions): string | undefined {
   if (stoppedAndOrdered(consultation, linesToSave(consultation)).length)
     return ClinicalConstants.errorMessages.discontinuingAndOrderingSameDrug
+  if (stopsRevisedOrder(consultation)) return 'MEDICATION_CHANGED_MEANWHILE_KEY'
   return overlapping(consultation).length ? CONFLICTING_DRUGS : undefined
 }

@@ -41,13 +41,13 @@ export class TreatmentController {
   start(): () => void {
     this.tab.attach()
     this.services.contextChangeHandler.add(() => this.contextChange())
-    this.entry.start()
+    const closeEntry = this.entry.start()
     this.history?.start()
     this.customHistory?.start()
     const closeOrderSets = this.orderSets.start()
     return () => {
       closeOrderSets()
-      this.entry.clearHighlights()
+      closeEntry()
     }
   }
 

@@ -27,7 +27,9 @@ export class TreatmentTab {
   readonly bucket: TabBucket
   /** The active and scheduled orders, with the marks that this consultation has put on them. */
   readonly saved: DrugOrderViewModel[]
-  /** The same as they were read just now: only these can still be stopped. */
+  /** Its button may stand far below the new prescription, so it is brought into sight. */
+  lastRefill: DrugOrderViewModel | undefined
+  /** The saved orders as they were read just now: only these can still be stopped. */
   private running: readonly DrugOrderViewModel[]
   private readonly runOut: readonly DrugOrderViewModel[]
 
@@ -77,6 +79,7 @@ export class TreatmentTab {
 
   append(line: DrugOrderViewModel): void {
     if (line.drugNonCoded) line.concept = this.config.nonCodedDrugconcept ?? line.concept
+    line.quantity ||= 0
     this.bucket.treatments.push(line)
     this.consultation.markEdited()
   }

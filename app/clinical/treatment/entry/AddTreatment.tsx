@@ -46,7 +46,7 @@ const Buttons = observer(({ entry }: EntryProps) => {
 
 export const AddTreatment = observer(({ entry }: EntryProps) => {
   const translate = useTranslate()
-  const { focus, form } = entry
+  const { focus } = entry
   useEffect(() => {
     if (!ios()) document.getElementById(idOf(focus.field))?.focus({ preventScroll: !focus.scroll })
   }, [focus])
@@ -60,8 +60,7 @@ export const AddTreatment = observer(({ entry }: EntryProps) => {
       isOpen={entry.isOpen || entry.formInvalid}
       onToggle={() => entry.toggle()}
     >
-      {/* Made anew for each line: no field may keep a text that was typed for the last. */}
-      <form key={form.line.key} className="in stack entry" noValidate onSubmit={submit}>
+      <form className="in stack entry" noValidate onSubmit={submit}>
         <DrugField entry={entry} />
         <Dose entry={entry} />
         <DosingSwitch entry={entry} />

@@ -99,6 +99,8 @@ export const Period = observer(({ entry }: EntryProps) => {
       <Frame entry={entry} field="startDate" label={config.translate('startDate', 'MEDICATION_LABEL_START_DATE')}>
         {className => (
           <Input
+            // The browser keeps half a date, which no line knows of.
+            key={form.line.key}
             type="date"
             className={className}
             value={start}

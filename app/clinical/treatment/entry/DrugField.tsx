@@ -54,7 +54,7 @@ const Search = observer(({ entry, className, placeholder }: ControlProps) => {
         disabled={line.isBeingEdited}
         text={line.getDisplayName() ?? ''}
         onText={text => form.typeName(text)}
-        search={term => entry.getDrugs(term)}
+        search={term => entry.getDrugsAfterTyping(term)}
         onChoose={item => form.onSelect(item)}
       />
       {form.config.allowNonCodedDrugs() && (

@@ -7,6 +7,7 @@ import { openInNewWindow } from '../../../common/page/routing/links'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import type { ClinicalServices } from '../../clinicalServices'
 import type { TreatmentTab } from '../treatmentTab'
+import { TypingPause } from '../typingPause'
 import { type DrugItem, DrugSearchResult } from './drugSearchResult'
 import { EntryForm } from './entryForm'
 import type { EntryField } from './entryRules'
@@ -28,6 +29,7 @@ export class AddTreatmentController {
   readonly treatmentActionLinks: readonly Extension[]
   /** The listed line that the entry is an edit of, or the saved order that it revises. */
   private source: DrugOrderViewModel | undefined = undefined
+  private readonly pause = new TypingPause()
 
   constructor(
     private readonly services: Services,
@@ -38,8 +40,17 @@ export class AddTreatmentController {
     model(this, { services: false, tab: false, treatmentActionLinks: false })
   }
 
-  start(): void {
+  start(): () => void {
     if (this.tab.config.isDropDown()) void this.drugs.run()
+    return () => {
+      this.pause.cancel()
+      this.clearHighlights()
+    }
+  }
+
+  async getDrugsAfterTyping(text: string): Promise<DrugItem[]> {
+    await this.pause.wait()
+    return this.getDrugs(text)
   }
 
   async getDrugs(text: string): Promise<DrugItem[]> {
@@ -151,6 +162,7 @@ export class AddTreatmentController {
   }
 
   private take(form: EntryForm, source?: DrugOrderViewModel): void {
+    this.pause.cancel()
     this.clearHighlights()
     this.closeDialog()
     this.form = form

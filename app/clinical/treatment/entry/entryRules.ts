@@ -23,9 +23,12 @@ const unlessHidden =
   (_: Line, config: TreatmentConfig) =>
     !fields.some(config.isHiddenField)
 
-/** A cream, say, needs no dose. */
-const isDoseMandatory = ({ route = '', doseUnits }: Line, config: TreatmentConfig) =>
-  Boolean(doseUnits) && !config.inputOptionsConfig.routesToMakeDoseSectionNonMandatory?.includes(route)
+/** A cream, say, needs none. */
+export const needsDose = ({ route = '', config }: Line): boolean =>
+  !config?.inputOptionsConfig.routesToMakeDoseSectionNonMandatory?.includes(route)
+
+/** A dose that another program wrote gives way only to one that is entered. */
+const isDoseMandatory = (line: Line) => Boolean(line.writtenDose || (line.doseUnits && needsDose(line)))
 
 const doseAt = (time: 'morningDose' | 'afternoonDose' | 'eveningDose'): Rule => ({
   value: line => line.variableDosingType[time],
@@ -40,13 +43,13 @@ const rules = {
   dose: {
     value: line => line.uniformDosingType.dose,
     isShown: isUniform,
-    isRequired: (line, config) => isDoseMandatory(line, config) && !line.uniformDosingType.doseFraction,
+    isRequired: line => isDoseMandatory(line) && !line.uniformDosingType.doseFraction,
     min: 0,
   },
   doseFraction: {
     value: line => line.uniformDosingType.doseFraction,
     isShown: (line, config) => isUniform(line) && showsFractions(config),
-    isRequired: (line, config) => isDoseMandatory(line, config) && !line.uniformDosingType.dose,
+    isRequired: line => isDoseMandatory(line) && !line.uniformDosingType.dose,
   },
   morningDose: doseAt('morningDose'),
   afternoonDose: doseAt('afternoonDose'),

@@ -31,7 +31,9 @@ export class SavedOrderActions {
   canStop = (order: Line): boolean => order.isActive() && order.isDiscontinuedAllowed && !this.tab.waitsForPush(order)
 
   refill(order: Line): void {
-    if (this.canRefill(order)) this.tab.append(order.refill())
+    if (!this.canRefill(order)) return
+    this.tab.lastRefill = order.refill()
+    this.tab.append(this.tab.lastRefill)
   }
 
   refillAll(orders: readonly Line[]): void {

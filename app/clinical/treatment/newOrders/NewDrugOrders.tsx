@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useEffect, useRef, useState } from 'react'
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
@@ -72,8 +72,10 @@ const NewLine = observer(({ line, isRefused, list, entry }: Props & { line: Line
   const [showsNotes, setShowsNotes] = useState(false)
   const isBulk = list.showBulkChangeToggle
   const remove = zkConfirmClick(() => list.remove(line), translate('REMOVE_CONFIRMATION_KEY'))
+  const place = useRef<HTMLLIElement>(null)
+  useEffect(() => void (line === list.tab.lastRefill && place.current?.scrollIntoView({ block: 'nearest' })), [line, list])
   return (
-    <li className={classNames('drug-line', line.isBeingEdited && 'edited')}>
+    <li ref={place} className={classNames('drug-line', line.isBeingEdited && 'edited')}>
       {isBulk && (
         <Check checked={list.isSelected(line)} onChange={isSelected => list.select([line], isSelected)}>
           <span className="unseen">{line.getDisplayName()}</span>

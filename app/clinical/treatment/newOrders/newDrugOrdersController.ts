@@ -70,6 +70,7 @@ export class NewDrugOrdersController {
       if (!line.duration) line.quantityEnteredManually = false
       Object.assign(line, { duration, durationUnit })
       line.calculateQuantityAndUnit()
+      line.quantity ||= 0
       line.renewEnd()
     }
     this.bulkChangeDuration()

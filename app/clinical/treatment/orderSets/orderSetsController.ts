@@ -5,10 +5,10 @@ import { model } from '../../../common/page/model'
 import type { OrderSetRecord } from '../../../common/strategies/shared/orderSetService'
 import type { ClinicalServices } from '../../clinicalServices'
 import type { TreatmentTab } from '../treatmentTab'
+import { TypingPause } from '../typingPause'
 import { createDrugOrderViewModel, type OrderTemplate, templatesFor } from './orderSetLines'
 
 const SHORTEST_SEARCH = 3
-const TYPING_PAUSE = 200
 
 /** Finds order sets and turns one into the lines of its tab. */
 export class OrderSetsController {
@@ -20,7 +20,7 @@ export class OrderSetsController {
   /** The orders in the way of the set, while the dialog lists them. */
   conflicts: Line[] = []
   private isShown = false
-  private pause: ReturnType<typeof setTimeout> | undefined
+  private readonly pause = new TypingPause()
 
   constructor(
     private readonly services: Pick<ClinicalServices, 'orderSetService'>,
@@ -33,7 +33,7 @@ export class OrderSetsController {
     this.isShown = true
     return () => {
       this.isShown = false
-      clearTimeout(this.pause)
+      this.pause.cancel()
     }
   }
 
@@ -44,8 +44,7 @@ export class OrderSetsController {
 
   type(text: string): void {
     this.tab.bucket.newOrderSet.searchQuery = text
-    clearTimeout(this.pause)
-    this.pause = setTimeout(() => void this.getFilteredOrderSets(text.trim()), TYPING_PAUSE)
+    void this.pause.wait().then(() => this.getFilteredOrderSets(text.trim()))
   }
 
   startOn(day: Date | null): void {
@@ -60,7 +59,7 @@ export class OrderSetsController {
 
   async addOrderSet(orderSet: OrderSetRecord): Promise<void> {
     if (this.isLocked) return
-    clearTimeout(this.pause)
+    this.pause.cancel()
     this.isAdding = true
     this.failure = undefined
     try {
