@@ -93,7 +93,9 @@ export const Tags = observer(({ line, isRefused }: { line: Line; isRefused?: boo
     <>
       {status && <span className={classNames('tag', kind)}>{translate(status)}</span>}
       {line.isNotSent && <span className="tag wait">{translate('NOT_SENT_YET_KEY')}</span>}
-      {!line.savedOrder && !hasDose(line) && needsDose(line) && <span className="tag wait">{translate('MEDICATION_NO_DOSE_KEY')}</span>}
+      {!line.savedOrder && !hasDose(line) && needsDose(line) && (
+        <span className="tag wait">{translate('MEDICATION_NO_DOSE_KEY')}</span>
+      )}
       {isRefused && <span className="tag bad">{translate('MEDICATION_IN_CONFLICT_KEY')}</span>}
     </>
   )

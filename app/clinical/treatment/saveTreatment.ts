@@ -41,7 +41,7 @@ export const overlapping = (consultation: Prescriptions): Line[] =>
 
 /** Somebody has revised an order since it was marked: its stop would not be sent, and the drug would go on. */
 const stopsRevisedOrder = ({ activeAndScheduledDrugOrders: orders, discontinuedDrugs }: Prescriptions) =>
-  discontinuedDrugs.some(marked => orders.some(order => !order.isMarkedForDiscontinue && revises(order, marked)))
+  discontinuedDrugs.some(marked => orders.some(order => order.action === 'REVISE' && revises(order, marked)))
 
 /** Why the prescriptions can't be saved, whichever board is open. A device would hear it from the server too late. */
 export function treatmentObjection(consultation: Prescriptions): string | undefined {

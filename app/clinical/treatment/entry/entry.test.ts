@@ -50,7 +50,10 @@ describe('the drug', () => {
     const { journal } = doctor.device.server
     journal.clear()
     const found = await Promise.race(['me', 'met', 'metf'].map(text => doctor.board.entry.getDrugsAfterTyping(text)))
-    expect([found.map(({ label }) => label), journal.sentTo('/drug').length]).toEqual([['Metformin 500 mg Tablet (Tablet)'], 1])
+    expect([found.map(({ label }) => label), journal.requests.length]).toEqual([
+      ['Metformin 500 mg Tablet (Tablet)'],
+      1,
+    ])
   })
 
   it('must be chosen or accepted, and brings nothing of an earlier choice', async () => {

@@ -73,7 +73,10 @@ const NewLine = observer(({ line, isRefused, list, entry }: Props & { line: Line
   const isBulk = list.showBulkChangeToggle
   const remove = zkConfirmClick(() => list.remove(line), translate('REMOVE_CONFIRMATION_KEY'))
   const place = useRef<HTMLLIElement>(null)
-  useEffect(() => void (line === list.tab.lastRefill && place.current?.scrollIntoView({ block: 'nearest' })), [line, list])
+  useEffect(
+    () => void (line === list.tab.lastRefill && place.current?.scrollIntoView({ block: 'nearest' })),
+    [line, list],
+  )
   return (
     <li ref={place} className={classNames('drug-line', line.isBeingEdited && 'edited')}>
       {isBulk && (
