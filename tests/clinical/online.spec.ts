@@ -75,6 +75,8 @@ test('the online client lists who is in the hospital, and shows and prints their
     const chart = section(page, 'Weight and fever').locator('.u-over')
     await chart.tap()
     await expect(page.getByRole('tooltip')).toContainText(/Weight 49 kg.*Temperature 37.2/i)
+    await page.getByRole('heading', { name: 'Weight and fever' }).tap()
+    await expect(page.getByRole('tooltip')).toHaveCount(0)
     await spread(page, chart)
     await press(page, 'Show all')
     await expect(page.getByRole('button', { name: 'Show all' })).toHaveCount(0)

@@ -110,17 +110,22 @@ function hooksOf(settings: ChartSettings, drawing: Drawing): uPlot.Hooks.Arrays 
 export class Plot {
   private readonly plot: uPlot
   private readonly whole: [number, number]
+  private readonly listening = new AbortController()
+  private isTouched = false
 
   constructor(place: HTMLElement, settings: ChartSettings, drawing: Drawing) {
     this.whole = wholeRange(settings)
     const [min, max] = this.whole
     const axes = [xAxis(settings, drawing), ...settings.axes.map(yAxis)]
+    // After a tap the browser may say that the mouse has left, which would take the values away again.
+    const mouseleave: uPlot.Cursor.MouseListenerFactory = (_, __, hide) => event =>
+      this.isTouched ? null : hide(event)
     const options: uPlot.Options = {
       width: drawing.width,
       height: HEIGHT,
       padding: [20, settings.axes.length > 1 ? 8 : 50, 0, 0],
       legend: { show: false },
-      cursor: { y: false, bind: { dblclick: () => () => this.showAll() } },
+      cursor: { y: false, bind: { dblclick: () => () => this.showAll(), mouseleave } },
       scales: { x: { time: false, min, max, range: (_, from, to) => [from, to] }, y: yScale(settings) },
       axes: axes.map(axis => ({ stroke: INK, font: FONT, labelFont: FONT, labelSize: 22, ticks: LINES, ...axis })),
       series: [{}, ...linesOf(settings)],
@@ -128,6 +133,21 @@ export class Plot {
     }
     this.plot = new uPlot(options, [settings.xValues, ...settings.series.map(({ values }) => values)], place)
     touchGestures(this.plot, this.whole)
+    this.followPointers()
+  }
+
+  /** The values that a finger has asked for stay until something else is pressed. */
+  private followPointers(): void {
+    const { over } = this.plot
+    const note = ({ pointerType }: PointerEvent) => {
+      this.isTouched = pointerType === 'touch'
+    }
+    const press = (event: PointerEvent) => {
+      if (over.contains(event.target as Node)) note(event)
+      else if (this.isTouched) this.plot.setCursor({ left: -10, top: -10 })
+    }
+    over.addEventListener('pointermove', note)
+    document.addEventListener('pointerdown', press, { signal: this.listening.signal })
   }
 
   setWidth(width: number): void {
@@ -148,6 +168,7 @@ export class Plot {
   }
 
   destroy(): void {
+    this.listening.abort()
     this.plot.destroy()
   }
 }
