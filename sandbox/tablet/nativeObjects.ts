@@ -73,8 +73,8 @@ const offlineService = (
   getVisitByUuid: uuid => json(store().getVisitByUuid(uuid)),
   getVisitsByPatientUuid: (uuid, count) => json(store().getVisitsByPatientUuid(uuid, count)),
   getVisitDetailsByPatientUuid: uuid => json(store().getVisitDetailsByPatientUuid(uuid).map(json)),
-  getObservationsFor: query => json(store().getObservationsFor(read(query))),
-  getObservationsForVisit: uuid => json(store().getObservationsForVisit(uuid)),
+  getObservationsFor: query => store().getObservationsFor(read(query)),
+  getObservationsForVisit: uuid => store().getObservationsForVisit(uuid),
   insertLabOrderResults: (uuid, results) => json(store().insertLabOrderResults(uuid, read(results))),
   getLabOrderResultsByPatientUuid: uuid => json(store().getLabOrderResultsForPatient(uuid)),
 

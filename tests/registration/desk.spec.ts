@@ -76,6 +76,17 @@ test('paging, Back, one hit by number, a printed screen, and the way out of a fo
   await expect(page).toHaveURL(/#\/patient\//)
   await expect(page.locator('#middleName')).toHaveValue('Devi')
 
+  await test.step('a card names no diagnosis that was ruled out', async () => {
+    const diagnosisStatusConcept = { name: 'Ruled Out Diagnosis' }
+    const body = [{ freeTextAnswer: 'Asthma' }, { freeTextAnswer: 'Leprosy', diagnosisStatusConcept }]
+    const mend = sandbox.server.faults.add({ request: '*diagnosis/search*', status: 200, body })
+    await print(page, 'Print the card in Hindi')
+    const { text } = await nextSheet()
+    expect(text).toContain('Asthma')
+    expect(text).not.toContain('Leprosy')
+    mend()
+  })
+
   await test.step('a server that never answers holds up neither form nor card', async () => {
     sandbox.server.faults.hold('/openmrs/*')
     await page.reload()

@@ -7,6 +7,7 @@ import { ObsToObsFlowSheet } from '../flowSheet/ObsToObsFlowSheet'
 import { FormsTable } from '../forms/FormsTable'
 import { ObservationGraph } from '../graph/ObservationGraph'
 import { InvestigationResults } from '../labResults/InvestigationResults'
+import { LatestObs } from '../observation/LatestObs'
 import { ZanvikObservation } from '../observation/ZanvikObservation'
 import { OrdersControl } from '../orders/OrdersControl'
 import { PacsOrders } from '../orders/PacsOrders'
@@ -74,6 +75,10 @@ it('says "none" only for a real answer with nothing in it', async () => {
   await show(all)
   expect(unshown()).toEqual(times(17, 'failed'))
   mend()
+  const gateway = server.faults.add({ request: '*/observations*', status: 200, body: { message: 'Try later' } })
+  await show(store)
+  expect(unshown()).toEqual(['failed', ...times(4, 'empty'), 'failed'])
+  gateway()
   server.faults.add({ request: '*', cut: true })
   await show(all)
   expect(unshown()).toEqual(times(17, 'needsServer'))
@@ -91,9 +96,15 @@ it.each(['chrome-app', 'android'] as const)(
       <>
         {nowhere}
         <AdmissionDetails patientUuid={longTerm.uuid} />
+        <ZanvikObservation patient={longTerm} />
+        <LatestObs patientUuid={longTerm.uuid} conceptNames={['Not stored']} />
+        <ObservationGraph
+          patientUuid={longTerm.uuid}
+          params={{ config: { yAxisConcepts: ['Not stored'], xAxisConcept: 'Age' } }}
+        />
       </>,
     )
-    expect(unshown()).toEqual(times(6, 'notOnDevice'))
+    expect(unshown()).toEqual(times(9, 'notOnDevice'))
     await show(server)
     expect(unshown()).toEqual(times(6, 'needsServer'))
     backInReach()

@@ -2,6 +2,7 @@ import { CustomRepresentationBuilder } from '../../conceptSet/concepts/customRep
 import { calendarDay } from '../../domain/patient/patientMapper'
 import { type Titled, titleTranslate } from '../../i18n/titleTranslate'
 import { Load } from '../../page/load/load'
+import { known } from '../../util/calls/notOnDevice'
 import { AgeUtil } from '../../util/dates/ageUtil'
 import type { ObservationGraphLine } from '../chart/observationGraphLine'
 import type { Uses } from '../frame/services'
@@ -50,6 +51,7 @@ export class GraphController {
     const config = new ObservationGraphConfig(this.inputs.params?.config)
     config.validate(this.title)
     const [concepts, observations, patient, file] = await this.ask(config)
+    known(observations)
     const concept = (concepts.data.results[0] ?? {}) as YConcept
     const person = patient?.data.person
     const age = AgeUtil.differenceInMonths(calendarDay(person?.birthdate))

@@ -24,7 +24,12 @@ function valueIn({ result, abnormal, referredOut, uploadedFileName }: ResultValu
   const isCut = !printing && isLong(result)
   return (
     <>
-      {referredOut && <ReferredOut />} {isCut ? <CutValue whole={text}>{text}</CutValue> : text}
+      {referredOut && (
+        <>
+          <ReferredOut />{' '}
+        </>
+      )}
+      {isCut ? <CutValue whole={text}>{text}</CutValue> : text}
       {uploadedFileName && <ReportLink file={uploadedFileName} />}
     </>
   )
@@ -59,7 +64,11 @@ function Grid({ table }: { table: TabularLabOrderResults }) {
         cell={(test, date) => cell(date, test)}
       />
     )
-  return <ValueGrid rows={dates} rowHead={dateHead} columns={tests} columnHead={testHead} cell={cell} />
+  return (
+    <div className="lab-grid">
+      <ValueGrid rows={dates} rowHead={dateHead} columns={tests} columnHead={testHead} cell={cell} />
+    </div>
+  )
 }
 
 /** Dates against tests. On paper it is turned. */

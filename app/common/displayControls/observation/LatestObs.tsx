@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { Load } from '../../page/load/load'
 import { widget } from '../../page/screen'
 import type { ObservationRecord } from '../../records/encounter'
+import { known } from '../../util/calls/notOnDevice'
 import { groupBy } from '../../util/groupBy'
 import { ControlFrame } from '../frame/ControlFrame'
 import type { Uses } from '../frame/services'
@@ -21,7 +22,7 @@ export class LatestObsController {
   readonly observations = new Load(async () => {
     const { patientUuid, conceptNames } = this.inputs
     const { data } = await this.services.observationsService.fetch(patientUuid, conceptNames, 'latest')
-    return displayEntries(newest(data), {}).sort((a, b) => Number(a.sortWeight ?? 0) - Number(b.sortWeight ?? 0))
+    return displayEntries(newest(known(data)), {}).sort((a, b) => Number(a.sortWeight ?? 0) - Number(b.sortWeight ?? 0))
   })
 
   constructor(

@@ -1,3 +1,4 @@
+import { isList } from '../../page/http/answers'
 import type { NamedRecord } from '../../records/common'
 import type { ObservationRecord } from '../../records/encounter'
 import type { DateValue } from '../../util/dates/dateUtil'
@@ -31,6 +32,9 @@ export class OrderService {
 
   getOrders({ conceptNames, numberOfVisits, ...query }: OrderQuery) {
     const params = { ...query, concept: conceptNames, numberOfVisits: query.locationUuids?.length ? 0 : numberOfVisits }
-    return this.services.http.get<readonly FulfilledOrder[]>(this.services.constants.zanvikOrderUrl, { params })
+    return this.services.http.get<readonly FulfilledOrder[]>(this.services.constants.zanvikOrderUrl, {
+      params,
+      accepts: isList,
+    })
   }
 }

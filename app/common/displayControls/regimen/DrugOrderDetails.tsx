@@ -51,7 +51,7 @@ class DrugOrderDetailsController {
       treatmentService.getAllDrugOrdersFor(patient.uuid, drugConceptSet, undefined, undefined, enrollment),
       treatmentConfig(),
     ])
-    const lines = known(orders).map(order => DrugOrderViewModel.createFromContract(order, config))
+    const lines = known(orders).map(order => DrugOrderViewModel.forDisplay(order, config))
     return sortDrugOrdersInChronologicalOrder(
       lines.filter(line => !showOnlyActive || line.isActive() || line.isScheduled()),
     )

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react'
 import type { DrugOrderViewModel } from '../../domain/orders/drugs/drugOrderViewModel'
+import { OTHER_ACTIVE } from '../../domain/orders/drugs/savedOrders'
 import { useTranslate } from '../../page/translation'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { Line } from '../frame/Line'
 import { NotSentYet, Sign } from '../frame/marks'
 import { Signature } from '../frame/Signature'
-import { OTHER_ACTIVE } from './drugLines'
 import type { Course } from './mergeContinuousTreatments'
 import type { TreatmentSection, TreatmentSettings } from './treatmentController'
 

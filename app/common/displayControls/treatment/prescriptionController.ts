@@ -5,6 +5,7 @@ import { Load } from '../../page/load/load'
 import { patientFilters } from '../../patient/patientFilters'
 import type { DateValue } from '../../util/dates/dateUtil'
 import type { Uses } from '../frame/services'
+import { instantOf } from '../observation/displayEntries'
 import { type DrugSources, prescribedLines } from './drugLines'
 
 interface PrescriptionInputs {
@@ -23,6 +24,13 @@ function inPrintOrder(orders: readonly DrugOrderViewModel[]): DrugOrderViewModel
   return all.filter(({ uuid }, place) => !uuid || all.findIndex(order => order.uuid === uuid) === place)
 }
 
+/** A device answers what it has not sent beside the last visit that it knows, whose drugs were handed out long ago. */
+function ofLatestVisit(orders: readonly DrugOrderViewModel[]): DrugOrderViewModel[] {
+  const startOf = ({ visit }: DrugOrderViewModel) => instantOf(visit?.startDateTime)
+  const latest = Math.max(...orders.map(startOf))
+  return orders.filter(order => startOf(order) === latest)
+}
+
 export class PrescriptionController {
   /** No orders is a prescription too: the patient's particulars alone. */
   readonly orders = new Load(
@@ -39,12 +47,8 @@ export class PrescriptionController {
     return patientFilters(this.services).dateToAge(this.inputs.patient.birthdate)
   }
 
-  /** Drugs that are not sent yet are listed with the last visit that the device knows, but were not prescribed then. */
   get visitDate(): DateValue {
-    const orders = this.orders.value ?? []
-    return (
-      this.inputs.visitDate ?? orders.find(order => order.isNotSent)?.dateActivated ?? orders[0]?.visit?.startDateTime
-    )
+    return this.inputs.visitDate ?? this.orders.value?.[0]?.visit?.startDateTime
   }
 
   private async fetch() {
@@ -59,6 +63,6 @@ export class PrescriptionController {
       '',
       '',
     )
-    return inPrintOrder(ofVisits)
+    return inPrintOrder(ofLatestVisit(ofVisits))
   }
 }

@@ -58,6 +58,30 @@ it.each(['chrome-app', 'android'] as const)(
   },
 )
 
+it("keeps an earlier visit's drugs off today's prescription, but in sight for as long as they are taken", async () => {
+  const { device, page, show } = await aClinic('chrome-app')
+  const treatments = <TreatmentData params={{ patientUuid: longTerm.uuid, showOtherActive: true }} />
+  const prescribed = async () => {
+    const { text } = await show(prescriptionOf(longTerm), { printed: true })
+    expect(text).toContain(`Visit Date: ${DateUtil.formatDateWithoutTime(new Date())}`)
+    return textsOf('tbody th')
+  }
+  const backInReach = device.loseServer()
+  await page.encounterService.create({ patientUuid: longTerm.uuid, drugOrders: [drug('Cetirizine 10 mg Tablet', 5)] })
+  expect(await prescribed()).toEqual([expect.stringContaining('Cetirizine')])
+  await show(treatments)
+  expect(textsOf('.treatments').slice(0, 2)).toEqual([
+    expect.stringMatching(`${DateUtil.formatDateWithoutTime(new Date())} Cetirizine`),
+    expect.stringMatching(`${daysAgo(5)} .*Metformin`),
+  ])
+  backInReach()
+  await device.synchronise()
+  expect(await prescribed()).toEqual([expect.stringContaining('Cetirizine')])
+  await show(treatments)
+  expect(textsOf('.treatments').at(-1)).toMatch(/^Other Active DrugOrders .*Metformin/)
+  expect(textsOf('.treatments').at(-1)).not.toContain('Enalapril')
+})
+
 it('marks a merged line by its last order, and a stopped one in words', async () => {
   const { server, show } = await aClinic('online')
   // The first of the two orders that continue each other has run out.

@@ -65,8 +65,10 @@ export class OfflineDbService implements LocalStore {
   getVisitsByPatientUuid = this.remote('getVisitsByPatientUuid')
   getVisitDetailsByPatientUuid = this.remote('getVisitDetailsByPatientUuid')
 
-  getObservationsFor = this.remote('getObservationsFor')
-  getObservationsForVisit = this.remote('getObservationsForVisit')
+  getObservationsFor: LocalStore['getObservationsFor'] = async query =>
+    JSON.parse(await this.remote('getObservationsFor')(query))
+  getObservationsForVisit: LocalStore['getObservationsForVisit'] = async visitUuid =>
+    JSON.parse(await this.remote('getObservationsForVisit')(visitUuid))
   deleteObsByEncounterUuid = this.remote('deleteObsByEncounterUuid')
   insertLabOrderResults = this.remote('insertLabOrderResults')
   getLabOrderResultsForPatient: LocalStore['getLabOrderResultsForPatient'] = async query =>

@@ -221,7 +221,7 @@ describe.each(platforms)('encounters on %s', platform => {
       aVisit({ uuid: `visit-${at}`, startDatetime: `${day}T09:00:00.000+0000` }),
     )
 
-    it('are those of the visits asked for; what was not sent yet counts to the latest', async () => {
+    it('are those of the visits asked for; and what was not sent yet', async () => {
       await store.insertEncounterData(anEncounter({ drugOrders: [order(undefined, 'unsent')] }))
       expect(names(await services.treatmentService.getPrescribedAndActiveDrugOrders(patientUuid, 1))).toEqual([
         'unsent',
@@ -248,10 +248,29 @@ describe.each(platforms)('encounters on %s', platform => {
       expect(names(await ask(2))).toEqual(['unsent', 'revision', 'old'])
       expect(names(await ask(1, ['visit-0']))).toEqual(['old'])
       const { data } = await ask(1, ['visit-1'])
-      expect(data.visitDrugOrders?.[1]).toMatchObject({
+      expect(data.visitDrugOrders?.[0]).toMatchObject({
         creatorName: 'Nurse Tamang',
         visit: { startDateTime: expect.anything() },
       })
+    })
+
+    it.each([
+      ['during a closed visit', '12-01T11:00', '12-01T12:00', '12-01T09:00'],
+      ['after it', '12-01T13:00', '12-01T12:00', '12-01T13:00'],
+      ['on the first day of an open one', '12-01T15:00', null, '12-01T09:00'],
+      ['on the last day that it was used', '12-03T15:00', null, '12-01T09:00'],
+      ['weeks later, for nobody tells of its end', '12-26T09:30', null, '12-26T09:30'],
+      ['back-dated to before it', '11-20T09:30', null, '11-20T09:30'],
+    ])('that are not sent count to the visit in which they were written: %s', async (_, written, stop, start) => {
+      const at = (time: string) => new Date(`2026-${time}`).toISOString()
+      const visit = aVisit({ startDatetime: at('12-01T09:00'), stopDatetime: stop && at(stop) })
+      await store.insertVisitData(visit)
+      await store.insertEncounterData(anEncounter({ visitUuid: visit.uuid, encounterDateTime: at('12-03T10:00') }))
+      await store.insertEncounterData(
+        anEncounter({ encounterDateTime: at(written), drugOrders: [order(undefined, 'unsent')] }),
+      )
+      const { data } = await services.treatmentService.getPrescribedAndActiveDrugOrders(patientUuid, 1)
+      expect(data.visitDrugOrders).toMatchObject([{ visit: { startDateTime: at(start) } }])
     })
 
     it('show a drug that was stopped as stopped, and one just sent whose visit has not arrived', async () => {

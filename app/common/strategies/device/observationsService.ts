@@ -1,6 +1,7 @@
 import type { Envelope } from '../../records/common'
 import type { ObservationRecord } from '../../records/encounter'
 import type { ObservationDomainService } from '../domainServices'
+import { emptyList } from '../fixedAnswers'
 import type { OfflineObservationsServiceStrategy } from './observationsServiceStrategy'
 
 /**
@@ -43,11 +44,13 @@ export class ObservationsService implements ObservationDomainService {
     }
     const range = visitUuid ? { visitUuid } : { numberOfVisits, patientProgramUuid }
     const query = { ...filters, ...range, patientUuid, scope }
-    if (!conceptNames?.length) return { data: [] }
+    if (!conceptNames?.length) return emptyList()
     // A concept may be stored only inside a group of one that holds it.
-    const searched = await this.local.withAncestors(conceptNames)
+    const { searched, areKnown } = await this.local.withAncestors(conceptNames)
     const { data } = await this.local.fetch(patientUuid, numberOfVisits, { ...query, conceptNames: searched })
-    return { data: conceptNames.flatMap(name => data.flatMap(observation => ofConcept(observation, name))) }
+    const found = conceptNames.flatMap(name => data.flatMap(observation => ofConcept(observation, name)))
+    // Of a concept that is not stored the device can't tell which groups hold it.
+    return found.length || areKnown ? { data: found } : emptyList()
   }
 
   getByUuid = () => this.local.getByUuid()

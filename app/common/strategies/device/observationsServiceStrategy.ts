@@ -26,7 +26,7 @@ export class OfflineObservationsServiceStrategy {
     query: ObservationQuery,
   ): Promise<Answer> {
     const store = storeOf(this.services)
-    const visits = query.visitUuid ? [] : await store.getVisitsByPatientUuid(patientUuid, numberOfVisits)
+    const visits = query.visitUuid ? [] : await store.getVisitsByPatientUuid(patientUuid, numberOfVisits || null)
     const visitUuids = query.visitUuid ? [query.visitUuid] : visits.map(({ uuid }) => uuid)
     return this.folded(
       await store.getObservationsFor({ ...query, patientUuid, conceptNames: query.conceptNames ?? [], visitUuids }),
@@ -49,17 +49,20 @@ export class OfflineObservationsServiceStrategy {
   }
 
   /** The names, and those of all sets that hold them, on any level. The store's own hierarchy follows only one. */
-  async withAncestors(conceptNames: readonly string[]): Promise<string[]> {
+  async withAncestors(conceptNames: readonly string[]): Promise<{ searched: string[]; areKnown: boolean }> {
     const store = storeOf(this.services)
     const found = new Set<string>()
+    const stored = new Set<string>()
     const climb = async (name: string): Promise<void> => {
       if (found.has(name)) return
       found.add(name)
-      const parents = (await store.getConceptByName(name))?.parents?.parentConcepts ?? []
+      const concept = await store.getConceptByName(name)
+      if (concept) stored.add(name)
+      const parents = concept?.parents?.parentConcepts ?? []
       await Promise.all(parents.map(({ conceptName }) => climb(conceptName)))
     }
     await Promise.all(conceptNames.map(climb))
-    return [...found]
+    return { searched: [...found], areKnown: conceptNames.every(name => stored.has(name)) }
   }
 
   getByUuid = emptyResults

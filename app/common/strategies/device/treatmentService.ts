@@ -1,29 +1,21 @@
 import { DrugOrder } from '../../domain/orders/drugOrder'
-import { drugOrdersOf, isRunning, timesTaken, withoutReplaced } from '../../domain/orders/drugs/savedOrders'
+import {
+  drugOrdersOf,
+  isRunning,
+  OTHER_ACTIVE,
+  timesTaken,
+  withoutReplaced,
+} from '../../domain/orders/drugs/savedOrders'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { EncounterTransaction } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { TreatmentDomainService } from '../domainServices'
 import { emptyRecord, noOrders } from '../fixedAnswers'
+import { type CountedVisit, countedVisits, latestVisits } from './countedVisits'
+import type { VisitService } from './visitService'
 
-interface Visit {
-  readonly uuid: string
-  readonly startDatetime: DateValue
-}
-
-const time = (value: DateValue) => Number(DateUtil.parse(value))
-
-/**
- * An encounter that was not sent yet has no visit, and that of one just sent may not have arrived: both count to the
- * latest.
- */
-function visitOf<V extends Visit>(
-  { visitUuid, encounterDateTime }: EncounterTransaction,
-  newestFirst: readonly V[],
-): V | undefined {
-  const [latest] = newestFirst
-  const own = newestFirst.find(({ uuid }) => uuid === visitUuid)
-  return own ?? (!visitUuid || time(encounterDateTime) >= time(latest?.startDatetime) ? latest : undefined)
+interface Services extends StoreChoice {
+  readonly visitService: Pick<VisitService, 'search'>
 }
 
 /** The orders of an encounter, each with who prescribed it and when its visit began. */
@@ -35,37 +27,36 @@ function ordersOf(encounter: EncounterTransaction, startDateTime?: DateValue): D
     .map(order => DrugOrder.create({ ...order, ...origin }))
 }
 
-export class TreatmentService implements TreatmentDomainService {
-  constructor(private readonly services: StoreChoice) {}
+const ordersIn = (visits: readonly CountedVisit[]) =>
+  visits.flatMap(({ encounters, startDatetime }) => encounters.flatMap(each => ordersOf(each, startDatetime)))
 
-  /** The orders of the given visits, or else of the patient's newest ones, the newest encounter first. */
+export class TreatmentService implements TreatmentDomainService {
+  constructor(private readonly services: Services) {}
+
+  /** The orders of the given visits, or else of the patient's newest ones, the newest first. */
   async getPrescribedAndActiveDrugOrders(
     patientUuid: string,
     numberOfVisits?: number | null,
-    _getOtherActive?: boolean | null,
+    getOtherActive?: boolean | null,
     visitUuids?: readonly string[] | null,
   ) {
-    const store = storeOf(this.services)
-    const [visits, stored] = await Promise.all([
-      store.getVisitsByPatientUuid(patientUuid),
-      store.getEncountersByPatientUuid(patientUuid, { withoutObservations: true }),
+    const [{ data }, stored] = await Promise.all([
+      this.services.visitService.search({ patient: patientUuid }),
+      storeOf(this.services).getEncountersByPatientUuid(patientUuid, { withoutObservations: true }),
     ])
+    const encounters = stored.map(({ encounter }) => encounter)
+    const visits = countedVisits(encounters, data.results)
     const given = visitUuids?.filter(Boolean) ?? []
     const wanted = given.length
-      ? visits.filter(({ uuid }) => given.includes(uuid))
-      : visits.slice(0, numberOfVisits || undefined)
-    const encounters = stored
-      .map(({ encounter }) => encounter)
-      .sort((a, b) => time(b.encounterDateTime) - time(a.encounterDateTime))
-    const orders = encounters.flatMap(encounter => {
-      // A patient who was registered on the device has prescriptions before having a visit.
-      if (!visits.length) return ordersOf(encounter, encounter.encounterDateTime)
-      const visit = visitOf(encounter, visits)
-      return visit && wanted.includes(visit) ? ordersOf(encounter, visit.startDatetime) : []
-    })
+      ? visits.filter(({ uuid = '' }) => given.includes(uuid))
+      : latestVisits(visits, numberOfVisits)
     const timeTaken = timesTaken(encounters.flatMap(drugOrdersOf).filter(({ voided }) => !voided))
-    const visitDrugOrders = withoutReplaced(orders).map(order => Object.assign(order, timeTaken(order)))
-    return { data: visits.length || orders.length ? { visitDrugOrders } : {} }
+    const shown = (of: readonly CountedVisit[]) =>
+      withoutReplaced(ordersIn(of)).map(order => Object.assign(order, timeTaken(order)))
+    const others = getOtherActive ? shown(visits.filter(visit => !wanted.includes(visit))) : []
+    const active = others.filter(order => isRunning(order, DateUtil.now()))
+    const lists = { visitDrugOrders: shown(wanted), ...(active.length > 0 && { [OTHER_ACTIVE]: active }) }
+    return { data: visits.length ? lists : {} }
   }
 
   /** From every stored encounter, sent or not: what was prescribed a minute ago must not be prescribed again. */

@@ -1,3 +1,4 @@
+import { isList } from '../../page/http/answers'
 import type { ObservationRecord } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { ObservationDomainService } from '../domainServices'
@@ -17,7 +18,7 @@ export class ObservationsService implements ObservationDomainService {
     patientProgramUuid?: string | null,
   ) {
     const range = visitUuid ? { visitUuid, scope } : { patientUuid, numberOfVisits, scope, patientProgramUuid }
-    return this.get<readonly ObservationRecord[]>({
+    return this.list({
       concept: concept ?? [],
       obsIgnoreList: obsIgnoreList ?? [],
       filterObsWithOrders,
@@ -26,10 +27,9 @@ export class ObservationsService implements ObservationDomainService {
   }
 
   getByUuid = (observationUuid: string) => this.get<ObservationRecord>({ observationUuid })
-  fetchForEncounter = (encounterUuid: string, concept: readonly string[]) =>
-    this.get<readonly ObservationRecord[]>({ encounterUuid, concept })
+  fetchForEncounter = (encounterUuid: string, concept: readonly string[]) => this.list({ encounterUuid, concept })
   fetchForPatientProgram = (patientProgramUuid: string, concept: readonly string[], scope?: string) =>
-    this.get<readonly ObservationRecord[]>({ patientProgramUuid, concept, scope })
+    this.list({ patientProgramUuid, concept, scope })
   getObsRelationship = (targetObsUuid: string) =>
     this.get<object>({ targetObsUuid }, this.services.constants.obsRelationshipUrl)
 
@@ -57,6 +57,11 @@ export class ObservationsService implements ObservationDomainService {
       { ...groups, ...counts, name, ...dates, enrollment },
       `${this.services.constants.observationsUrl}/flowSheet`,
     )
+  }
+
+  private list(params: Params) {
+    const { constants, http } = this.services
+    return http.get<readonly ObservationRecord[]>(constants.observationsUrl, { params, accepts: isList })
   }
 
   private get<T>(params: Params, url = this.services.constants.observationsUrl) {

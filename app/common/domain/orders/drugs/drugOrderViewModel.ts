@@ -106,7 +106,12 @@ export class DrugOrderViewModel {
   readonly encounterDate: Date
   readonly config?: TreatmentConfig
 
-  constructor(config?: TreatmentConfig, proto?: Partial<DrugOrderViewModel> | null, encounterDate?: Date | null) {
+  constructor(
+    config?: TreatmentConfig,
+    proto?: Partial<DrugOrderViewModel> | null,
+    encounterDate?: Date | null,
+    isObserved = true,
+  ) {
     const options = config?.inputOptionsConfig
     Object.assign(this, proto)
     this.key = ++linesMade
@@ -121,12 +126,17 @@ export class DrugOrderViewModel {
     const { dose, doseFraction } = this.uniformDosingType
     if (dose && !doseFraction)
       this.uniformDosingType = { ...this.uniformDosingType, ...destructureReal(dose, config?.getDoseFractions() ?? []) }
-    model(this, { key: false, config: false, encounterDate: false })
+    if (isObserved) model(this, { key: false, config: false, encounterDate: false })
   }
 
   /** An order of a stored encounter must come through `drugOrdersOf`: one that is not sent has no dates of its own. */
   static createFromContract(order: object, config?: TreatmentConfig): DrugOrderViewModel {
     return readOrder(new DrugOrderViewModel(config), order)
+  }
+
+  /** For lists that only show it: observing a line costs several times as much as reading it. */
+  static forDisplay(order: object, config?: TreatmentConfig): DrugOrderViewModel {
+    return readOrder(new DrugOrderViewModel(config, null, null, false), order)
   }
 
   toRecord(): DrugOrder {

@@ -3,6 +3,9 @@ import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import { daysOf } from './lineArithmetic'
 import { DURATION_UNITS } from './treatmentConfig'
 
+/** The name of a list in the server's answer, and the heading over it. */
+export const OTHER_ACTIVE = 'Other Active DrugOrders'
+
 const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)
 
 /** What the server will make of an order's dates. A stop shows the time for which its drug was taken. */

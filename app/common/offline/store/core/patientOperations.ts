@@ -1,7 +1,7 @@
 import type { PatientSearchAnswer, PatientSearchParameters } from '../../../records/patientSearch'
 import { sameRecord } from '../../../util/sameRecord'
 import { providerOf } from '../errorProvider'
-import type { AtOnce } from '../localStore'
+import type { AtOnce, ObservationQuery } from '../localStore'
 import { forPost } from '../pushShape'
 import type { Scope } from './operations'
 import { createPatient, deletePatientData } from './patients'
@@ -21,6 +21,7 @@ import * as visitDbService from './tables/visitDbService'
 export const patientOperations = (scope: Scope) => ({
   ...ofPatients(scope),
   ...ofEncounters(scope),
+  ...ofObservations(scope),
   ...ofVisitsAndResults(scope),
   ...ofAddresses(scope),
   ...ofSynchronisation(scope),
@@ -73,11 +74,15 @@ const ofEncounters = ({ patients: db, metaData, now }: Scope) =>
       const encounterType = getReferenceData<string>(metaData(), 'DefaultEncounterType')?.data
       return encounterDbService.findActiveEncounter(db(), { patientUuid, providerUuid, encounterType }, minutes, now())
     },
-    getObservationsFor: query => observationDbService.getObservationsFor(db(), query),
-    getObservationsForVisit: visitUuid => observationDbService.getObservationsForVisit(db(), visitUuid),
     deleteObsByEncounterUuid: (encounterUuid, database?) =>
       observationDbService.deleteByEncounterUuid(db(database), encounterUuid),
   }) satisfies AtOnce
+
+/** These answer JSON text. */
+const ofObservations = ({ patients: db }: Scope) => ({
+  getObservationsFor: (query: ObservationQuery) => observationDbService.getObservationsFor(db(), query),
+  getObservationsForVisit: (visitUuid: string) => observationDbService.getObservationsForVisit(db(), visitUuid),
+})
 
 const ofVisitsAndResults = ({ patients: db }: Scope) =>
   ({

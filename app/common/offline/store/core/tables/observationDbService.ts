@@ -1,7 +1,7 @@
 import type { ObservationRecord } from '../../../../records/encounter'
-import type { ObservationQuery, StoredObservation } from '../../localStore'
+import type { ObservationQuery } from '../../localStore'
 import { tables } from '../schema/tables'
-import { select, upsert } from '../sql/rows'
+import { upsert } from '../sql/rows'
 import type { Sql, SqlValue } from '../sql/sql'
 
 interface Owner {
@@ -24,15 +24,12 @@ export function insertObservationsData(sql: Sql, owner: Owner, observations: rea
   })
 }
 
-function observations(sql: Sql, rest: string, values: readonly SqlValue[]): StoredObservation[] {
-  const rows = select<{ readonly observationJson: ObservationRecord }>(
-    sql,
-    tables.Observation,
-    ['observationJson'],
-    rest,
-    values,
-  )
-  return rows.map(({ observationJson }) => ({ observation: observationJson }))
+/**
+ * A list of `StoredObservation` as JSON. A long record is read several times sooner than it is copied between threads.
+ */
+function observations(sql: Sql, rest: string, values: readonly SqlValue[]): string {
+  const rows = sql.rows(`SELECT observationJson FROM observation ${rest}`, values)
+  return `[${rows.map(({ observationJson }) => `{"observation":${observationJson}}`).join()}]`
 }
 
 /**
