@@ -48,7 +48,7 @@ test('diagnoses are found, changed and deleted, and a save outlasts a refusal an
 
   for (const [fault, message] of [
     [{ status: 400, body: { error: { message: 'The visit is locked' } } }, 'The visit is locked'],
-    [{ cut: true }, /could not be saved/],
+    [{ cut: true, afterStoring: true }, /could not be saved/],
   ] as const) {
     const mend = sandbox.server.faults.add({ request: POST, ...fault })
     await pressSave(page)

@@ -72,7 +72,7 @@ function withdrawals(
  * server would keep beside the first, or by an identifier that the server has replaced. A first note gets an
  * identifier, so that a post which the browser repeats stores it once.
  */
-function withKnownNotes(newer: DispositionRecord, old: DispositionRecord | null | undefined): DispositionRecord {
+export function withKnownNotes(newer: DispositionRecord, old: DispositionRecord | null | undefined): DispositionRecord {
   const additionalObs = newer.additionalObs?.map(note => {
     const known = old?.additionalObs?.filter(({ concept }) => concept.uuid === note.concept.uuid)
     return { ...note, uuid: (known?.find(({ voided }) => !voided) ?? known?.[0])?.uuid || generateUuid() }

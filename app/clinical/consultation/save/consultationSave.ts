@@ -5,6 +5,7 @@ import {
   notesOf,
   orderAttributesOf,
 } from '../../../common/domain/consultation/encounterTransactionMapper'
+import { ObservationNames } from '../../../common/domain/merge/observationNames'
 import { withoutUntouched } from '../../../common/domain/merge/untouched'
 import { ObservationFilter } from '../../../common/domain/observationFilter'
 import { HttpFailure } from '../../../common/page/http/http'
@@ -15,7 +16,16 @@ import type { BoardValidation } from '../header/boardValidation'
 import type { ConsultationHolder } from '../holder'
 import { ClinicalError } from './error'
 import { findingsOf } from './findings'
+import { ServerSave } from './serverSave'
 import { storeTemplateOrder } from './templatePreference'
+
+/** What the failed saves of a consultation leave for the next, so that nothing is recorded twice. */
+interface Tries {
+  readonly names: ObservationNames
+  readonly atServer: ServerSave | undefined
+}
+
+const tries = new WeakMap<Consultation, Tries>()
 
 /** The way from the boards to a stored encounter. */
 export class ConsultationSave {
@@ -69,12 +79,28 @@ export class ConsultationSave {
     const locationUuid = sessionService.getLoginLocationUuid()
     const draft = this.preSave(consultation, parameters, locationUuid)
     draft.encounterTypeUuid = (await encounterService.getEncounterType(parameters.programUuid, locationUuid))?.uuid
+    const { names, atServer } = this.triesOf(consultation)
+    draft.observations = names.give(draft.observations ?? [])
+    if (atServer) return atServer.create(draft)
+    // The server works out values, such as the body mass index, from all that a save carries. A device posts it all
+    // later.
+    const touched = withoutUntouched(draft, consultation.encounter as EncounterTransaction)
     try {
-      return (await encounterService.create(draft)).data
+      return (await encounterService.create(touched)).data
     } finally {
       // A device names a new encounter before it writes. Another try must go into the same one.
-      consultation.encounterUuid = draft.encounterUuid
+      consultation.encounterUuid = touched.encounterUuid
     }
+  }
+
+  private triesOf(consultation: Consultation): Tries {
+    const { offlineService, uuids } = this.services
+    const known = tries.get(consultation) ?? {
+      names: new ObservationNames(() => uuids.generateUuid()),
+      atServer: offlineService.isOfflineApp() ? undefined : new ServerSave(this.services, consultation),
+    }
+    tries.set(consultation, known)
+    return known
   }
 
   private preSave(
@@ -96,14 +122,6 @@ export class ConsultationSave {
       enrollment,
     )
     const notes = new ObservationFilter().filter(notesOf(consultation))
-    const whole = {
-      ...draft,
-      observations: [...findingsOf(consultation), ...notes, ...orderAttributesOf(consultation)],
-    }
-    // The server works out values, such as the body mass index, from all that a save carries. A device posts it all
-    // later.
-    return offlineService.isOfflineApp()
-      ? withoutUntouched(whole, consultation.encounter as EncounterTransaction)
-      : whole
+    return { ...draft, observations: [...findingsOf(consultation), ...notes, ...orderAttributesOf(consultation)] }
   }
 }

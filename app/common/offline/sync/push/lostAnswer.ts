@@ -13,7 +13,7 @@ type Order = TestOrderRecord | DrugOrderRecord
  * again.
  */
 export async function readAtServer(
-  { constants, http }: PushServices,
+  { constants, http }: Pick<PushServices, 'constants' | 'http'>,
   uuid: string,
 ): Promise<EncounterTransaction | undefined> {
   const read = <T>(resource: string, options: RequestOptions) =>

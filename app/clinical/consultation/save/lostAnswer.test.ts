@@ -1,0 +1,198 @@
+import { describe, expect, it, vi } from 'vitest'
+import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
+import type { Diagnosis } from '../../../common/domain/diagnosis'
+import { aPrescriber, type Prescriber } from '../../treatment/testTreatment'
+import { DiagnosisController, nameIn } from '../diagnosis/diagnosisController'
+import { DispositionController } from '../disposition/dispositionController'
+import { ConceptSetPageController } from '../observations/conceptSetPageController'
+import { OrderController } from '../orders/orderController'
+import { nameOf } from '../orders/ordersTabInitialization'
+import { ConsultationSummaryController } from '../summary/consultationSummaryController'
+import { aConsultation, settled } from '../testConsultation'
+
+const POST = 'POST *zanvikencounter'
+const LOST = { request: POST, cut: true, afterStoring: true, times: 1 }
+const NOT_ARRIVED = { request: POST, cut: true, times: 1 }
+
+interface Entries {
+  readonly values?: Readonly<Record<string, number | undefined>>
+  readonly note?: string
+  /** With its certainty; without one the row is removed. */
+  readonly diagnoses?: Readonly<Record<string, string | undefined>>
+  /** Each is pressed once. */
+  readonly tests?: readonly string[]
+  readonly disposition?: readonly [code: string, note: string]
+}
+
+async function aClinician(options?: Parameters<typeof aConsultation>[0]) {
+  const work = await aConsultation(options)
+  const { board } = work
+  async function enter({ diagnoses = {}, disposition, note, tests = [], values = {} }: Entries) {
+    const templates = await board('/concept-set-group/observations', ConceptSetPageController)
+    const section = templates.filterTemplates().find(({ label }) => label === 'Nutrition') as ConceptSetSection
+    templates.addTemplate(section)
+    await section.open({ patient: templates.patient })
+    for (const node of section.form?.rootObservation?.groupMembers ?? [])
+      if (node.concept.name in values) Object.assign(node, { value: values[node.concept.name] })
+    const rows = await board('/diagnosis', DiagnosisController)
+    for (const [name, certainty] of Object.entries(diagnoses)) {
+      const row = (rows.rows.find(each => nameIn(each) === name) ?? rows.rows.at(-1)) as Diagnosis
+      rows.type(row, name)
+      Object.assign(row, { isNonCodedAnswer: true, order: 'PRIMARY', certainty })
+      if (!certainty) rows.remove(row)
+    }
+    const orders = await board('/orders', OrderController)
+    for (const test of orders.activeTab?.tests.values() ?? [])
+      if (tests.includes(nameOf(test))) orders.toggleOrderSelection(test)
+    if (disposition) {
+      const next = await board('/disposition', DispositionController)
+      await settled(next.choices)
+      next.choose(disposition[0])
+      next.writeNote(disposition[1])
+    }
+    const summary = await board('/consultation', ConsultationSummaryController)
+    if (note !== undefined) summary.onNoteChanged(note)
+  }
+  return { ...work, enter }
+}
+
+const FIRST: Entries = {
+  values: { Height: 160, Weight: 50 },
+  note: 'Rest',
+  diagnoses: { Sprain: 'PRESUMED', Cough: 'PRESUMED' },
+  tests: ['Urea', 'Bilirubin'],
+  disposition: ['ADMIT', 'Ward 7'],
+}
+const measured = (values: string[]) => values.filter(value => !value.startsWith('BMI'))
+
+describe('in the online client, a save whose answer was lost', () => {
+  it('is not repeated while the server cannot be read, and then records everything once', async () => {
+    const { atServer, current, device, enter, errors, save } = await aClinician()
+    await enter(FIRST)
+    device.server.faults.add(LOST)
+    await save()
+    const stored = await atServer()
+    device.server.faults.add({ request: 'GET *zanvikencounter/*', cut: true, times: 1 })
+    await save()
+    expect([errors().length, current().isEdited]).toEqual([1, true])
+    await save()
+    expect([errors(), stored.length, await atServer()]).toEqual([[], 1, stored])
+    expect(current().savedDiagnosesFromCurrentEncounter).toHaveLength(2)
+  })
+
+  it.each([
+    ['both stored', LOST, LOST],
+    ['the first stored', LOST, NOT_ARRIVED],
+    ['the second stored', NOT_ARRIVED, LOST],
+  ])('ends as the screen shows it after corrections between the tries: %s', async (_, first, second) => {
+    const { atServer, device, enter, errors, save } = await aClinician()
+    await enter(FIRST)
+    device.server.faults.add(first)
+    await save()
+    await enter({
+      values: { Height: 165, Weight: undefined },
+      note: '',
+      diagnoses: { Sprain: 'CONFIRMED', Cough: undefined },
+      tests: ['Urea'],
+      disposition: ['ADMIT', ''],
+    })
+    device.server.faults.add(second)
+    await save()
+    await enter({ values: { Height: 170 }, note: 'Walk', tests: ['Haemoglobin'] })
+    await save()
+    expect([errors(), await atServer()]).toMatchObject([
+      [],
+      [
+        {
+          diagnoses: ['Sprain, CONFIRMED'],
+          orders: ['Bilirubin', 'Haemoglobin'],
+          disposition: ['ADMIT'],
+        },
+      ],
+    ])
+    expect(measured((await atServer())[0]?.values ?? [])).toEqual(['Consultation Note: Walk', 'Height: 170'])
+  })
+
+  it('brings back what the lost try took from a saved encounter, and takes back what it added', async () => {
+    const { atServer, device, enter, errors, save } = await aClinician()
+    await enter({ ...FIRST, disposition: undefined })
+    await save()
+    const saved = await atServer()
+    await enter({
+      values: { Height: 170, Weight: undefined },
+      note: '',
+      tests: ['Urea'],
+      disposition: ['ADMIT', 'Now'],
+    })
+    device.server.faults.add(LOST)
+    await save()
+    await enter({ values: FIRST.values, note: 'Rest', tests: ['Urea'], disposition: ['', ''] })
+    await save()
+    const sorted = (all: typeof saved) => all.map(each => ({ ...each, orders: each.orders.toSorted() }))
+    expect([errors(), sorted(await atServer())]).toEqual([[], sorted(saved)])
+  })
+
+  it('and that the browser has repeated by itself stands once', async () => {
+    const { atServer, enter, page, save } = await aClinician()
+    const post = page.http.post
+    vi.spyOn(page.http, 'post').mockImplementationOnce(async (...request) =>
+      post(...request).then(() => post(...request)),
+    )
+    await enter({ ...FIRST, tests: [] })
+    await save()
+    const [encounter, ...others] = await atServer()
+    expect([others, encounter?.diagnoses.length, measured(encounter?.values ?? []).length]).toEqual([[], 2, 3])
+    expect(encounter?.disposition).toHaveLength(2)
+  })
+
+  it.each<[string, (doctor: Prescriber) => unknown, string[], number]>([
+    ['nothing changed', () => {}, [], 0],
+    ['a line removed', doctor => doctor.lines.shift(), ['DISCONTINUE Eye drops'], 0],
+    [
+      'a duration corrected',
+      doctor => Object.assign(doctor.lines[0] ?? {}, { duration: 7 }),
+      ['REVISE Eye drops: 1 Tablet(s) Twice a day for 7 Day(s)'],
+      0,
+    ],
+    ['a stop given up', doctor => doctor.consultation.discontinuedDrugs.pop(), [], 1],
+  ])('prescribes and stops each drug once: %s', async (_, change, further, warnings) => {
+    const doctor = await aPrescriber()
+    const [stopped, revised] = doctor.board.tab.saved.map(line => line.getDisplayName() ?? '')
+    await doctor.add('"Eye drops"')
+    await doctor.stop(stopped ?? '')
+    doctor.revise(revised ?? '', 3)
+    doctor.device.server.faults.add(LOST)
+    expect(await doctor.save()).toBe(false)
+    const stored = doctor.atServer()
+    change(doctor)
+    expect(await doctor.save()).toBe(true)
+    const added = doctor.atServer().filter(order => !order.endsWith('(ended)'))
+    for (const order of stored) if (added.includes(order)) added.splice(added.indexOf(order), 1)
+    expect([stored.length, added, doctor.errors.length]).toEqual([3, further, warnings])
+    expect(doctor.atServer()).toHaveLength(3 + further.length)
+  })
+})
+
+it('takes a diagnosis that is entered again to rule it out for no repetition', async () => {
+  const { atServer, current, enter, save } = await aClinician()
+  await enter({ diagnoses: { Sprain: 'PRESUMED' } })
+  await save()
+  await enter({ diagnoses: { Sprain: 'PRESUMED' } })
+  for (const row of current().newlyAddedDiagnoses) row.diagnosisStatus = 'RULED OUT'
+  await save()
+  expect((await atServer())[0]?.diagnoses).toContain('Sprain, PRESUMED, Ruled Out Diagnosis')
+})
+
+it('records once what a device had written when its save failed', async () => {
+  const { atServer, enter, errors, page, save } = await aClinician({ platform: 'chrome-app' })
+  const create = page.encounterService.create.bind(page.encounterService)
+  vi.spyOn(page.encounterService, 'create').mockImplementationOnce(async draft => {
+    await create(draft)
+    throw new Error('The queue is closed')
+  })
+  await enter({ values: FIRST.values, note: 'Rest' })
+  await save()
+  await enter({ values: { Weight: undefined } })
+  await save()
+  expect([errors(), await atServer()]).toMatchObject([[], [{ values: ['Consultation Note: Rest', 'Height: 160'] }]])
+})

@@ -1,0 +1,89 @@
+import type { Consultation } from '../../../common/domain/consultation/consultation'
+import { withKnownNotes } from '../../../common/domain/encounterMerge'
+import { fatesOf, underPresentUuids } from '../../../common/domain/merge/observationFates'
+import { type LostTry, RepeatedSave } from '../../../common/domain/merge/repeatedSave'
+import { readAtServer } from '../../../common/offline/sync/push/lostAnswer'
+import { withoutRepeats } from '../../../common/offline/sync/push/repeatedPost'
+import { failureStatus, NO_ANSWER } from '../../../common/page/http/http'
+import type { EncounterDraft, EncounterTransaction, ObservationFates } from '../../../common/records/encounter'
+import { diagnosticLog } from '../../../common/util/diagnosticLog'
+import type { ClinicalServices } from '../../clinicalServices'
+
+function isRefusal(failure: unknown): boolean {
+  const status = failureStatus(failure) ?? NO_ANSWER
+  return status >= 400 && status < 500
+}
+
+/**
+ * The tries of one consultation in the online client. A post that failed may have been stored all the same, so the
+ * encounter is named before the first, and read before each further one.
+ */
+export class ServerSave {
+  private readonly loaded: Partial<EncounterTransaction>
+  private readonly encounterUuid: string
+  private readonly lost: LostTry[] = []
+  private lastPost: EncounterDraft | undefined
+  private fates: ObservationFates = {}
+
+  constructor(
+    private readonly services: ClinicalServices,
+    { encounter }: Consultation,
+  ) {
+    this.loaded = encounter as Partial<EncounterTransaction>
+    this.encounterUuid = encounter.encounterUuid || services.uuids.generateUuid()
+  }
+
+  async create(entered: EncounterDraft): Promise<EncounterTransaction> {
+    const { encounterUuid, loaded, lost, services } = this
+    const draft = { ...entered, encounterUuid } as EncounterTransaction
+    const atServer = this.lastPost && (await readAtServer(services, encounterUuid))
+    if (!atServer) {
+      const disposition = draft.disposition && withKnownNotes(draft.disposition, loaded.disposition)
+      return this.post(draft, { ...draft, disposition })
+    }
+    const repeated = new RepeatedSave(draft, lost, loaded, atServer)
+    const answer = await this.post(draft, { ...repeated.toPost(), observations: this.observationsOf(draft, atServer) })
+    if (repeated.leavesDrugChanged) services.messagingService.showMessage('error', 'CLINICAL_SAVE_DRUG_CHANGED_KEY')
+    return answer
+  }
+
+  /** The server gives an observation that it corrects another identifier. */
+  private observationsOf(
+    { observations = [] }: EncounterTransaction,
+    { observations: stored = [] }: EncounterTransaction,
+  ) {
+    const known = { ...fatesOf(this.lastPost?.observations ?? [], stored, this.loaded.observations), ...this.fates }
+    const present = underPresentUuids(observations, stored, known)
+    this.fates = present.fates
+    return present.observations
+  }
+
+  private async post(draft: EncounterTransaction, post: EncounterDraft): Promise<EncounterTransaction> {
+    this.lastPost = post
+    try {
+      return await this.withEachDiagnosisOnce((await this.services.encounterService.create(post)).data, post)
+    } catch (failure) {
+      // What is refused may be the browser's own repetition. Only in a new encounter is all that stands surely ours.
+      if (!isRefusal(failure) || !this.loaded.encounterUuid) this.lost.push({ draft, post })
+      throw failure
+    }
+  }
+
+  /** Never fails: the save is stored, and a diagnosis that stays twice is listed twice and can be deleted. */
+  private async withEachDiagnosisOnce(answer: EncounterTransaction, post: EncounterDraft) {
+    const known = this.loaded.zanvikDiagnoses?.map(({ existingObs }) => existingObs) ?? []
+    const made = answer.zanvikDiagnoses?.filter(({ existingObs }) => !known.includes(existingObs)) ?? []
+    const once = withoutRepeats({ ...answer, zanvikDiagnoses: made }, { zanvikDiagnoses: post.zanvikDiagnoses })
+    const repeats = once.zanvikDiagnoses?.filter(each => !made.includes(each))
+    if (!repeats?.length) return answer
+    const { encounterDateTime, visitUuid } = answer
+    const nothingElse = { observations: [], orders: [], drugOrders: [], disposition: undefined }
+    try {
+      const voiding = { ...post, ...nothingElse, encounterDateTime, visitUuid, zanvikDiagnoses: repeats }
+      return (await this.services.encounterService.create(voiding)).data
+    } catch (failure) {
+      diagnosticLog('A diagnosis that was stored twice could not be voided', failure)
+      return answer
+    }
+  }
+}

@@ -1,0 +1,136 @@
+import type {
+  DiagnosisRecord,
+  DrugOrderRecord,
+  EncounterDraft,
+  EncounterTransaction,
+  TestOrderRecord,
+} from '../../records/encounter'
+import { answerOf, layTestOrder, standingOrderOf, withdrawalOf } from '../encounterLists'
+import { unsentPart, withKnownNotes } from '../encounterMerge'
+import { DrugCourses } from './drugCourses'
+import { changedBy } from './drugOrderChanges'
+import { layDrugOrders, stopsFor } from './drugOrderMerge'
+import { standing } from './observationContent'
+
+type Save = Pick<EncounterTransaction, 'zanvikDiagnoses' | 'orders' | 'drugOrders' | 'disposition'>
+
+/** A try whose answer never came. */
+export interface LostTry {
+  /** All that the screen had to say of the encounter as it had loaded it. */
+  readonly draft: Save
+  /** What was left of that to be posted. */
+  readonly post: Save
+}
+
+/**
+ * A save that is tried again although the server may have stored an earlier try. What has arrived is not said twice,
+ * and what has been corrected or removed on the screen since is corrected or taken back.
+ */
+export class RepeatedSave {
+  private readonly courses: DrugCourses
+
+  constructor(
+    private readonly draft: EncounterDraft & Save,
+    private readonly lost: readonly LostTry[],
+    private readonly loaded: Save,
+    private readonly atServer: EncounterTransaction,
+  ) {
+    this.courses = new DrugCourses(atServer.encounterDateTime)
+  }
+
+  /** The observations stay as the draft has them. */
+  toPost(): EncounterDraft {
+    const { encounterDateTime, encounterUuid, visitUuid } = this.atServer
+    return unsentPart({
+      ...(this.draft as EncounterTransaction),
+      encounterDateTime,
+      encounterUuid,
+      visitUuid,
+      zanvikDiagnoses: this.diagnoses(),
+      orders: this.testOrders(),
+      drugOrders: this.drugOrders(),
+      disposition: this.disposition(),
+    })
+  }
+
+  /** A drug was revised or stopped, and the screen no longer says so: no save can bring the earlier order back. */
+  get leavesDrugChanged(): boolean {
+    const named = this.draft.drugOrders?.map(changedBy) ?? []
+    const undone = this.lostOf(({ drugOrders }) => drugOrders).flatMap(entry => changedBy(entry) ?? [])
+    return this.arrivedDrugOrders().some(
+      order => undone.includes(changedBy(order) ?? '') && !named.includes(changedBy(order)),
+    )
+  }
+
+  private lostOf<T>(listOf: (save: Save) => readonly T[] | undefined): T[] {
+    return this.lost.flatMap(({ draft }) => listOf(draft) ?? [])
+  }
+
+  private diagnoses(): DiagnosisRecord[] {
+    const entries = this.draft.zanvikDiagnoses ?? []
+    const known = [...(this.loaded.zanvikDiagnoses ?? []), ...entries].map(({ existingObs }) => existingObs)
+    const arrived = (this.atServer.zanvikDiagnoses ?? []).filter(
+      each => !each.voided && !known.includes(each.existingObs),
+    )
+    const made = entries.map(entry => {
+      const place = entry.existingObs ? -1 : arrived.findIndex(each => answerOf(each) === answerOf(entry))
+      if (place < 0) return entry
+      const { certainty, comments, diagnosisStatusConcept, order } = entry
+      return {
+        ...arrived.splice(place, 1)[0],
+        certainty,
+        comments,
+        diagnosisStatusConcept,
+        order,
+        diagnosisDateTime: null,
+      }
+    })
+    const posted = this.lostOf(({ zanvikDiagnoses }) => zanvikDiagnoses).map(answerOf)
+    const removed = arrived.filter(each => posted.includes(answerOf(each)))
+    return [...made, ...removed.map(each => ({ ...each, voided: true, diagnosisDateTime: null }))]
+  }
+
+  /** A test that the screen no longer names is to stand as it was loaded. */
+  private testOrders(): readonly TestOrderRecord[] {
+    const entries = this.draft.orders ?? []
+    const undone = this.lostOf(({ orders }) => orders)
+      .filter(old => !entries.some(({ concept }) => concept.uuid === old.concept.uuid))
+      .map(old => {
+        const loaded = standingOrderOf(this.loaded.orders ?? [], old)
+        if (!loaded) return withdrawalOf(old)
+        return { concept: loaded.concept, commentToFulfiller: loaded.commentToFulfiller, urgency: loaded.urgency }
+      })
+    return [...undone, ...entries].reduce<readonly TestOrderRecord[]>(layTestOrder, this.atServer.orders ?? [])
+  }
+
+  private drugOrders(): readonly DrugOrderRecord[] {
+    const entries = this.draft.drugOrders ?? []
+    const removed = stopsFor(
+      this.lostOf(({ drugOrders }) => drugOrders),
+      entries,
+      this.courses,
+    )
+    return layDrugOrders(this.arrivedDrugOrders(), [...removed, ...entries], this.courses)
+  }
+
+  /** Only what this screen has asked for: what another has prescribed in the encounter is not its to revise or stop. */
+  private arrivedDrugOrders(): DrugOrderRecord[] {
+    const known = this.loaded.drugOrders?.map(({ uuid }) => uuid) ?? []
+    const asked = [...this.lost.map(({ post }) => post), this.draft].flatMap(({ drugOrders }) => drugOrders ?? [])
+    const isAnswerTo = (order: DrugOrderRecord, entry: DrugOrderRecord) =>
+      changedBy(order) === changedBy(entry) &&
+      (entry.action === 'DISCONTINUE' ? order.action === entry.action : this.courses.isRepeatedBy(order, entry))
+    return (this.atServer.drugOrders ?? []).filter(
+      order => !known.includes(order.uuid) && asked.some(entry => isAnswerTo(order, entry)),
+    )
+  }
+
+  private disposition(): Save['disposition'] {
+    const [{ disposition }, stored] = [this.draft, this.atServer.disposition]
+    if (!stored) return disposition
+    const wasPosted = this.lost.some(({ draft }) => draft.disposition)
+    if (!disposition) return wasPosted ? { ...stored, voided: true } : disposition
+    if (disposition.additionalObs?.length || !wasPosted) return withKnownNotes(disposition, stored)
+    return { ...disposition, additionalObs: standing(stored.additionalObs).map(note => ({ ...note, voided: true })) }
+  }
+}
