@@ -6,15 +6,19 @@ import type { ClinicalServices } from '../clinicalServices'
 import type { PanelInputs } from './controlPanel/controlPanelController'
 import { PatientControlPanel } from './controlPanel/PatientControlPanel'
 
-/** By then the dashboard's sections have had their turn. */
-const READING = 2000
+/** Milliseconds between two looks at whether the dashboard's sections have had their turn. */
+const PAUSE = 250
 
 /** While the clinician reads, a device gets ready for the forms that she will open next. */
-function loadAhead({ offlineService, scripts }: ClinicalServices) {
+function loadAhead({ offlineService, scripts, spinner }: ClinicalServices) {
   if (!offlineService.isOfflineApp()) return
   const load = () => Promise.allSettled([import('./observations/ObservationsBoard'), scripts.ready()])
-  const timer = setTimeout(() => window.requestIdleCallback?.(load), READING)
-  return () => clearTimeout(timer)
+  const timer = setInterval(() => {
+    if (spinner.isWaiting) return
+    clearInterval(timer)
+    window.requestIdleCallback?.(load)
+  }, PAUSE)
+  return () => clearInterval(timer)
 }
 
 /** Stands around dashboard, boards and visit pages for as long as their consultation lives. */

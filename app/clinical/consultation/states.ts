@@ -21,11 +21,17 @@ const board = (name: string, url: string, bring: () => Promise<ReturnType<typeof
     resolve: resolve as [],
   })
 
+/** The script engine comes side by side with the board's code. The form that waits for the rules tells of a failure. */
+const rulesAhead = step('rulesAhead', ['initialization'], ({ formConditions }) => {
+  void Promise.allSettled([formConditions.load()])
+})
+
 export const boardStates = [
   board(
     'observations',
     '/concept-set-group/:conceptSetGroupName',
     async () => (await import('./observations/ObservationsBoard')).ObservationsBoard,
+    [rulesAhead],
   ),
   board('diagnosis', '/diagnosis', async () => (await import('./diagnosis/DiagnosisBoard')).DiagnosisBoard),
   board('disposition', '/disposition', async () => (await import('./disposition/DispositionBoard')).DispositionBoard),

@@ -20,6 +20,11 @@ function show(dialog: HTMLDialogElement | null) {
   if (dialog?.isConnected && !dialog.open) dialog.showModal()
 }
 
+/** As Escape would close each: one that only its actions end stays. */
+export function closeAllDialogs(): void {
+  for (const dialog of document.querySelectorAll('dialog[open]')) dialog.dispatchEvent(new Event('cancel'))
+}
+
 /** Stands over the page as long as it is drawn. */
 export function Dialog({ title, children, actions, onClose, closeLabel, closesOutside, className }: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null)

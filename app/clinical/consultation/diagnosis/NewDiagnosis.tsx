@@ -4,8 +4,8 @@ import { Button } from '../../../common/ui/Button'
 import { classNames } from '../../../common/ui/classNames'
 import { Field } from '../../../common/ui/Field'
 import { Input } from '../../../common/ui/inputs'
-import { ZanvikAutocomplete } from '../../../common/uiHelper/autocomplete/ZanvikAutocomplete'
 import { Toggle } from '../../../common/uiHelper/behaviours/Toggle'
+import { DiagnosisAutoComplete } from './DiagnosisAutoComplete'
 import { codeIn, nameIn } from './diagnosisController'
 import { Comment, CommentButton, Ratings, type RowProps } from './Ratings'
 
@@ -25,12 +25,12 @@ const NameInput = observer(({ controller, row }: RowProps) => {
   }
   if (controller.isOnDevice) return <Input autoComplete="off" {...attributes} />
   return (
-    <ZanvikAutocomplete
+    <DiagnosisAutoComplete
       {...attributes}
-      minLength={2}
-      source={query => controller.getDiagnosis(query)}
-      responseMap={answer => controller.cleanOutDiagnosisList(answer)}
-      onSelect={suggestion => controller.choose(row, suggestion)}
+      index={row}
+      source={term => controller.getDiagnosis({ term })}
+      responseMap={data => controller.cleanOutDiagnosisList({ data })}
+      onSelect={(chosenIn, lookup) => controller.choose(chosenIn, { lookup })}
     />
   )
 })

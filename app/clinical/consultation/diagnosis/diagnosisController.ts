@@ -9,7 +9,7 @@ import type { ConceptRecord } from '../../../common/records/metadata'
 import type { ConsultationDiagnoses } from '../../../common/strategies/domainServices'
 import type { ClinicalServices } from '../../clinicalServices'
 import type { BoardInputs } from '../boardState'
-import { type DiagnosisSuggestion, suggestionsOf } from './suggestions'
+import { type DiagnosisSuggestion, type Match, suggestionOf } from './suggestions'
 
 const STATUS_CONCEPT = 'Zanvik Diagnosis Status'
 
@@ -71,8 +71,14 @@ export class DiagnosisController {
     return this.services.diagnosisService.getAllFor(term)
   }
 
-  cleanOutDiagnosisList(answer: Envelope): DiagnosisSuggestion[] {
-    return suggestionsOf(answer).filter(({ concept }) => !this.isCoded(concept.uuid))
+  cleanOutDiagnosisList({ data }: Envelope): DiagnosisSuggestion[] {
+    const matches: Match[] = Array.isArray(data) ? data : []
+    return matches.map(suggestionOf).filter(({ concept }) => !this.isCoded(concept.uuid))
+  }
+
+  /** Every match under its label, also one that a row has already. */
+  processDiagnoses(matches: readonly Match[]): { value: string; concept: Match }[] {
+    return matches.map(match => ({ value: suggestionOf(match).value, concept: match }))
   }
 
   /** Whatever code the row had belonged to the earlier text. */
@@ -84,7 +90,7 @@ export class DiagnosisController {
     this.consultation.markEdited()
   }
 
-  choose(row: Diagnosis, { lookup }: DiagnosisSuggestion): void {
+  choose(row: Diagnosis, { lookup }: Pick<DiagnosisSuggestion, 'lookup'>): void {
     if (this.isCoded(lookup.uuid)) return
     row.codedAnswer = { ...lookup }
     row.isNonCodedAnswer = false

@@ -1,6 +1,4 @@
-import type { Envelope } from '../../../common/records/common'
-
-interface Match {
+export interface Match {
   readonly conceptName: string
   readonly conceptUuid: string
   /** The name or synonym that holds the typed text. */
@@ -19,11 +17,8 @@ export interface DiagnosisSuggestion {
   readonly lookup: Answer
 }
 
-function suggestionOf({ conceptName, conceptUuid: uuid, matchedName }: Match): DiagnosisSuggestion {
+export function suggestionOf({ conceptName, conceptUuid: uuid, matchedName }: Match): DiagnosisSuggestion {
   const name = matchedName || conceptName
   const value = name === conceptName ? name : `${name}=>${conceptName}`
   return { value, concept: { name: conceptName, uuid }, lookup: { name, uuid } }
 }
-
-export const suggestionsOf = ({ data }: Envelope): DiagnosisSuggestion[] =>
-  Array.isArray(data) ? data.map(suggestionOf) : []

@@ -83,9 +83,9 @@ const LeaveQuestion = observer(({ controller }: Props) => {
   if (!answer) return null
   return (
     <SaveConfirmation
-      onSave={() => answer('save')}
-      onDontSave={() => answer('dontSave')}
-      onCancel={() => answer('cancel')}
+      onSave={() => controller.saveAndContinue()}
+      onDontSave={() => controller.continueWithoutSaving()}
+      onCancel={() => controller.cancelTransition()}
     />
   )
 })

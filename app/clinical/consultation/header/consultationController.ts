@@ -2,6 +2,7 @@ import { RejectType, type Transition } from '@uirouter/core'
 import type { Extension } from '../../../common/appFramework/extension'
 import { titleTranslate } from '../../../common/i18n/titleTranslate'
 import { model } from '../../../common/page/model'
+import { closeAllDialogs } from '../../../common/ui/Dialog'
 import { shareCall } from '../../../common/util/calls/shareCall'
 import type { ClinicalServices } from '../../clinicalServices'
 import { DASHBOARD } from '../../routing'
@@ -11,6 +12,9 @@ import { ConsultationSave } from '../save/consultationSave'
 import { boardAddress, isBoard, isShownBy, targetOf } from './boards'
 import { BoardValidation } from './boardValidation'
 import { LeaveGuard } from './leaveGuard'
+
+const LONGEST_NAME = 18
+const CUT = '...'
 
 export interface ConsultationInputs extends PatientInputs {
   readonly consultationContext: ConsultationHolder
@@ -72,6 +76,10 @@ export class ConsultationController {
     return titleTranslate(key => this.services.$zanvikTranslate.translate(key), board)
   }
 
+  getShorterName(text: string | undefined): string | undefined {
+    return text && text.length > LONGEST_NAME ? `${text.slice(0, LONGEST_NAME - CUT.length)}${CUT}` : text
+  }
+
   enablePatientSearch(): boolean {
     return this.allowsPatientSwitch
   }
@@ -88,12 +96,25 @@ export class ConsultationController {
 
   async openConsultation(): Promise<void> {
     const [first = {}] = this.availableBoards
+    closeAllDialogs()
     this.services.clinicalController.collapseControlPanel()
     await this.open(this.holder.lastConsultationTabUrl ?? this.addressOf(first))
   }
 
   async gotoPatientDashboard(): Promise<void> {
     if (this.validation.passes()) await this.go(DASHBOARD, { encounterUuid: undefined })
+  }
+
+  saveAndContinue(): void {
+    this.guard.answer?.('save')
+  }
+
+  continueWithoutSaving(): void {
+    this.guard.answer?.('dontSave')
+  }
+
+  cancelTransition(): void {
+    this.guard.answer?.('cancel')
   }
 
   /** A second press joins the save that is under way. */

@@ -1,5 +1,6 @@
 import type { HookResult, Transition } from '@uirouter/core'
 import { model } from '../../../common/page/model'
+import { closeAllDialogs } from '../../../common/ui/Dialog'
 import { stopAskingOnExit } from '../../../common/uiHelper/leaving/confirmations'
 import type { ClinicalServices } from '../../clinicalServices'
 import { DASHBOARD } from '../../routing'
@@ -77,6 +78,7 @@ export class LeaveGuard {
   }
 
   private async askFor(move: Transition) {
+    closeAllDialogs()
     if (!(await this.ask())) return this.refuse(move)
     this.released = move.originalTransition()
     // A visit's page would keep the consultation, with all that was given up, and know nothing of what was saved.

@@ -1,5 +1,5 @@
 import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { cases } from '../../../../sandbox/server/hospital/cases'
 import { newEncounters, told } from '../../../../tests/consultation/records'
 import { aClinicalPage, dashboardOf } from '../../../../tests/device/clinicalPage'
@@ -132,4 +132,19 @@ it('keeps the checks of a board when the next cannot be opened, and marks the ta
   expect(await go(DASHBOARD)).toBe(false)
   expect(errors().at(-1)).toBe('Please correct what is marked in red.')
   expect([await go(SEARCH), window.onbeforeunload]).toEqual([true, null])
+})
+
+it('closes an open dialog before it asks', async () => {
+  const { go } = await withUnsavedNote()
+  vi.stubGlobal('matchMedia', () => ({ matches: false }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await act(() => go(`${DASHBOARD}.orders`))
+  await press('Haemoglobin')
+  await press('Notes for Haemoglobin')
+  await screen.findByRole('dialog', { name: /Haemoglobin/ }, SLOW)
+  const move = go(SEARCH)
+  await screen.findByRole('button', { name: /^Don.t save/ }, SLOW)
+  expect(screen.getAllByRole('dialog')).toHaveLength(1)
+  await answer('Cancel')
+  expect(await move).toBe(false)
 })

@@ -29,10 +29,11 @@ const ofClass = (set: ConceptRecord, className: string) =>
 
 /** A test that several groups list keeps the last. */
 function file(tests: readonly CatalogueEntry[], groups: ConceptRecord | undefined, as: 'department' | 'category') {
+  const firstOf = new Map(tests.toReversed().map(test => [test.uuid, test]))
   for (const group of membersOf(groups)) {
     const named = { name: group.name.name }
     for (const { uuid } of membersOf(group)) {
-      const test = tests.find(each => each.uuid === uuid)
+      const test = firstOf.get(uuid)
       if (test) test[as] = named
     }
   }

@@ -3,6 +3,8 @@ import { TestOrder } from '../../../common/domain/consultation/testOrder'
 import { list } from '../../../common/page/model'
 import type { ConceptRecord } from '../../../common/records/metadata'
 import { aConcept } from '../../../common/records/testRecords'
+import { OrderController } from '../orders/orderController'
+import { nameOf, type Orderable } from '../orders/ordersTabInitialization'
 import { aConsultation, settled } from '../testConsultation'
 import { LabConceptsMapper, OtherInvestigationsConceptsMapper } from './conceptsMappers'
 import { InvestigationController } from './investigationController'
@@ -114,8 +116,14 @@ it('saves what is picked with its note, which goes with the last test but not fo
   first.press('Kidney Function')
   await save()
   expect(await atServer()).toMatchObject([{ orders: ['Kidney Function'], values: ['Lab Order Notes: Fasting'] }])
+  ;(await open()).press('Kidney Function')
+  const orders = await board('/orders', OrderController)
+  const ordered = [...(orders.activeTab?.tests.values() ?? [])].find(each => nameOf(each) === 'Bilirubin')
+  orders.toggleOrderSelection(ordered as Orderable)
+  await save()
+  expect(await atServer()).toMatchObject([{ orders: ['Bilirubin'], values: ['Lab Order Notes: Fasting'] }])
   const second = await open()
-  second.press('Kidney Function')
+  second.press('Bilirubin')
   expect(second.opened.noteState).toBe(false)
   await save()
   expect(await atServer()).toMatchObject([{ orders: [], values: [] }])

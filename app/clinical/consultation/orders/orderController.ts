@@ -34,6 +34,7 @@ export class OrderController {
   searchText = ''
   /** There while the dialog for a note is open. */
   notes: OrderNotes | undefined = undefined
+  private readonly allOrderables: Orderables
   private readonly consultation: Consultation
   private readonly radiologyOptions: readonly string[]
 
@@ -43,6 +44,7 @@ export class OrderController {
   ) {
     const options = services.clinicalAppConfigService.value<string[]>('enableRadiologyOrderOptions') ?? []
     this.radiologyOptions = options.map(option => option.toLowerCase())
+    this.allOrderables = allOrderables
     this.consultation = consultation
     this.tabs = Object.values(allOrderables).map(concept => new OrderTab(concept))
     this.activeTab = this.tabs[0]
@@ -73,6 +75,10 @@ export class OrderController {
       .sort((one, other) => compareValues(one.name ?? '', other.name ?? ''))
   }
 
+  getOrderTemplate(templateName: string): Orderable | undefined {
+    return this.allOrderables[`'${templateName}'`]
+  }
+
   activateTab(tab: OrderTab): void {
     this.activeTab = tab === this.activeTab ? undefined : tab
   }
@@ -95,13 +101,15 @@ export class OrderController {
 
   /** A panel takes the place of its tests, and they don't come back when it is withdrawn. */
   toggleOrderSelection(test: Orderable): void {
-    const { orders } = this.consultation
+    const { labOrderNote, orders } = this.consultation
     this.searchText = ''
     this.consultation.markEdited()
     if (this.isActiveOrderPresent(test)) withdrawTest(orders, test.uuid)
     else {
       orderTest(orders, Order.create(test))
       for (const member of membersOf(test)) withdrawTest(orders, member.uuid)
+      // The note for the laboratory may have gone with the last test.
+      labOrderNote.voided = false
     }
   }
 

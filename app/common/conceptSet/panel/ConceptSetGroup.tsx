@@ -91,7 +91,8 @@ const TitleBar = observer(function TitleBar({ panel, section }: SectionProps) {
 const OpenSection = observer(function OpenSection({ panel, section }: SectionProps) {
   const { pageEvents } = useServices<ConceptSetGroupServices>()
   useEffect(() => {
-    if (window.scrollY > 0) window.scrollTo({ top: 0 })
+    // The corner alone is reached without laying the page out first.
+    window.scrollTo(0, 0)
     // Who opens a section that was refused has come to mend it.
     if (section.isValid === false) pageEvents.emit('event:errorsOnForm')
   }, [section, pageEvents])

@@ -3,7 +3,13 @@ import type { DiagnosisRecord, EncounterTransaction } from '../../../records/enc
 import type { SentLists } from '../../queue/pushEvent'
 
 const meaningOf = (diagnosis: DiagnosisRecord) =>
-  JSON.stringify([answerOf(diagnosis), diagnosis.order, diagnosis.certainty, diagnosis.comments || '', Boolean(diagnosis.diagnosisStatusConcept)])
+  JSON.stringify([
+    answerOf(diagnosis),
+    diagnosis.order,
+    diagnosis.certainty,
+    diagnosis.comments || '',
+    Boolean(diagnosis.diagnosisStatusConcept),
+  ])
 
 /**
  * A browser whose connection breaks before the answer sends the post again by itself, and tells the page nothing. The
