@@ -3,40 +3,80 @@ import type { ObservationRecord } from '../records/encounter'
 /** An observation as it was saved, or one that is being edited and can say what it would save. */
 export type ObservationSource = ObservationRecord | { toRecord(): ObservationRecord }
 
+/** What a copy can say of itself. They are not its own fields, so none is stored or sent. */
+interface Predicates {
+  isNew(): boolean
+  isExisting(): boolean
+  hasValue(): boolean
+  hasMemberWithValue(): boolean
+  isGroup(): boolean
+  isLeaf(): boolean
+  isGroupWithOnlyVoidedMembers(): boolean
+  isLeafNodeWithOutValue(): boolean
+  canBeVoided(): boolean
+}
+
 /** A copy that the filter has made. */
-export interface FilteredObservation extends ObservationRecord {
+export interface FilteredObservation extends ObservationRecord, Predicates {
   readonly groupMembers: readonly FilteredObservation[]
 }
 
 export const recordOf = (source: ObservationSource): ObservationRecord =>
   typeof source.toRecord === 'function' ? source.toRecord() : (source as ObservationRecord)
 
-const isExisting = ({ uuid }: FilteredObservation) => Boolean(uuid)
-const hasValue = ({ value }: FilteredObservation) => value !== undefined && value !== null && value !== ''
-const hasMemberWithValue = ({ groupMembers }: FilteredObservation): boolean =>
-  groupMembers.some(member => hasValue(member) || hasMemberWithValue(member))
+const predicates: Predicates & ThisType<FilteredObservation> = {
+  isNew() {
+    return !this.uuid
+  },
+  isExisting() {
+    return !this.isNew()
+  },
+  hasValue() {
+    return this.value !== undefined && this.value !== null && this.value !== ''
+  },
+  hasMemberWithValue() {
+    return this.groupMembers.some(member => member.hasValue() || member.hasMemberWithValue())
+  },
+  isGroup() {
+    return this.groupMembers.length > 0
+  },
+  isLeaf() {
+    return !this.isGroup()
+  },
+  isGroupWithOnlyVoidedMembers() {
+    return this.isGroup() && this.groupMembers.every(({ voided }) => voided)
+  },
+  isLeafNodeWithOutValue() {
+    return this.isLeaf() && !this.hasValue()
+  },
+  canBeVoided() {
+    return this.isExisting() && (this.isLeafNodeWithOutValue() || this.isGroupWithOnlyVoidedMembers())
+  },
+}
 
-const isGroup = ({ groupMembers }: FilteredObservation) => groupMembers.length > 0
-const canBeVoided = (each: FilteredObservation) =>
-  isExisting(each) && (isGroup(each) ? each.groupMembers.every(({ voided }) => voided) : !hasValue(each))
+const copyOf = (record: ObservationRecord, groupMembers: readonly FilteredObservation[]): FilteredObservation =>
+  Object.assign(Object.create(predicates), record, { groupMembers })
 
 const isWorthSaving = (each: FilteredObservation) =>
-  isExisting(each) || (!each.voided && (hasValue(each) || hasMemberWithValue(each)))
+  each.isExisting() || (!each.voided && (each.hasValue() || each.hasMemberWithValue()))
 
 function withoutEmpty(sources: readonly (ObservationSource | null | undefined)[]): FilteredObservation[] {
   return sources
     .flatMap(source => (source ? [recordOf(source)] : []))
-    .map(record => ({ ...record, groupMembers: withoutEmpty(record.groupMembers ?? []) }))
+    .map(record => copyOf(record, withoutEmpty(record.groupMembers ?? [])))
     .filter(isWorthSaving)
 }
 
-const voidAll = (observations: readonly FilteredObservation[]): FilteredObservation[] =>
-  observations.map(each => ({ ...each, voided: true, groupMembers: voidAll(each.groupMembers) }))
+function voidAll(copy: FilteredObservation): void {
+  Object.assign(copy, { voided: true })
+  copy.groupMembers.forEach(voidAll)
+}
 
-function voidCleared(observation: FilteredObservation): FilteredObservation {
-  const groupMembers = observation.groupMembers.map(voidCleared)
-  const voided = observation.voided || canBeVoided({ ...observation, groupMembers })
-  return { ...observation, voided, groupMembers: voided ? voidAll(groupMembers) : groupMembers }
+function voidCleared(copy: FilteredObservation): FilteredObservation {
+  copy.groupMembers.forEach(voidCleared)
+  const voided = copy.voided || copy.canBeVoided()
+  if (voided) copy.groupMembers.forEach(voidAll)
+  return Object.assign(copy, { voided })
 }
 
 /** Makes what a screen has collected ready for a save. */

@@ -31,7 +31,7 @@ export const Concept = observer(function Concept(given: Placed): ReactNode {
   const hideAbnormalButton = node.conceptUIConfig.hideAbnormalButton ?? given.hideAbnormalButton
   const placed = { ...given, hideAbnormalButton }
   // A file that was voided stays in sight, to be restored.
-  if (node.hide || (node.voided && !(isFile(node) && node.value))) return null
+  if (node.hide || (node.voided && !(isPlain(node) && isFile(node) && node.value))) return null
   if (isTable(node)) return <ConceptTable {...placed} observation={node} Cell={Concept} />
   if (!isPlain(node) || node.isFormElement()) return <ConceptField {...placed} observation={node} />
   if (node.isComputed()) return <ComputedValue {...placed} observation={node} />

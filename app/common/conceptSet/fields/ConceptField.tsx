@@ -23,11 +23,10 @@ export const ConceptField = observer(function ConceptField(props: Placed<FieldNo
   const problem = error ? details?.problem(form.atLeastOneValueIsSet) : undefined
   const abnormal = details?.abnormalObs?.value === true
   const isIllegal = Boolean(error) && problem !== 'duration'
-  const isComputed = node.concept.conceptClass === 'Computed/Editable'
   const className = classNames(
     isIllegal && 'illegalValue',
     abnormal && !error && 'is-abnormal',
-    isComputed && 'computed-field',
+    node.isComputedAndEditable() && 'computed-field',
   )
   const handleUpdate = () => form.observationUpdated(node, parent)
   const { Control, group, wide } = controlOf(node)

@@ -60,7 +60,7 @@ export function FieldFrame(props: FieldFrameProps) {
           {concept.units && <span className="unit"> ({concept.units})</span>}
           {required && <i aria-hidden="true"> *</i>}
         </Label>
-        {showTitle && <Description label={node.label} text={concept.description} />}
+        {showTitle && concept.description && <Description label={node.label} text={concept.description} />}
       </div>
       <div className="concept-row">
         <FieldContext value={names}>{children}</FieldContext>

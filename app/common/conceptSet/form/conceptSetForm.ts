@@ -198,7 +198,7 @@ export class ConceptSetForm {
     if (root === entry) return root
     root.conceptSetName = conceptSetName
     observations.splice(entry ? observations.indexOf(entry) : observations.length, 1, root)
-    setDefaultsForGroupMembers(root, (this.config.defaults ?? {}) as Defaults)
+    if (this.config.defaults) setDefaultsForGroupMembers(root, this.config.defaults as Defaults)
     const first = drawnMembersOf(root).find(node => !isDetails(node) && !isTable(node) && node.isFormElement())
     if (first && conceptSetFocused) Object.assign(first, { isFocused: true })
     return root

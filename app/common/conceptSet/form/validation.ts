@@ -1,6 +1,4 @@
-import { isUnreadable } from '../../ui/typedNumbers'
 import { type ConceptSetTreeNode, isDetails, isPlain, isYesNo, liveMembersOf } from '../tree/treeNode'
-import { hasForbiddenDecimal } from '../tree/values'
 
 export interface Validation {
   readonly allow: boolean
@@ -17,9 +15,9 @@ const NOT_A_NUMBER = 'Please enter Numeric values'
 function validateChildNode(node: ConceptSetTreeNode): string | undefined {
   if (!isPlain(node) && !isYesNo(node)) return undefined
   if (node.erroneousValue) return OUT_OF_RANGE
-  if (node.concept.dataType !== 'Numeric') return undefined
-  if (isUnreadable(node.value)) return NOT_A_NUMBER
-  return hasForbiddenDecimal(node.value, node.concept) ? DECIMAL : undefined
+  if (!isPlain(node) || !node.isNumeric()) return undefined
+  if (!node.isValidNumericValue()) return NOT_A_NUMBER
+  return node.isValidNumeric() ? undefined : DECIMAL
 }
 
 const firstMessage = (node: ConceptSetTreeNode): string | undefined =>

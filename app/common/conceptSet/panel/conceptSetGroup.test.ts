@@ -10,7 +10,7 @@ import { ObservationForm } from '../sections/observationForm'
 import type { ObservationPageSection } from '../sections/observationPageSection'
 import { aFormPage, answer, field, saved, toSave } from '../testForms'
 import { ConceptSetGroupController, getNormalized } from './conceptSetGroupController'
-import { ConceptSetGroupValidationHandler } from './validationHandlers'
+import { ConceptSetGroupPanelViewValidationHandler, ConceptSetGroupValidationHandler } from './validationHandlers'
 
 async function aPanel() {
   const setting = await aFormPage()
@@ -73,6 +73,18 @@ describe('a section', () => {
       [false, true],
       [false, false],
     ])
+  })
+
+  it('opens and closes, and may be taken away only while it has no value', async () => {
+    const { section, triage } = await aPanel()
+    const [filled, empty, form] = [
+      section('Nutrition', [saved('Nutrition', [saved('Weight', 50)])]),
+      section('Vitals'),
+      triage(),
+    ]
+    for (const each of [filled, empty, form]) each.toggleDisplay()
+    expect([filled.isOpen, empty.isOpen, form.isOpen, form.isLoaded]).toEqual([false, true, true, true])
+    expect([filled.canToggle(), empty.canToggle()]).toEqual([false, true])
   })
 
   it('asks its rule once for each context, and is not on offer when that fails', async () => {
@@ -144,6 +156,7 @@ describe('the panel', () => {
       '',
       [false, true],
     ])
+    expect([0, 1].map(index => panel.isClonedSection(index))).toEqual([false, true])
     panel.remove(copy)
     panel.remove(first)
     expect([[...allTemplates], panel.listed, [...first.observations], panel.validate().allow]).toEqual([
@@ -193,6 +206,18 @@ describe('the panel', () => {
     expect(toSave(rootOf(nutrition))).toBe('+Height=200, +BMI=20')
     expect(consultation.newlyAddedTreatments).toMatchObject([{ drugNonCoded: 'Food supplement' }])
   })
+})
+
+it('a validation that is added goes to the one open section, or is dropped', async () => {
+  const { section } = await aPanel()
+  const sections = [section('Vitals'), section('Nutrition')]
+  const handler = new ConceptSetGroupPanelViewValidationHandler(sections)
+  const refusal = { allow: false, errorMessage: 'Not yet' }
+  handler.add(() => refusal)
+  expect(handler.validate().allow).toBe(true)
+  Object.assign(sections[1] ?? {}, { klass: 'active' })
+  handler.add(() => refusal)
+  expect([handler.validate(), sections.map(({ isValid }) => isValid)]).toEqual([refusal, [undefined, false]])
 })
 
 it('forms that stand side by side are refused together, with the first message of any', async () => {

@@ -97,12 +97,23 @@ export class ConceptSetGroupController {
     return listed[listed.indexOf(section) + 1]?.label !== section.label
   }
 
-  clonePanelConceptSet(section: Section): Promise<void> {
+  isClonedSection(index: number): boolean {
     const { allTemplates } = this.inputs
-    const copy = section.clone()
+    return index > 0 && allTemplates[index - 1]?.label === allTemplates[index]?.label
+  }
+
+  /** Puts an empty copy right after the section at this place. */
+  clone(index: number): Section | undefined {
+    const copy = this.inputs.allTemplates[index]?.clone()
+    if (copy) this.inputs.allTemplates.splice(index + 1, 0, copy)
+    return copy
+  }
+
+  async clonePanelConceptSet(section: Section): Promise<void> {
+    const copy = this.clone(this.inputs.allTemplates.indexOf(section))
+    if (!copy) return
     this.tell('CLINICAL_TEMPLATE_ADDED_SUCCESS_KEY', section)
-    allTemplates.splice(allTemplates.indexOf(section) + 1, 0, copy)
-    return this.showLeftPanelConceptSet(copy)
+    await this.showLeftPanelConceptSet(copy)
   }
 
   /** What was saved is taken back by clearing it, so that the save can void it. */

@@ -9,6 +9,12 @@ function showLoaded(sections: readonly ObservationPageSection[]): void {
 export class ConceptSetGroupPanelViewValidationHandler {
   constructor(private readonly sections: readonly ObservationPageSection[]) {}
 
+  /** Gives it to the open section, in the place of the one it had. Dropped unless exactly one is open. */
+  add(validation: () => Validation): void {
+    const [open, other] = this.sections.filter(({ klass }) => klass === 'active')
+    if (open && !other && !isFormTemplate(open)) open.validation = validation
+  }
+
   validate(): Validation {
     let [allow, errorMessage] = [true, '']
     for (const section of this.sections) {

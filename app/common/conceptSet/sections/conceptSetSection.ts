@@ -54,6 +54,7 @@ export class ConceptSetSection {
   collapseInnerSections = { value: false }
   /** From the first opening on. */
   form: ConceptSetForm | undefined = undefined
+  validation: (() => Validation) | undefined = undefined
   /** How the last validation ended. */
   isValid: boolean | undefined = undefined
   errorMessage: string | null = null
@@ -113,6 +114,19 @@ export class ConceptSetSection {
     this.isLoaded = true
   }
 
+  hide(): void {
+    this.isOpen = false
+  }
+
+  toggleDisplay(): void {
+    if (this.isOpen) this.hide()
+    else this.show()
+  }
+
+  canToggle(): boolean {
+    return !this.hasSomeValue()
+  }
+
   toggle(): void {
     this.isAdded = !this.isAdded
     if (this.isAdded) this.show()
@@ -120,14 +134,16 @@ export class ConceptSetSection {
 
   open({ patient }: { readonly patient: FormPatient }): Promise<void> {
     const { conceptName: conceptSetName, observations } = this
-    this.form ??= new ConceptSetForm(this.services, { conceptSetName, observations, patient })
-    this.form.atLeastOneValueIsSet = this.hasSomeValue()
-    return this.form.open()
+    const form = this.form ?? new ConceptSetForm(this.services, { conceptSetName, observations, patient })
+    form.atLeastOneValueIsSet = this.hasSomeValue()
+    this.form = form
+    this.validation = () => form.validateObservationTree()
+    return form.open()
   }
 
   /** Nothing for a section that was never opened. */
   validate(): Validation | undefined {
-    const validation = this.form?.validateObservationTree()
+    const validation = this.validation?.()
     this.isValid = validation?.allow
     this.errorMessage = validation?.errorMessage ?? null
     return validation
@@ -153,6 +169,7 @@ export class ConceptSetSection {
     // A list of its own: a form that is still loading will put its root into the old one.
     this.observations = list()
     this.form = undefined
+    this.validation = undefined
     this.isValid = undefined
     this.errorMessage = null
     this.isAdded = false

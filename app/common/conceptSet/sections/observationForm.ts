@@ -97,13 +97,22 @@ export class ObservationForm {
     return false
   }
 
+  getObservationsForConceptSection(): ObservationRecord[] {
+    return this.observations.filter(({ formFieldPath: path }) => String(path).startsWith(`${this.formName}.`))
+  }
+
   hasSomeValue(): boolean {
-    return holdValues(this.observations)
+    return holdValues(this.getObservationsForConceptSection())
   }
 
   show(): void {
     this.isOpen = true
     this.isLoaded = true
+  }
+
+  toggleDisplay(): void {
+    if (this.isOpen) this.isOpen = false
+    else this.show()
   }
 
   toggle(): void {

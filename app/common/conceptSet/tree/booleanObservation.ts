@@ -1,9 +1,10 @@
 import type { Concept } from '../../domain/conceptMapper'
 import type { ObservationRecord } from '../../records/encounter'
-import { type ConceptSettings, type ConceptSetUi, isOn, NO_SETTINGS } from '../concepts/conceptSetUi'
-import { addMoreButtonId, newUniqueId, observe } from './nodeState'
+import type { ConceptSetUi } from '../concepts/conceptSetUi'
+import { ConceptNode } from './conceptNode'
+import { addMoreButtonId, newUniqueId } from './nodeState'
 import type { Observation } from './observation'
-import type { ConceptSetTreeNode, ControlType, PreviousValue, Problem } from './treeNode'
+import type { ConceptSetTreeNode, ControlType, Problem } from './treeNode'
 import { isValue } from './values'
 
 export interface BooleanAnswer {
@@ -17,47 +18,43 @@ const ANSWERS: readonly BooleanAnswer[] = [
 ]
 
 /** The Yes/No field. It takes what was saved from the plain node of its concept. */
-export class BooleanObservation {
+export class BooleanObservation extends ConceptNode {
   readonly isObservation = true
   readonly isBoolean = true
   readonly uniqueId = newUniqueId()
-  readonly concept: Concept
-  readonly label: string
   readonly units: Concept['units']
-  readonly conceptUIConfig: ConceptSettings
   readonly groupMembers: readonly ConceptSetTreeNode[] = []
   readonly uuid: string | undefined
   readonly provider: unknown
   observationDateTime: unknown
-  value: unknown
-  comment: string | null | undefined
+  declare comment: string | null | undefined
+  declare showComment: boolean
   /** On the member that marks a value as abnormal: that value is impossible too. */
-  erroneousValue: boolean | null | undefined = null
-  hidden = false
-  voided = false
-  disabled = false
-  hide = false
-  error: string | undefined = undefined
-  showComment = false
+  declare erroneousValue: boolean | null | undefined
+  declare private held: unknown
   isFocused = false
   scrollToElement = false
-  previous?: readonly PreviousValue[]
   conceptSetName?: string
 
   constructor(
     private readonly plain: Observation,
     private readonly config: ConceptSetUi,
   ) {
-    this.concept = plain.concept
-    this.label = plain.label
+    super(plain.concept, config[plain.concept.name])
     this.units = plain.units
-    this.conceptUIConfig = config[plain.concept.name] ?? NO_SETTINGS
     this.uuid = plain.uuid
     this.provider = plain.provider
     this.observationDateTime = plain.observationDateTime
     this.value = plain.value
     this.comment = plain.comment
-    observe(this, 'value', 'comment', 'erroneousValue', 'hidden', 'voided', 'showComment')
+  }
+
+  get value(): unknown {
+    return this.held
+  }
+
+  set value(value: unknown) {
+    this.held = value
   }
 
   getPossibleAnswers(): readonly BooleanAnswer[] {
@@ -86,14 +83,6 @@ export class BooleanObservation {
 
   isFormElement(): boolean {
     return true
-  }
-
-  isRequired(): boolean {
-    return this.conceptUIConfig.required === true && !this.disabled
-  }
-
-  canAddMore(): boolean {
-    return isOn(this.conceptUIConfig.allowAddMore)
   }
 
   canHaveComment(): boolean {

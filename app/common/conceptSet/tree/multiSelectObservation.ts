@@ -2,51 +2,45 @@ import { observable } from 'mobx'
 import type { Concept } from '../../domain/conceptMapper'
 import { compareValues } from '../../util/compareValues'
 import { groupBy } from '../../util/groupBy'
-import { type ConceptSettings, type ConceptSetUi, isOn, NO_SETTINGS } from '../concepts/conceptSetUi'
-import { labelOf, mapped, observe } from './nodeState'
+import { type ConceptSetUi, isOn } from '../concepts/conceptSetUi'
+import { ConceptNode } from './conceptNode'
+import { mapped } from './nodeState'
 import type { Observation } from './observation'
-import { type ConceptSetTreeNode, type ControlType, isPlain, type PreviousValue, type Problem } from './treeNode'
-import { type AnswerValue, answerLabel, answerName, isAnswer } from './values'
+import { type ConceptSetTreeNode, type ControlType, isPlain, type Problem } from './treeNode'
+import { type AnswerValue, answerLabel, answerName, isAnswer, isSameAnswer } from './values'
 
 /**
  * One field for a question with several answers at once. Each answer is an observation of its own, and stands hidden
  * among the parent's members.
  */
-export class MultiSelectObservation {
+export class MultiSelectObservation extends ConceptNode {
   readonly isMultiSelect = true
-  readonly concept: Concept
-  readonly label: string
-  readonly conceptUIConfig: ConceptSettings
   /** By the answer's name. A saved answer that is taken back stays here, voided. */
   readonly selectedObs = observable.map<string, Observation>(undefined, { deep: false })
   readonly groupMembers: readonly ConceptSetTreeNode[] = []
-  readonly hidden = false
-  readonly voided = false
   provider: unknown = null
   observationDateTime: unknown = ''
-  disabled: boolean
-  hide = false
-  error: string | undefined = undefined
   isFocused = false
-  previous?: readonly PreviousValue[]
+  /** With the answer that each was saved with, which it loses when it is voided. */
+  private readonly members = new Map<Observation, AnswerValue>()
   private readonly possibleAnswers: readonly Concept[]
 
   /** @param pattern Any node of the concept, after which those of new answers are made. */
   constructor(
     private readonly pattern: Observation,
     private readonly siblings: ConceptSetTreeNode[],
-    config: ConceptSetUi,
+    private readonly config: ConceptSetUi,
   ) {
-    this.concept = pattern.concept
-    this.label = labelOf(pattern.concept)
-    this.conceptUIConfig = config[pattern.concept.name] ?? NO_SETTINGS
+    super(pattern.concept, config[pattern.concept.name])
     this.disabled = pattern.disabled
     this.possibleAnswers = pattern.getPossibleAnswers().map(mapped)
-    observe(this)
   }
 
   add(member: Observation): void {
-    if (isAnswer(member.value)) this.selectedObs.set(answerName(member.value), member)
+    if (isAnswer(member.value)) {
+      this.members.set(member, member.value)
+      this.selectedObs.set(this.keyOf(member.value), member)
+    }
     this.provider ??= member.provider
     const time = member.observationDateTime
     if (time && (!this.observationDateTime || compareValues(time, this.observationDateTime) > 0))
@@ -68,11 +62,11 @@ export class MultiSelectObservation {
   }
 
   hasValueOf(answer: AnswerValue): boolean {
-    return this.selectedObs.get(answerName(answer))?.voided === false
+    return this.selectedObs.get(this.keyOf(answer))?.voided === false
   }
 
   selectAnswer(answer: AnswerValue): void {
-    const member = this.selectedObs.get(answerName(answer))
+    const member = this.selectedObs.get(this.keyOf(answer))
     if (member) Object.assign(member, { value: answer, voided: false })
     else {
       const added = this.pattern.withAnswer(answer)
@@ -82,18 +76,17 @@ export class MultiSelectObservation {
   }
 
   toggleSelection(answer: AnswerValue): void {
-    const member = this.selectedObs.get(answerName(answer))
-    if (!member || member.voided) this.selectAnswer(answer)
-    else if (member.uuid) Object.assign(member, { value: null, voided: true })
-    else {
-      this.siblings.splice(this.siblings.indexOf(member), 1)
-      this.selectedObs.delete(answerName(answer))
-    }
+    if (this.hasValueOf(answer)) this.unselectAnswer(answer)
+    else this.selectAnswer(answer)
   }
 
   /** Whether anything is chosen, or was when the form was saved. */
   hasValue(): boolean {
     return this.selectedObs.size > 0
+  }
+
+  hasNonVoidedValue(): boolean {
+    return [...this.selectedObs.values()].some(({ voided }) => !voided)
   }
 
   atLeastOneValueSet(): boolean {
@@ -102,15 +95,15 @@ export class MultiSelectObservation {
 
   getControlType(): ControlType {
     if (!isOn(this.conceptUIConfig.autocomplete)) return 'buttonselect'
-    return this.concept.dataType === 'Coded' ? 'autocompleteMultiSelect' : 'autocomplete'
+    return this.isCoded() ? 'autocompleteMultiSelect' : 'autocomplete'
   }
 
   isFormElement(): boolean {
     return true
   }
 
-  isRequired(): boolean {
-    return this.conceptUIConfig.required === true && !this.disabled
+  canHaveComment(): boolean {
+    return false
   }
 
   isValid(checkRequiredFields: boolean): boolean {
@@ -119,12 +112,37 @@ export class MultiSelectObservation {
 
   problem(checkRequiredFields: boolean): Problem | undefined {
     if (this.error) return 'rule'
-    return checkRequiredFields && this.isRequired() && !this.atLeastOneValueSet() ? 'required' : undefined
+    return checkRequiredFields && this.isRequired() && !this.hasNonVoidedValue() ? 'required' : undefined
+  }
+
+  /** A field without answers, over the same members. */
+  cloneNew(): MultiSelectObservation {
+    const clone = new MultiSelectObservation(this.pattern, this.siblings, this.config)
+    clone.disabled = this.disabled
+    return clone
   }
 
   /** The empty member from which a copy of the parent folds a field of its own. */
   cloneMember(): Observation {
     return Object.assign(this.pattern.cloneNew(), { disabled: this.disabled })
+  }
+
+  /** An answer may have been saved under another name: in another language, or before it was renamed. */
+  private keyOf(answer: AnswerValue): string {
+    return answerName([...this.members.values()].find(held => isSameAnswer(held, answer)) ?? answer)
+  }
+
+  /** Two devices may each have saved the answer. All go, or it would be back after the save. */
+  private unselectAnswer(answer: AnswerValue): void {
+    const key = this.keyOf(answer)
+    for (const [member] of [...this.members].filter(([, each]) => this.keyOf(each) === key)) {
+      if (member.uuid) Object.assign(member, { value: null, voided: true })
+      else {
+        this.siblings.splice(this.siblings.indexOf(member), 1)
+        this.members.delete(member)
+        this.selectedObs.delete(key)
+      }
+    }
   }
 }
 

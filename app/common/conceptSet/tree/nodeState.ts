@@ -1,6 +1,6 @@
-import { makeObservable, observableRef } from 'mobx'
 import { type Concept, ConceptMapper } from '../../domain/conceptMapper'
 import type { ObservationRecord } from '../../records/encounter'
+import type { ConceptSettings } from '../concepts/conceptSetUi'
 import type { Answer, ConceptSetNodeRecord, SavedNode } from './treeNode'
 import { isSavedNode } from './treeNode'
 import { savedValue } from './values'
@@ -15,10 +15,15 @@ export const newUniqueId = () => `observation_${++lastId}`
 export const addMoreButtonId = ({ concept, uniqueId }: SavedNode) =>
   `${concept.name.toLowerCase().replaceAll(' ', '_')}_addmore_${uniqueId}`
 
-/** Observes the state that rules set, and the named fields. A form has too many nodes to look through each. */
-export function observe(node: object, ...fields: readonly string[]): void {
-  const names = ['disabled', 'hide', 'error', ...fields]
-  makeObservable(node, Object.fromEntries(names.map(name => [name, observableRef])) as never)
+/**
+ * A text that is configured for a coded field names one of its answers. As a text it would be saved without being
+ * shown, so one that names none gives no value.
+ */
+export function defaultValueOf({ defaultValue, freeTextAutocomplete }: ConceptSettings, concept: Concept): unknown {
+  if (concept.dataType !== 'Coded' || freeTextAutocomplete || typeof defaultValue !== 'string') return defaultValue
+  return concept.answers
+    ?.map(mapped)
+    .find(({ uuid, name, shortName }) => [uuid, name, shortName].includes(defaultValue))
 }
 
 /** What a node saves. */

@@ -4,6 +4,7 @@ import type { ConceptSettings } from '../concepts/conceptSetUi'
 import { answer, aTree, field, saved, toSave } from '../testForms'
 import type { BooleanObservation } from './booleanObservation'
 import type { MultiSelectObservation } from './multiSelectObservation'
+import type { Observation } from './observation'
 import type { ObservationNode } from './observationNode'
 import type { TabularObservations } from './tabularObservations'
 import { drawnMembersOf, type Problem } from './treeNode'
@@ -52,6 +53,17 @@ describe('a plain field', () => {
     ['Birth Attendant', {}, 'unknown'],
   ])('%s with %j is drawn as %s', (name, settings, type) => {
     expect(aTree(name, { [name]: settings }).getControlType()).toBe(type)
+  })
+
+  it.each<[string, string, ConceptSettings, string]>([
+    ['Blood Pressure', 'Posture', { defaultValue: 'Lying' }, '+Posture=Lying'],
+    ['Blood Pressure', 'Posture', { defaultValue: answer('Lying').uuid, multiSelect: true }, '+Posture=Lying'],
+    ['Blood Pressure', 'Posture', { defaultValue: 'Kneeling' }, ''],
+    ['History and Examination', 'Chief Complaint Data', { defaultValue: 'Itch of the mind' }, ''],
+  ])('in %s the coded %s takes of %j only an answer that it can show', (set, name, settings, toBeSaved) => {
+    const root = aTree(set, { [name]: settings })
+    const chosen = field<Observation | MultiSelectObservation>(root, 'Posture' === name ? name : 'Chief Complaint')
+    expect([toSave(root), chosen.hasValueOf(answer('Lying'))]).toEqual([toBeSaved, Boolean(toBeSaved)])
   })
 
   it('saves 0 and false, and voids what was cleared under its own identifier', () => {
@@ -115,6 +127,15 @@ describe('a Concept Details field', () => {
     expect(toSave(root)).toBe('')
   })
 
+  it('marks a duration that is longer than its concept allows', () => {
+    const node = aTree('Chief Complaint Data') as unknown as ObservationNode
+    const duration = field(node, 'Chief Complaint Duration')
+    Object.assign(duration.concept, { hiAbsolute: 1440 })
+    node.value = answer('Fever')
+    duration.value = 2880
+    expect(node.problem(true)).toBe('duration')
+  })
+
   const freeText = { autocomplete: true, codedConceptName: 'Illness', nonCodedConceptName: 'Other Illness' }
   const anIllness = (...members: Parameters<typeof saved>[]) =>
     aTree(
@@ -162,6 +183,34 @@ describe('a multi-select field', () => {
     expect(toSave(root)).toBe('Danger Signs=Fits')
   })
 
+  it('knows a saved answer by its identifier, whatever its name was then', () => {
+    const fits = { ...saved('Danger Signs', 'Fits'), value: { uuid: answer('Fits').uuid, name: 'Convulsiones' } }
+    const root = aTree('Antenatal Visit', config, [fits])
+    const signs = field<MultiSelectObservation>(root, 'Danger Signs')
+    expect(signs.hasValueOf(answer('Fits'))).toBe(true)
+    signs.toggleSelection(answer('Fits'))
+    expect(toSave(root)).toBe('-Danger Signs')
+    signs.toggleSelection(answer('Fits'))
+    expect([toSave(root), signs.hasValueOf(answer('Fits'))]).toEqual(['Danger Signs=Fits', true])
+  })
+
+  it('takes back an answer that was saved twice', () => {
+    const fits = saved('Danger Signs', 'Fits')
+    const root = aTree('Antenatal Visit', config, [fits, { ...fits, uuid: 'from another device' }])
+    const signs = field<MultiSelectObservation>(root, 'Danger Signs')
+    signs.toggleSelection(answer('Fits'))
+    expect(toSave(root)).toBe('-Danger Signs, -Danger Signs')
+    signs.toggleSelection(answer('Fits'))
+    expect(toSave(root)).toBe('-Danger Signs, Danger Signs=Fits')
+  })
+
+  it('has a copy without answers, which saves among the same members', () => {
+    const root = aTree('Antenatal Visit', config, [saved('Danger Signs', 'Fits')])
+    const copy = field<MultiSelectObservation>(root, 'Danger Signs').cloneNew()
+    copy.toggleSelection(answer('Bleeding'))
+    expect([copy.getValues(), toSave(root)]).toEqual([['Bleeding'], 'Danger Signs=Fits, +Danger Signs=Bleeding'])
+  })
+
   it('leaves the same answer in a neighbouring field alone', () => {
     const root = aTree('Foot Check', { 'Left Foot': { multiSelect: true } })
     const left = field<MultiSelectObservation>(root, 'Left Foot')
@@ -182,6 +231,14 @@ describe('a table', () => {
     const names = ['Ulcer Site', 'Ulcer Width', 'Ulcer Infected', 'Ulcer Signs', 'Ulcer Picture']
     expect(columns.map(({ name }) => name)).toEqual(names)
     expect(rows[0]?.cells.map(({ label }) => label)).toEqual(names)
+  })
+
+  it('has a copy with empty rows, which adds nothing to a save', () => {
+    const root = aReview()
+    const table = Object.assign(field<TabularObservations>(root, 'Ulcer'), { disabled: true })
+    const copy = table.cloneNew()
+    expect([copy.rows.length, copy.atLeastOneValueSet(), copy.disabled]).toEqual([1, false, true])
+    expect(toSave(root)).toBe('Ulcer[Ulcer Width=2, Ulcer Signs=Pus]')
   })
 
   it('voids a removed row, no longer looks at it, and keeps one to type into', () => {

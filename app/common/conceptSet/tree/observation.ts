@@ -1,10 +1,12 @@
 import type { Concept } from '../../domain/conceptMapper'
 import { list } from '../../page/model'
 import type { ObservationRecord } from '../../records/encounter'
+import { isUnreadable } from '../../ui/typedNumbers'
 import { recordNames } from '../../util/constants/constants'
-import { type ConceptSettings, type ConceptSetUi, isOn, NO_SETTINGS } from '../concepts/conceptSetUi'
+import { type ConceptSetUi, isOn } from '../concepts/conceptSetUi'
+import { ConceptNode } from './conceptNode'
 import { MultiSelectObservations } from './multiSelectObservation'
-import { addMoreButtonId, labelOf, newUniqueId, nodeRecord, observe } from './nodeState'
+import { addMoreButtonId, defaultValueOf, newUniqueId, nodeRecord } from './nodeState'
 import { TabularObservations } from './tabularObservations'
 import {
   type Answer,
@@ -16,7 +18,6 @@ import {
   isRemoved,
   isTable,
   liveMembersOf,
-  type PreviousValue,
   type Problem,
 } from './treeNode'
 import {
@@ -25,61 +26,51 @@ import {
   choiceProblem,
   dateProblem,
   dateTimeProblem,
+  hasForbiddenDecimal,
   isAnswer,
   isOutside,
   isSameAnswer,
   isValue,
+  nameOrValue,
   numberProblem,
 } from './values'
 
 /** The node of one concept: a leaf that holds a value, or a group of other nodes. */
-export class Observation {
+export class Observation extends ConceptNode {
   readonly isObservation = true
   readonly uniqueId = newUniqueId()
-  readonly concept: Concept
-  readonly label: string
   readonly units: Concept['units']
-  readonly conceptUIConfig: ConceptSettings
   readonly groupMembers: ConceptSetTreeNode[]
   readonly unlisted: ConceptSetNodeRecord['unlisted']
   readonly uuid: string | undefined
   readonly provider: unknown
   observationDateTime: unknown
-  comment: string | null | undefined
+  declare comment: string | null | undefined
+  declare showComment: boolean
   /** Outside the absolute range. A saved value is not looked at until it is written again. */
-  erroneousValue: boolean | null | undefined = null
-  /** Not drawn among the members of its parent: another node stands for it, or it was removed. */
-  hidden = false
-  voided = false
-  /** These three are for rules to set; `error` is the rule's message. */
-  disabled = false
-  hide = false
-  error: string | undefined = undefined
-  showComment = false
+  declare erroneousValue: boolean | null | undefined
+  declare markedAsNonCoded: boolean
+  declare private held: unknown
   isFocused = false
   scrollToElement = false
-  previous?: readonly PreviousValue[]
   conceptSetName?: string
-  private held: unknown
 
   constructor(
     record: ConceptSetNodeRecord,
     private readonly saved: ObservationRecord | undefined,
     private readonly config: ConceptSetUi,
   ) {
-    this.concept = record.concept
-    this.label = labelOf(record.concept)
+    super(record.concept, config[record.concept.name])
     this.units = record.concept.units
     this.groupMembers = record.groupMembers
     this.unlisted = record.unlisted
-    this.conceptUIConfig = config[record.concept.name] ?? NO_SETTINGS
     this.uuid = saved?.uuid
     this.provider = saved?.provider
     this.observationDateTime = saved?.observationDateTime
     this.comment = (saved?.comment as string | undefined) ?? null
     this.held = isAnswer(saved?.value) ? { ...saved.value, displayString: answerLabel(saved.value) } : saved?.value
-    if (!saved && this.conceptUIConfig.defaultValue !== undefined) this.value = this.conceptUIConfig.defaultValue
-    observe(this, 'held', 'comment', 'erroneousValue', 'hidden', 'voided', 'showComment')
+    if (!saved && this.conceptUIConfig.defaultValue !== undefined)
+      this.value = defaultValueOf(this.conceptUIConfig, this.concept)
   }
 
   get value(): unknown {
@@ -91,10 +82,21 @@ export class Observation {
     this.onValueChanged()
   }
 
+  get autocompleteValue(): unknown {
+    return nameOrValue(this.value)
+  }
+
+  set autocompleteValue(value: unknown) {
+    this.value = value
+  }
+
   onValueChanged(): void {
+    if (this.isNumeric()) this.setErroneousValue()
+  }
+
+  setErroneousValue(): void {
     const { lowAbsolute, hiAbsolute } = this.concept
-    if (this.isNumeric())
-      this.erroneousValue = this.hasValue() ? isOutside(this.value, lowAbsolute, hiAbsolute) : undefined
+    this.erroneousValue = this.hasValue() ? isOutside(this.value, lowAbsolute, hiAbsolute) : undefined
   }
 
   hasValue(): boolean {
@@ -102,7 +104,7 @@ export class Observation {
   }
 
   atLeastOneValueSet(): boolean {
-    if (this.voided) return false
+    if (this.isVoided()) return false
     return this.isGroup() ? this.groupMembers.some(member => member.atLeastOneValueSet()) : this.hasValue()
   }
 
@@ -122,58 +124,89 @@ export class Observation {
     this.voided = !this.voided
   }
 
+  markAsNonCoded(): void {
+    this.markedAsNonCoded = !this.markedAsNonCoded
+  }
+
   getControlType(): ControlType {
-    const { dataType, conceptClass } = this.concept
-    const { freeTextAutocomplete, autocomplete, dropdown, grid } = this.conceptUIConfig
+    const { freeTextAutocomplete, autocomplete, dropdown } = this.conceptUIConfig
     if (this.hidden) return 'hidden'
     if (freeTextAutocomplete) return 'freeTextAutocomplete'
-    if (dataType === 'Date' || dataType === 'Numeric') return 'html5InputDataType'
-    if (conceptClass === recordNames.imageClassName) return 'image'
-    if (conceptClass === recordNames.videoClassName) return 'video'
-    if (dataType === 'Text') return 'text'
-    if (dataType === 'Coded') return autocomplete ? 'autocomplete' : dropdown ? 'dropdown' : 'buttonselect'
-    if (grid) return 'grid'
-    return dataType === 'Datetime' ? 'datetime' : 'unknown'
+    if (this.isHtml5InputDataType()) return 'html5InputDataType'
+    if (this.isImage()) return 'image'
+    if (this.isVideo()) return 'video'
+    if (this.isText()) return 'text'
+    if (this.isCoded()) return autocomplete ? 'autocomplete' : dropdown ? 'dropdown' : 'buttonselect'
+    if (this.isGrid()) return 'grid'
+    return this.isDatetime() ? 'datetime' : 'unknown'
   }
 
   isGroup(): boolean {
     return this.groupMembers.length > 0
   }
 
-  isNumeric(): boolean {
-    return this.concept.dataType === 'Numeric'
+  isVoided(): boolean {
+    return this.voided
   }
 
-  isComputed(): boolean {
-    return this.concept.conceptClass === 'Computed'
+  isHtml5InputDataType(): boolean {
+    return this.getDataTypeName() === 'Date' || this.isNumeric()
+  }
+
+  isDatetime(): boolean {
+    return this._isDateTimeDataType()
+  }
+
+  isImage(): boolean {
+    return this.concept.conceptClass === recordNames.imageClassName
+  }
+
+  isVideo(): boolean {
+    return this.concept.conceptClass === recordNames.videoClassName
+  }
+
+  isGrid(): boolean {
+    return Boolean(this.conceptUIConfig.grid)
   }
 
   /** Drawn as one field, and not as a section or a value that can only be read. */
   isFormElement(): boolean {
-    return (!this.concept.set || Boolean(this.conceptUIConfig.grid)) && !this.isComputed()
-  }
-
-  isRequired(): boolean {
-    return this.conceptUIConfig.required === true && !this.disabled
+    return (!this.concept.set || this.isGrid()) && !this.isComputed()
   }
 
   isConciseText(): boolean {
     return isOn(this.conceptUIConfig.conciseText)
   }
 
-  canAddMore(): boolean {
-    return isOn(this.conceptUIConfig.allowAddMore)
-  }
-
   /** A text is a note in itself, and a file has a place of its own for one. */
   canHaveComment(): boolean {
-    const { dataType, conceptClass } = this.concept
-    const isFile = conceptClass === recordNames.imageClassName || conceptClass === recordNames.videoClassName
-    return !this.conceptUIConfig.disableAddNotes && dataType !== 'Text' && !isFile
+    return !this.conceptUIConfig.disableAddNotes && !this.isText() && !this.isImage() && !this.isVideo()
   }
 
   assignAddMoreButtonID(): string {
     return addMoreButtonId(this)
+  }
+
+  isValidNumeric(): boolean {
+    return !hasForbiddenDecimal(this.value, this.concept)
+  }
+
+  isValidNumericValue(): boolean {
+    return !isUnreadable(this.value)
+  }
+
+  isValueInAbsoluteRange(): boolean {
+    const isInRange = (member: ConceptSetTreeNode) =>
+      !('isValueInAbsoluteRange' in member) || member.isValueInAbsoluteRange()
+    return !this.erroneousValue && liveMembersOf(this).every(isInRange)
+  }
+
+  isValidDate(): boolean {
+    return this.isComputed() || !dateProblem(this.value, this.conceptUIConfig)
+  }
+
+  hasInvalidDateTime(): boolean {
+    return !this.isComputed() && Boolean(dateTimeProblem(this.value, this.conceptUIConfig))
   }
 
   isValid(checkRequiredFields: boolean): boolean {
@@ -215,8 +248,8 @@ export class Observation {
 
   private valueProblem(): Problem | undefined {
     const { value, conceptUIConfig: settings } = this
-    if (this.concept.dataType === 'Date') return this.isComputed() ? undefined : dateProblem(value, settings)
-    if (this.concept.dataType === 'Datetime') return this.isComputed() ? undefined : dateTimeProblem(value, settings)
+    if (this.concept.dataType === 'Date') return this.isValidDate() ? undefined : dateProblem(value, settings)
+    if (this.isDatetime()) return this.hasInvalidDateTime() ? dateTimeProblem(value, settings) : undefined
     if (this.erroneousValue) return 'range'
     return this.getControlType() === 'autocomplete' ? choiceProblem(value) : undefined
   }

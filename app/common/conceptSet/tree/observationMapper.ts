@@ -52,15 +52,16 @@ function mapObservation(
   const concept = mapped(definition)
   const listed = (concept.set && definition.setMembers) || []
   const savedMembers = saved?.groupMembers?.filter(member => member?.concept && !member.voided) ?? []
-  const members: ConceptSetTreeNode[] = mapMembers(listed, savedMembers, config)
+  const groupMembers: ConceptSetTreeNode[] = concept.set ? mapMembers(listed, savedMembers, config) : []
   const unlisted = savedMembers.filter(member => !listed.some(({ uuid }) => uuid === member.concept.uuid))
-  const record = { concept, groupMembers: concept.set ? list(members) : members, unlisted }
+  const record = { concept, groupMembers, unlisted }
   if (concept.conceptClass === recordNames.conceptDetailsClassName) return new ObservationNode(record, saved, config)
-  const node = new Observation(record, saved, config)
-  if (concept.dataType === 'Boolean') return new BooleanObservation(node, config)
-  new MultiSelectObservations(config).map(record.groupMembers)
-  mapTabularObs(record, config)
-  return node
+  if (concept.dataType === 'Boolean') return new BooleanObservation(new Observation(record, saved, config), config)
+  if (!concept.set) return new Observation(record, saved, config)
+  const group = { ...record, groupMembers: list(groupMembers) }
+  new MultiSelectObservations(config).map(group.groupMembers)
+  mapTabularObs(group, config)
+  return new Observation(group, saved, config)
 }
 
 /** Turns a set and what was saved of it into the tree that a form edits. */

@@ -1,21 +1,24 @@
 import type { Concept } from '../../domain/conceptMapper'
-import { list } from '../../page/model'
 import type { ObservationRecord } from '../../records/encounter'
+import { isUnreadable } from '../../ui/typedNumbers'
 import { recordNames } from '../../util/constants/constants'
-import { type ConceptSettings, type ConceptSetUi, isOn, NO_SETTINGS } from '../concepts/conceptSetUi'
+import type { ConceptSetUi } from '../concepts/conceptSetUi'
 import type { BooleanObservation } from './booleanObservation'
-import { addMoreButtonId, labelOf, newUniqueId, nodeRecord, observe } from './nodeState'
+import { ConceptNode } from './conceptNode'
+import { addMoreButtonId, defaultValueOf, newUniqueId, nodeRecord } from './nodeState'
 import type { Observation } from './observation'
 import { memberOfClass, primaryMember } from './primaryMember'
+import { type Answer, type ConceptSetNodeRecord, type ControlType, isPlain, isYesNo, type Problem } from './treeNode'
 import {
-  type ConceptSetNodeRecord,
-  type ControlType,
-  isPlain,
-  isYesNo,
-  type PreviousValue,
-  type Problem,
-} from './treeNode'
-import { choiceProblem, dateProblem, dateTimeProblem, isAnswer, isOutside, nameOrValue, numberProblem } from './values'
+  choiceProblem,
+  dateProblem,
+  dateTimeProblem,
+  hasForbiddenDecimal,
+  isAnswer,
+  isOutside,
+  nameOrValue,
+  numberProblem,
+} from './values'
 
 type Member = Observation | BooleanObservation
 
@@ -27,30 +30,21 @@ const empty = (member: Member | undefined) =>
  * A small set that is one field: a value with its companions, which say that it is abnormal or unknown, or how long it
  * has lasted. In free-text mode the value is either a chosen answer or typed text, each in a member of its own.
  */
-export class ObservationNode {
+export class ObservationNode extends ConceptNode {
   readonly isObservationNode = true
   readonly uniqueId = newUniqueId()
-  readonly concept: Concept
-  readonly label: string
   readonly units: Concept['units']
-  readonly conceptUIConfig: ConceptSettings
   readonly groupMembers: ConceptSetNodeRecord['groupMembers']
   readonly abnormalObs: Member | undefined
   readonly unknownObs: Member | undefined
   readonly durationObs: Member | undefined
   readonly uuid: string | undefined
   readonly observationDateTime: unknown
-  comment: string | null | undefined
+  declare comment: string | null | undefined
+  declare showComment: boolean
   /** The typed text has been accepted in the place of an answer. */
-  markedAsNonCoded: boolean
-  hidden = false
-  voided = false
-  disabled = false
-  hide = false
-  error: string | undefined = undefined
-  showComment = false
+  declare markedAsNonCoded: boolean
   scrollToElement = false
-  previous?: readonly PreviousValue[]
   conceptSetName?: string
   private readonly members: readonly Member[]
 
@@ -60,21 +54,19 @@ export class ObservationNode {
     private readonly config: ConceptSetUi,
   ) {
     const { concept, groupMembers } = record
-    this.concept = concept
-    this.label = labelOf(concept)
+    super(concept, config[concept.name] ?? config[groupMembers[0]?.concept.name ?? ''])
     this.units = concept.units
     this.groupMembers = groupMembers
     this.members = groupMembers.filter(member => isPlain(member) || isYesNo(member))
-    this.conceptUIConfig = config[concept.name] ?? config[groupMembers[0]?.concept.name ?? ''] ?? NO_SETTINGS
     this.abnormalObs = memberOfClass(this.members, recordNames.abnormalConceptClassName)
     this.unknownObs = memberOfClass(this.members, recordNames.unknownConceptClassName)
     this.durationObs = memberOfClass(this.members, recordNames.durationConceptClassName)
-    this.markedAsNonCoded = Boolean(this.primaryObs.uuid) && this.primaryObs.concept.dataType !== 'Coded'
+    this.markedAsNonCoded = Boolean(this.primaryObs.uuid) && !this.isCoded()
     this.uuid = saved?.uuid
     this.observationDateTime = saved?.observationDateTime
     this.comment = (saved?.comment as string | undefined) ?? null
-    if (!saved) this.value = this.conceptUIConfig.defaultValue
-    observe(this, 'comment', 'markedAsNonCoded', 'hidden', 'voided', 'showComment')
+    const settings = this.conceptUIConfig
+    if (!saved) this.value = this.isFreeText ? settings.defaultValue : defaultValueOf(settings, this.valueConcept)
   }
 
   /** Chosen anew at each read. */
@@ -106,15 +98,26 @@ export class ObservationNode {
 
   /** The companions follow the value. */
   onValueChanged(): void {
-    const { primaryObs: primary, abnormalObs, unknownObs, durationObs } = this
-    const hasValue = primary.hasValue()
-    if (abnormalObs && !hasValue) Object.assign(abnormalObs, { value: undefined, erroneousValue: undefined })
-    if (abnormalObs && hasValue && this.isNumeric()) this.setAbnormal(abnormalObs)
-    if (durationObs && !hasValue) durationObs.value = undefined
-    if (unknownObs && primary.atLeastOneValueSet()) unknownObs.value = false
-    else if (unknownObs && !unknownObs.value) unknownObs.value = undefined
+    const { primaryObs: primary, durationObs } = this
+    if (this.isNumeric() || !primary.hasValue()) this.setAbnormal()
+    if (durationObs && !primary.hasValue()) durationObs.value = undefined
+    this.setUnknown()
     // The save stamps the time of the change.
     primary.observationDateTime = null
+  }
+
+  setAbnormal(): void {
+    const { abnormalObs, primaryObs: primary } = this
+    if (!abnormalObs) return
+    const { lowAbsolute, hiAbsolute, lowNormal, hiNormal } = primary.concept
+    abnormalObs.value = primary.hasValue() ? isOutside(this.value, lowNormal, hiNormal) : undefined
+    abnormalObs.erroneousValue = primary.hasValue() ? isOutside(this.value, lowAbsolute, hiAbsolute) : undefined
+  }
+
+  setUnknown(): void {
+    const { unknownObs } = this
+    if (unknownObs && this.primaryObs.atLeastOneValueSet()) unknownObs.value = false
+    else if (unknownObs && !unknownObs.value) unknownObs.value = undefined
   }
 
   toggleAbnormal(): void {
@@ -129,16 +132,19 @@ export class ObservationNode {
     this.markedAsNonCoded = !this.markedAsNonCoded
   }
 
+  getPossibleAnswers(): readonly Answer[] {
+    return this.valueConcept.answers ?? []
+  }
+
   getCodedConcept(): Concept {
     return this.codedMember.concept
   }
 
   getControlType(): ControlType {
-    const { dataType } = this.primaryObs.concept
     if (this.isFreeText) return 'freeTextAutocomplete'
     if (this.conceptUIConfig.autocomplete) return 'autocomplete'
-    if (dataType === 'Date' || dataType === 'Numeric' || dataType === 'Datetime') return 'html5InputDataType'
-    if (dataType === 'Text') return 'text'
+    if (this.isHtml5InputDataType()) return 'html5InputDataType'
+    if (this.isText()) return 'text'
     return this.conceptUIConfig.dropdown ? 'dropdown' : 'buttonselect'
   }
 
@@ -146,24 +152,17 @@ export class ObservationNode {
     return !this.voided && this.primaryObs.hasValue()
   }
 
-  isNumeric(): boolean {
-    return this.primaryObs.concept.dataType === 'Numeric'
+  /** It is drawn and validated as one field. */
+  isGroup(): boolean {
+    return false
   }
 
-  isComputed(): boolean {
-    return this.primaryObs.concept.conceptClass === 'Computed'
-  }
-
-  isRequired(): boolean {
-    return this.conceptUIConfig.required === true && !this.disabled
+  isHtml5InputDataType(): boolean {
+    return this.getDataTypeName() === 'Date' || this.isNumeric() || this._isDateTimeDataType()
   }
 
   isConciseText(): boolean {
     return this.conceptUIConfig.conciseText === true
-  }
-
-  canAddMore(): boolean {
-    return isOn(this.conceptUIConfig.allowAddMore)
   }
 
   canHaveComment(): boolean {
@@ -174,14 +173,32 @@ export class ObservationNode {
     return addMoreButtonId(this)
   }
 
-  /** The value needs a duration, and has none. */
+  isDurationRequired(): boolean {
+    return Boolean(this.conceptUIConfig.durationRequired) && this.primaryObs.hasValue()
+  }
+
   doesNotHaveDuration(): boolean {
-    const isAskedFor = this.conceptUIConfig.durationRequired && this.primaryObs.hasValue()
-    return Boolean(isAskedFor && this.durationObs) && !(Number(this.durationObs?.value) > 0)
+    return Boolean(this.conceptUIConfig.durationRequired && this.durationObs) && !(Number(this.durationObs?.value) > 0)
+  }
+
+  isValidNumeric(): boolean {
+    return !hasForbiddenDecimal(this.value, this.valueConcept)
+  }
+
+  isValidNumericValue(): boolean {
+    return !isUnreadable(this.value)
+  }
+
+  isValueInAbsoluteRange(): boolean {
+    return !this.abnormalObs?.erroneousValue
+  }
+
+  hasInvalidDateTime(): boolean {
+    return !this.isComputed() && Boolean(dateTimeProblem(this.value, this.conceptUIConfig))
   }
 
   isValidFreeTextAutocomplete(): boolean {
-    return this.primaryObs.concept.dataType === 'Coded' || !this.primaryObs.hasValue() || this.markedAsNonCoded
+    return this.isCoded() || !this.primaryObs.hasValue() || this.markedAsNonCoded
   }
 
   isValid(checkRequiredFields: boolean): boolean {
@@ -193,13 +210,14 @@ export class ObservationNode {
     const { primaryObs: primary, durationObs } = this
     if (checkRequiredFields && this.isRequired() && !primary.hasValue()) return 'required'
     if (checkRequiredFields && this.isFreeText && !this.isValidFreeTextAutocomplete()) return 'unaccepted'
-    const isDurationWrong = this.doesNotHaveDuration() || (durationObs?.hasValue() && !(Number(durationObs.value) >= 0))
+    const isImpossible = durationObs?.hasValue() && (durationObs.erroneousValue || !(Number(durationObs.value) >= 0))
+    const isDurationWrong = isImpossible || (this.isDurationRequired() && this.doesNotHaveDuration())
     return this.valueProblem() ?? (isDurationWrong ? 'duration' : undefined)
   }
 
   /** An empty sibling, for add-more. It starts enabled. */
   cloneNew(): ObservationNode {
-    const groupMembers: ConceptSetNodeRecord['groupMembers'] = list(this.members.map(member => member.cloneNew()))
+    const groupMembers = this.members.map(member => member.cloneNew())
     return new ObservationNode({ concept: this.concept, groupMembers }, undefined, this.config)
   }
 
@@ -207,21 +225,19 @@ export class ObservationNode {
     return nodeRecord(this, this.saved, this.record.unlisted)
   }
 
+  protected override get valueConcept(): Concept {
+    return this.primaryObs.concept
+  }
+
   private valueProblem(): Problem | undefined {
     const { value, concept, erroneousValue, conceptUIConfig } = this.primaryObs
     const problem = numberProblem(value, concept)
     if (problem) return problem
     if (concept.dataType === 'Date') return this.isComputed() ? undefined : dateProblem(value, conceptUIConfig)
-    if (concept.dataType === 'Datetime')
-      return this.isComputed() ? undefined : dateTimeProblem(value, this.conceptUIConfig)
-    if (erroneousValue || this.abnormalObs?.erroneousValue) return 'range'
+    if (this._isDateTimeDataType())
+      return this.hasInvalidDateTime() ? dateTimeProblem(value, this.conceptUIConfig) : undefined
+    if (erroneousValue || !this.isValueInAbsoluteRange()) return 'range'
     return this.getControlType() === 'autocomplete' ? choiceProblem(value) : undefined
-  }
-
-  private setAbnormal(abnormalObs: Member): void {
-    const { lowAbsolute, hiAbsolute, lowNormal, hiNormal } = this.primaryObs.concept
-    abnormalObs.value = isOutside(this.value, lowNormal, hiNormal)
-    abnormalObs.erroneousValue = isOutside(this.value, lowAbsolute, hiAbsolute)
   }
 
   private get isFreeText(): boolean {

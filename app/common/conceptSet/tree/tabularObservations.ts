@@ -1,7 +1,7 @@
 import type { Concept } from '../../domain/conceptMapper'
 import { list } from '../../page/model'
-import { type ConceptSettings, type ConceptSetUi, isOn, NO_SETTINGS } from '../concepts/conceptSetUi'
-import { observe } from './nodeState'
+import type { ConceptSetUi } from '../concepts/conceptSetUi'
+import { ConceptNode } from './conceptNode'
 import type { Observation } from './observation'
 import {
   type ConceptSetNodeRecord,
@@ -9,7 +9,6 @@ import {
   type ControlType,
   drawnMembersOf,
   liveMembersOf,
-  type PreviousValue,
 } from './treeNode'
 
 export class ObservationRow {
@@ -29,34 +28,22 @@ export class ObservationRow {
 }
 
 /** Shows the groups of one concept as rows. They stay hidden among the parent's members, and are saved there. */
-export class TabularObservations {
+export class TabularObservations extends ConceptNode {
   readonly isTabularObs = true
-  readonly concept: Concept
-  readonly label: string
-  readonly conceptUIConfig: ConceptSettings
   readonly rows: ObservationRow[]
   readonly columns: readonly Concept[]
-  readonly hidden = false
-  readonly voided = false
-  disabled: boolean
-  hide = false
-  error: string | undefined = undefined
-  previous?: readonly PreviousValue[]
 
   constructor(
     groups: readonly Observation[],
     private readonly parentObs: Pick<ConceptSetNodeRecord, 'groupMembers'>,
-    config: ConceptSetUi,
+    private readonly config: ConceptSetUi,
   ) {
     const [first] = groups
     if (!first) throw new Error('A table needs a row')
-    this.concept = first.concept
-    this.label = first.label
-    this.conceptUIConfig = config[first.concept.name] ?? NO_SETTINGS
+    super(first.concept, config[first.concept.name])
     this.rows = list(groups.map(group => new ObservationRow(group)))
     this.columns = [...new Map(drawnMembersOf(first).map(({ concept }) => [concept.uuid, concept])).values()]
     this.disabled = first.disabled
-    observe(this)
   }
 
   getControlType(): ControlType {
@@ -67,16 +54,20 @@ export class TabularObservations {
     return false
   }
 
-  canAddMore(): boolean {
-    return isOn(this.conceptUIConfig.allowAddMore)
-  }
-
   isValid(checkRequiredFields: boolean): boolean {
     return this.rows.every(row => liveMembersOf(row.obsGroup).every(cell => cell.isValid(checkRequiredFields)))
   }
 
   atLeastOneValueSet(): boolean {
     return this.rows.some(row => row.obsGroup.atLeastOneValueSet())
+  }
+
+  /** A table of as many empty rows, for the same parent. They are not among its members yet. */
+  cloneNew(): TabularObservations {
+    const groups = this.rows.map(row => row.cloneNew().obsGroup)
+    const clone = new TabularObservations(groups, this.parentObs, this.config)
+    clone.disabled = this.disabled
+    return clone
   }
 
   /** Adds an empty row like the given one, at the end. */

@@ -69,7 +69,8 @@ export function dateProblem(value: unknown, { allowFutureDates }: ConceptSetting
   if (!date) return undefined
   const year = date.getUTCFullYear()
   if (!(year > 0 && year <= 9999)) return 'date'
-  return !allowFutureDates && DateUtil.getDate(date) > DateUtil.today() ? 'future' : undefined
+  if (allowFutureDates || date <= DateUtil.now()) return undefined
+  return DateUtil.getDate(date) > DateUtil.today() ? 'future' : undefined
 }
 
 export function dateTimeProblem(value: unknown, { allowFutureDates }: ConceptSettings): Problem | undefined {

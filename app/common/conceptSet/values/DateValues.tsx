@@ -45,7 +45,7 @@ function asDay(value: unknown): string {
 }
 
 export const DateValue = observer(function DateValue({ node, className, handleUpdate }: ValueProps) {
-  const latest = node.conceptUIConfig.allowFutureDates ? {} : { max: asDay(DateUtil.today()) }
+  const latest = node.conceptUIConfig.allowFutureDates ? {} : { max: asDay(DateUtil.now()) }
   return (
     <HalfTyped node={node} marker={INVALID_DATE}>
       <Input

@@ -1,5 +1,4 @@
 import type { ComponentType } from 'react'
-import { isOn } from '../concepts/conceptSetUi'
 import { type ControlType, isDetails, isMultiSelect, isYesNo } from '../tree/treeNode'
 import { ButtonSelect, Grid } from './ButtonSelect'
 import { ConceptDropdown } from './ConceptDropdown'
@@ -35,11 +34,9 @@ function buttons(node: FieldNode): ControlKind {
 }
 
 function nativeInput(node: FieldNode): ControlKind {
-  const { dataType } = holderOf(node).concept
-  const { stepper, displayMonthAndYear } = node.conceptUIConfig
-  if (dataType === 'Numeric') return kind(isOn(stepper) ? Stepper : NumberValue)
-  if (dataType === 'Datetime') return kind(DateTimeValue)
-  return displayMonthAndYear ? kind(MonthValue, { group: true }) : kind(DateValue)
+  if (node.isNumeric()) return kind(node.isStepperControl() ? Stepper : NumberValue)
+  if (node._isDateTimeDataType()) return kind(DateTimeValue)
+  return node.conceptUIConfig.displayMonthAndYear ? kind(MonthValue, { group: true }) : kind(DateValue)
 }
 
 const unsupported = () => kind(NotSupported, { group: true })

@@ -129,13 +129,17 @@ export class GalleryController {
     this.showImpression = !this.showImpression
   }
 
+  isActive(index: number | string, tag: string): boolean {
+    return Number(index) === this.imageIndex && tag === this.albumTag
+  }
+
   getTotalLength(): number {
     return this.places.length
   }
 
   /** Counted from 1, through all albums. */
   getCurrentIndex(): number {
-    return this.places.findIndex(({ tag, index }) => tag === this.albumTag && index === this.imageIndex) + 1
+    return this.places.findIndex(({ tag, index }) => this.isActive(index, tag)) + 1
   }
 
   private get places() {

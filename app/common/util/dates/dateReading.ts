@@ -52,7 +52,9 @@ export function parseDatetime(value: DateValue): Dayjs | null {
 
 export const parseServerDateToDate = (text: string | null | undefined): Date | null => parse(text)
 
-export const isInvalid = (value: unknown): boolean => String(value) === 'Invalid Date'
+/** Making a text of a date looks up the name of the time zone, which is slow. */
+export const isInvalid = (value: unknown): boolean =>
+  value instanceof Date ? Number.isNaN(value.getTime()) : String(value) === 'Invalid Date'
 
 export const now = (): Date => clock.now()
 
