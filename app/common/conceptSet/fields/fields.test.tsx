@@ -67,6 +67,18 @@ it("a field's own setting shows the abnormal button that its form hides", async 
   expect(shown.map(label => label?.textContent)).toEqual(['Systolic (mm Hg)'])
 })
 
+it('marks the missing half of a duration, which is not saved without it', async () => {
+  const root = await draw(await aFormPage(), 'Illness Data', [saved('Illness', 'Weak Heart')])
+  const unit = screen.getByRole('combobox', { name: 'OBS_DURATION_UNIT_KEY' })
+  await userEvent.type(screen.getByRole('textbox', { name: 'OBS_DURATION_KEY' }), '3')
+  expect([unit.classList.contains('unreadable'), toSave(root)]).toEqual([true, 'Illness=Weak Heart'])
+  await userEvent.selectOptions(unit, 'Hours')
+  expect([unit.classList.contains('unreadable'), toSave(root)]).toEqual([
+    false,
+    'Illness=Weak Heart, +Illness Duration=180',
+  ])
+})
+
 it('a deleted picture stays in sight, and can be restored', async () => {
   const root = await draw(await aFormPage(), 'Ulcer', [saved('Ulcer Picture', 'a b.png')])
   await press('OBS_DELETE_FILE_KEY')

@@ -48,22 +48,23 @@ const Parts = observer(function Parts({
       handleUpdate()
     },
   )
-  const shared = {
-    className: classNames(isIllegal && 'illegalValue'),
+  // Half a duration is not saved, so the half that is missing is marked. It stops no save.
+  const attributes = (isMissing: boolean) => ({
+    className: classNames(isIllegal && 'illegalValue', isMissing && 'unreadable'),
     disabled: node.disabled || !node.atLeastOneValueSet(),
-  }
+  })
   return (
     <span className="parts concept-duration">
       for
       <Input
         type="number"
-        {...shared}
+        {...attributes(!amount && Boolean(unit))}
         aria-label={translate('OBS_DURATION_KEY', { label })}
         value={amount}
         onChange={typed => change({ amount: typed })}
       />
       <Select
-        {...shared}
+        {...attributes(Boolean(amount) && !unit)}
         aria-label={translate('OBS_DURATION_UNIT_KEY', { label })}
         empty=""
         options={UNITS}
