@@ -59,8 +59,10 @@ export async function logOut(page: Page) {
   await expect(page).toHaveURL(/#\/login$/)
 }
 
+/** All but the app's own files. */
+export const SERVER_PATHS = ['/openmrs', '/event-log-service', '/zanvik_config', '/offlineMetadata'].map(
+  path => `*${path}*`,
+)
+
 /** The app's own files still come; nothing else does. */
-export const loseServer = ({ faults }: SandboxServer) =>
-  ['/openmrs', '/event-log-service', '/zanvik_config', '/offlineMetadata'].map(path =>
-    faults.add({ request: `*${path}*`, cut: true }),
-  )
+export const loseServer = ({ faults }: SandboxServer) => SERVER_PATHS.map(request => faults.add({ request, cut: true }))

@@ -3,6 +3,7 @@ import { screen } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { BusyPage, Icon } from '../../common/ui/Icon'
+import { PrintWindow } from './PrintWindow'
 import { type Parts, VisitDates, VisitSections } from './VisitSections'
 import './visit.css'
 import { VisitController } from './visitController'
@@ -46,6 +47,10 @@ export const Visit = screen(
 )
 
 /** Stands in a window of its own, which closes once it has printed. */
-export const VisitPrint = screen(VisitController, () => (
-  <BusyPage>{useTranslate()('PRINT_GETTING_READY_KEY')}</BusyPage>
-))
+export const VisitPrint = screen(
+  VisitController,
+  observer(({ controller }: Parts) => {
+    const translate = useTranslate()
+    return controller.isPrintOver ? <PrintWindow /> : <BusyPage>{translate('PRINT_GETTING_READY_KEY')}</BusyPage>
+  }),
+)

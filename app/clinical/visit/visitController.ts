@@ -11,6 +11,7 @@ export class VisitController {
   readonly visitUuid: string
   /** The tab that the address names is the current one. */
   isReady = false
+  isPrintOver = false
   private readonly parameters: Partial<ClinicalParameters>
 
   constructor(
@@ -29,7 +30,7 @@ export class VisitController {
     const tab = named ?? visitConfig.getFirstTab() ?? visitConfig.tabs[0]
     if (tab) visitConfig.switchTab(tab)
     this.isReady = true
-    if (print) void this.print(() => window.close())
+    if (print) void this.printAndClose()
     return this.services.pageEvents.on('event:printVisitTab', () => void this.print())
   }
 
@@ -57,6 +58,14 @@ export class VisitController {
   loadVisit(visitUuid: string | undefined): void {
     const { title, translationKey } = this.inputs.visitConfig.currentTab ?? {}
     if (visitUuid) moveOn(this.services.navigation, VISIT, { visitUuid, tab: title ?? translationKey })
+  }
+
+  private async printAndClose(): Promise<void> {
+    try {
+      await this.print(() => window.close())
+    } finally {
+      this.isPrintOver = true
+    }
   }
 
   private async print(afterPrint?: () => void): Promise<void> {

@@ -86,7 +86,10 @@ export class AppService {
   async loadConfig<T extends object>(name: string, merge?: true): Promise<T>
   async loadConfig<T extends object>(name: string, merge: false): Promise<T | readonly [base: T, custom: T]>
   async loadConfig(name: string, merge = true) {
-    const { base, custom } = await this.files.read(`${this.contextPath}/${name}`, this.contextPath)
+    const path = `${this.contextPath}/${name}`
+    const file = await this.files.find(path, this.contextPath)
+    if (!file) throw new Error(`The configuration has no ${path}`)
+    const { base, custom } = file
     if (!custom) return base
     return merge ? this.services.mergeService.merge(base, custom) : [base, custom]
   }

@@ -28,19 +28,22 @@ class MissingFile extends Error {
 const isMissing = (failure: unknown) => failure instanceof MissingFile || failureStatus(failure) === 404
 
 /** A file that is no JSON arrives as text; reading it once more tells what is wrong with it. */
-const asRecord = (content: unknown): ConfigContent =>
-  typeof content === 'string' ? JSON.parse(content) : (content as ConfigContent)
+function asRecord(content: unknown, path: string): ConfigContent {
+  try {
+    return typeof content === 'string' ? JSON.parse(content) : (content as ConfigContent)
+  } catch (failure) {
+    throw new SyntaxError(`${(failure as Error).message}, in ${path}`)
+  }
+}
 
 export class ConfigFiles {
   constructor(private readonly services: Services) {}
 
   /** Fails when the file is missing. A change that cannot be read is left out. */
-  async read(path: string, contextPath: string): Promise<ConfigFile> {
+  private async read(path: string, contextPath: string): Promise<ConfigFile> {
     const { baseUrl, customUrl } = this.services.constants
-    const base = await this.content(baseUrl + path, contextPath)
-    const custom = base.shouldOverRideConfig
-      ? await this.content(customUrl + path, contextPath).catch(() => null)
-      : null
+    const base = await this.content(baseUrl, path, contextPath)
+    const custom = base.shouldOverRideConfig ? await this.content(customUrl, path, contextPath).catch(() => null) : null
     return { base, custom }
   }
 
@@ -54,9 +57,9 @@ export class ConfigFiles {
     }
   }
 
-  private async content(address: string, contextPath: string): Promise<ConfigContent> {
-    const { data } = await this.services.loadConfigService.loadConfig(address, contextPath)
-    if (data === null || data === undefined) throw new MissingFile(`There is no ${address}`)
-    return asRecord(data)
+  private async content(root: string, path: string, contextPath: string): Promise<ConfigContent> {
+    const { data } = await this.services.loadConfigService.loadConfig(root + path, contextPath)
+    if (data === null || data === undefined) throw new MissingFile(`There is no ${path}`)
+    return asRecord(data, path)
   }
 }

@@ -11,8 +11,8 @@ export const Busy = () => <span className="busy" aria-hidden="true" />
 
 /** Stands for the whole page until there is something to show. */
 export const BusyPage = ({ children }: { children: ReactNode }) => (
-  <main className="alone busy-page" role="status">
+  <main className="alone busy-page">
     <Busy />
-    <p>{children}</p>
+    <p role="status">{children}</p>
   </main>
 )

@@ -47,7 +47,7 @@ const Filters = observer(({ board, picker }: Props) => {
   const translate = useTranslate()
   return (
     <div className="picker-groups">
-      <h3>{translate(board.activeTab.filterHeader)}</h3>
+      <h2>{translate(board.activeTab.filterHeader)}</h2>
       <button type="button" aria-current={!picker.hasFilter()} onClick={() => picker.showAll()}>
         {translate('CLINICAL_INVESTIGATIONS_ALL_KEY')}
       </button>

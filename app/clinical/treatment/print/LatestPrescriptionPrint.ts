@@ -1,6 +1,7 @@
 import { screen } from '../../../common/page/screen'
 import type { ClinicalServices } from '../../clinicalServices'
 import type { PatientInputs } from '../../start/patientInitialization'
+import { PrintWindow } from '../../visit/PrintWindow'
 
 /** Prints the prescription of the active visit as soon as its address is opened, by a link from anywhere. */
 export class LatestPrescriptionPrintController {
@@ -20,4 +21,4 @@ export class LatestPrescriptionPrintController {
   }
 }
 
-export const LatestPrescriptionPrint = screen(LatestPrescriptionPrintController, () => null)
+export const LatestPrescriptionPrint = screen(LatestPrescriptionPrintController, PrintWindow)

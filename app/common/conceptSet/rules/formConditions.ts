@@ -16,6 +16,7 @@ interface Services {
 
 const HOLDER = ['Zanvik', 'ConceptSet', 'FormConditions']
 const MODULE = 'clinical'
+const FILE = `${MODULE}/formConditions.js`
 const NOT_FOUND = 404
 
 type Rule = (...values: readonly unknown[]) => unknown
@@ -46,7 +47,8 @@ export class FormConditions {
    */
   load(): Promise<void> {
     this.loading ??= this.install().catch(failure => {
-      if (failure instanceof ScriptFailure) return this.services.messagingService.showMessage('error', failure.message)
+      if (failure instanceof ScriptFailure)
+        return this.services.messagingService.showMessage('error', `${failure.message}, in ${FILE}`)
       this.loading = undefined
       throw failure
     })
@@ -72,7 +74,7 @@ export class FormConditions {
 
   private async read(): Promise<unknown> {
     const { constants, http, loadConfigService, offlineService } = this.services
-    const address = `${constants.baseUrl}${MODULE}/formConditions.js`
+    const address = `${constants.baseUrl}${FILE}`
     if (offlineService.isOfflineApp()) return (await loadConfigService.loadConfig(address, MODULE)).data
     try {
       return (await http.get(address, { asText: true, expected: [NOT_FOUND] })).data

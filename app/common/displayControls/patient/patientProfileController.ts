@@ -103,7 +103,8 @@ export class PatientProfileController {
       genderAndAge: [wordsOf(patient.genderText), this.ageText(patient), wordsOf(patient.bloodGroupText)]
         .filter(Boolean)
         .join(', '),
-      addressLine: parts.filter(Boolean).join(', '),
+      // A district is often named after its chief village.
+      addressLine: [...new Set(parts.filter(Boolean))].join(', '),
       showsDateOfBirth: showDOB !== false && patient.birthdate !== undefined,
       attributes: attributesOf(patient, patientAttributes, text => this.services.$zanvikTranslate.translate(text)),
       relationships: (related.data.results ?? []).map(one => this.relationshipOf(one as Relationship)),
