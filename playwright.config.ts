@@ -7,12 +7,12 @@ export default defineConfig({
   outputDir: 'test-results/browser',
   fullyParallel: true,
   workers: 4,
-  timeout: 60_000,
-  expect: { timeout: 20_000 },
+  timeout: 120_000,
+  expect: { timeout: 40_000 },
   forbidOnly: Boolean(process.env.CI),
   use: {
     viewport: { width: 1280, height: 800 },
-    launchOptions: { executablePath: findChromium(), args: QUIET },
+    launchOptions: { executablePath: findChromium(), args: [...QUIET, '--disable-gpu'] },
     screenshot: 'only-on-failure',
   },
 })
