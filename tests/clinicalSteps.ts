@@ -27,7 +27,8 @@ export async function reachPatientList(
     await reachLauncher(page)
     await page.getByRole('link', { name: 'Clinical' }).click()
   }
-  await expectPatientList(page)
+  // Waits as long as the page is told to: in a measurement an expectation has only five seconds.
+  await page.locator('#patientIdentifier').waitFor()
 }
 
 export const expectPatient = (page: Page, nameOrNumber: string) =>
