@@ -73,7 +73,38 @@ describe.each([...platforms, 'online'] as const)('on %s', platform => {
   })
 })
 
+it("opens no patient's observation under another's name", async () => {
+  const { device, open, page, errors, exceptions } = await aClinicalPage()
+  const [finding] = device.server.hospital.encounters.of(inpatient.uuid).flatMap(each => each.observations ?? [])
+  await open(dashboardOf(child))
+  await Promise.allSettled([open(dashboardOf(child, `/observation/${finding?.uuid}`))])
+  expect([page.navigation.current, exceptions]).toEqual([DASHBOARD, []])
+  expect(errors()).toEqual(['This encounter belongs to another patient.'])
+})
+
 describe('a move that fails', () => {
+  it.each([
+    ['another patient', tuberculosis],
+    ['the patient who is still open', child],
+  ])('after it was given up for %s disturbs nothing', async (_, wanted) => {
+    const { device, open, page, errors } = await aClinicalPage()
+    await open(dashboardOf(child))
+    let giveUp = () => {}
+    const until = new Promise<void>(resolve => (giveUp = resolve))
+    const request = `*/v1/patient/${inpatient.uuid}`
+    device.server.faults.add({ request, until, cut: true })
+    const asked = vi.spyOn(page.patientService, 'getPatient')
+    const givenUp = Promise.allSettled([open(dashboardOf(inpatient))])
+    await vi.waitFor(() => expect(asked).toHaveBeenCalled())
+    const isCovered = () => document.querySelector('body > .shown') !== null
+    expect(isCovered()).toBe(true)
+    await page.navigation.go(DASHBOARD, { patientUuid: wanted.uuid })
+    await vi.waitFor(() => expect(isCovered()).toBe(false))
+    giveUp()
+    await givenUp
+    expect([page.navigation.parameters.patientUuid, errors()]).toEqual([wanted.uuid, []])
+  })
+
   it.each([
     ['chrome-app', { uuid: 'seen-elsewhere' }, "This patient's record is not on this device."],
     ['online', inpatient, 'This cannot be opened, because the server does not answer.'],

@@ -1,6 +1,5 @@
 import { UIView } from '@uirouter/react'
 import type { VisitHistory } from '../common/domain/visits/visitHistory'
-import { known } from '../common/util/calls/notOnDevice'
 import { ClinicalConstants } from './constants'
 import { boardStates, ConsultationHeader, consultationContext, PatientFrame } from './consultation/states'
 import { homeLink, patientsLink } from './header/backLinks'
@@ -11,6 +10,7 @@ import { initialization } from './start/initialization'
 import {
   dashboardInitialization,
   historyWithVisit,
+  observationInitialization,
   type PatientContext,
   patientInitialization,
   visitHistoryInitialization,
@@ -127,14 +127,7 @@ export const states = [
         component: lazy(async () => (await import('./dashboard/ObservationEdit')).ObservationEdit),
       },
     },
-    resolve: [
-      step(
-        'observation',
-        ['initialization'],
-        async ({ observationsService }, { observationUuid = '' }) =>
-          known(await observationsService.getByUuid(observationUuid)).data,
-      ),
-    ],
+    resolve: [step('observation', ['initialization'], observationInitialization)],
   }),
   clinicalState({
     name: 'patient.patientProgram',

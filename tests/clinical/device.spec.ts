@@ -1,5 +1,6 @@
 import { addCases, cases } from '../../sandbox/server/hospital/cases'
 import { expectPatient, expectPatientList, openPatient, openTab, reachPatientList } from '../clinicalSteps'
+import * as consultation from '../consultation/steps'
 import { platforms } from '../platforms'
 import { watchPrinter } from '../printer'
 import { expectMessage, fillInPatient, openNewPatient, openRegistration, save } from '../registration/steps'
@@ -59,6 +60,7 @@ for (const platform of platforms) {
       await expect(section(page, 'Diagnoses')).toContainText('Tuberculosis of Lung')
       await openTab(page, 'Tuberculosis')
       await expect(page.locator('.line-chart canvas')).toBeVisible()
+      await expect(page.getByText('Missing here, because it needs the online client: Tuberculosis card')).toBeVisible()
       await expect(page.getByText('Signature of the clinician')).toHaveCount(0)
       await press(page, 'Print')
       await expect(page.getByRole('button', { name: 'Print the open visit' })).toHaveCount(0)
@@ -79,13 +81,7 @@ for (const platform of platforms) {
       for (const part of ['Birkha Damai', await visitDates.innerText(), '36.9']) expect(text).toContain(part)
     })
 
-    await test.step('a second window prints from the same store, and closes', async () => {
-      const opened = context.waitForEvent('page')
-      await page.evaluate(() => void window.open(`${location.href}/print`, '_blank', 'noopener'))
-      const printing = await opened
-      expect((await nextSheet()).text).toContain('36.9')
-      await expect.poll(() => printing.isClosed()).toBe(true)
-    })
+    const visitAddress = page.url()
 
     await test.step('the previous patient, narrow screens, and the search for a clinician', async () => {
       await page.getByTitle('Back to patient dashboard').click()
@@ -118,6 +114,25 @@ for (const platform of platforms) {
         await page.goBack()
         await expectScreen()
       }
+    })
+
+    await test.step('a second window prints from the same store, and the first saves what it had begun', async () => {
+      const launcher = page.url()
+      await page.getByRole('link', { name: 'Clinical' }).click()
+      await openPatient(page, 'ZAN100004')
+      await consultation.openConsultation(page)
+      await consultation.openBoard(page, 'Diagnosis')
+      await consultation.addFreeTextDiagnosis(page, 'Night sweats')
+      const opened = context.waitForEvent('page')
+      await page.evaluate(address => void window.open(`${address}/print`, '_blank', 'noopener'), visitAddress)
+      const printing = await opened
+      expect((await nextSheet()).text).toContain('36.9')
+      await expect.poll(() => printing.isClosed()).toBe(true)
+      await consultation.save(page)
+      await consultation.backToDashboard(page)
+      await expect(section(page, 'Diagnoses')).toContainText('Night sweats')
+      await page.goto(launcher)
+      await expectLauncher(page)
     })
 
     await expect(page.getByRole('link', { name: 'Error logs' })).toHaveCount(0)

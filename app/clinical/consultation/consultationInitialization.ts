@@ -1,21 +1,11 @@
 import type { LoadedEncounter } from '../../common/domain/consultation/consultation'
 import { consultationMapperOf } from '../../common/domain/consultation/consultationMapper'
-import type { EncounterTransaction } from '../../common/records/encounter'
 import { encounterProviders } from '../../common/strategies/encounterProviders'
-import { isNotOnDevice } from '../../common/util/calls/notOnDevice'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { ClinicalServices } from '../clinicalServices'
 import type { ClinicalParameters } from '../routing'
-import { NotOpened } from '../start/notOpened'
+import { namedEncounter } from '../start/patientInitialization'
 import { ConsultationHolder } from './holder'
-
-async function namedEncounter({ encounterService }: ClinicalServices, patientUuid: string, encounterUuid: string) {
-  const answer = await encounterService.findByEncounterUuid(encounterUuid)
-  if (isNotOnDevice(answer)) throw new NotOpened('ENCOUNTER_NOT_ON_DEVICE_KEY')
-  const encounter = answer.data as EncounterTransaction
-  if (encounter.patientUuid !== patientUuid) throw new NotOpened('ENCOUNTER_OF_ANOTHER_PATIENT_KEY')
-  return encounter
-}
 
 /** The encounter that is being written, today or on the day that entries are dated back to; an empty one if none is. */
 async function activeEncounter(

@@ -20,10 +20,11 @@ const Missing = observer(({ shown, isDashboardPrinting }: Parts) => {
   const translate = useTranslate()
   if (shown.missing.length === 0) return null
   const titles = shown.missing.map(section => titleTranslate(translate, section) || section.templateName).join(', ')
+  const isOnlineOnly = shown.templates.state === 'notOnDevice'
   const retry = <Button onClick={() => void shown.templates.run()}>{translate('TRY_AGAIN_KEY')}</Button>
   return (
-    <Notice kind="wait" role="status" actions={!isDashboardPrinting && retry}>
-      {translate('SECTIONS_MISSING_KEY', { titles })}
+    <Notice kind="wait" role="status" actions={!isDashboardPrinting && !isOnlineOnly && retry}>
+      {translate(isOnlineOnly ? 'SECTIONS_NEED_ONLINE_CLIENT_KEY' : 'SECTIONS_MISSING_KEY', { titles })}
     </Notice>
   )
 })

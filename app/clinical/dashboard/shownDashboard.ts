@@ -40,8 +40,8 @@ export class ShownDashboard {
     return this.dashboard.getSections(this.diseaseTemplates)
   }
 
-  /** The sections that the server was asked for in vain. */
+  /** The sections that are left out although there may be something in them. */
   get missing() {
-    return this.templates.state === 'failed' || this.templates.state === 'needsServer' ? this.templateSections : []
+    return ['failed', 'needsServer', 'notOnDevice'].includes(this.templates.state) ? this.templateSections : []
   }
 }

@@ -1,4 +1,5 @@
-import { expect, it, vi } from 'vitest'
+import { autorun } from 'mobx'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { aClinicalPage } from '../../../tests/device/clinicalPage'
 import { encounterProviders } from '../../common/strategies/encounterProviders'
 import { PatientListHeaderController } from './patientListHeaderController'
@@ -46,6 +47,24 @@ it.each(['2026-12-27', '20261-01-01'])('changes nothing for the typed day %s', a
   header.date = day
   await header.windowReload()
   expect([header.isDateWrong, header.getTitle(), reloadPage.mock.calls]).toEqual([true, 'OPD', []])
+})
+
+it('takes the first letter of a name after registration has left the user as the clinician', async () => {
+  const { page, header, show } = await aDialog()
+  page.$zanvikCookieStore.put(page.constants.grantProviderAccessDataCookieName, page.session.currentProvider)
+  await show()
+  header.clearProvider('H')
+  expect(header.encounterProvider).toBe('H')
+})
+
+it('names the clinician whom another window has chosen, as the next save would', async () => {
+  const { page, header, pick } = await aDialog()
+  const titles: string[] = []
+  onTestFinished(header.start())
+  onTestFinished(autorun(() => titles.push(header.getTitle())))
+  page.$zanvikCookieStore.put(page.constants.grantProviderAccessDataCookieName, await pick('Hema'))
+  window.dispatchEvent(new Event('focus'))
+  expect(titles).toEqual(['OPD', 'OPD,Hema Rawal'])
 })
 
 it('offers each user what the privileges allow', async () => {

@@ -1,3 +1,4 @@
+import { createAtom } from 'mobx'
 import { holdsPrivilege } from '../../common/auth/privileges'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
@@ -26,9 +27,17 @@ export class PatientListHeaderController {
   encounterProvider = ''
   selectedProvider: ActedFor = {}
   date = ''
+  private readonly cookies = createAtom('cookies')
 
   constructor(private readonly services: ClinicalServices) {
-    model(this, { services: false, locations: false })
+    model(this, { services: false, locations: false, cookies: false })
+  }
+
+  /** Place and clinician are those of all windows, and the next save takes what another has chosen meanwhile. */
+  start() {
+    const readAgain = () => this.cookies.reportChanged()
+    window.addEventListener('focus', readAgain)
+    return () => window.removeEventListener('focus', readAgain)
   }
 
   may(privilege: 'locationPickerPrivilege' | 'onBehalfOfPrivilege' | 'retrospectivePrivilege'): boolean {
@@ -43,6 +52,7 @@ export class PatientListHeaderController {
   }
 
   getTitle(): string {
+    this.cookies.reportObserved()
     const day = DateUtil.formatDateWithoutTime(this.services.retrospectiveEntryService.getRetrospectiveDate())
     return [this.location()?.name, this.actedFor().value, day].filter(Boolean).join(',')
   }
@@ -88,7 +98,7 @@ export class PatientListHeaderController {
 
   /** A name that is edited after it was picked is nobody's. */
   clearProvider(text: string): void {
-    const isPickLost = this.selectedProvider.uuid !== undefined && text !== this.selectedProvider.value
+    const isPickLost = this.selectedProvider.value !== undefined && text !== this.selectedProvider.value
     this.encounterProvider = isPickLost ? '' : text
     if (isPickLost) this.selectedProvider = {}
   }

@@ -103,6 +103,21 @@ describe('online', () => {
     expect([names().length, list.mayBeMore]).toEqual([Object.keys(cases).length, false])
   })
 
+  it.each([{ message: 'Upstream is busy' }, { pageOfResults: [{ message: 'Upstream is busy' }] }])(
+    'takes the answer %j for a failure, of a search and of a lookup',
+    async body => {
+      const { begin, device } = await aList('online')
+      device.server.faults.add({ request: '*/search/patient', status: 200, body })
+      device.server.faults.add({ request: '*/sql', status: 200, body })
+      const { list, find, tab, settled } = begin()
+      await find('Khatri')
+      expect([list.answer?.state, list.search.noResultsMessage]).toEqual(['failed', null])
+      list.switchSearchType(tab('On the wards'))
+      await settled()
+      expect([list.answer?.state, list.patientCount(tab('On the wards'))]).toEqual(['failed', '...'])
+    },
+  )
+
   it("shows a lookup's own columns, and opens a row's own address in a new window if its scheme is safe", async () => {
     const { begin } = await aList('online')
     const { list, tab, settled } = begin()

@@ -1,6 +1,8 @@
 import { type PatientDisplayRecord, patientMapperOf } from '../../common/domain/patient/patientMapper'
 import type { VisitHistory } from '../../common/domain/visits/visitHistory'
+import type { EncounterTransaction } from '../../common/records/encounter'
 import { VisitSummary, type VisitSummaryRecord } from '../../common/uiHelper/display/visitSummary'
+import { isNotOnDevice, known } from '../../common/util/calls/notOnDevice'
 import type { ClinicalServices } from '../clinicalServices'
 import type { ClinicalParameters } from '../routing'
 import type { ClinicalDashboardConfig } from '../tabs/clinicalDashboardConfig'
@@ -40,10 +42,10 @@ export async function visitHistoryInitialization(services: ClinicalServices, pat
 export async function historyWithVisit(
   services: ClinicalServices,
   { patientUuid, visitUuid }: ClinicalParameters,
-  known: VisitHistory,
+  loaded: VisitHistory,
 ): Promise<VisitHistory> {
   const holdsVisit = ({ visits }: VisitHistory) => visits.some(({ uuid }) => uuid === visitUuid)
-  const history = holdsVisit(known) ? known : await visitHistoryInitialization(services, patientUuid)
+  const history = holdsVisit(loaded) ? loaded : await visitHistoryInitialization(services, patientUuid)
   if (holdsVisit(history)) return history
   throw new NotOpened(services.offlineService.isOfflineApp() ? 'VISIT_NOT_ON_DEVICE_KEY' : 'VISIT_NOT_FOUND_KEY')
 }
@@ -52,6 +54,29 @@ export async function visitSummaryInitialization({ visitService }: ClinicalServi
   if (!visitUuid) return undefined
   const { data } = await visitService.getVisitSummary(visitUuid).catch(saying('VISIT_NOT_ON_DEVICE_KEY'))
   return new VisitSummary(data as VisitSummaryRecord)
+}
+
+/** The encounter of an address, if it is this patient's. */
+export async function namedEncounter(
+  { encounterService }: ClinicalServices,
+  patientUuid: string,
+  encounterUuid: string,
+) {
+  const answer = await encounterService.findByEncounterUuid(encounterUuid)
+  if (isNotOnDevice(answer)) throw new NotOpened('ENCOUNTER_NOT_ON_DEVICE_KEY')
+  const encounter = answer.data as EncounterTransaction
+  if (encounter.patientUuid !== patientUuid) throw new NotOpened('ENCOUNTER_OF_ANOTHER_PATIENT_KEY')
+  return encounter
+}
+
+/** An observation doesn't say whose it is; its encounter does. */
+export async function observationInitialization(
+  services: ClinicalServices,
+  { patientUuid, observationUuid = '' }: ClinicalParameters,
+) {
+  const { data } = known(await services.observationsService.getByUuid(observationUuid))
+  await namedEncounter(services, patientUuid, String(data.encounterUuid))
+  return data
 }
 
 /** Loads the dashboards, and notes the patient among those whom the user has seen of late. */

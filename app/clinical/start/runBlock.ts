@@ -1,6 +1,7 @@
 import { RejectType, type Transition } from '@uirouter/core'
 import { autorun } from 'mobx'
 import { failureStatus, NO_ANSWER } from '../../common/page/http/http'
+import { onMoveGivenUp } from '../../common/page/routing/givenUpMoves'
 import { NotOnDevice } from '../../common/util/calls/notOnDevice'
 import type { ClinicalServices } from '../clinicalServices'
 import { ClinicalConstants } from '../constants'
@@ -22,9 +23,11 @@ function sentenceFor(failure: unknown): string | undefined {
 
 function tellOfFailedMoves({ messagingService, navigation, router }: ClinicalServices): void {
   const told = new Set<string>()
+  const givenUp = new WeakSet<Transition>()
+  onMoveGivenUp(router, move => givenUp.add(move))
   const tell = async (move: Transition) => {
     const { type, detail } = move.error()
-    if (type !== RejectType.ERROR) return
+    if (type !== RejectType.ERROR || givenUp.has(move)) return
     const { configName } = move.params()
     // The address of the screen that stays comes back, or a second press on the same link would do nothing.
     if (navigation.current) router.urlRouter.update()

@@ -5,7 +5,7 @@ import { Button } from '../../ui/Button'
 import { usePrinting } from '../frame/printing'
 import type { Uses } from '../frame/services'
 import './chart.css'
-import { type ChartConfig, type ChartSettings, chartSettings, rounded, type Series, strokeOf } from './chartSettings'
+import { type ChartConfig, type ChartSettings, chartSettings, pointText, type Series, strokeOf } from './chartSettings'
 import type { GraphLineRecord } from './observationGraphLine'
 import type { Drawing, Plot } from './plot'
 
@@ -55,7 +55,7 @@ function Tooltip({ settings, point, width }: Parts & { point: NonNullable<Point>
         line =>
           valueIn(line) !== null && (
             <div key={`${line.name} ${line.units}`}>
-              {line.name} <strong>{rounded(valueIn(line) ?? 0)}</strong> {line.units}
+              {line.name} <strong>{pointText(valueIn(line) ?? 0)}</strong> {line.units}
             </div>
           ),
       )}

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { decimalFilter } from '../decimalFilter'
-import { type ChartConfig, chartSettings } from './chartSettings'
+import { type ChartConfig, chartSettings, pointText } from './chartSettings'
 import { ObservationGraphLine } from './observationGraphLine'
 
 const against = (xAxisConcept: string, yAxisConcepts: string[]): ChartConfig => ({
@@ -69,4 +69,8 @@ it.each([
 it('shows a dose as it was given', () => {
   const doses = [0.5, '7.5', '2.0', 0, null, '', ' ', 'Stop', undefined]
   expect(doses.map(decimalFilter)).toEqual([0.5, 7.5, 2, 0, '', '', ' ', 'Stop', undefined])
+})
+
+it('tells a point with all the decimals that were measured', () => {
+  expect([0.004, 1.015, 0.1 + 0.2].map(pointText)).toEqual(['0.004', '1.015', '0.3'])
 })

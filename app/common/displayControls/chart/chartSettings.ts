@@ -38,6 +38,9 @@ export interface ChartSettings {
 
 export const rounded = (value: number) => String(Math.round(value * 100) / 100)
 
+/** A measured value keeps its decimals, without the noise of arithmetic: 0.004 is not 0, nor 1.015 the same as 1.01. */
+export const pointText = (value: number) => String(Number(value.toPrecision(10)))
+
 const unitsOf = (line: GraphLineRecord) => line.units || undefined
 
 function xTextOf(config: ChartConfig): ChartSettings['xText'] {

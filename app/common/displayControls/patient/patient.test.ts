@@ -56,7 +56,7 @@ it('heads a screen with the preferred number, and with the known name while the 
     insured: { description: 'Insured', value: 'true' },
   }
   const body = { givenName: 'Dambar', gender: 'M', additionalPatientIdentifiers: { Passport: 'P1' }, personAttributes }
-  device.server.faults.add({ request: '*/patientcontext', status: 200, body })
+  device.server.faults.add({ request: '*/patientcontext', status: 200, body: { ...body, uuid: patient.uuid } })
   await head.context.run()
   expect([head.identifier, head.facts]).toEqual(['C-7', ['Male', 'Passport: P1', 'Insured: Yes']])
   expect(new PatientContextController(page, { patient, showNameAndImage: false }).name).toBe('')

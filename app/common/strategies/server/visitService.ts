@@ -1,3 +1,4 @@
+import { hasList } from '../../page/http/answers'
 import type { Results } from '../../records/common'
 import type { EncounterDraft, VisitRecord } from '../../records/encounter'
 import type { VisitDomainService } from '../domainServices'
@@ -41,7 +42,7 @@ export class VisitService implements VisitDomainService {
 
   search(query: { readonly patient: string; readonly v?: string; readonly includeInactive?: boolean }) {
     const { constants, http } = this.services
-    return http.get<Results<VisitRecord>>(constants.visitUrl, { params: query })
+    return http.get<Results<VisitRecord>>(constants.visitUrl, { params: query, accepts: hasList('results') })
   }
 
   getVisitType() {

@@ -1,4 +1,5 @@
 import type { Transition, UIRouter } from '@uirouter/core'
+import { onMoveGivenUp } from '../../page/routing/givenUpMoves'
 import type { Spinner } from './spinner'
 
 /** The router loads the next state's data at the same step with priority 1000. */
@@ -13,12 +14,15 @@ export class StateChangeSpinner {
   /** Once per page. */
   activate(): void {
     const { router, spinner } = this.services
+    let hideLatest = () => {}
     const cover = (change: Transition) => {
       const handle = spinner.show()
       const hide = () => spinner.hide(handle)
       change.promise.then(hide, hide)
+      hideLatest = hide
     }
     router.transitionService.onStart({}, cover, BEFORE_LOADING)
+    onMoveGivenUp(router, () => hideLatest())
   }
 }
 

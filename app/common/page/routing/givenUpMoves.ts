@@ -1,0 +1,21 @@
+import { RejectType, type Transition, type UIRouter } from '@uirouter/core'
+
+/** Before everything else that happens at the start of a move. */
+const FIRST = { priority: 3000 }
+
+const staysHere = (move: Transition) =>
+  move.error().type === RejectType.IGNORED && move.entering().length + move.exiting().length === 0
+
+/**
+ * Hears of a move that is overtaken by another, or taken back, as by the browser's Back. The router itself ends such a
+ * move only when all that it has asked for has come or failed, and then tells of that failure like any other.
+ */
+export function onMoveGivenUp({ transitionService }: UIRouter, hear: (move: Transition) => void): void {
+  let latest: Transition | undefined
+  const replace = (next?: Transition) => {
+    if (latest && latest.success === undefined) hear(latest)
+    latest = next
+  }
+  transitionService.onStart({}, replace, FIRST)
+  transitionService.onError({}, move => void (staysHere(move) && replace()))
+}
