@@ -1,6 +1,6 @@
 import { type PatientDisplayRecord, patientMapperOf } from '../../common/domain/patient/patientMapper'
 import type { VisitHistory } from '../../common/domain/visits/visitHistory'
-import type { EncounterTransaction } from '../../common/records/encounter'
+import type { EncounterTransaction, ObservationRecord } from '../../common/records/encounter'
 import { VisitSummary, type VisitSummaryRecord } from '../../common/uiHelper/display/visitSummary'
 import { isNotOnDevice, known } from '../../common/util/calls/notOnDevice'
 import type { ClinicalServices } from '../clinicalServices'
@@ -75,7 +75,7 @@ export async function observationInitialization(
   { patientUuid, observationUuid = '' }: ClinicalParameters,
 ) {
   const { data } = known(await services.observationsService.getByUuid(observationUuid))
-  await namedEncounter(services, patientUuid, String(data.encounterUuid))
+  await namedEncounter(services, patientUuid, String((data as ObservationRecord).encounterUuid))
   return data
 }
 
