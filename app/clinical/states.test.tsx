@@ -12,11 +12,11 @@ const heading = () => screen.getByRole('heading', { level: 1 }).textContent
 
 describe('addresses', () => {
   it('keep what is loaded while encounter and enrolment stay the same, however they are written', async () => {
-    const { open } = await aClinicalPage()
+    const { enrol, open } = await aClinicalPage()
     const first = await open(dashboardOf(child))
     const same = await open(dashboardOf(child, '?encounterUuid=active&programUuid=null&enrollment=null'))
     const otherTab = await open(dashboardOf(child, '?currentTab=DASHBOARD_TAB_TRENDS_KEY'))
-    const enrolled = await open(dashboardOf(child, '?enrollment=first'))
+    const enrolled = await open(dashboardOf(child, `?enrollment=${enrol(child)}`))
     const isKept = ({ visitConfig }: typeof first) => visitConfig === first.visitConfig
     expect([same, otherTab, enrolled].map(isKept)).toEqual([true, true, false])
   })
@@ -38,10 +38,11 @@ describe('addresses', () => {
       '?programUuid=tb&enrollment=first&dateEnrolled=2026-01-01',
     ],
   ])('lead from the dashboard with "%s" to the default board', async (query, boardQuery) => {
-    const { open, page } = await aClinicalPage()
-    await open(dashboardOf(child, query))
+    const { enrol, open, page } = await aClinicalPage()
+    const enrolment = enrol(child)
+    await open(dashboardOf(child, query.replace('first', enrolment)))
     expect(page.clinicalAppConfigService.getConsultationBoardLink()).toBe(
-      dashboardOf(child, `/concept-set-group/observations${boardQuery}`),
+      dashboardOf(child, `/concept-set-group/observations${boardQuery.replace('first', enrolment)}`),
     )
   })
 })
@@ -73,13 +74,15 @@ describe.each([...platforms, 'online'] as const)('on %s', platform => {
   })
 })
 
-it("opens no patient's observation under another's name", async () => {
-  const { device, open, page, errors, exceptions } = await aClinicalPage()
+it("opens no patient's observation or enrolment under another's name", async () => {
+  const { device, enrol, open, page, errors, exceptions } = await aClinicalPage()
   const [finding] = device.server.hospital.encounters.of(inpatient.uuid).flatMap(each => each.observations ?? [])
   await open(dashboardOf(child))
-  await Promise.allSettled([open(dashboardOf(child, `/observation/${finding?.uuid}`))])
-  expect([page.navigation.current, exceptions]).toEqual([DASHBOARD, []])
-  expect(errors()).toEqual(['This encounter belongs to another patient.'])
+  for (const foreign of [`/observation/${finding?.uuid}`, `?enrollment=${enrol(inpatient)}`])
+    await Promise.allSettled([open(dashboardOf(child, foreign))])
+  expect([page.navigation.current, page.navigation.parameters.enrollment]).toEqual([DASHBOARD, undefined])
+  expect(errors()).toEqual(['This encounter belongs to another patient.', 'This patient has no such enrolment.'])
+  expect(exceptions).toEqual([])
 })
 
 describe('a move that fails', () => {
@@ -132,9 +135,9 @@ describe('a move that fails', () => {
 })
 
 it('goes from patient to patient without the enrolment of the last', async () => {
-  const { open, draw, page } = await aClinicalPage()
+  const { enrol, open, draw, page } = await aClinicalPage()
   await open(dashboardOf(child))
-  await open(dashboardOf(inpatient, '?programUuid=tb&enrollment=first&dateEnrolled=2026-01-01'))
+  await open(dashboardOf(inpatient, `?programUuid=tb&enrollment=${enrol(inpatient)}&dateEnrolled=2026-01-01`))
   draw()
   const previous = await screen.findByRole('button', { name: 'Previous patient' })
   expect(screen.getByRole('button', { name: 'Next patient' })).toHaveProperty('disabled', true)

@@ -8,6 +8,7 @@ import { PatientsList } from './patientList/PatientsList'
 import { clinicalState, DASHBOARD, lazy, optionalText, PROGRAMS, SEARCH, step, VISIT } from './routing'
 import { initialization } from './start/initialization'
 import {
+  checkEnrolment,
   dashboardInitialization,
   historyWithVisit,
   observationInitialization,
@@ -92,6 +93,7 @@ export const states = [
     resolve: [
       visitHistory,
       retrospectiveIntialization,
+      step('ownEnrolment', ['initialization'], checkEnrolment),
       consultationContext,
       step('dashboardConfig', ['patientContext'], (services, _, { patient }: PatientContext) =>
         dashboardInitialization(services, patient),

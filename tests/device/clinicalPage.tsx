@@ -11,7 +11,9 @@ import { FALLBACK_ROUTE, states } from '../../app/clinical/states'
 import { RouterNavigation } from '../../app/common/page/routing/navigation'
 import { ServicesContext } from '../../app/common/page/screen'
 import { createServer, type SandboxServer } from '../../sandbox/server'
+import type { Account } from '../../sandbox/server/hospital/accounts'
 import { addCases } from '../../sandbox/server/hospital/cases'
+import { programs } from '../../sandbox/server/hospital/programs/catalogue'
 import { aDevice, type TestPlatform } from './testDevice'
 
 interface PageOptions {
@@ -67,6 +69,16 @@ export async function aClinicalPage({ platform = 'online', user = 'doctor', file
     page,
     exceptions,
     errors: () => page.messagingService.messages.error.map(({ value }) => page.$zanvikTranslate.translate(value)),
+    /** Enrols a patient at the server, and answers the enrolment's identifier. */
+    enrol({ uuid }: { readonly uuid: string }): string {
+      const { accounts, enrolments } = device.server.hospital
+      const enrolment = {
+        patient: uuid,
+        program: programs[0]?.uuid ?? '',
+        dateEnrolled: '2026-01-01T00:00:00.000+0000',
+      }
+      return enrolments.enrol(enrolment, accounts[0] as Account).uuid
+    },
     /** Opens the state of a route, such as "/default/patient/search", and answers what it has loaded. */
     async open(route: string): Promise<PatientInputs> {
       const [path = '', query] = route.split('?')

@@ -28,6 +28,17 @@ export async function patientInitialization(services: ClinicalServices, patientU
   return { patient: patientMapperOf(services).map(data) }
 }
 
+/** Asked for what an enrolment holds, the server answers whoever the patient is. A device keeps no enrolments. */
+export async function checkEnrolment(
+  { offlineService, programService }: ClinicalServices,
+  { enrollment, patientUuid }: ClinicalParameters,
+): Promise<void> {
+  if (!enrollment || offlineService.isOfflineApp()) return
+  const { activePrograms, endedPrograms } = await programService.getPatientPrograms(patientUuid)
+  if (![...activePrograms, ...endedPrograms].some(({ uuid }) => uuid === enrollment))
+    throw new NotOpened('ENROLMENT_NOT_FOUND_KEY')
+}
+
 export async function visitHistoryInitialization(services: ClinicalServices, patientUuid: string) {
   const { locationService, patientVisitHistoryService, sessionService } = services
   const loginLocationUuid = sessionService.getLoginLocationUuid()

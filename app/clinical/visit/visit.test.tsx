@@ -36,15 +36,16 @@ it('opens a visit that has begun since the patient was opened', async () => {
 })
 
 it('leads to the dashboard and into the consultation of the same enrolment', async () => {
-  const { open, page } = await aClinicalPage()
+  const { enrol, open, page } = await aClinicalPage()
+  const query = `?enrollment=${enrol(tuberculosis)}`
   const [today] = (await open(dashboardOf(tuberculosis))).visitHistory.visits
-  const inputs = await open(dashboardOf(tuberculosis, `/visit/${today?.uuid}?enrollment=first`))
+  const inputs = await open(dashboardOf(tuberculosis, `/visit/${today?.uuid}${query}`))
   const follow = vi.spyOn(page.navigation, 'follow').mockReturnValue()
   const header = new VisitHeaderController(page, inputs)
   header.gotoPatientDashboard()
   header.openConsultation()
   expect(follow.mock.calls.flat()).toEqual([
-    `#${dashboardOf(tuberculosis, '?enrollment=first')}`,
-    `#${dashboardOf(tuberculosis, '/concept-set-group/observations?enrollment=first')}`,
+    `#${dashboardOf(tuberculosis, query)}`,
+    `#${dashboardOf(tuberculosis, `/concept-set-group/observations${query}`)}`,
   ])
 })
