@@ -83,7 +83,7 @@ export class PatientContextController {
       filters.birthDateToAgeText(typeof birthdate === 'string' ? calendarDay(birthdate) : birthdate).trim(),
       ...Object.entries(additionalPatientIdentifiers ?? {}).map(([type, identifier]) => `${type}: ${identifier}`),
       ...attributes
-        .filter(([name]) => name !== this.settings.preferredIdentifier)
+        .filter(([name, { value }]) => name !== this.settings.preferredIdentifier && textOf(value))
         .map(([, { description, value }]) => `${translate(description)}: ${textOf(value)}`),
     ].filter(Boolean)
   }
