@@ -18,7 +18,7 @@ const BARE = [
  * A browser with its profile in this folder, for what befalls browsers on devices. Use either `connect` or
  * `openPlainWindow`.
  */
-export function ownBrowser(profile: string) {
+export function ownBrowser(profile: string, moreOptions: readonly string[] = []) {
   const options = [
     '--headless=new',
     '--no-sandbox',
@@ -27,6 +27,7 @@ export function ownBrowser(profile: string) {
     `--user-data-dir=${profile}`,
     ...QUIET,
     ...BARE,
+    ...moreOptions,
   ]
   // A killed browser leaves its temporary files: this way they go with the profile.
   const env = { ...process.env, TMPDIR: profile }

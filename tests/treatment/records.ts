@@ -4,7 +4,7 @@ import type { SandboxServer } from '../../sandbox/server'
 export const nameOf = ({ concept, drug, drugNonCoded }: DrugOrderRecord) =>
   drugNonCoded || drug?.name || (concept as { name: string }).name
 
-function told(order: DrugOrderRecord): string {
+export function told(order: DrugOrderRecord): string {
   const { action, dateStopped, duration, durationUnits, voided } = order
   if (action === 'DISCONTINUE') return `DISCONTINUE ${nameOf(order)}`
   const { administrationInstructions, dose, doseUnits, frequency } = order.dosingInstructions ?? {}
