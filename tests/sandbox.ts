@@ -12,11 +12,12 @@ export interface Sandbox {
 }
 
 /** Each test has a hospital of its own, with the built app in front of it. */
-export const test = base.extend<{ sandbox: Sandbox; configuration: string | undefined }>({
+export const test = base.extend<{ sandbox: Sandbox; configuration: string | undefined; patients: number }>({
   /** The folder of another configuration than the sample. */
   configuration: [undefined, { option: true }],
-  sandbox: async ({ configuration }, use) => {
-    const server = createServer({ patients: 60, configuration, ...servedFolders(builtFolder()) })
+  patients: [60, { option: true }],
+  sandbox: async ({ configuration, patients }, use) => {
+    const server = createServer({ patients, configuration, ...servedFolders(builtFolder()) })
     const address = await server.listen()
     await use({
       server,

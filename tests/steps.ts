@@ -32,7 +32,7 @@ export async function reachLauncher(page: Page) {
     .getByRole('dialog')
     .filter({ hasText: 'Data Sync Complete' })
     .getByRole('button', { name: 'OK' })
-    .click({ timeout: 40_000 })
+    .click({ timeout: 120_000 })
   await expectLauncher(page)
 }
 

@@ -74,12 +74,19 @@ describe('the clinical page', () => {
     expect((await start('doctor', 'Doctor123')).getConfigValue('program')).toBe('as given')
   })
 
+  it('blames no page file for a server that doesn’t answer', async () => {
+    const { appService, messagingService } = await device.logIn('doctor', 'Doctor123')
+    device.server.faults.add({ request: configPath('visit.json'), cut: true })
+    await expect(appService.initApp('clinical', {}, undefined, ['visit'])).rejects.toMatchObject({ status: -1 })
+    expect(messagingService.messages.error).toEqual([])
+  })
+
   it('says which page file is wrong, and stays closed', async () => {
     const { appService, messagingService } = await device.logIn('doctor', 'Doctor123')
     answer(configPath('visit.json'), '{"general": ')
     await expect(appService.initApp('clinical', {}, undefined, ['visit'])).rejects.toThrow(SyntaxError)
     expect(messagingService.messages.error.map(({ value }) => value)).toEqual([
-      expect.stringMatching(/^Incorrect Configuration: {2}\S/),
+      expect.stringMatching(/^Incorrect Configuration: {2}\S.*clinical\/visit.json$/),
     ])
   })
 })

@@ -1,5 +1,5 @@
 import type { SessionService } from '../auth/sessionService'
-import type { Http, HttpAnswer } from '../page/http/http'
+import { failureStatus, type Http, type HttpAnswer, NO_ANSWER } from '../page/http/http'
 import type { MessagingService } from '../page/messages/messages'
 import type { PageEvents } from '../page/pageEvents'
 import type { Envelope } from '../records/common'
@@ -129,6 +129,8 @@ export class AppService {
         descriptor.addConfigForPage(page, base, custom),
       )
     } catch (failure) {
+      // Nothing is known of a file that has not come.
+      if (failureStatus(failure) === NO_ANSWER) throw failure
       this.services.messagingService.showMessage(
         'error',
         `Incorrect Configuration:  ${failure instanceof Error ? failure.message : failure}`,
