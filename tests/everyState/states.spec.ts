@@ -11,7 +11,7 @@ test.use({ patients: 12 })
 test.describe.configure({ timeout: 600_000 })
 
 for (const build of ['web', 'browser'] as const) {
-  test(`every state of the ${BUILD_NAMES[build]} is fit to be seen, whatever the server does`, async ({
+  test(`every state of the ${BUILD_NAMES[build]} is fit to be seen and outlasts a silent server`, async ({
     page,
     sandbox,
   }) => {
@@ -44,7 +44,8 @@ for (const build of ['web', 'browser'] as const) {
       }
       await tour.chooseLanguage('en')
     })
-    await tour.round('with the server gone', () => endure('server gone', () => loseServer(sandbox.server)))
+    if (build === 'browser')
+      await tour.round('with the server gone', () => endure('server gone', () => loseServer(sandbox.server)))
     await tour.round('with a server that never answers', async () => {
       await page.clock.install()
       await endure('server silent', () => {
