@@ -44,8 +44,7 @@ for (const build of ['web', 'browser'] as const) {
       }
       await tour.chooseLanguage('en')
     })
-    if (build === 'browser')
-      await tour.round('with the server gone', () => endure('server gone', () => loseServer(sandbox.server)))
+    await tour.round('with the server gone', () => endure('server gone', () => loseServer(sandbox.server)))
     await tour.round('with a server that never answers', async () => {
       await page.clock.install()
       await endure('server silent', () => {

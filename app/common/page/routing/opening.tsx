@@ -1,4 +1,4 @@
-import { RejectType, type StateDeclaration, type UIRouter } from '@uirouter/core'
+import { RejectType, type StateDeclaration, type Transition, type UIRouter } from '@uirouter/core'
 import { observer } from 'mobx-react-lite'
 import { Button } from '../../ui/Button'
 import { Notice } from '../../ui/Notice'
@@ -21,9 +21,14 @@ export class OpeningController {
   }
 
   start() {
-    return this.services.router.transitionService.onError({}, change => {
+    const { globals, transitionService } = this.services.router
+    const note = (change: Transition) => {
       if (change.error().type === RejectType.ERROR) this.failed = change.to()
-    })
+    }
+    // A refused connection ends the first move before the page is drawn.
+    const first: Transition | undefined = globals.transitionHistory.peekTail()
+    if (first?.success === false) note(first)
+    return transitionService.onError({}, note)
   }
 
   get hasFailed(): boolean {
