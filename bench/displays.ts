@@ -10,7 +10,7 @@ import { Chart, drug, obs, vitals } from '../sandbox/server/hospital/cases/chart
 import { conceptNamed } from '../sandbox/server/hospital/dictionary'
 import { medicines } from '../sandbox/server/hospital/dictionary/medicines'
 import type { Hospital } from '../sandbox/server/hospital/hospital'
-import { inventedResult } from '../sandbox/server/hospital/laboratory'
+import { inventedResult } from '../sandbox/server/hospital/ordering/laboratory'
 import { Dice } from '../sandbox/server/hospital/seed'
 import { openPatient, reachPatientList } from '../tests/clinicalSteps'
 import { platforms } from '../tests/platforms'

@@ -4,7 +4,7 @@ import { anObservation, people } from '../../app/common/records/testRecords'
 import { newAccounts } from './hospital/accounts'
 import { conceptUuid } from './hospital/dictionary'
 import { locationNamed } from './hospital/locations'
-import { drugs } from './hospital/pharmacy'
+import { drugs } from './hospital/ordering/pharmacy'
 import { createServer, type SandboxServer } from './index'
 
 const V1 = '/openmrs/ws/rest/v1'

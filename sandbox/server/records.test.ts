@@ -10,7 +10,7 @@ import {
 } from '../../app/common/records/testRecords'
 import { conceptUuid } from './hospital/dictionary'
 import { locationNamed } from './hospital/locations'
-import { drugs } from './hospital/pharmacy'
+import { drugs } from './hospital/ordering/pharmacy'
 import { identifierTypes } from './hospital/registry'
 import { createServer, type SandboxServer } from './index'
 

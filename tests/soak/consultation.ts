@@ -4,7 +4,7 @@ import { replacementOf, stopOf } from '../../app/common/domain/merge/drugOrderCh
 import { Order } from '../../app/common/domain/orders/order'
 import type { EncounterDraft, ObservationRecord } from '../../app/common/records/encounter'
 import { conceptUuid } from '../../sandbox/server/hospital/dictionary'
-import { drugs } from '../../sandbox/server/hospital/pharmacy'
+import { drugs } from '../../sandbox/server/hospital/ordering/pharmacy'
 import type { Dice } from '../../sandbox/server/hospital/seed'
 import { diagnosisKey, drugKey, noteOf, standing, subjectOf, unvoided } from './facts'
 

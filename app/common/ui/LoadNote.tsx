@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { Icon } from './Icon'
-import './loadNote.css'
+import './styles/loadNote.css'
 
 /** Where a load stands: under way, or at one of its five ends. */
 export type LoadState = 'loading' | 'shown' | 'empty' | 'failed' | 'needsServer' | 'notOnDevice'

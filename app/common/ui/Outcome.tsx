@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { Dialog } from './Dialog'
-import './outcome.css'
+import './styles/outcome.css'
 
 interface OutcomeProps {
   kind: 'good' | 'bad'

@@ -2,7 +2,7 @@ import type { FormRecord } from '../../../app/common/records/metadata'
 import { V1 } from '../http/paths'
 import { concepts } from './dictionary'
 import { encounterAddress, type Hospital, patientAddress } from './hospital'
-import { labResultsAddress, wasTested } from './laboratory'
+import { labResultsAddress, wasTested } from './ordering/laboratory'
 import { addressEntries, chainOf } from './places'
 import { uuidOf } from './seed'
 

@@ -4,7 +4,7 @@ import { Refusal } from '../http/answers'
 import { day, momentOf, serverDate } from './dates'
 import { PastRecords, pastVisit, pastVisitUuid } from './history'
 import { locationByUuid } from './locations'
-import type { Population } from './population'
+import type { Population } from './people/population'
 import { visitTypes } from './registry'
 
 interface NewVisit {

@@ -7,10 +7,10 @@ import type {
 import { day, serverDate } from '../dates'
 import { conceptNamed, conceptUuid } from '../dictionary'
 import type { Hospital } from '../hospital'
-import { accessionOf, type LabLine, labResultsAddress } from '../laboratory'
 import { locationNamed } from '../locations'
-import { patientRecord } from '../patientRecord'
-import type { Villager } from '../population'
+import { accessionOf, type LabLine, labResultsAddress } from '../ordering/laboratory'
+import { patientRecord } from '../people/patientRecord'
+import type { Villager } from '../people/population'
 import { uuidOf } from '../seed'
 
 export const conceptOf = (name: string) => ({ uuid: conceptUuid(name), name })

@@ -1,4 +1,4 @@
-import { RETIRED_DRUG } from '../pharmacy'
+import { RETIRED_DRUG } from '../ordering/pharmacy'
 import { uuidOf } from '../seed'
 import { type Chart, conceptOf, diagnosis, drug, obs, vitals } from './chart'
 

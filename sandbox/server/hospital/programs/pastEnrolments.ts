@@ -1,6 +1,6 @@
 import type { Account } from '../accounts'
 import { day, serverDate } from '../dates'
-import type { Population } from '../population'
+import type { Population } from '../people/population'
 import { programAttributeTypes, programs, referrers } from './catalogue'
 import type { Enrolments } from './enrolments'
 

@@ -3,8 +3,8 @@ import type { DrugOrderRecord, EncounterTransaction } from '../../../../app/comm
 import { momentOf } from '../../hospital/dates'
 import { findConcept } from '../../hospital/dictionary'
 import type { Hospital } from '../../hospital/hospital'
-import { labLinesOf } from '../../hospital/laboratory'
 import { conceptInEncounter } from '../../hospital/observationRecord'
+import { labLinesOf } from '../../hospital/ordering/laboratory'
 import { encountersIn, leavesOf, observationsOf } from '../../hospital/recordSearch'
 import type { Request } from '../../http/answers'
 

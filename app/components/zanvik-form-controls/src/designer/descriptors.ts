@@ -1,5 +1,5 @@
-import { LOCATIONS } from '../components/controls/Location'
-import { PROVIDERS } from '../components/controls/Provider'
+import { LOCATIONS } from '../components/controls/answers/Location'
+import { PROVIDERS } from '../components/controls/answers/Provider'
 import { AutoComplete, DropDown } from '../components/selects/AutoComplete'
 import { Constants } from '../constants'
 import type { Attribute, Descriptor } from './contracts'

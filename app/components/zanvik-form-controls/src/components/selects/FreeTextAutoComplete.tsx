@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { matching, type Option } from '../../../../../common/ui/option'
 import { SearchList, TagList } from '../../../../../common/ui/SearchList'
-import { useRemoveLabel } from '../controls/presentation'
+import { useRemoveLabel } from '../controls/answers/presentation'
 import { removeLastOn } from './removeLast'
 
 type Choice = Option | readonly Option[] | null

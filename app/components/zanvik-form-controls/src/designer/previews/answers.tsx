@@ -1,8 +1,8 @@
 /** Previews that show the view registered for a display type or a handler. */
 import { useEffect, useEffectEvent, useState } from 'react'
-import { displayType } from '../../components/controls/CodedControl'
-import { LOCATIONS } from '../../components/controls/Location'
-import { PROVIDERS } from '../../components/controls/Provider'
+import { displayType } from '../../components/controls/answers/CodedControl'
+import { LOCATIONS } from '../../components/controls/answers/Location'
+import { PROVIDERS } from '../../components/controls/answers/Provider'
 import { useSurroundings } from '../../components/formContext'
 import { AutoComplete, type SelectProps } from '../../components/selects/AutoComplete'
 import type { Answer } from '../../contracts'

@@ -1,0 +1,61 @@
+import type { Envelope } from '../../../records/common'
+import type { ObservationRecord } from '../../../records/encounter'
+import type { ObservationDomainService } from '../../domainServices'
+import { emptyList } from '../../fixedAnswers'
+import type { OfflineObservationsServiceStrategy } from './observationsServiceStrategy'
+
+/**
+ * The observations of a concept in a stored one, which may hold them on any level. Takes voided members out of what it
+ * walks through.
+ */
+function ofConcept(observation: ObservationRecord, conceptName: string): ObservationRecord[] {
+  const own = observation.concept.name === conceptName && !observation.voided ? [observation] : []
+  const members = (observation.groupMembers ?? []).filter(({ voided }) => !voided)
+  if (observation.groupMembers) Object.assign(observation, { groupMembers: members })
+  return [
+    ...own,
+    ...members.flatMap(member => (member.concept.name === conceptName ? [member] : ofConcept(member, conceptName))),
+  ]
+}
+
+export class ObservationsService implements ObservationDomainService {
+  constructor(
+    private readonly services: { readonly observationsServiceStrategy: OfflineObservationsServiceStrategy },
+  ) {}
+
+  private get local() {
+    return this.services.observationsServiceStrategy
+  }
+
+  async fetch(
+    patientUuid: string,
+    conceptNames?: readonly string[] | null,
+    scope?: string | null,
+    numberOfVisits?: number | null,
+    visitUuid?: string | null,
+    obsIgnoreList?: readonly string[] | null,
+    filterObsWithOrders?: boolean | null,
+    patientProgramUuid?: string | null,
+  ): Promise<Envelope<ObservationRecord[]>> {
+    if (visitUuid && !conceptNames?.length) return this.local.fetchObsForVisit({ visitUuid })
+    const filters = {
+      ...(obsIgnoreList && { obsIgnoreList }),
+      ...(typeof filterObsWithOrders === 'boolean' && { filterObsWithOrders }),
+    }
+    const range = visitUuid ? { visitUuid } : { numberOfVisits, patientProgramUuid }
+    const query = { ...filters, ...range, patientUuid, scope }
+    if (!conceptNames?.length) return emptyList()
+    // A concept may be stored only inside a group of one that holds it.
+    const { searched, areKnown } = await this.local.withAncestors(conceptNames)
+    const { data } = await this.local.fetch(patientUuid, numberOfVisits, { ...query, conceptNames: searched })
+    const found = conceptNames.flatMap(name => data.flatMap(observation => ofConcept(observation, name)))
+    // Of a concept that is not stored the device can't tell which groups hold it.
+    return found.length || areKnown ? { data: found } : emptyList()
+  }
+
+  getByUuid = () => this.local.getByUuid()
+  fetchForEncounter = () => this.local.fetchForEncounter()
+  fetchForPatientProgram = () => this.local.fetchForPatientProgram()
+  getObsRelationship = () => this.local.getObsRelationship()
+  getObsInFlowSheet = () => this.local.getObsInFlowSheet()
+}

@@ -1,0 +1,73 @@
+import { ObservationMapper } from '../../../domain/observationMapper'
+import type { StoredObservation } from '../../../offline/store/localStore'
+import { type StoreChoice, storeOf } from '../../../offline/store/storeOf'
+import type { Envelope } from '../../../records/common'
+import type { ObservationRecord } from '../../../records/encounter'
+import { emptyResults } from '../../fixedAnswers'
+
+export interface ObservationQuery {
+  readonly patientUuid: string
+  readonly conceptNames?: readonly string[] | null
+  readonly visitUuid?: string | null
+  readonly [field: string]: unknown
+}
+
+type Answer = Envelope<ObservationRecord[]>
+
+/** The observations that are kept on the device, with their details folded into the values that are shown. */
+export class OfflineObservationsServiceStrategy {
+  private readonly mapper = new ObservationMapper()
+
+  constructor(private readonly services: StoreChoice) {}
+
+  async fetch(
+    patientUuid: string,
+    numberOfVisits: number | null | undefined,
+    query: ObservationQuery,
+  ): Promise<Answer> {
+    const store = storeOf(this.services)
+    const visits = query.visitUuid ? [] : await store.getVisitsByPatientUuid(patientUuid, numberOfVisits || null)
+    const visitUuids = query.visitUuid ? [query.visitUuid] : visits.map(({ uuid }) => uuid)
+    return this.folded(
+      await store.getObservationsFor({ ...query, patientUuid, conceptNames: query.conceptNames ?? [], visitUuids }),
+    )
+  }
+
+  async fetchObsForVisit({ visitUuid }: { readonly visitUuid: string }): Promise<Answer> {
+    const rows = await storeOf(this.services).getObservationsForVisit(visitUuid)
+    return this.services.offlineService.isAndroidApp()
+      ? this.folded(rows)
+      : { data: rows.map(({ observation }) => observation) }
+  }
+
+  private folded(rows: readonly StoredObservation[]): Answer {
+    return { data: rows.map(({ observation }) => this.mapper.preProcessObs(observation)) }
+  }
+
+  async getAllParentsInHierarchy(conceptName: string): Promise<Envelope<readonly string[]>> {
+    return { data: (await storeOf(this.services).getAllParentsInHierarchy(conceptName)) ?? [] }
+  }
+
+  /** The names, and those of all sets that hold them, on any level. The store's own hierarchy follows only one. */
+  async withAncestors(conceptNames: readonly string[]): Promise<{ searched: string[]; areKnown: boolean }> {
+    const store = storeOf(this.services)
+    const found = new Set<string>()
+    const stored = new Set<string>()
+    const climb = async (name: string): Promise<void> => {
+      if (found.has(name)) return
+      found.add(name)
+      const concept = await store.getConceptByName(name)
+      if (concept) stored.add(name)
+      const parents = concept?.parents?.parentConcepts ?? []
+      await Promise.all(parents.map(({ conceptName }) => climb(conceptName)))
+    }
+    await Promise.all(conceptNames.map(climb))
+    return { searched: [...found], areKnown: conceptNames.every(name => stored.has(name)) }
+  }
+
+  getByUuid = emptyResults
+  fetchForEncounter = emptyResults
+  fetchForPatientProgram = emptyResults
+  getObsRelationship = emptyResults
+  getObsInFlowSheet = emptyResults
+}

@@ -1,0 +1,62 @@
+import { PatientContextMapper, type PatientContextRecord } from '../../../domain/patient/patientContextMapper'
+import { type StoreChoice, storeOf } from '../../../offline/store/storeOf'
+import type { Envelope } from '../../../records/common'
+import type { PatientRecord } from '../../../records/patient'
+import { NotOnDevice } from '../../../util/calls/notOnDevice'
+import type { PatientDomainService } from '../../domainServices'
+import { emptyList, emptyRecord } from '../../fixedAnswers'
+import { withPreferred } from '../../preferredName'
+import { type PatientSearchChoice, searchPatients } from './patientSearch'
+
+/** The part of the address that the clinic's lists show. */
+const ADDRESS_FIELD = 'cityVillage'
+const RECENT_DAYS = 14
+
+/** The patients of the clinical pages. */
+export class PatientService implements PatientDomainService {
+  constructor(private readonly services: StoreChoice & PatientSearchChoice) {}
+
+  async getPatient(uuid: string): Promise<Envelope<PatientRecord>> {
+    return { data: withPreferred(await this.stored(uuid)) }
+  }
+
+  private async stored(uuid: string): Promise<PatientRecord> {
+    const profile = await storeOf(this.services).getPatientByUuid(uuid)
+    if (!profile) throw new NotOnDevice(`The patient ${uuid} is not on this device`)
+    return profile.patient
+  }
+
+  search(query?: string, offset?: number, identifier?: string) {
+    return searchPatients(this.services, {
+      q: query,
+      identifier,
+      startIndex: offset || 0,
+      addressFieldName: ADDRESS_FIELD,
+    })
+  }
+
+  getRecentPatients(duration?: number | null) {
+    return searchPatients(this.services, {
+      q: '',
+      startIndex: 0,
+      addressFieldName: ADDRESS_FIELD,
+      duration: duration || RECENT_DAYS,
+    })
+  }
+
+  async getPatientContext(
+    patientUuid: string,
+    personAttributeTypes: readonly string[] = [],
+    extraIdentifierTypes: readonly string[] = [],
+  ): Promise<Envelope<PatientContextRecord>> {
+    const patient = await this.stored(patientUuid)
+    const mapper = new PatientContextMapper()
+    // The tablet shows neither attributes nor further numbers, whatever is asked for.
+    if (this.services.offlineService.isAndroidApp()) return { data: mapper.map(patient) }
+    const types = personAttributeTypes.length ? await storeOf(this.services).getAttributeTypes() : []
+    return { data: mapper.map(patient, personAttributeTypes, types, extraIdentifierTypes) }
+  }
+
+  getRelationships = emptyRecord
+  findPatients = emptyList
+}

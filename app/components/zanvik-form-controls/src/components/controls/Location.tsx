@@ -1,9 +1,0 @@
-import type { ValueControlProps } from '../../contracts'
-import { texts } from '../texts'
-import { ServerList } from './ServerList'
-
-export const LOCATIONS = '/openmrs/ws/rest/v1/location?v=custom:(id,name,uuid)'
-
-export const Location = (props: ValueControlProps) => (
-  <ServerList {...props} url={LOCATIONS} failure={texts.locationsFailed} />
-)

@@ -1,0 +1,39 @@
+import { Select } from '../../../../../../common/ui/inputs'
+import { TagList } from '../../../../../../common/ui/SearchList'
+import { SelectWrapper } from './AnswerSearch'
+import { type PresentationProps, useRemoveLabel } from './presentation'
+
+/** A few answers, all offered at once. */
+export function AnswerList<T>({
+  options,
+  chosen,
+  multiSelect,
+  enabled,
+  hasErrors,
+  onValueChange,
+}: PresentationProps<T>) {
+  const removeLabel = useRemoveLabel()
+  const find = (value: T | null) => options.filter(option => option.value === value)
+  return (
+    <SelectWrapper hasErrors={hasErrors}>
+      {multiSelect ? (
+        <TagList
+          options={options}
+          values={chosen}
+          onChange={onValueChange}
+          disabled={!enabled}
+          inputMode="none"
+          removeLabel={removeLabel}
+        />
+      ) : (
+        <Select
+          options={options}
+          value={chosen[0]?.value}
+          onChange={value => onValueChange(find(value))}
+          disabled={!enabled}
+          empty=""
+        />
+      )}
+    </SelectWrapper>
+  )
+}

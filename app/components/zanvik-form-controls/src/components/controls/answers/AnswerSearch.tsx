@@ -1,0 +1,54 @@
+import { type ComponentProps, type ReactNode, useState } from 'react'
+import { classNames } from '../../../../../../common/ui/classNames'
+import { Icon } from '../../../../../../common/ui/Icon'
+import { matching, type Option } from '../../../../../../common/ui/option'
+import { SearchList, TagList } from '../../../../../../common/ui/SearchList'
+import { useSurroundings } from '../../formContext'
+import { texts } from '../../texts'
+import { type PresentationProps, useRemoveLabel } from './presentation'
+
+/** The number of characters from which answers are offered. */
+export const MINIMUM_INPUT = 2
+
+export const SelectWrapper = ({ hasErrors, children }: { hasErrors: boolean; children: ReactNode }) => (
+  <div className={classNames('obs-control-select-wrapper', hasErrors && 'form-builder-error')}>{children}</div>
+)
+
+/**
+ * Many answers, found by typing. Nothing is offered until something is searched, and nothing again after each choice.
+ */
+export function AnswerSearch<T>(props: PresentationProps<T>) {
+  const [text, setText] = useState('')
+  const isSearched = text.length >= MINIMUM_INPUT
+  const options = isSearched ? matching(props.options, text) : []
+  return <Search {...props} options={options} isSearched={isSearched} onSearch={setText} />
+}
+
+interface SearchProps<T> extends PresentationProps<T> {
+  /** What is typed is long enough: the options are what it has found. */
+  readonly isSearched: boolean
+  readonly onSearch: (text: string) => void
+  readonly input?: Pick<ComponentProps<'input'>, 'autoFocus' | 'onFocus' | 'onKeyDown'>
+}
+
+export function Search<T>(props: SearchProps<T>) {
+  const { options, chosen, multiSelect, enabled, hasErrors, onValueChange, isSearched, onSearch, input } = props
+  const { translate } = useSurroundings()
+  const removeLabel = useRemoveLabel()
+  const nothingFound = translate(isSearched ? texts.noResults : texts.typeToSearch)
+  const shared = { ...input, options, nothingFound, disabled: !enabled, onSearch }
+  const choose = (option: Option<T> | null) => {
+    onSearch('')
+    onValueChange(option ? [option] : [])
+  }
+  return (
+    <SelectWrapper hasErrors={hasErrors}>
+      {multiSelect ? (
+        <TagList {...shared} values={chosen} onChange={onValueChange} removeLabel={removeLabel} />
+      ) : (
+        <SearchList {...shared} value={chosen[0] ?? null} onChange={choose} onBlur={() => onSearch('')} />
+      )}
+      <Icon name="fa-search" />
+    </SelectWrapper>
+  )
+}

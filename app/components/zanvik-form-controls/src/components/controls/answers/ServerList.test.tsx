@@ -1,0 +1,57 @@
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, expect, it, vi } from 'vitest'
+import { anObs, aSection, saved } from '../../../testForms'
+import { showForm } from '../testForm'
+
+afterEach(cleanup)
+
+const results = [
+  { id: 11, name: 'Village Clinic' },
+  { id: 12, name: 'District Hospital' },
+]
+const aList = (id: number, conceptHandler: string, flags = {}) =>
+  anObs(id, 'Complex', { concept: { conceptHandler }, flags })
+
+it('locations and providers come from the server, and are stored by number', async () => {
+  const get = vi.fn().mockResolvedValue({ data: { results } })
+  const controls = [
+    aList(1, 'LocationObsHandler'),
+    aList(2, 'ProviderObsHandler', { style: 'autocomplete', URL: '/midwives' }),
+  ]
+  const { values } = showForm(controls, { observations: [saved('1-0', '12'), saved('2-0', 99)], http: { get } })
+  expect(await screen.findByDisplayValue('District Hospital')).toBeTruthy()
+  expect(get.mock.calls.map(([url]) => url.replace('https://clinic.example', ''))).toEqual([
+    '/openmrs/ws/rest/v1/location?v=custom:(id,name,uuid)',
+    '/midwives',
+  ])
+  expect(values()).toEqual({ '1-0': '12', '2-0': 99 })
+  await userEvent.selectOptions(screen.getByLabelText('Control 1'), 'Village Clinic')
+  await userEvent.type(screen.getByRole('combobox', { name: 'Control 2' }), 'dis{Enter}')
+  expect(values()).toEqual({ '1-0': 11, '2-0': 12 })
+})
+
+it('without the server the list is empty and the stored value stays', async () => {
+  const { values } = showForm([aList(1, 'LocationObsHandler')], { observations: [saved('1-0', 12)] })
+  expect(await screen.findByText('Failed to fetch location data')).toBeTruthy()
+  expect(values()).toEqual({ '1-0': 12 })
+})
+
+it('that failure neither marks an untouched form nor shuts the section just opened, as it comes or goes', async () => {
+  vi.useFakeTimers()
+  showForm([anObs(1, 'Text', { flags: { mandatory: true } }), aSection(2, [aList(3, 'LocationObsHandler')])], {
+    collapse: true,
+  })
+  const section = screen.getByRole('button', { name: 'Control 2' })
+  const shown = () => [
+    screen.getByRole('status').textContent,
+    section.ariaExpanded,
+    screen.queryByText('Must be filled in'),
+  ]
+  fireEvent.click(section)
+  await act(() => vi.advanceTimersByTimeAsync(100))
+  expect(shown()).toEqual(['Failed to fetch location data', 'true', null])
+  await act(() => vi.advanceTimersByTimeAsync(4000))
+  expect(shown()).toEqual(['', 'true', null])
+  vi.useRealTimers()
+})

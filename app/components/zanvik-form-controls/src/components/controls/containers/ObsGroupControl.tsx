@@ -1,0 +1,16 @@
+import { classNames } from '../../../../../../common/ui/classNames'
+import type { ControlProps } from '../../../contracts'
+import { AddMore } from '../../AddMore'
+import { Legend, Members, useCollapse } from './collapsible'
+
+/** Observations that are saved together, as members of one. */
+export function ObsGroupControl(props: ControlProps) {
+  const [isCollapsed, toggle] = useCollapse(props)
+  return (
+    <fieldset className={classNames('form-builder-fieldset', props.record.hidden && 'hidden')}>
+      <Legend {...props} isCollapsed={isCollapsed} onToggle={toggle} />
+      <AddMore {...props} />
+      <Members {...props} isCollapsed={isCollapsed} />
+    </fieldset>
+  )
+}

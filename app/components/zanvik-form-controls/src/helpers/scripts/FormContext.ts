@@ -1,0 +1,83 @@
+import type { ControlRecord } from '../ControlRecord'
+import { liveRecords, update, updateBrothers } from '../ControlRecordTreeMgr'
+import { type PlainRecord, recordFor, toPlain, withValuesOf } from './scriptRecords'
+import { readValue, writeValue } from './scriptValues'
+
+/** Null for a lookup that found nothing. */
+type Handle = number | null
+
+/**
+ * One run of a form's script. Lookups see the form as it was when the run started; writes make the tree that it leaves.
+ */
+export class FormContext {
+  private readonly records: readonly ControlRecord[]
+  private readonly found: ControlRecord[] = []
+
+  constructor(
+    public tree: ControlRecord,
+    private readonly patient: unknown,
+  ) {
+    this.records = liveRecords(tree)
+  }
+
+  /** What the script can call. A handle is the position of the record that a lookup found. */
+  readonly bridge = {
+    get: (name: string, index: number) => this.point(this.records.filter(record => nameOf(record) === name)[index]),
+    getById: (id: unknown) =>
+      this.point(this.records.find(({ control }) => Number.parseInt(control?.id ?? '', 10) === id)),
+    getPatient: () => this.patient,
+    getValue: (handle: Handle) => this.read(handle, readValue),
+    getEnabled: (handle: Handle) => this.read(handle, ({ enabled }) => enabled),
+    getHidden: (handle: Handle) => this.read(handle, ({ hidden }) => hidden),
+    setValue: (handle: Handle, value: unknown) => {
+      const note = this.read(handle, record => record.value.comment)
+      this.write(handle, record => withNote(writeValue(record, value), note))
+    },
+    setEnabled: (handle: Handle, enabled: boolean) =>
+      this.write(handle, record => withFlags(record, enabled, record.hidden)),
+    setHidden: (handle: Handle, hidden: boolean) =>
+      this.write(handle, record => withFlags(record, record.enabled, hidden)),
+    getRecords: () => toPlain(this.tree),
+    set: (plain: PlainRecord | null) => this.point(recordFor(this.tree, plain)),
+    update: (plain: PlainRecord) => {
+      const target = recordFor(this.tree, plain)
+      if (!target) return undefined
+      const { enabled = target.enabled, hidden = target.hidden } = plain
+      const written = withFlags(withValuesOf(target, plain), Boolean(enabled), Boolean(hidden))
+      this.tree = update(this.tree, target.key, () => written)
+      return this.point(written)
+    },
+  }
+
+  private point(record: ControlRecord | undefined): Handle | undefined {
+    return record && this.found.push(record) - 1
+  }
+
+  private read<T>(handle: Handle, read: (record: ControlRecord) => T): T | undefined {
+    const record = this.found[handle ?? -1]
+    return record && read(record)
+  }
+
+  /** Reaches every instance of the control at that place. From then on the handle reads what was written. */
+  private write(handle: Handle, change: (record: ControlRecord) => ControlRecord): void {
+    const target = this.found[handle ?? -1]
+    if (handle === null || !target) return
+    this.tree = updateBrothers(this.tree, target.formFieldPath, record => {
+      const written = change(record)
+      if (written.key === target.key) this.found[handle] = written
+      return written
+    })
+  }
+}
+
+const nameOf = ({ control }: ControlRecord): string | undefined =>
+  control?.concept?.name || control?.value || control?.label?.value
+
+/** The note goes with the value to the other instances, but takes the place of none that somebody wrote there. */
+const withNote = (record: ControlRecord, comment: string | undefined): ControlRecord =>
+  comment && !record.value.comment ? record.set('value', { ...record.value, comment }) : record
+
+/** Both flags reach everything inside a record. */
+function withFlags(record: ControlRecord, enabled: boolean, hidden: boolean): ControlRecord {
+  return record.merge({ enabled, hidden, children: record.children?.map(child => withFlags(child, enabled, hidden)) })
+}

@@ -1,0 +1,199 @@
+import { beforeAll, describe, expect, it, vi } from 'vitest'
+import { Scripts } from '../../../../../common/page/scripts/scripts'
+import { Container } from '../../components/Container'
+import type { ControlDefinition, FormObservation } from '../../contracts'
+import { aForm, aHost, anAnswer, anObs, aSection, saved } from '../../testForms'
+
+const scripts = new Scripts()
+beforeAll(() => scripts.ready())
+
+const path = (at: string) => `Visit (Adult) 1.5+.2/${at}`
+
+/** Opens a form with a script of its own and answers what its records hold, by their place. */
+function run(script: string, controls: ControlDefinition[], observations: readonly FormObservation[] = []) {
+  const container = new Container(aHost(scripts), {
+    metadata: aForm(controls, script),
+    observations,
+    patient: { uuid: 'patient-1' },
+  })
+  const values = () =>
+    Object.fromEntries(
+      container.getValue().observations.map(({ formFieldPath, value }) => [formFieldPath?.split('.2/')[1], value]),
+    )
+  return { container, values, ...container.getState().form }
+}
+
+const repeated = { flags: { addMore: true } }
+const onValueChange = (text: string) => ({ events: { onValueChange: text } })
+
+describe('scripts of a form', () => {
+  it('find controls by name and number, and the patient, each lookup with a handle of its own', () => {
+    const script = `function (form) {
+      var first = form.get('Concept 1'), third = form.get('Concept 2', 2)
+      first.setValue(third.getValue() + form.getPatient().uuid)
+      form.getById(3).setValue(form.get('Concept 1').getValue())
+    }`
+    const { values } = run(
+      script,
+      [anObs(1), anObs(2, 'Text', repeated), anObs(3)],
+      [saved('1-0', 'old'), saved('2-0', 'a'), saved('2-1', 'b'), saved('2-2', 'c')],
+    )
+    expect(values()).toEqual({ '1-0': 'cpatient-1', '2-0': 'a', '2-1': 'b', '2-2': 'c', '3-0': 'old' })
+  })
+
+  it('write to every instance of a control at one place, but over no note and into no removed instance', () => {
+    const controls = [aSection(1, [anObs(2, 'Text', repeated)], { addMore: true })]
+    const observations = [
+      saved('1-0/2-0', 'a', { comment: 'own note' }),
+      saved('1-0/2-1', 'b', { comment: 'goes along' }),
+      saved('1-0/2-2', undefined, { voided: true, inactive: true }),
+      saved('1-0/2-3', 'd'),
+      saved('1-1/2-0', 'c'),
+    ]
+    const { values, container } = run('form => form.get("Concept 2", 1).setValue("x")', controls, observations)
+    expect(values()).toEqual({ '1-0/2-0': 'x', '1-0/2-1': 'x', '1-0/2-2': undefined, '1-0/2-3': 'x', '1-1/2-0': 'c' })
+    expect(container.getValue().observations.map(({ comment }) => comment)).toEqual([
+      'own note',
+      'goes along',
+      undefined,
+      'goes along',
+      undefined,
+    ])
+  })
+
+  it('read and write choices by their texts', () => {
+    const [a, b] = [anAnswer('A'), { uuid: 'answer-B', name: 'B' }]
+    const coded = { concept: { answers: [a, b] } }
+    const options = [
+      { name: 'Yes', value: true },
+      { name: 'No', value: false },
+    ]
+    const script = `form => {
+      form.getById(5).setValue([form.getById(1).getValue(), form.getById(2).getValue().join(), form.getById(3).getValue()].join(' '))
+      form.getById(1).setValue('B'); form.getById(2).setValue(['B', 'unknown']); form.getById(3).setValue('No'); form.getById(4).setValue('unknown')
+    }`
+    const controls = [
+      anObs(1, 'Coded', coded),
+      anObs(2, 'Coded', { ...coded, flags: { multiSelect: true } }),
+      anObs(3, 'Boolean', { options }),
+      anObs(4, 'Coded', coded),
+      anObs(5),
+    ]
+    const observations = [
+      saved('1-0', { uuid: a.uuid }),
+      saved('2-0', a),
+      saved('2-0', b, { uuid: 'second' }),
+      saved('3-0', true),
+      saved('4-0', a),
+    ]
+    expect(
+      run(script, controls, observations)
+        .container.getValue()
+        .observations.map(({ value }) => value),
+    ).toEqual([b, b, undefined, false, undefined, 'A A,B Yes'])
+  })
+
+  it('make no observation of what has no concept', () => {
+    const label = { ...anObs(1), type: 'label', value: 'Ask first', concept: undefined }
+    expect(run('form => form.get("Ask first").setValue("x")', [label]).values()).toEqual({})
+  })
+
+  it('hide and disable everything inside a section', () => {
+    const { container } = run(
+      'form => form.get("Control 1").setHidden(true)',
+      [aSection(1, [anObs(2, 'Text', { flags: { mandatory: true } })]), anObs(3)],
+      [saved('3-0', 'x')],
+    )
+    expect(container.getState().data.children?.first()?.children?.first()?.hidden).toBe(true)
+    expect(container.getValue().errors).toBeUndefined()
+  })
+
+  it('run for what a control holds on opening, and one after the other for what they change', () => {
+    const sum =
+      'form => form.get("Concept 3").setValue(Number(form.get("Concept 1").getValue()) + Number(form.get("Concept 2").getValue()))'
+    const controls = [
+      anObs(1, 'Numeric', onValueChange(sum)),
+      anObs(2, 'Numeric', onValueChange(sum)),
+      anObs(3, 'Numeric', onValueChange('form => form.get("Concept 4").setValue("told")')),
+      anObs(4),
+    ]
+    const { values, onValueChanged } = run('', controls, [saved('1-0', 1), saved('2-0', 2)])
+    expect(values()).toMatchObject({ '3-0': 3, '4-0': 'told' })
+    onValueChanged(path('2-0'), { value: '5' })
+    expect(values()).toMatchObject({ '3-0': 6 })
+  })
+
+  it('that never agree come to an end', () => {
+    const raise = (other: number) =>
+      onValueChange(`form => form.getById(${other}).setValue(Number(form.getById(${3 - other}).getValue()) + 1)`)
+    const { values, onValueChanged } = run('', [anObs(1, 'Numeric', raise(2)), anObs(2, 'Numeric', raise(1))])
+    onValueChanged(path('1-0'), { value: '1' })
+    expect(values()['1-0']).toBeGreaterThan(1)
+  })
+
+  it('that fail take nothing back of what the person typed, and do not stop the others', () => {
+    const reported = vi.fn()
+    vi.stubGlobal('reportError', reported)
+    const fails = 'form => { form.get("Concept 2").setValue("lost"); form.nothing() }'
+    const { values, onValueChanged } = run('', [anObs(1, 'Text', onValueChange(fails)), anObs(2)])
+    onValueChanged(path('1-0'), { value: 'typed' })
+    expect(values()).toEqual({ '1-0': 'typed' })
+    expect(reported).toHaveBeenCalledOnce()
+    expect(() => run(fails, [anObs(1), anObs(2)])).toThrow('not a function')
+  })
+
+  it.each([
+    ['Numeric', '(0 / 0).toFixed(1)', undefined],
+    ['Numeric', 'String(1 / 0)', undefined],
+    ['Numeric', '"tall"', undefined],
+    ['Numeric', 'new Date()', undefined],
+    ['Numeric', '(24.2).toFixed(2)', '24.20'],
+    ['Numeric', '0', 0],
+    ['Date', 'new Date(2026, 11, 26, 0, 5)', '2026-12-26'],
+    ['Date', 'new Date(NaN)', undefined],
+    ['Date', '"NaN-NaN-NaN"', undefined],
+    ['Date', '"2026-14-05"', undefined],
+    ['Date', '"2026-02-31"', undefined],
+    ['Date', '"2028-02-29"', '2028-02-29'],
+    ['Datetime', '"2026-12-26 25:00"', '2026-12-26'],
+    ['Datetime', 'new Date(2026, 11, 26, 0, 5)', '2026-12-26 00:05'],
+    ['Text', 'new Date(2026, 11, 26, 0, 5)', '2026-12-26 00:05'],
+  ])('save what the %s control shows of %s', (datatype, written, value) => {
+    const { values } = run(`form => form.getById(1).setValue(${written})`, [anObs(1, datatype)], [saved('1-0', '7')])
+    expect(values()).toStrictEqual({ '1-0': value })
+  })
+
+  it('read nothing from a number that is none', () => {
+    const copies = onValueChange('form => form.getById(2).setValue(parseFloat(form.getById(1).getValue()))')
+    const { values, onValueChanged } = run('', [anObs(1, 'Numeric', copies), anObs(2, 'Numeric')])
+    onValueChanged(path('1-0'), { value: '6,5' })
+    expect(values()).toEqual({ '1-0': '6,5' })
+  })
+
+  it('get a copy of the working tree, and point at or write one of its records', () => {
+    const script = `form => {
+      const handle = form.getById(4)
+      handle.setValue('written')
+      const [section, last] = handle.getRecords().children
+      const [first, second] = section.children
+      first.value.value = 'changed in the copy only'
+      handle.update({ ...second, value: { value: last.value.value + ' ' + second.control.concept.name, comment: 'note' } })
+      const read = handle.getValue() + ', ' + handle.set(first).getValue()
+      handle.update({ ...form.getRecords().children[0], hidden: true })
+      form.getById(4).setValue(read + ', ' + handle.set(first).getHidden() + ', ' + handle.set(null).getValue())
+    }`
+    const controls = [aSection(1, [anObs(2, 'Text', repeated)]), anObs(4)]
+    const { values, container } = run(script, controls, [saved('2-0', 'a'), saved('2-1', 'b')])
+    expect(values()).toEqual({ '2-0': 'a', '2-1': 'written Concept 2', '4-0': 'written Concept 2, a, true, undefined' })
+    expect(container.getValue().observations.map(({ comment }) => comment)).toEqual([undefined, 'note', undefined])
+  })
+
+  it('warn the author of a control that the form lacks', () => {
+    const warn = vi.spyOn(console, 'warn').mockReturnValue()
+    run('form => { form.get("Pulse", 1).setValue(1); form.getById("1").setHidden(true) }', [anObs(1)])
+    expect(warn.mock.calls).toEqual([
+      ['[FormEventHandler] Control with name[Pulse] and position[1] is not exist'],
+      ['[FormEventHandler] Control with id - 1 does not exist'],
+    ])
+  })
+})

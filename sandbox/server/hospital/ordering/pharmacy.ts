@@ -1,0 +1,87 @@
+import type { DrugOrderRecord } from '../../../../app/common/records/encounter'
+import { day, momentOf, serverDate } from '../dates'
+import { conceptUuid, findConcept } from '../dictionary'
+import { medicines } from '../dictionary/medicines'
+import { type Circumstances, conceptInEncounter } from '../observationRecord'
+import { Dice, uuidOf } from '../seed'
+
+export const drugs = medicines.map(({ name, form, concept }) => ({
+  uuid: uuidOf('drug', name),
+  name,
+  display: name,
+  form,
+  dosageForm: { uuid: uuidOf('dosage form', form), display: form },
+  concept: { uuid: conceptUuid(concept), name: concept, display: concept },
+  retired: false,
+}))
+
+/** Orders of it stand in the records, but it is no longer offered. */
+export const RETIRED_DRUG = 'Paracetamol 650 mg Tablet'
+
+export const isInSet = (setName: string, uuid: unknown): boolean =>
+  findConcept(setName)?.setMembers?.some(member => member.uuid === uuid) ?? false
+
+export const conceptUuidOf = ({ concept }: DrugOrderRecord) => (concept as { uuid?: string } | undefined)?.uuid
+
+interface OrderGroup {
+  readonly uuid?: string
+  readonly orderSet?: { readonly uuid?: string }
+}
+
+/** The orders of one set in one encounter are a group. */
+function groupOf(order: DrugOrderRecord, { encounterUuid }: Circumstances): OrderGroup | null {
+  const { uuid, orderSet } = (order.orderGroup ?? {}) as OrderGroup
+  return orderSet?.uuid ? { uuid: uuid ?? uuidOf('order group', `${encounterUuid}/${orderSet.uuid}`), orderSet } : null
+}
+
+const daysIn: Readonly<Record<string, number>> = { 'Day(s)': 1, 'Week(s)': 7, 'Month(s)': 30 }
+
+/** When an order ends of itself: on its own date, or after its duration; an order without either goes on. */
+function endOf(order: DrugOrderRecord, start: Date): Date | undefined {
+  const days = Number(order.duration) * (daysIn[String(order.durationUnits)] ?? 1)
+  return momentOf(order.autoExpireDate) ?? (days > 0 ? new Date(start.getTime() + days * day) : undefined)
+}
+
+/** A prescription as the server keeps it. */
+export function drugRecord(uuid: string, order: DrugOrderRecord, written: Date, about: Circumstances): DrugOrderRecord {
+  const drug = drugs.find(known => known.uuid === order.drug?.uuid)
+  const start = momentOf(order.scheduledDate) ?? written
+  const end = endOf(order, start)
+  return {
+    careSetting: 'OUTPATIENT',
+    orderType: 'Drug Order',
+    previousOrderUuid: null,
+    ...order,
+    uuid,
+    action: order.action ?? 'NEW',
+    urgency: order.urgency || (order.scheduledDate ? 'ON_SCHEDULED_DATE' : 'ROUTINE'),
+    orderNumber: `ORD-${new Dice('order number', uuid).number(1000, 9_999_999)}`,
+    drug: drug ? { uuid: drug.uuid, name: drug.name, form: drug.form, strength: null } : (order.drug ?? null),
+    drugNonCoded: order.drugNonCoded ?? null,
+    concept: conceptInEncounter(drug?.concept.uuid ?? conceptUuidOf(order) ?? conceptUuid('Other Medicine')),
+    retired: order.drug?.name === RETIRED_DRUG,
+    orderGroup: groupOf(order, about),
+    dateActivated: serverDate(written),
+    effectiveStartDate: serverDate(start),
+    effectiveStopDate: end ? serverDate(end) : null,
+    autoExpireDate: end ? serverDate(end) : null,
+    scheduledDate: order.scheduledDate ? serverDate(start) : null,
+    dateStopped: null,
+    voided: false,
+    encounterUuid: about.encounterUuid,
+    provider: about.providers[0],
+    creatorName: about.creatorName,
+  }
+}
+
+const untilOf = ({ dateStopped, effectiveStopDate }: DrugOrderRecord) =>
+  momentOf(dateStopped) ?? momentOf(effectiveStopDate) ?? new Date(8.64e15)
+
+/** Whether somebody would take one medicine twice at a time. */
+export function overlaps(order: DrugOrderRecord, other: DrugOrderRecord): boolean {
+  const same = order.drug
+    ? order.drug.uuid === other.drug?.uuid
+    : !other.drug && order.drugNonCoded === other.drugNonCoded && conceptUuidOf(order) === conceptUuidOf(other)
+  const [start, otherStart] = [momentOf(order.effectiveStartDate), momentOf(other.effectiveStartDate)]
+  return same && Boolean(start && otherStart && start < untilOf(other) && otherStart < untilOf(order))
+}

@@ -1,0 +1,120 @@
+import { randomUUID } from 'node:crypto'
+import type {
+  PatientProfile,
+  PatientRecord,
+  PersonAttribute,
+  PersonRecord,
+} from '../../../../app/common/records/patient'
+import { Refusal } from '../../http/answers'
+import { momentOf, serverDate } from '../dates'
+import { conceptByUuid } from '../dictionary'
+import { attributeTypes } from '../registry'
+import type { Identifiers } from './identifiers'
+import { attributeRecord, dateOnly, displayName } from './patientRecord'
+
+type Part = Readonly<Record<string, unknown>>
+
+const timeOf = (value: unknown): string | null => {
+  const moment = momentOf(value)
+  return moment ? serverDate(moment) : null
+}
+const dayOf = (value: unknown): string | null => {
+  const time = timeOf(value)
+  return time && dateOnly(time)
+}
+
+function nameOf(sent: PersonRecord, stored: PatientRecord | undefined): Part {
+  const { uuid, givenName, middleName = null, familyName = null } = (sent.names?.[0] ?? {}) as Part
+  if (!givenName) throw new Refusal(400, 'Patient must have a given name')
+  const known = stored?.person.names?.[0]?.uuid
+  return {
+    uuid: known ?? uuid ?? randomUUID(),
+    display: displayName(givenName, middleName, familyName),
+    givenName,
+    middleName,
+    familyName,
+    voided: false,
+  }
+}
+
+function addressOf(sent: PersonRecord, stored: PatientRecord | undefined): Part {
+  const address = (sent.addresses?.[0] ?? {}) as Part
+  const known = stored?.person.addresses?.[0]
+  return {
+    ...known,
+    ...address,
+    uuid: known?.uuid ?? address.uuid ?? randomUUID(),
+    display: address.cityVillage ?? null,
+    preferred: true,
+    voided: false,
+  }
+}
+
+function attributeValue({ value, hydratedObject }: PersonAttribute): unknown {
+  if (!hydratedObject) return value
+  const concept = conceptByUuid(String(hydratedObject))
+  if (!concept) throw new Refusal(400, `There is no concept ${hydratedObject}`)
+  return { uuid: concept.uuid, display: concept.display }
+}
+
+function attributesOf(sent: PersonRecord, stored: PatientRecord | undefined): PersonAttribute[] {
+  const kept = new Map((stored?.person.attributes ?? []).map(attribute => [attribute.attributeType.uuid, attribute]))
+  for (const attribute of sent.attributes ?? []) {
+    const type = attributeTypes.find(({ uuid }) => uuid === attribute.attributeType.uuid)
+    if (!type) throw new Refusal(400, `There is no person attribute type ${attribute.attributeType.uuid}`)
+    if (attribute.voided) kept.delete(type.uuid)
+    else
+      kept.set(
+        type.uuid,
+        attributeRecord(
+          kept.get(type.uuid)?.uuid ?? attribute.uuid ?? randomUUID(),
+          type.name,
+          attributeValue(attribute),
+        ),
+      )
+  }
+  return [...kept.values()]
+}
+
+/** The record that the server keeps of a patient profile that it was sent, over the one that it has. */
+export function settleProfile(
+  uuid: string,
+  { patient }: PatientProfile,
+  stored: PatientRecord | undefined,
+  identifiers: Identifiers,
+): PatientRecord {
+  const sent = patient.person
+  if (!sent.gender) throw new Refusal(400, 'Patient must have a gender')
+  const name = nameOf(sent, stored)
+  const address = addressOf(sent, stored)
+  const dateCreated = stored?.person.auditInfo ?? {
+    dateCreated: timeOf((sent.auditInfo as Part | undefined)?.dateCreated) ?? serverDate(new Date()),
+  }
+  const causeOfDeath = sent.causeOfDeath ? conceptByUuid(String(sent.causeOfDeath)) : undefined
+  const settled = identifiers.settle(uuid, patient.identifiers ?? [], stored)
+  return {
+    uuid,
+    display: `${settled[0]?.identifier} - ${name.display}`,
+    identifiers: settled,
+    person: {
+      uuid,
+      display: name.display,
+      gender: sent.gender,
+      birthdate: dayOf(sent.birthdate),
+      birthdateEstimated: Boolean(sent.birthdateEstimated),
+      birthtime: timeOf(sent.birthtime),
+      dead: Boolean(sent.dead),
+      deathDate: dayOf(sent.deathDate),
+      causeOfDeath: causeOfDeath ? { uuid: causeOfDeath.uuid, display: causeOfDeath.display } : null,
+      preferredName: name,
+      preferredAddress: address,
+      names: [name],
+      addresses: [address],
+      attributes: attributesOf(sent, stored),
+      voided: false,
+      auditInfo: dateCreated,
+    },
+    voided: false,
+    auditInfo: dateCreated,
+  }
+}

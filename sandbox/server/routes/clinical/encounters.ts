@@ -1,0 +1,120 @@
+import type { EncounterTransaction, ObservationRecord } from '../../../../app/common/records/encounter'
+import { momentOf } from '../../hospital/dates'
+import { withoutVoided, withoutVoidedNotes } from '../../hospital/findings'
+import type { Hospital } from '../../hospital/hospital'
+import { encountersIn } from '../../hospital/recordSearch'
+import { listed, type Request, type Routes } from '../../http/answers'
+import { core, V1 } from '../../http/paths'
+
+const encounters = `${core}/zanvikencounter`
+
+/** What is voided is shown only to those who ask for everything, and the voided notes of a disposition to nobody. */
+const shown = (encounter: EncounterTransaction | undefined, includeAll = false) =>
+  encounter && {
+    ...encounter,
+    observations: includeAll ? encounter.observations : withoutVoided(encounter.observations ?? []),
+    disposition: withoutVoidedNotes(encounter.disposition),
+    zanvikDiagnoses: encounter.zanvikDiagnoses?.filter(({ voided }) => includeAll || !voided),
+  }
+
+/** What the online client asks for when it looks for the encounter that is being written. */
+interface Search {
+  readonly patientUuid?: string
+  readonly visitUuids?: readonly string[]
+  readonly providerUuids?: readonly string[]
+  readonly encounterTypeUuids?: readonly string[]
+  readonly patientProgramUuid?: string
+  readonly encounterDateTimeFrom?: string
+  readonly encounterDateTimeTo?: string
+  readonly includeAll?: boolean
+}
+
+const nothing = {
+  observations: [],
+  zanvikDiagnoses: [],
+  orders: [],
+  drugOrders: [],
+  providers: [],
+  accessionNotes: [],
+  context: {},
+  extensions: {},
+}
+
+/** The encounter that somebody has in hand: within the given time, or begun in the last session. */
+function inHand(hospital: Hospital, { patientUuid = '', providerUuids, encounterTypeUuids, ...search }: Search) {
+  const session = Number(hospital.properties['zanvik.encountersession.duration']) * 60_000
+  const from = momentOf(search.encounterDateTimeFrom) ?? new Date(Date.now() - session)
+  const to = momentOf(search.encounterDateTimeTo) ?? new Date()
+  return hospital.encounters
+    .of(patientUuid)
+    .find(({ encounterDateTime, encounterTypeUuid, providers = [], context }) => {
+      const at = Number(momentOf(encounterDateTime))
+      const isTheirs = !providerUuids?.length || providers.some(({ uuid }) => providerUuids.includes(uuid))
+      return (
+        isTheirs &&
+        (context?.patientProgramUuid ?? null) === (search.patientProgramUuid ?? null) &&
+        (!encounterTypeUuids?.length || encounterTypeUuids.includes(encounterTypeUuid ?? '')) &&
+        Number(from) <= at &&
+        at <= Number(to)
+      )
+    })
+}
+
+/** The plain resource has another name for the time than an encounter transaction. */
+const obsResource = (observation: ObservationRecord): ObservationRecord => ({
+  ...observation,
+  obsDatetime: observation.observationDateTime,
+  groupMembers: observation.groupMembers?.map(obsResource),
+})
+
+export const encounterRoutes = (hospital: Hospital): Routes => {
+  const save = async (request: Request) =>
+    shown(hospital.saveEncounter(await request.req.json<EncounterTransaction>(), request.get('user')))
+  return {
+    [`POST ${encounters}`]: save,
+    [`POST ${core}/discharge`]: save,
+    [`POST ${encounters}/find`]: async request => {
+      const search = await request.req.json<Search>()
+      if (search.visitUuids) return encountersIn(hospital, search).map(encounter => shown(encounter, search.includeAll))
+      return (
+        shown(inHand(hospital, search), search.includeAll) ?? {
+          ...nothing,
+          encounterUuid: null,
+          patientUuid: search.patientUuid,
+        }
+      )
+    },
+    'GET /openmrs/ws/rest/emrapi/encounter': request => {
+      const { visitUuid = '', encounterDate = '' } = request.req.query()
+      const day = encounterDate.slice(0, 10)
+      return encountersIn(hospital, { visitUuids: [visitUuid] })
+        .filter(entry => String(entry.encounterDateTime).startsWith(day))
+        .map(entry => shown(entry))
+    },
+    [`GET ${V1}/encounter`]: request => {
+      const { patient = '', encounterType } = request.req.query()
+      const found = hospital.encounters
+        .of(patient)
+        .filter(entry => !encounterType || entry.encounterTypeUuid === encounterType)
+      const resourceOf = ({ encounterUuid, providers, visitUuid, observations }: EncounterTransaction) => ({
+        uuid: encounterUuid,
+        provider: providers?.[0] && { ...providers[0], preferredName: { display: providers[0].name } },
+        visit: hospital.visits.find(visitUuid ?? ''),
+        obs: withoutVoided(observations ?? []).map(obsResource),
+      })
+      return listed(request, found.map(resourceOf))
+    },
+    [`GET ${V1}/encounter/:uuid`]: request => {
+      const encounter = hospital.encounters.find(request.req.param('uuid') ?? '')
+      return encounter && { uuid: encounter.encounterUuid, display: encounter.encounterType }
+    },
+    [`GET ${encounters}/:uuid`]: request =>
+      shown(hospital.encounters.find(request.req.param('uuid') ?? ''), request.req.query('includeAll') === 'true'),
+    [`DELETE ${encounters}/:uuid`]: request => {
+      const uuid = request.req.param('uuid') ?? ''
+      if (!hospital.encounters.find(uuid)) return undefined
+      hospital.encounters.delete(uuid)
+      return request.body(null, 204)
+    },
+  }
+}

@@ -1,0 +1,74 @@
+import type { EncounterTransaction, VisitRecord } from '../../../../app/common/records/encounter'
+import { withAdmissionStatus } from '../../hospital/admissionStatus'
+import { serverDate } from '../../hospital/dates'
+import type { Hospital } from '../../hospital/hospital'
+import { visitTypes } from '../../hospital/registry'
+import { listed, type Request, type Routes, represented } from '../../http/answers'
+import { core, V1 } from '../../http/paths'
+
+interface NewVisit {
+  readonly patient: string
+  readonly visitType: string
+  readonly location?: string
+}
+
+export const visitRoutes = (hospital: Hospital): Routes => {
+  const { visits, encounters } = hospital
+  const named = (request: Request): VisitRecord | undefined =>
+    visits.find(request.req.param('uuid') ?? request.req.query('visitUuid') ?? '')
+  const end = (visit: VisitRecord | undefined) =>
+    visit && visits.write({ ...visit, stopDatetime: serverDate(new Date()) })
+  /** The encounter of a kind that belongs to a visit, by which a stay in the hospital begins or ends. */
+  const details = (visit: VisitRecord, type: string) => {
+    const found = ((visit.encounters ?? []) as { uuid: string }[])
+      .map(({ uuid }) => encounters.find(uuid))
+      .find(entry => entry?.encounterType === type)
+    return found
+      ? { uuid: found.encounterUuid, date: found.encounterDateTime, provider: found.providers?.[0]?.name, notes: null }
+      : null
+  }
+  return {
+    [`GET ${V1}/visittype`]: request => listed(request, visitTypes),
+    [`GET ${V1}/visit`]: request => {
+      const { patient = '', includeInactive } = request.req.query()
+      return listed(
+        request,
+        visits.of(patient).filter(({ stopDatetime }) => includeInactive !== 'false' || !stopDatetime),
+      )
+    },
+    [`POST ${V1}/visit`]: async request => {
+      const { patient, visitType, location } = await request.req.json<NewVisit>()
+      return visits.open({ patientUuid: patient, type: visitType, locationUuid: location, start: new Date() })
+    },
+    [`GET ${V1}/visit/:uuid`]: request => represented(request, withAdmissionStatus(named(request), encounters)),
+    [`POST ${V1}/visit/:uuid`]: async request => {
+      const visit = named(request)
+      return visit && visits.write({ ...visit, ...(await request.req.json<Partial<VisitRecord>>()), uuid: visit.uuid })
+    },
+    [`GET ${core}/visit/summary`]: request => {
+      const visit = named(request)
+      if (!visit) return undefined
+      const { uuid, startDatetime, stopDatetime, visitType } = visit
+      const admission = { admissionDetails: details(visit, 'ADMISSION'), dischargeDetails: details(visit, 'DISCHARGE') }
+      return {
+        uuid,
+        startDateTime: startDatetime,
+        stopDateTime: stopDatetime,
+        visitType: (visitType as { display: string }).display,
+        ...admission,
+      }
+    },
+    [`POST ${core}/visit/endVisit`]: request => end(named(request)),
+    [`POST ${core}/visit/endVisitAndCreateEncounter`]: async request => {
+      const visit = named(request)
+      const encounter =
+        visit &&
+        hospital.saveEncounter(
+          { ...(await request.req.json<EncounterTransaction>()), visitUuid: visit.uuid },
+          request.get('user'),
+        )
+      end(named(request))
+      return encounter
+    },
+  }
+}
