@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Request } from './answers'
 
 const LOOK = ['base.css', 'layout.css', 'controls.css'].map(name =>
-  join(import.meta.dirname, '../../../app/common/ui', name),
+  join(import.meta.dirname, '../../../app/common/ui/styles', name),
 )
 
 /** Where the tablet's and the online client's pages stand. All others are the browser app's. */
