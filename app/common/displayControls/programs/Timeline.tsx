@@ -1,4 +1,5 @@
 import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { Enrolment } from '../../domain/programs/enrolment'
 import './programs.css'
 import { type TimelinePoint, timelinePoints } from './timelineModel'
@@ -14,10 +15,11 @@ function useWidth() {
   const ref = useRef<HTMLDivElement>(null)
   const [width, setWidth] = useState(PAPER_WIDTH)
   useLayoutEffect(() => {
-    const measure = () => setWidth(before => ref.current?.clientWidth || before)
-    const observer = new ResizeObserver(measure)
+    // Told before the first paint, and not at all while it is out of sight.
+    const observer = new ResizeObserver(([entry]) =>
+      flushSync(() => setWidth(before => entry?.contentRect.width || before)),
+    )
     if (ref.current) observer.observe(ref.current)
-    measure()
     return () => observer.disconnect()
   }, [])
   return { ref, width }
