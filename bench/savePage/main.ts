@@ -88,9 +88,10 @@ const savePage = {
       return data
     }
     while (times.length < count) {
-      const { encounterUuid, observations = [] } = await timed(consultation('Tea'))
+      // A drug that the patient is taking can't be ordered again.
+      const { encounterUuid, observations = [] } = await timed(consultation(`Tea ${generateUuid()}`))
       await timed(
-        consultation('Honey', {
+        consultation(`Honey ${generateUuid()}`, {
           encounterUuid,
           observations: observations.map(each => ({ ...each, value: CORRECTED })),
         }),

@@ -38,7 +38,9 @@ export class OfflineEncounterServiceStrategy {
   async create(encounter: EncounterTransaction): Promise<Envelope<EncounterTransaction>> {
     const store = storeOf(this.services)
     const stored = await this.getStored(encounter.encounterUuid)
-    const others = encounter.drugOrders?.length ? await this.getEncountersByPatientUuid(encounter.patientUuid) : []
+    const others = encounter.drugOrders?.length
+      ? await this.getEncountersByPatientUuid(encounter.patientUuid, { withoutObservations: true })
+      : []
     const merged = plain(
       mergeSavedEncounter(
         stored,

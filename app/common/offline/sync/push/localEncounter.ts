@@ -21,7 +21,9 @@ export class LocalEncounter {
   async readForPost(): Promise<EncounterTransaction | undefined> {
     const stored = await this.read()
     if (!stored?.drugOrders?.some(({ uuid, action }) => !uuid && action === 'DISCONTINUE')) return stored
-    const ofPatient = await storeOf(this.services).getEncountersByPatientUuid(stored.patientUuid)
+    const ofPatient = await storeOf(this.services).getEncountersByPatientUuid(stored.patientUuid, {
+      withoutObservations: true,
+    })
     const encounters = ofPatient.map(({ encounter }) => encounter)
     if (withoutIdleStops(stored, encounters) === stored) return stored
     await this.change(current => withoutIdleStops(current, encounters))
