@@ -2,7 +2,7 @@ import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from '@playwright/test'
-import type { NativeObjects } from '../app/common/offline/store/nativeObjects'
+import type { NativeObjects } from '../app/common/offline/store/tablet/nativeObjects'
 import { createServer, type SandboxServer } from '../sandbox/server'
 
 const hospital = 'https://hospital.example'

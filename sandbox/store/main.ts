@@ -1,7 +1,7 @@
 import { asValue } from 'awilix'
 import { platformServices } from '../../app/common/offline/platformServices'
-import { readAnswer } from '../../app/common/offline/store/shellAnswers'
 import { type StoreServices, storeServices } from '../../app/common/offline/store/storeServices'
+import { readAnswer } from '../../app/common/offline/store/tablet/shellAnswers'
 import { createPage } from '../../app/common/page/createPage'
 import { pageServices } from '../../app/common/page/services'
 

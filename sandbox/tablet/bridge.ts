@@ -1,5 +1,5 @@
 import { asStoreFailure } from '../../app/common/offline/store/core/storeFailure'
-import type { FailureAnswer } from '../../app/common/offline/store/nativeObjects'
+import type { FailureAnswer } from '../../app/common/offline/store/tablet/nativeObjects'
 
 type Method = (...args: unknown[]) => unknown
 

@@ -1,5 +1,5 @@
 import { memoryDatabases } from '../../app/common/offline/store/core/memoryDatabases'
-import type { NativeObjects } from '../../app/common/offline/store/nativeObjects'
+import type { NativeObjects } from '../../app/common/offline/store/tablet/nativeObjects'
 import { nativeObjects } from './nativeObjects'
 
 export type NativeAnswer = { readonly answer: unknown } | { readonly failure: string }

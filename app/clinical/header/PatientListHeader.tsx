@@ -1,4 +1,4 @@
-import { logOut } from '../../common/auth/logOut'
+import { logOut } from '../../common/auth/leaving/logOut'
 import { useServices } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Menu } from '../../common/ui/Menu'

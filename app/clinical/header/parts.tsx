@@ -1,7 +1,7 @@
 /** What the heads of several screens have. */
 import { observer } from 'mobx-react-lite'
 import type { ComponentProps } from 'react'
-import { NetworkBanner } from '../../common/appFramework/networkBanner'
+import { NetworkBanner } from '../../common/appFramework/network/networkBanner'
 import { useServices } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'

@@ -10,7 +10,7 @@ import { AppService } from './appService'
 import { Configurations } from './configurations'
 import { DynamicResourceLoader } from './dynamicResourceLoader'
 import { MergeService } from './mergeService'
-import { OfflineStatusService } from './offlineStatusService'
+import { OfflineStatusService } from './network/offlineStatusService'
 
 /**
  * What all pages share above the store: user, texts, configuration. Beside `pageServices` it needs a

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { aDevice, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
 import { buildConstants } from '../util/constants/constants'
-import { logOut } from './logOut'
+import { logOut } from './leaving/logOut'
 
 const { offlineErrorMessages } = buildConstants({ getItem: () => null })
 

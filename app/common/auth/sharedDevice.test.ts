@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { aDevice, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
 import { storeOf } from '../offline/store/storeOf'
 import { encounterProviders } from '../strategies/encounterProviders'
-import { watchLogin } from './watchLogin'
+import { watchLogin } from './leaving/watchLogin'
 
 const WARD = { uuid: 'ward-7', display: 'Ward 7' }
 const OPD = { uuid: 'opd', display: 'OPD' }

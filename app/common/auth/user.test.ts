@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { basicCredentials } from './basicCredentials'
+import { basicCredentials } from './login/basicCredentials'
 import { User } from './user'
 
 const patient = (uuid: string) => ({ uuid, name: `Patient ${uuid}`, identifier: `GAN${uuid}` })

@@ -1,6 +1,6 @@
 /** What the tests of the observation forms share: the sandbox's templates, and short ways to read a tree. */
 import { conceptNamed } from '../../../sandbox/server/hospital/dictionary'
-import { conceptInEncounter } from '../../../sandbox/server/hospital/observationRecord'
+import { conceptInEncounter } from '../../../sandbox/server/hospital/records/observationRecord'
 import { aDevice, type DevicePage, type TestPlatform } from '../../../tests/device/testDevice'
 import { ObservationFilter, type ObservationSource } from '../domain/observationFilter'
 import type { ObservationRecord } from '../records/encounter'

@@ -1,9 +1,9 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { classNames } from './classNames'
 import { useFieldLinks } from './Field'
-import { NumberField } from './NumberField'
+import { NumberField } from './numbers/NumberField'
+import { isUnreadable } from './numbers/typedNumbers'
 import { type Option, optionKey } from './option'
-import { isUnreadable } from './typedNumbers'
 
 type Native<Tag extends 'input' | 'textarea' | 'select'> = Omit<ComponentProps<Tag>, 'value' | 'onChange'>
 

@@ -1,5 +1,5 @@
 import type { Extension } from '../../common/appFramework/extension'
-import { logOut } from '../../common/auth/logOut'
+import { logOut } from '../../common/auth/leaving/logOut'
 import { storeOf } from '../../common/offline/store/storeOf'
 import { readLastSyncTime, readSyncOutcome } from '../../common/offline/sync/syncOutcome'
 import { model } from '../../common/page/model'

@@ -1,5 +1,5 @@
 import { observable } from 'mobx'
-import { LOGIN_REQUIRED } from '../../common/auth/loginRequests'
+import { LOGIN_REQUIRED } from '../../common/auth/leaving/loginRequests'
 import { SessionFailure } from '../../common/auth/sessionFailure'
 import { HttpFailure, NO_ANSWER } from '../../common/page/http/http'
 import { model } from '../../common/page/model'

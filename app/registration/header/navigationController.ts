@@ -1,5 +1,5 @@
 import type { Extension } from '../../common/appFramework/extension'
-import { logOut } from '../../common/auth/logOut'
+import { logOut } from '../../common/auth/leaving/logOut'
 import { hrefOf } from '../addresses'
 import type { RegistrationServices } from '../registrationServices'
 

@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { conceptNamed } from '../../../sandbox/server/hospital/dictionary'
-import { withoutVoided } from '../../../sandbox/server/hospital/findings'
 import { locationNamed } from '../../../sandbox/server/hospital/locations'
+import { withoutVoided } from '../../../sandbox/server/hospital/records/findings'
 import { platforms } from '../../../tests/device/testDevice'
 import { ConceptSetForm } from '../../common/conceptSet/form/conceptSetForm'
 import { ObservationForm } from '../../common/conceptSet/sections/observationForm'

@@ -4,7 +4,6 @@ import type { PatientProfile, PatientRecord } from '../../../app/common/records/
 import { Refusal } from '../http/answers'
 import { core, V1 } from '../http/paths'
 import { type Account, newAccounts } from './accounts'
-import { Encounters } from './encounters'
 import { EventLog } from './eventLog'
 import type { OneTimePassword } from './oneTimePassword'
 import type { LabLine } from './ordering/laboratory'
@@ -16,8 +15,9 @@ import { type Relationship, Relationships } from './people/relationships'
 import { Enrolments } from './programs/enrolments'
 import { enrolSample } from './programs/pastEnrolments'
 import { newProperties } from './properties'
-import { markRevisedDiagnoses, withFirstDiagnoses } from './revisedDiagnoses'
-import { Visits } from './visits'
+import { Encounters } from './records/encounters'
+import { markRevisedDiagnoses, withFirstDiagnoses } from './records/revisedDiagnoses'
+import { Visits } from './records/visits'
 
 export interface HospitalOptions {
   /** How many patients the hospital knows. */

@@ -1,6 +1,6 @@
 import type { VisitRecord } from '../../../app/common/records/encounter'
-import { admissionStatus } from '../hospital/admissionStatus'
 import type { Hospital } from '../hospital/hospital'
+import { admissionStatus } from '../hospital/records/admissionStatus'
 import type { Routes } from '../http/answers'
 import { core } from '../http/paths'
 

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import type { MouseEvent } from 'react'
-import { ShowIfPrivilege } from '../../../common/appFramework/showIfPrivilege'
+import { ShowIfPrivilege } from '../../../common/appFramework/extensionViews/showIfPrivilege'
 import { PatientPhoto } from '../../../common/displayControls/patient/marks'
 import { Loaded } from '../../../common/page/load/Loaded'
 import { toElements } from '../../../common/page/markup/markupElements'

@@ -1,4 +1,4 @@
-import { logOut } from '../../../common/auth/logOut'
+import { logOut } from '../../../common/auth/leaving/logOut'
 import {
   type DocumentEncounter,
   type PatientDocument,

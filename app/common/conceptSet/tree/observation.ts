@@ -1,7 +1,7 @@
 import type { Concept } from '../../domain/conceptMapper'
 import { list } from '../../page/model'
 import type { ObservationRecord } from '../../records/encounter'
-import { isUnreadable } from '../../ui/typedNumbers'
+import { isUnreadable } from '../../ui/numbers/typedNumbers'
 import { recordNames } from '../../util/constants/constants'
 import { type ConceptSetUi, isOn } from '../concepts/conceptSetUi'
 import { ConceptNode } from './conceptNode'

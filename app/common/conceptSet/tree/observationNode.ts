@@ -1,6 +1,6 @@
 import type { Concept } from '../../domain/conceptMapper'
 import type { ObservationRecord } from '../../records/encounter'
-import { isUnreadable } from '../../ui/typedNumbers'
+import { isUnreadable } from '../../ui/numbers/typedNumbers'
 import { recordNames } from '../../util/constants/constants'
 import type { ConceptSetUi } from '../concepts/conceptSetUi'
 import type { BooleanObservation } from './booleanObservation'

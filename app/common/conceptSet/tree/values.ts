@@ -1,6 +1,6 @@
 /** What can be said of a value, whichever kind of node holds it. */
 import type { Concept } from '../../domain/conceptMapper'
-import { isUnreadable } from '../../ui/typedNumbers'
+import { isUnreadable } from '../../ui/numbers/typedNumbers'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { ConceptSettings } from '../concepts/conceptSetUi'
 import type { Problem } from './treeNode'

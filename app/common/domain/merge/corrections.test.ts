@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { createServer } from '../../../../sandbox/server'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
-import { withoutVoided } from '../../../../sandbox/server/hospital/findings'
+import { withoutVoided } from '../../../../sandbox/server/hospital/records/findings'
 import { aDevice, type TestDevice } from '../../../../tests/device/testDevice'
 import type { DrugOrderRecord, EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
 import { DateUtil } from '../../util/dates/dateUtil'

@@ -5,7 +5,7 @@ import { createPage } from '../../page/createPage'
 import { type PageServices, pageServices } from '../../page/services'
 import { buildConstants } from '../../util/constants/constants'
 import { type PlatformServices, platformServices } from '../platformServices'
-import { memoryStoreWorker } from './memoryStoreWorker'
+import { memoryStoreWorker } from './browser/memoryStoreWorker'
 import { type StoreServices, storeServices } from './storeServices'
 
 const MISSING = 'dbNameCondition.json is not present in config'

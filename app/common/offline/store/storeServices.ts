@@ -1,13 +1,13 @@
 import { asFunction } from 'awilix'
 import type { Registrations } from '../../page/createPage'
-import { AndroidDbService } from './androidDbService'
+import { OfflineDbService } from './browser/offlineDbService'
+import { OfflineSearchDbService } from './browser/offlineSearchDbService'
+import { StoreWorker } from './browser/storeWorker'
 import { DbNameService } from './dbNameService'
 import type { Database, LocalStore } from './localStore'
-import type { NativeObjects } from './nativeObjects'
 import { offlineDbInitialization } from './offlineDbInitialization'
-import { OfflineDbService } from './offlineDbService'
-import { OfflineSearchDbService } from './offlineSearchDbService'
-import { StoreWorker } from './storeWorker'
+import { AndroidDbService } from './tablet/androidDbService'
+import type { NativeObjects } from './tablet/nativeObjects'
 
 /** The device's store in both its forms, of which each platform uses one: see `storeOf`. */
 export interface StoreServices extends NativeObjects {

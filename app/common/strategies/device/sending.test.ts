@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
-import { withoutVoided } from '../../../../sandbox/server/hospital/findings'
+import { withoutVoided } from '../../../../sandbox/server/hospital/records/findings'
 import { attributeTypes, identifierTypes } from '../../../../sandbox/server/hospital/registry'
 import { aDevice, asValues, platforms } from '../../../../tests/device/testDevice'
 import { DrugOrder } from '../../domain/orders/drugOrder'

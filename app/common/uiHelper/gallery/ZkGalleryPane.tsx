@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { isReached } from '../../appFramework/offlineStatusService'
+import { isReached } from '../../appFramework/network/offlineStatusService'
 import { useTranslate } from '../../page/translation'
 import { Button } from '../../ui/Button'
 import { Icon } from '../../ui/Icon'

@@ -1,5 +1,5 @@
 import { asFunction } from 'awilix'
-import { registerExtensionMarkup } from '../../appFramework/extensionMarkup'
+import { registerExtensionMarkup } from '../../appFramework/extensionViews/extensionMarkup'
 import { type Titled, titleTranslate } from '../../i18n/titleTranslate'
 import type { Registrations } from '../../page/createPage'
 import { Markup } from '../../page/markup/markup'

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { DrugOrderRecord, TestOrderRecord } from '../../../../app/common/records/encounter'
 import { Refusal } from '../../http/answers'
 import { momentOf, serverDate } from '../dates'
-import { type Circumstances, conceptInEncounter } from '../observationRecord'
+import { type Circumstances, conceptInEncounter } from '../records/observationRecord'
 import { drugRecord, overlaps } from './pharmacy'
 
 const alreadyActive = new Refusal(

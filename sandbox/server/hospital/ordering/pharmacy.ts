@@ -2,7 +2,7 @@ import type { DrugOrderRecord } from '../../../../app/common/records/encounter'
 import { day, momentOf, serverDate } from '../dates'
 import { conceptUuid, findConcept } from '../dictionary'
 import { medicines } from '../dictionary/medicines'
-import { type Circumstances, conceptInEncounter } from '../observationRecord'
+import { type Circumstances, conceptInEncounter } from '../records/observationRecord'
 import { Dice, uuidOf } from '../seed'
 
 export const drugs = medicines.map(({ name, form, concept }) => ({

@@ -2,7 +2,7 @@ import type { DiagnosisRecord } from '../../../../app/common/records/encounter'
 import { conceptUuid } from '../../hospital/dictionary'
 import { diagnosisNames, diagnosisSynonyms } from '../../hospital/dictionary/consultation'
 import type { Hospital } from '../../hospital/hospital'
-import { encountersIn } from '../../hospital/recordSearch'
+import { encountersIn } from '../../hospital/records/recordSearch'
 import type { Routes } from '../../http/answers'
 import { core } from '../../http/paths'
 

@@ -2,8 +2,8 @@ import type { EncounterTransaction } from '../../../../app/common/records/encoun
 import { momentOf } from '../../hospital/dates'
 import { findConcept } from '../../hospital/dictionary'
 import type { Hospital } from '../../hospital/hospital'
-import { conceptInEncounter } from '../../hospital/observationRecord'
-import { observationsOf } from '../../hospital/recordSearch'
+import { conceptInEncounter } from '../../hospital/records/observationRecord'
+import { observationsOf } from '../../hospital/records/recordSearch'
 import type { Request, Routes } from '../../http/answers'
 import { core } from '../../http/paths'
 

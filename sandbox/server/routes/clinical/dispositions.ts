@@ -1,6 +1,6 @@
-import { withoutVoidedNotes } from '../../hospital/findings'
 import type { Hospital } from '../../hospital/hospital'
-import { type EncounterScope, encountersIn } from '../../hospital/recordSearch'
+import { withoutVoidedNotes } from '../../hospital/records/findings'
+import { type EncounterScope, encountersIn } from '../../hospital/records/recordSearch'
 import { uuidOf } from '../../hospital/seed'
 import { listed, type Routes } from '../../http/answers'
 import { core, V1 } from '../../http/paths'

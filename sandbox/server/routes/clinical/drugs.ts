@@ -3,7 +3,7 @@ import { medicineSynonyms } from '../../hospital/dictionary/medicines'
 import type { Hospital } from '../../hospital/hospital'
 import { orderSets } from '../../hospital/ordering/orderSets'
 import { drugs, isInSet } from '../../hospital/ordering/pharmacy'
-import { encountersIn, observationsOf } from '../../hospital/recordSearch'
+import { encountersIn, observationsOf } from '../../hospital/records/recordSearch'
 import { listed, Refusal, type Routes } from '../../http/answers'
 import { core, V1 } from '../../http/paths'
 

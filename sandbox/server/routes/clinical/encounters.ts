@@ -1,8 +1,8 @@
 import type { EncounterTransaction, ObservationRecord } from '../../../../app/common/records/encounter'
 import { momentOf } from '../../hospital/dates'
-import { withoutVoided, withoutVoidedNotes } from '../../hospital/findings'
 import type { Hospital } from '../../hospital/hospital'
-import { encountersIn } from '../../hospital/recordSearch'
+import { withoutVoided, withoutVoidedNotes } from '../../hospital/records/findings'
+import { encountersIn } from '../../hospital/records/recordSearch'
 import { listed, type Request, type Routes } from '../../http/answers'
 import { core, V1 } from '../../http/paths'
 

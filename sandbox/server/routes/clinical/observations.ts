@@ -1,5 +1,5 @@
 import type { Hospital } from '../../hospital/hospital'
-import { encountersIn, everyObservation, flowSheet, folded, observationsOf } from '../../hospital/recordSearch'
+import { encountersIn, everyObservation, flowSheet, folded, observationsOf } from '../../hospital/records/recordSearch'
 import type { Request, Routes } from '../../http/answers'
 import { core } from '../../http/paths'
 

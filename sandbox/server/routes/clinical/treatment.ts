@@ -2,7 +2,7 @@ import type { DrugOrderRecord, EncounterTransaction, ObservationRecord } from '.
 import { momentOf } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
 import { conceptUuidOf, isInSet } from '../../hospital/ordering/pharmacy'
-import { encountersIn, observationsOf } from '../../hospital/recordSearch'
+import { encountersIn, observationsOf } from '../../hospital/records/recordSearch'
 import type { Request, Routes } from '../../http/answers'
 import { core, V1 } from '../../http/paths'
 

@@ -1,7 +1,7 @@
 import type { EncounterTransaction, VisitRecord } from '../../../../app/common/records/encounter'
-import { withAdmissionStatus } from '../../hospital/admissionStatus'
 import { serverDate } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
+import { withAdmissionStatus } from '../../hospital/records/admissionStatus'
 import { visitTypes } from '../../hospital/registry'
 import { listed, type Request, type Routes, represented } from '../../http/answers'
 import { core, V1 } from '../../http/paths'

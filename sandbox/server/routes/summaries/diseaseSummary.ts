@@ -3,9 +3,9 @@ import type { DrugOrderRecord, EncounterTransaction } from '../../../../app/comm
 import { momentOf } from '../../hospital/dates'
 import { findConcept } from '../../hospital/dictionary'
 import type { Hospital } from '../../hospital/hospital'
-import { conceptInEncounter } from '../../hospital/observationRecord'
 import { labLinesOf } from '../../hospital/ordering/laboratory'
-import { encountersIn, leavesOf, observationsOf } from '../../hospital/recordSearch'
+import { conceptInEncounter } from '../../hospital/records/observationRecord'
+import { encountersIn, leavesOf, observationsOf } from '../../hospital/records/recordSearch'
 import type { Request } from '../../http/answers'
 
 interface Entry {

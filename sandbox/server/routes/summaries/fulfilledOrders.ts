@@ -1,7 +1,7 @@
 import type { TestOrderRecord } from '../../../../app/common/records/encounter'
 import { conceptNamed } from '../../hospital/dictionary'
 import type { Hospital } from '../../hospital/hospital'
-import { encountersIn, observationsOf } from '../../hospital/recordSearch'
+import { encountersIn, observationsOf } from '../../hospital/records/recordSearch'
 import { uuidOf } from '../../hospital/seed'
 import type { Request } from '../../http/answers'
 

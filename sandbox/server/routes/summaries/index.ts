@@ -1,6 +1,6 @@
 import { conceptByUuid, conceptNamed } from '../../hospital/dictionary'
 import type { Hospital } from '../../hospital/hospital'
-import { encountersIn, observationsOf } from '../../hospital/recordSearch'
+import { encountersIn, observationsOf } from '../../hospital/records/recordSearch'
 import type { Request, Routes } from '../../http/answers'
 import { core, V1 } from '../../http/paths'
 import { diseaseSummary } from './diseaseSummary'

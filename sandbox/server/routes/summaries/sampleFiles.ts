@@ -1,5 +1,5 @@
 import type { Hospital } from '../../hospital/hospital'
-import { observationsOf } from '../../hospital/recordSearch'
+import { observationsOf } from '../../hospital/records/recordSearch'
 import type { Request, Routes } from '../../http/answers'
 
 const drawing = (ground: string, shapes: string) =>

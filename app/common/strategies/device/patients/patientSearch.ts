@@ -1,5 +1,5 @@
-import type { Answer } from '../../../offline/store/nativeObjects'
-import { readAnswer } from '../../../offline/store/shellAnswers'
+import type { Answer } from '../../../offline/store/tablet/nativeObjects'
+import { readAnswer } from '../../../offline/store/tablet/shellAnswers'
 import type { PatientSearchAnswer, PatientSearchParameters } from '../../../records/patientSearch'
 
 export interface PatientSearchChoice {

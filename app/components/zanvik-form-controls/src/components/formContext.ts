@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react'
 import type { FormAccess, FormServices } from '../contracts'
-import { formRequests } from '../helpers/FormRequests'
+import { formRequests } from '../helpers/media/FormRequests'
 import { translator } from '../helpers/translator'
 
 export const FormContext = createContext<FormAccess | null>(null)

@@ -1,4 +1,4 @@
-import { isUnreadable } from '../../../../common/ui/typedNumbers'
+import { isUnreadable } from '../../../../common/ui/numbers/typedNumbers'
 import { Constants } from '../constants'
 import type { ControlDefinition, FormError, ValueRecord } from '../contracts'
 import { componentStore } from '../registry'
@@ -6,7 +6,7 @@ import type { ControlRecord } from './ControlRecord'
 import { liveRecords } from './ControlRecordTreeMgr'
 import { splitDateTime } from './dateTime'
 import { isCreateByAddMore } from './formNamespace'
-import { isDeleted } from './media'
+import { isDeleted } from './media/media'
 import { getValidations, Validator } from './Validator'
 
 const { allowRange, minMaxRange, mandatory } = Constants.validations

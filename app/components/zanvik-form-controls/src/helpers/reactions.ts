@@ -2,7 +2,7 @@ import type { ControlRecord } from './ControlRecord'
 import { add, latestOfEach, liveRecords } from './ControlRecordTreeMgr'
 import { hasErrors } from './findings'
 import { isFurtherInstance } from './formNamespace'
-import { isComplexMediaConcept } from './media'
+import { isComplexMediaConcept } from './media/media'
 
 /** Controls whose scripts run as they come into view: what they hold counts as just given. */
 export const reportingRecords = (records: readonly ControlRecord[], validateForm = false): ControlRecord[] =>

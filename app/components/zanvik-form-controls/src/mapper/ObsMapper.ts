@@ -1,4 +1,4 @@
-import { isComplexMediaConcept, isDeleted } from '../helpers/media'
+import { isComplexMediaConcept, isDeleted } from '../helpers/media/media'
 import { createObsFromControl, type Obs } from '../helpers/Obs'
 import type { Mapper } from './ObservationMapper'
 

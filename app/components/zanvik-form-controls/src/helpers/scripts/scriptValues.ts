@@ -1,4 +1,4 @@
-import { isUnreadable } from '../../../../../common/ui/typedNumbers'
+import { isUnreadable } from '../../../../../common/ui/numbers/typedNumbers'
 import '../../mapper/valueMappers'
 import { valueMapperStore } from '../../registry'
 import type { ControlRecord } from '../ControlRecord'

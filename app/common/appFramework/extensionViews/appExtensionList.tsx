@@ -1,0 +1,88 @@
+import type { UIRouter } from '@uirouter/core'
+import type { MouseEvent } from 'react'
+import { widget } from '../../page/screen'
+import type { AppService } from '../appService'
+import type { Extension } from '../extension'
+import { formatUrl } from '../formatUrl'
+
+type Values = Readonly<Record<string, unknown>>
+
+/** A press on an extension, before the page goes where it leads. */
+export interface ExtensionClick {
+  readonly src: Extension
+  readonly target: string
+  readonly params: Values
+  preventDefault(): void
+}
+
+interface Inputs {
+  readonly extnPointId: string
+  /** Any text shows the labels beside the icons. */
+  readonly showLabel?: string
+  readonly onExtensionClick?: (click: ExtensionClick) => void
+  /** Fills the places in the extensions' addresses. */
+  readonly contextModel?: Values
+}
+
+interface Services {
+  readonly appService: Pick<AppService, 'getAppDescriptor'>
+  readonly router: UIRouter
+}
+
+export class AppExtensionListController {
+  readonly extensions: readonly Extension[]
+  private readonly params: Values
+
+  constructor(
+    private readonly services: Services,
+    readonly inputs: Inputs,
+  ) {
+    this.extensions = services.appService.getAppDescriptor()?.getExtensions(inputs.extnPointId) ?? []
+    this.params = inputs.contextModel ?? {}
+  }
+
+  target({ url = '' }: Extension): string {
+    return formatUrl(url, this.params)
+  }
+
+  click(src: Extension): void {
+    const target = this.target(src)
+    let isPrevented = false
+    this.inputs.onExtensionClick?.({
+      src,
+      target,
+      params: this.params,
+      preventDefault: () => {
+        isPrevented = true
+      },
+    })
+    if (!isPrevented) this.services.router.urlService.url(target)
+  }
+}
+
+/** The extensions of one point as a list of links, for the implementation's templates. */
+export const AppExtensionList = widget(
+  AppExtensionListController,
+  ({ controller }: { controller: AppExtensionListController }) => {
+    const open = (event: MouseEvent, extension: Extension) => {
+      event.preventDefault()
+      controller.click(extension)
+    }
+    return (
+      <ul>
+        {controller.extensions.map((extension, index) => (
+          <li key={extension.id ?? index}>
+            <a
+              href={controller.target(extension)}
+              className={extension.icon}
+              title={extension.label}
+              onClick={event => open(event, extension)}
+            >
+              {controller.inputs.showLabel && extension.label}
+            </a>
+          </li>
+        ))}
+      </ul>
+    )
+  },
+)

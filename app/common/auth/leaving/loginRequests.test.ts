@@ -1,0 +1,51 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { PageEvents } from '../../page/pageEvents'
+import { PageSession } from '../../page/session'
+import { answerLoginRequests } from './loginRequests'
+
+function page(address = '#/consultation') {
+  window.history.replaceState(null, '', address)
+  const pageEvents = new PageEvents()
+  const session = new PageSession()
+  const navigation = { openPage: vi.fn() }
+  const messagingService = { showMessage: vi.fn() }
+  answerLoginRequests({ messagingService, navigation, pageEvents, pageStorage: sessionStorage, session })
+  return { session, ...navigation, ...messagingService, ask: () => pageEvents.emit('event:auth-loginRequired') }
+}
+const settled = () => vi.runAllTimersAsync()
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+it('opens the login once the work at hand has ended', async () => {
+  const { ask, openPage } = page()
+  ask()
+  ask()
+  expect(openPage).not.toHaveBeenCalled()
+  await settled()
+  expect(openPage).toHaveBeenCalledExactlyOnceWith('../home/index.html#/login')
+})
+
+it('leaves unsaved work alone, says so once, and opens the login after the save', async () => {
+  const { ask, openPage, session, showMessage } = page()
+  ask()
+  session.unsaved = true // The caller whose save has just failed.
+  await settled()
+  ask()
+  expect(openPage).not.toHaveBeenCalled()
+  expect(showMessage).toHaveBeenCalledExactlyOnceWith('error', 'LOGIN_NEEDED_AFTER_SAVE_KEY')
+
+  session.unsaved = false
+  session.unsaved = true // The next edit began at once.
+  await settled()
+  expect(openPage).not.toHaveBeenCalled()
+  session.unsaved = false
+  await settled()
+  expect(openPage).toHaveBeenCalledOnce()
+})
+
+it.each(['#/login', '#/login?from=x'])('stays at %s, whether that screen is open or still opening', async address => {
+  const { ask, openPage } = page(address)
+  ask()
+  await settled()
+  expect(openPage).not.toHaveBeenCalled()
+})

@@ -1,0 +1,51 @@
+import { when } from 'mobx'
+import type { KeyValueStorage } from '../../page/browser/storage'
+import type { MessagingService } from '../../page/messages/messages'
+import type { PageEvents } from '../../page/pageEvents'
+import type { Navigation } from '../../page/routing/navigation'
+import type { PageSession } from '../../page/session'
+import { shareCall } from '../../util/calls/shareCall'
+
+export const LOGIN_PAGE = '../home/index.html#/login'
+/** Set for this tab on the way to the login, which then says why the person is there. */
+export const LOGIN_REQUIRED = 'loginRequired'
+
+interface Services {
+  readonly messagingService: Pick<MessagingService, 'showMessage'>
+  readonly navigation: Pick<Navigation, 'openPage'>
+  readonly pageEvents: PageEvents
+  readonly pageStorage: KeyValueStorage
+  readonly session: PageSession
+}
+
+/**
+ * Told by the address, which is there before the screen: a request of the opening screen must not open it again and
+ * again.
+ */
+const isAtLogin = () => /^#\/login(\?|$)/.test(window.location.hash)
+
+/** What is under way, such as a caller that hears of the same failure, ends first and may begin new edits. */
+const workAtHand = () => new Promise(resolve => setTimeout(resolve))
+
+/** Takes the person to the login when the server asks for one: at once, or as soon as nothing is unsaved any more. */
+export function answerLoginRequests({
+  messagingService,
+  navigation,
+  pageEvents,
+  pageStorage,
+  session,
+}: Services): () => void {
+  const answer = shareCall(async () => {
+    await workAtHand()
+    while (session.unsaved) {
+      messagingService.showMessage('error', 'LOGIN_NEEDED_AFTER_SAVE_KEY')
+      await when(() => !session.unsaved)
+      await workAtHand()
+    }
+    if (isAtLogin()) return
+    pageStorage.setItem(LOGIN_REQUIRED, 'true')
+    navigation.openPage(LOGIN_PAGE)
+  })
+
+  return pageEvents.on('event:auth-loginRequired', () => void answer())
+}

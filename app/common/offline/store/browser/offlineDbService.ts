@@ -1,0 +1,112 @@
+import type { EncounterTransaction } from '../../../records/encounter'
+import type { ReferenceRow } from '../../../records/metadata'
+import { shareCall } from '../../../util/calls/shareCall'
+import type { StoreOperations } from '../core/operations'
+import { METADATA } from '../core/schema/initializeOfflineSchema'
+import { createEncounter, type VisitSource } from '../createEncounter'
+import type { Database, LocalStore } from '../localStore'
+import { type DeviceEntries, storedLocation, withSyncStatus } from '../loginLocations'
+import type { OfflineSearchDbService } from './offlineSearchDbService'
+import type { StoreWorker } from './storeWorker'
+
+interface Services extends VisitSource {
+  readonly offlineSearchDbService: Pick<OfflineSearchDbService, 'init'>
+  readonly offlineService: DeviceEntries
+  readonly storeWorker: Pick<StoreWorker, 'call'>
+}
+
+type Remote<K extends keyof StoreOperations> = (
+  ...args: Parameters<StoreOperations[K]>
+) => Promise<ReturnType<StoreOperations[K]>>
+
+/** The store of the browser app: every operation runs in the store's worker. */
+export class OfflineDbService implements LocalStore {
+  private current: Database | undefined
+
+  constructor(private readonly services: Services) {}
+
+  private remote<K extends keyof StoreOperations>(operation: K): Remote<K> {
+    return (...args) => this.services.storeWorker.call(operation, args, this.current)
+  }
+
+  initSchema = this.remote('initSchema')
+  reinitSchema = this.initSchema
+
+  init(database: Database): void {
+    if (database === METADATA) return
+    this.current = database
+    this.services.offlineSearchDbService.init(database)
+  }
+
+  getDbNames = () => this.services.offlineService.getItem<string[]>('dbNames')
+  /** A login in another window changes the stored name, but not where this page writes. */
+  getCurrentDbName = () => this.current ?? this.services.offlineService.getItem<string>('currentDbName')
+
+  createPatient = this.remote('createPatient')
+  getPatientByUuid = this.remote('getPatientByUuid')
+  getPatientByUuidForPost = this.remote('getPatientByUuidForPost')
+  deletePatientData = this.remote('deletePatientData')
+  getAttributeTypes = this.remote('getAttributeTypes')
+
+  createEncounter = (encounter: EncounterTransaction, database?: Database) =>
+    createEncounter(this, this.services, encounter, database)
+  insertEncounterData = this.remote('insertEncounterData')
+  replaceEncounter = this.remote('replaceEncounter')
+  /** Several sections of a screen ask at the same moment. */
+  getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = shareCall((patientUuid, needs = {}) =>
+    this.remote('getEncountersByPatientUuid')(patientUuid, needs),
+  )
+  getEncounterByEncounterUuid = this.remote('getEncounterByEncounterUuid')
+  getActiveEncounter = this.remote('getActiveEncounter')
+  getPrescribedAndActiveDrugOrders = this.remote('getPrescribedAndActiveDrugOrders')
+
+  insertVisitData = this.remote('insertVisitData')
+  getVisitByUuid = this.remote('getVisitByUuid')
+  getVisitsByPatientUuid = this.remote('getVisitsByPatientUuid')
+  getVisitDetailsByPatientUuid = this.remote('getVisitDetailsByPatientUuid')
+
+  getObservationsFor: LocalStore['getObservationsFor'] = async query =>
+    JSON.parse(await this.remote('getObservationsFor')(query))
+  getObservationsForVisit: LocalStore['getObservationsForVisit'] = async visitUuid =>
+    JSON.parse(await this.remote('getObservationsForVisit')(visitUuid))
+  deleteObsByEncounterUuid = this.remote('deleteObsByEncounterUuid')
+  insertLabOrderResults = this.remote('insertLabOrderResults')
+  getLabOrderResultsForPatient: LocalStore['getLabOrderResultsForPatient'] = async query =>
+    (await this.remote('getLabOrderResultsForPatient')(query)) ?? {
+      results: { results: [], tabularResult: { dates: [], orders: [], values: [] } },
+    }
+
+  insertConceptAndUpdateHierarchy = this.remote('insertConceptAndUpdateHierarchy')
+  getConcept = this.remote('getConcept')
+  getConceptByName = this.remote('getConceptByName')
+  updateChildren = this.remote('updateChildren')
+  updateParentJson = this.remote('updateParentJson')
+  getAllParentsInHierarchy = this.remote('getAllParentsInHierarchy')
+  insertForm = this.remote('insertForm')
+  getFormByUuid = this.remote('getFormByUuid')
+  getAllForms = this.remote('getAllForms')
+
+  getConfig = this.remote('getConfig')
+  insertConfig = this.remote('insertConfig')
+  getReferenceData = async <T = unknown>(key: string): Promise<ReferenceRow<T> | undefined> => {
+    const row = await this.remote('getReferenceData')(key)
+    return withSyncStatus(row as ReferenceRow<T> | undefined, this.services.offlineService)
+  }
+  insertReferenceData = this.remote('insertReferenceData')
+  getLocationByUuid = async (uuid: string) => storedLocation(uuid, await this.remote('getLocationByUuid')(uuid))
+
+  insertAddressHierarchy = this.remote('insertAddressHierarchy')
+  searchAddress = this.remote('searchAddress')
+  getMarker = this.remote('getMarker')
+  insertMarker = this.remote('insertMarker')
+
+  insertLog = this.remote('insertLog')
+  getAllLogs = this.remote('getAllLogs')
+  getErrorLogByUuid = this.remote('getErrorLogByUuid')
+  deleteErrorFromErrorLog = this.remote('deleteErrorFromErrorLog')
+
+  writeGroup = this.remote('writeGroup')
+  postponeObject = this.remote('postponeObject')
+  getPostponedObjects = this.remote('getPostponedObjects')
+  forgetPostponedObject = this.remote('forgetPostponedObject')
+}

@@ -1,0 +1,32 @@
+import type { PatientSearchAnswer, PatientSearchParameters } from '../../../records/patientSearch'
+import { diagnosticLog } from '../../../util/diagnosticLog'
+import type { Database } from '../localStore'
+import type { StoreWorker } from './storeWorker'
+
+/**
+ * The patient search of the browser app. It runs one search at a time, and tells who comes meanwhile by an empty
+ * record.
+ */
+export class OfflineSearchDbService {
+  private database: Database | undefined
+  private searching = false
+
+  constructor(private readonly services: { readonly storeWorker: Pick<StoreWorker, 'call'> }) {}
+
+  init(database: Database): void {
+    this.database = database
+  }
+
+  async search(parameters: PatientSearchParameters): Promise<PatientSearchAnswer> {
+    if (this.searching) return { data: { pageOfResults: [{}] } }
+    this.searching = true
+    try {
+      return await this.services.storeWorker.call('search', [parameters], this.database)
+    } catch (failure) {
+      diagnosticLog('The patient search failed', failure)
+      throw failure
+    } finally {
+      this.searching = false
+    }
+  }
+}

@@ -1,0 +1,128 @@
+import { randomUUID } from 'node:crypto'
+import type { DiagnosisRecord, EncounterTransaction, ObservationRecord } from '../../../../app/common/records/encounter'
+import { momentOf } from '../dates'
+import { type Circumstances, conceptInEncounter, valueInEncounter } from './observationRecord'
+
+/** An observation as a save leaves it, under the identifier that it came with. */
+function written(
+  known: ObservationRecord | undefined,
+  entry: ObservationRecord,
+  about: Circumstances,
+): ObservationRecord {
+  return {
+    ...known,
+    ...entry,
+    uuid: entry.uuid || randomUUID(),
+    concept: conceptInEncounter(entry.concept.uuid) ?? entry.concept,
+    value: valueInEncounter(entry.value) ?? null,
+    voided: false,
+    groupMembers: layObservations(known?.groupMembers ?? [], entry.groupMembers ?? [], about),
+    observationDateTime: entry.observationDateTime ?? known?.observationDateTime ?? about.encounterDateTime,
+    ...about,
+  }
+}
+
+const recordedIn = ({ value, comment, interpretation, observationDateTime, groupMembers }: ObservationRecord) =>
+  JSON.stringify([
+    groupMembers?.length ? null : ((value as { uuid?: string } | null)?.uuid ?? String(value ?? '')),
+    comment || null,
+    interpretation || null,
+    momentOf(observationDateTime),
+  ])
+
+const voided = (observation: ObservationRecord): ObservationRecord => ({
+  ...observation,
+  voided: true,
+  groupMembers: observation.groupMembers?.map(voided),
+})
+
+const copyOf = (observation: ObservationRecord): ObservationRecord => ({
+  ...observation,
+  uuid: randomUUID(),
+  groupMembers: withoutVoided(observation.groupMembers ?? []).map(copyOf),
+})
+
+/**
+ * The observations of an encounter after a save: unnamed ones stay, new ones get an identifier if they bring none.
+ * As in OpenMRS nothing is changed in place. An observation with another value, comment or time is voided, and a copy
+ * under a new identifier takes its place, for a group with copies of its members. A voided one stays as it is, whatever
+ * a save says of it.
+ */
+export function layObservations(
+  stored: readonly ObservationRecord[],
+  sent: readonly ObservationRecord[],
+  about: Circumstances,
+): ObservationRecord[] {
+  const kept = [...stored]
+  for (const entry of sent) {
+    const at = entry.uuid ? kept.findIndex(({ uuid }) => uuid === entry.uuid) : -1
+    const known = kept[at]
+    if (!known && !entry.voided) kept.push(written(undefined, entry, about))
+    if (!known || known.voided) continue
+    const next = entry.voided ? voided(known) : written(known, entry, about)
+    const isEdited = recordedIn(next) !== recordedIn(known)
+    kept[at] = isEdited ? copyOf(next) : next
+    if (isEdited) kept.push(voided(known))
+  }
+  return kept
+}
+
+export const withoutVoided = (observations: readonly ObservationRecord[]): ObservationRecord[] =>
+  observations
+    .filter(({ voided }) => !voided)
+    .map(entry => ({ ...entry, groupMembers: withoutVoided(entry.groupMembers ?? []) }))
+
+/**
+ * The diagnoses of an encounter after a save. One without an observation of its own is new, however often it was sent
+ * before.
+ */
+export function layDiagnoses(
+  stored: readonly DiagnosisRecord[],
+  sent: readonly DiagnosisRecord[],
+  about: Circumstances,
+): DiagnosisRecord[] {
+  const kept = new Map(stored.map(entry => [entry.existingObs, entry]))
+  for (const entry of sent) {
+    const existingObs = entry.existingObs ?? randomUUID()
+    const known = kept.get(existingObs)
+    if (entry.voided && !known) continue
+    const coded = entry.codedAnswer?.uuid ? (conceptInEncounter(entry.codedAnswer.uuid) ?? entry.codedAnswer) : null
+    const diagnosisDateTime = known?.diagnosisDateTime ?? about.encounterDateTime
+    kept.set(existingObs, {
+      ...known,
+      ...entry,
+      ...about,
+      existingObs,
+      codedAnswer: coded,
+      diagnosisDateTime,
+      revised: false,
+      voided: Boolean(entry.voided),
+    })
+  }
+  return [...kept.values()]
+}
+
+type Disposition = EncounterTransaction['disposition']
+
+export const withoutVoidedNotes = (disposition: Disposition): Disposition =>
+  disposition && { ...disposition, additionalObs: withoutVoided(disposition.additionalObs ?? []) }
+
+/** Where the patient goes next, as the latest save has it. */
+export function layDisposition(stored: Disposition, sent: Disposition, about: Circumstances): Disposition {
+  if (!sent) return stored ?? null
+  const { existingObs = stored?.existingObs ?? randomUUID(), additionalObs = [] } = sent
+  const notes = layObservations(
+    (stored?.additionalObs ?? []) as ObservationRecord[],
+    additionalObs as ObservationRecord[],
+    about,
+  )
+  return {
+    ...stored,
+    ...sent,
+    ...about,
+    existingObs,
+    dispositionDateTime: about.encounterDateTime,
+    additionalObs: notes,
+    voided: Boolean(sent.voided),
+  }
+}

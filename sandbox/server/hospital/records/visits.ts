@@ -1,0 +1,94 @@
+import { randomUUID } from 'node:crypto'
+import type { EncounterTransaction, VisitRecord } from '../../../../app/common/records/encounter'
+import { Refusal } from '../../http/answers'
+import { day, momentOf, serverDate } from '../dates'
+import { locationByUuid } from '../locations'
+import type { Population } from '../people/population'
+import { visitTypes } from '../registry'
+import { PastRecords, pastVisit, pastVisitUuid } from './history'
+
+interface NewVisit {
+  readonly patientUuid: string
+  readonly type: string
+  readonly locationUuid?: unknown
+  readonly start: Date
+}
+
+/** The visits of all patients: those before the server started, and those since. */
+export class Visits {
+  private readonly written = new Map<string, VisitRecord>()
+  private readonly past: PastRecords
+
+  constructor(private readonly population: Population) {
+    this.past = new PastRecords(population, pastVisitUuid)
+  }
+
+  find(uuid: string): VisitRecord | undefined {
+    const past = this.past.find(uuid)
+    return this.written.get(uuid) ?? (past && pastVisit(this.population.at(past[0]), past[1]))
+  }
+
+  /** Somebody's visits, the latest first. */
+  of(patientUuid: string): VisitRecord[] {
+    const past = this.past.of(this.population.find(patientUuid)?.number)
+    const written = [...this.written.values()].filter(
+      ({ uuid, patient }) => patient?.uuid === patientUuid && !this.past.find(uuid),
+    )
+    const visits = [...past.flatMap(uuid => this.find(uuid) ?? []), ...written].filter(({ voided }) => !voided)
+    return visits.sort((a, b) => String(b.startDatetime).localeCompare(String(a.startDatetime)))
+  }
+
+  /** The visits of those who are in the hospital now. */
+  current(): VisitRecord[] {
+    return [...this.written.values()].filter(({ stopDatetime, voided }) => !stopDatetime && !voided)
+  }
+
+  write(visit: VisitRecord): VisitRecord {
+    this.written.set(visit.uuid, visit)
+    return visit
+  }
+
+  open({ patientUuid, type, locationUuid, start }: NewVisit): VisitRecord {
+    const visitType = visitTypes.find(({ uuid, name }) => uuid === type || name === type)
+    if (!visitType) throw new Refusal(400, `There is no visit type ${type}`)
+    const login = locationByUuid(String(locationUuid))
+    const location = locationByUuid(login?.visitLocation ?? '') ?? login
+    const isPast = start.getTime() < Date.now() - day
+    return this.write({
+      uuid: randomUUID(),
+      display: `${visitType.name} @ ${location?.name} - ${serverDate(start).slice(0, 10)}`,
+      patient: { uuid: patientUuid },
+      visitType,
+      location: location ? { uuid: location.uuid, display: location.name } : null,
+      startDatetime: serverDate(start),
+      stopDatetime: isPast ? serverDate(start.getTime() + day / 2) : null,
+      encounters: [],
+      attributes: [],
+      voided: false,
+    })
+  }
+
+  /**
+   * The visit to which a saved encounter belongs: the one it names, one that was going on at the time, or a new one.
+   */
+  around(encounter: EncounterTransaction, at: Date): VisitRecord {
+    const named = encounter.visitUuid ? this.find(encounter.visitUuid) : undefined
+    const isGoingOn = ({ startDatetime, stopDatetime }: VisitRecord) =>
+      Number(momentOf(startDatetime)) <= at.getTime() &&
+      (!stopDatetime || at.getTime() <= Number(momentOf(stopDatetime)))
+    const { patientUuid, locationUuid } = encounter
+    return (
+      named ??
+      this.of(patientUuid).find(isGoingOn) ??
+      this.open({ patientUuid, type: encounter.visitType ?? 'OPD', locationUuid, start: at })
+    )
+  }
+
+  /** Lists an encounter in its visit. */
+  enter(visitUuid: string, encounterUuid: string, display: string): void {
+    const visit = this.find(visitUuid)
+    const encounters = (visit?.encounters ?? []) as { uuid: string }[]
+    if (visit && !encounters.some(({ uuid }) => uuid === encounterUuid))
+      this.write({ ...visit, encounters: [...encounters, { uuid: encounterUuid, display }] })
+  }
+}
