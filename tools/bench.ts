@@ -1,5 +1,6 @@
 /** Runs one measurement: `npm run bench -- NAME`. */
 import { readdirSync, readFileSync } from 'node:fs'
+import { basename } from 'node:path'
 
 interface Measurement {
   run(options: readonly string[]): Promise<void>
@@ -9,15 +10,15 @@ interface Measurement {
 const isMeasurement = (file: string) =>
   file.endsWith('.ts') && /^export (async function|function|const) run\b/m.test(readFileSync(`bench/${file}`, 'utf8'))
 
-/** "firstSync.ts" is asked for as "first-sync". */
-const nameOf = (file: string) => file.replace(/\.ts$/, '').replace(/[A-Z]/g, letter => `-${letter.toLowerCase()}`)
+/** "offline/firstSync.ts" is asked for as "first-sync". */
+const nameOf = (file: string) => basename(file, '.ts').replace(/[A-Z]/g, letter => `-${letter.toLowerCase()}`)
 
 const [name, ...options] = process.argv.slice(2)
-const files = readdirSync('bench').filter(isMeasurement)
+const files = readdirSync('bench', { recursive: true, encoding: 'utf8' }).filter(isMeasurement)
 const file = files.find(one => nameOf(one) === name)
 if (!file) {
   console.error(
-    `${name ? `There is no measurement "${name}".` : 'Name a measurement: npm run bench -- NAME.'} There are: ${files.map(nameOf).join(', ')}.`,
+    `${name ? `There is no measurement "${name}".` : 'Name a measurement: npm run bench -- NAME.'} There are: ${files.map(nameOf).sort().join(', ')}.`,
   )
   process.exit(1)
 }

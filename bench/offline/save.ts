@@ -1,0 +1,40 @@
+/** How long a clinician waits for "saved" in the browser app while the server hangs. */
+import { Hono } from 'hono'
+import { serveBuiltPage } from '../../sandbox/builtPage'
+import { withBrowser } from '../measuring/browser'
+import { median, p95, report } from '../measuring/figures'
+import type { SavePage } from './savePage/main'
+
+declare const savePage: SavePage
+
+const SAVES = 300
+
+export async function run(): Promise<void> {
+  const hanging = new Hono()
+  const posted = new Promise<void>(arrived => {
+    hanging.all('*', ({ req }) => {
+      if (req.method === 'POST' && req.path.endsWith('/zanvikencounter')) arrived()
+      return new Promise<never>(() => {})
+    })
+  })
+  const { address, close } = await serveBuiltPage('bench/offline/savePage', hanging)
+  try {
+    const times = await withBrowser(async profile => {
+      const page = await profile.newPage()
+      await page.goto(address)
+      const pushEnded = page
+        .evaluate(() => savePage.saveAndPush())
+        .then(() => Promise.reject(new Error('The push did not wait for the server')))
+      await Promise.race([posted, pushEnded])
+      const measured = await Promise.race([page.evaluate(count => savePage.measure(count), SAVES), pushEnded])
+      // A page that is loaded afresh finds only what has left the memory of the last one.
+      await page.reload()
+      await page.evaluate(saved => savePage.check(saved), measured.saved)
+      return measured.times
+    })
+    report('p95', p95(times), 'ms')
+    report('median', median(times), 'ms')
+  } finally {
+    await close()
+  }
+}

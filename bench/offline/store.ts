@@ -1,0 +1,25 @@
+/**
+ * How long the store takes to write a first synchronisation, beside plain inserts of the same rows: at most twice as
+ * long.
+ */
+import { report } from '../measuring/figures'
+import { withStore } from './storeDevice'
+import type { Device } from './storePage/main'
+
+declare const device: Device
+
+const PATIENTS = 10_000
+const ENCOUNTERS = 50_000
+
+export const run = () =>
+  withStore(async page => {
+    const { store, plain, patients, encounters } = await page.evaluate(
+      counts => device.writeBesidePlainInserts(...counts),
+      [PATIENTS, ENCOUNTERS] as const,
+    )
+    if (patients !== PATIENTS || encounters !== ENCOUNTERS)
+      throw new Error(`Only ${patients} patients and ${encounters} encounters were stored`)
+    report('store', store / 1000, 's')
+    report('plain inserts', plain / 1000, 's')
+    report('ratio', store / plain, 'x')
+  })

@@ -1,0 +1,101 @@
+/** The medication tab on a slow device, for a patient with a long record and many drugs. */
+import type { Page } from '@playwright/test'
+import { createServer } from '../../sandbox/server'
+import { Chart, drug, vitals } from '../../sandbox/server/hospital/cases/chart'
+import { medicines } from '../../sandbox/server/hospital/dictionary/medicines'
+import type { Hospital } from '../../sandbox/server/hospital/hospital'
+import { openPatient, reachPatientList } from '../../tests/clinicalSteps'
+import { openBoard, openConsultation } from '../../tests/consultation/steps'
+import { platforms } from '../../tests/platforms'
+import { acceptDrug, field, fillInDose, form } from '../../tests/treatment/steps'
+import { buildAside } from '../../tools/build'
+import { servedFolders } from '../../tools/servedFolders'
+import { median, p95, report } from '../measuring/figures'
+import { untilPainted } from '../measuring/painted'
+import { type Slowly, withSlowProfile } from '../measuring/slow'
+
+declare const keyTimes: number[]
+
+const [ENCOUNTERS, ACTIVE, NEW_LINES, ROUNDS] = [200, 20, 10, 5]
+const PATIENT = {
+  givenName: 'Bishnu',
+  familyName: 'Luitel',
+  gender: 'M',
+  identifier: 'ZAN100901',
+  ageInDays: 24_000,
+} as const
+
+/** A short course at every visit, and at the last one the drugs that are still taken. */
+function writeRecord(hospital: Hospital): void {
+  const chart = new Chart(hospital, PATIENT)
+  for (let visit = ENCOUNTERS; visit > 0; visit--) {
+    const given = visit > 1 ? medicines.filter((_, at) => at === visit % medicines.length) : medicines.slice(0, ACTIVE)
+    const drugOrders = given.map(({ name }) => drug(name, visit > 1 ? 3 : 90))
+    chart.consultation(visit * 4, { observations: [vitals(72, 37, 130, 80)], drugOrders })
+  }
+}
+
+/** Runs in the page: from each key until the frame after it. */
+function watchKeys(): void {
+  const times: number[] = []
+  document.addEventListener(
+    'keydown',
+    ({ timeStamp }) => requestAnimationFrame(() => setTimeout(() => times.push(performance.now() - timeStamp))),
+    true,
+  )
+  Object.assign(window, { keyTimes: times })
+}
+
+/** Adds the lines; the times of all presses of "Add". */
+async function addLines(page: Page, slowly: Slowly): Promise<number[]> {
+  const times = []
+  for (let line = 1; line <= NEW_LINES; line++) {
+    await acceptDrug(page, `Mixture ${line}`)
+    await fillInDose(page, '1', '5')
+    const add = form(page).getByRole('button', { name: 'Add', exact: true })
+    times.push(await slowly(() => add.evaluate(untilPainted, `#new-drug-orders li:nth-child(${line})`)))
+  }
+  return times
+}
+
+async function open(page: Page, slowly: Slowly): Promise<number> {
+  await openBoard(page, 'Diagnosis')
+  const tab = page.getByRole('navigation').getByRole('button', { name: 'Medication', exact: true })
+  return slowly(() => tab.evaluate(untilPainted, `.drug-history li:nth-child(${ACTIVE})`))
+}
+
+async function type(page: Page, slowly: Slowly): Promise<number[]> {
+  const texts = {
+    'Drug Name': 'Paracetamol 500',
+    Dose: '12.5',
+    Duration: '120',
+    'Additional Instructions': 'With a glass of warm water',
+  }
+  await field(page, 'Frequency').selectOption('Twice a day')
+  await page.evaluate(watchKeys)
+  for (const [label, text] of Object.entries(texts)) {
+    await field(page, label).focus()
+    await slowly(() => page.keyboard.type(text, { delay: 150 }))
+  }
+  return page.evaluate(() => keyTimes)
+}
+
+export async function run(): Promise<void> {
+  const server = createServer({ patients: 20, ...servedFolders(await buildAside()) })
+  writeRecord(server.hospital)
+  const sandbox = { server, address: await server.listen(), tablet: '' }
+  await withSlowProfile(async (profile, slowly) => {
+    const page = await profile.newPage()
+    await reachPatientList(page, sandbox, platforms.find(({ name }) => name === 'browser app') ?? 'online')
+    await openPatient(page, PATIENT.familyName)
+    await openConsultation(page)
+    report('opens first', await open(page, slowly), 'ms')
+    const adds = await addLines(page, slowly)
+    const openings = []
+    while (openings.length < ROUNDS) openings.push(await open(page, slowly))
+    report('opens', median(openings), 'ms')
+    report('key p95', p95(await type(page, slowly)), 'ms')
+    report('add', median(adds), 'ms')
+  })
+  await server.close()
+}
