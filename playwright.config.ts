@@ -1,4 +1,5 @@
 import { defineConfig } from '@playwright/test'
+import { PATIENCE } from './tests/expect'
 import { findChromium, QUIET } from './tools/chromium'
 
 export default defineConfig({
@@ -8,7 +9,7 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   timeout: 120_000,
-  expect: { timeout: 40_000 },
+  expect: { timeout: PATIENCE },
   forbidOnly: Boolean(process.env.CI),
   use: {
     viewport: { width: 1280, height: 800 },

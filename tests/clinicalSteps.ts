@@ -1,5 +1,6 @@
 /** The way to a patient, for the journeys through the clinical page. */
-import { expect, type Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
+import { expect } from './expect'
 import type { DevicePlatform } from './platforms'
 import type { Sandbox } from './sandbox'
 import { logIn, reachLauncher } from './steps'
@@ -27,7 +28,7 @@ export async function reachPatientList(
     await reachLauncher(page)
     await page.getByRole('link', { name: 'Clinical' }).click()
   }
-  // Waits as long as the page is told to: in a measurement an expectation has only five seconds.
+  // Waits as long as the page is told to: a measurement with many patients needs more than an expectation has.
   await page.locator('#patientIdentifier').waitFor()
 }
 

@@ -1,6 +1,7 @@
 /** What people do again and again on their way through the app. */
-import { expect, type Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import type { SandboxServer } from '../sandbox/server'
+import { expect } from './expect'
 
 /** On a new tablet's first page. */
 export async function enterHost(page: Page) {

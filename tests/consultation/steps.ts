@@ -1,5 +1,6 @@
 /** What a clinician does again and again in a consultation. */
-import { expect, type Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
+import { expect } from '../expect'
 
 const boards = (page: Page) => page.getByRole('navigation', { name: 'Parts of the consultation' })
 

@@ -1,5 +1,6 @@
 /** What a doctor does again and again on a medication tab. */
-import { expect, type Locator, type Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
+import { expect } from '../expect'
 
 export const form = (page: Page) => page.getByRole('region', { name: 'Order Drug' })
 export const field = (page: Page, label: string) =>
