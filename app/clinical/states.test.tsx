@@ -85,6 +85,25 @@ it("opens no patient's observation or enrolment under another's name", async () 
   expect(exceptions).toEqual([])
 })
 
+it('lets a device refuse an enrolment that the server denies, and open one about which nobody can be asked', async () => {
+  const { device, enrol, open, page, errors, exceptions } = await aClinicalPage({ platform: 'chrome-app' })
+  const opens = async (enrollment: string) => {
+    await Promise.allSettled([open(dashboardOf(child, `?enrollment=${enrollment}`))])
+    return page.navigation.parameters.enrollment === enrollment
+  }
+  expect([await opens(enrol(child)), await opens(enrol(inpatient))]).toEqual([true, false])
+  expect(errors()).toEqual(['This patient has no such enrolment.'])
+  const told = vi.fn()
+  page.http.onFailure(({ status }) => told(status))
+  const faults = { gone: { cut: true }, loggedOut: { status: 401 }, silent: { until: new Promise(() => undefined) } }
+  for (const [enrollment, fault] of Object.entries(faults)) {
+    device.server.faults.add({ request: '*/zanvikprogramenrollment', times: 1, ...fault })
+    expect(await opens(enrollment)).toBe(true)
+  }
+  expect(told).not.toHaveBeenCalledWith(401)
+  expect(exceptions).toEqual([])
+})
+
 describe('a move that fails', () => {
   it.each([
     ['another patient', tuberculosis],

@@ -8,7 +8,6 @@ import type { PatientConfig } from '../common/domain/registration/patientConfig'
 import type { StoreChoice } from '../common/offline/store/storeOf'
 import { SyncWatch } from '../common/offline/sync/job/syncWatch'
 import type { Registrations } from '../common/page/createPage'
-import type { RequestOptions } from '../common/page/http/http'
 import type { PageServices } from '../common/page/services'
 import type { PatientServiceStrategy } from '../common/strategies/device/patients/patientServiceStrategy'
 import type { DomainServices } from '../common/strategies/domainServices'
@@ -17,7 +16,7 @@ import type { SharedServices } from '../common/strategies/shared'
 import type { Printer } from '../common/uiHelper/print/printer'
 import type { UiHelperServices } from '../common/uiHelper/uiHelperServices'
 import { AddressHierarchyService } from './address/addressHierarchyService'
-import { Constants } from './constants'
+import { inPassing } from './inPassing'
 import { PatientAttributeService, PatientService } from './patient/patientService'
 import { RegistrationCardPrinter } from './print/registrationCardPrinter'
 import { Initialization } from './start/initialization'
@@ -53,12 +52,9 @@ export interface RegistrationServices
 const current = <T>(read: (settings: Settings) => T) =>
   asFunction(({ initialization }: RegistrationServices) => read(initialization.settings)).transient()
 
-/** Only a card asks for diagnoses here, and it is printed without them when the server keeps silent. */
-function serverDiagnoses({ appService, constants, http }: RegistrationServices) {
-  const get = <T>(url: string, options?: RequestOptions) =>
-    http.get<T>(url, { ...options, patience: Constants.patience })
-  return new DiagnosisService({ appService, constants, http: { get } })
-}
+/** Only a card asks for diagnoses here, and it is printed without them when the server doesn't give them. */
+const serverDiagnoses = ({ appService, constants, http }: RegistrationServices) =>
+  new DiagnosisService({ appService, constants, http: inPassing(http) })
 
 /** Only cards are drawn from markup here, so the page starts without its libraries. */
 const printerLoader = (container: AwilixContainer) => async () =>

@@ -1,5 +1,6 @@
 import { type PatientDisplayRecord, patientMapperOf } from '../../common/domain/patient/patientMapper'
 import type { VisitHistory } from '../../common/domain/visits/visitHistory'
+import { HttpFailure } from '../../common/page/http/http'
 import type { EncounterTransaction, ObservationRecord } from '../../common/records/encounter'
 import { VisitSummary, type VisitSummaryRecord } from '../../common/uiHelper/display/visitSummary'
 import { isNotOnDevice, known } from '../../common/util/calls/notOnDevice'
@@ -28,15 +29,26 @@ export async function patientInitialization(services: ClinicalServices, patientU
   return { patient: patientMapperOf(services).map(data) }
 }
 
-/** Asked for what an enrolment holds, the server answers whoever the patient is. A device keeps no enrolments. */
+/** A device opens a record without the server, so it neither waits long for it nor goes to the login for it. */
+const IN_PASSING = { timeout: 3000, expected: [401] }
+
+/**
+ * Asked for what an enrolment holds, the server answers whoever the patient is; and a consultation is saved with the
+ * enrolment of its address. A device keeps no enrolments: it refuses one only when the server has denied it.
+ */
 export async function checkEnrolment(
   { offlineService, programService }: ClinicalServices,
   { enrollment, patientUuid }: ClinicalParameters,
 ): Promise<void> {
-  if (!enrollment || offlineService.isOfflineApp()) return
-  const { activePrograms, endedPrograms } = await programService.getPatientPrograms(patientUuid)
-  if (![...activePrograms, ...endedPrograms].some(({ uuid }) => uuid === enrollment))
-    throw new NotOpened('ENROLMENT_NOT_FOUND_KEY')
+  if (!enrollment) return
+  const isDevice = offlineService.isOfflineApp()
+  const mayOpen = await programService
+    .isEnrolmentOf(patientUuid, enrollment, isDevice ? IN_PASSING : undefined)
+    .catch(failure => {
+      if (isDevice && failure instanceof HttpFailure) return true
+      throw failure
+    })
+  if (!mayOpen) throw new NotOpened('ENROLMENT_NOT_FOUND_KEY')
 }
 
 export async function visitHistoryInitialization(services: ClinicalServices, patientUuid: string) {

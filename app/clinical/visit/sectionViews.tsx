@@ -65,7 +65,12 @@ export const visitSections: Readonly<Record<string, ComponentType<VisitSectionIn
       <ZkDocuments patient={inputs.patient} config={titled(inputs)} encounterType="Patient Document" />
     ),
   treatment: ({ config, title, visitSummary }) => (
-    <TreatmentData id="visit-treatments" params={config} {...{ title, visitSummary }} />
+    <TreatmentData
+      id="visit-treatments"
+      params={config}
+      title={config.translationKey ? '' : title}
+      visitSummary={visitSummary}
+    />
   ),
   disposition: inputs => <Disposition id="disposition" params={titled(inputs)} visitUuid={inputs.config.visitUuids} />,
   admissionDetails: inputs => (
@@ -74,7 +79,7 @@ export const visitSections: Readonly<Record<string, ComponentType<VisitSectionIn
   observationGraph: ({ section, patient, visitUuid }) => (
     <ObservationGraph params={section as object} patientUuid={patient.uuid} visitUuid={visitUuid} />
   ),
-  order: inputs => <OrdersControl {...ordersOf(inputs)} section={{ title: inputs.title }} />,
+  order: inputs => <OrdersControl {...ordersOf(inputs)} section={titled(inputs)} />,
   pacsOrders: inputs => <PacsOrders {...ordersOf(inputs)} section={inputs.section} />,
   custom: ({ patient, visitUuid, config, visitSummary }) => (
     <CustomDisplayControl {...{ patient, visitUuid, visitSummary }} config={config as object} />

@@ -49,3 +49,22 @@ it('leads to the dashboard and into the consultation of the same enrolment', asy
     `#${dashboardOf(tuberculosis, `/concept-set-group/observations${query}`)}`,
   ])
 })
+
+it('heads a section as its own settings say, and else as the section does', async () => {
+  const orders = { type: 'order', title: 'Orders', config: { orderType: 'Radiology Order' } }
+  const drugs = { type: 'treatment', title: 'Drugs', config: {} }
+  const sections = [
+    orders,
+    { ...orders, config: { ...orders.config, title: 'X-rays' } },
+    drugs,
+    { ...drugs, config: { translationKey: 'To take home' } },
+  ]
+  const files = { 'visit.json': { own: { title: 'Own', displayByDefault: true, sections } } }
+  const { open, draw } = await aClinicalPage({ files })
+  const [today] = (await open(dashboardOf(tuberculosis))).visitHistory.visits
+  await open(dashboardOf(tuberculosis, `/visit/${today?.uuid}/Own`))
+  draw()
+  await screen.findByRole('heading', { name: 'To take home' })
+  const headings = [...document.querySelectorAll('.control h2')].map(({ textContent }) => textContent)
+  expect(headings.slice(-4)).toEqual(['Orders', 'X-rays', 'Drugs', 'To take home'])
+})

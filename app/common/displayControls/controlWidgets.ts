@@ -12,7 +12,6 @@ import { OrdersControl } from './orders/OrdersControl'
 import { PacsOrders } from './orders/PacsOrders'
 import { PatientContext } from './patient/PatientContext'
 import { PatientProfile } from './patient/PatientProfile'
-import { PivotTable } from './pivotTable/PivotTable'
 import { Programs } from './programs/Programs'
 import { registerRecordWidgets } from './recordWidgets'
 import { ChronicTreatmentChart } from './regimen/ChronicTreatmentChart'
@@ -41,7 +40,6 @@ export function registerControlWidgets(markup: Markup): void {
   markup.registerWidget('pacs-orders', PacsOrders)
   markup.registerWidget('patient-context', PatientContext)
   markup.registerWidget('patient-profile', PatientProfile)
-  markup.registerWidget('pivot-table', PivotTable, { asAttribute: true })
   markup.registerWidget('prescription', Prescription, { asAttribute: true })
   markup.registerWidget('programs', Programs)
   markup.registerWidget('treatment-data', TreatmentData)

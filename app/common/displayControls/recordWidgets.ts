@@ -5,6 +5,7 @@ import { Hint } from './hint/Hint'
 import { LatestObs } from './observation/LatestObs'
 import { ShowObservation } from './observation/ShowObservation'
 import { ZanvikObservation } from './observation/ZanvikObservation'
+import { PivotTable } from './pivotTable/PivotTable'
 
 /** Lets the implementation's markup place the controls that both the registration and the clinical page have. */
 export function registerRecordWidgets(markup: Markup): void {
@@ -13,5 +14,6 @@ export function registerRecordWidgets(markup: Markup): void {
   markup.registerWidget('show-observation', ShowObservation)
   markup.registerWidget('latest-obs', LatestObs)
   markup.registerWidget('zanvik-diagnosis', ZanvikDiagnosis)
+  markup.registerWidget('pivot-table', PivotTable, { asAttribute: true })
   markup.registerWidget('hint', Hint)
 }

@@ -1,14 +1,20 @@
-import type { AwilixContainer } from 'awilix'
+import { type AwilixContainer, asFunction } from 'awilix'
+import type { Uses } from '../../common/displayControls/frame/services'
+import { PivotTableService } from '../../common/displayControls/pivotTable/pivotTableService'
 import { registerRecordWidgets } from '../../common/displayControls/recordWidgets'
 import { addServices } from '../../common/page/createPage'
 import type { Markup } from '../../common/page/markup/markup'
 import type { Printer } from '../../common/uiHelper/print/printer'
 import { printerServices } from '../../common/uiHelper/print/printerServices'
+import { inPassing } from '../inPassing'
+
+const pivotTables = ({ constants, http }: Uses<'constants' | 'http'>) =>
+  new PivotTableService({ constants, http: inPassing(http) })
 
 /** Gives the page a printer, and its layouts the controls that they may place. */
 export function printerOf(container: AwilixContainer): Printer {
   if (!container.hasRegistration('printer')) {
-    addServices(container, printerServices)
+    addServices(container, { ...printerServices, pivotTableService: asFunction(pivotTables).singleton() })
     registerRecordWidgets(container.resolve<Markup>('markup'))
   }
   return container.resolve<Printer>('printer')

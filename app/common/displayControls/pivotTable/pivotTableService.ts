@@ -1,3 +1,4 @@
+import type { Http } from '../../page/http/http'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { Uses } from '../frame/services'
 
@@ -32,7 +33,7 @@ interface DiseaseSummary {
 
 /** Only the server computes a disease summary. */
 export class PivotTableService {
-  constructor(private readonly services: Uses<'constants' | 'http'>) {}
+  constructor(private readonly services: Uses<'constants'> & { readonly http: Pick<Http, 'get'> }) {}
 
   getPivotTableFor(
     patientUuid: string,

@@ -17,13 +17,16 @@ export const TreatmentData = widget(
     return (
       <ControlFrame
         id={inputs.id}
-        title={heading || inputs.title}
+        title={inputs.title || heading}
         details={inputs.details}
         load={treatments}
         empty="NO_TREATMENTS_MESSAGE"
       >
         {({ sections, schedule }) => (
           <>
+            {settings.showListView && inputs.title && heading && heading !== inputs.title && (
+              <h3 className="part">{heading}</h3>
+            )}
             {settings.showListView && <TreatmentTable drugOrderSections={sections} params={settings} />}
             {schedule ? (
               <TreatmentChart schedule={schedule} />

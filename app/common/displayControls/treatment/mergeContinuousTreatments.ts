@@ -13,6 +13,8 @@ const TEXTS = ['drugNonCoded', 'instructions', 'route', 'additionalInstructions'
 
 function continues(kept: DrugOrderViewModel, next: DrugOrderViewModel): boolean {
   if (!kept.drug || !next.drug || kept.drug.uuid !== next.drug.uuid || !kept.lastStopDate) return false
+  // The line would give the days of the earlier orders for a drug that is to be taken until further notice.
+  if (!next.duration) return false
   return (
     TEXTS.every(name => (kept[name] || '') === (next[name] || '')) &&
     kept.getDoseInformation() === next.getDoseInformation() &&

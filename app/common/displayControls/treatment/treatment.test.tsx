@@ -169,3 +169,9 @@ it('prints the drugs of order sets first, each order once, and no name that it d
   expect(textsOf('tbody th')).toEqual(['Of a set', 'Newer', 'Older'])
   expect(text).toMatch(/^Name: Sanu Bohara .* Registration No. ZAN100001 Village \/ Town: Rampur .* 02 Mar 26$/)
 })
+
+it("keeps its section's title above the heading that its settings give the list", async () => {
+  const { show } = await aClinic('online')
+  await show(<TreatmentData title="Treatments" params={{ patientUuid: longTerm.uuid, translationKey: 'Last visit' }} />)
+  expect(textsOf('h2, h3').slice(0, 2)).toEqual(['Treatments', 'Last visit'])
+})

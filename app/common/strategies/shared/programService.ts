@@ -60,6 +60,13 @@ export class ProgramService {
     return programHelper.groupPrograms(shown, this.config)
   }
 
+  /** Whether the enrolment, active or ended, is this patient's. */
+  async isEnrolmentOf(patient: string, patientProgramUuid: string, options?: RequestOptions): Promise<boolean> {
+    const { programEnrollPatientUrl } = this.services.constants
+    const all = await this.list<PatientProgramRecord>(programEnrollPatientUrl, { v: 'full', patient }, options)
+    return all.some(({ uuid, retired }) => uuid === patientProgramUuid && !retired)
+  }
+
   enrollPatientToAProgram(
     patient: string,
     program: string,
@@ -113,9 +120,13 @@ export class ProgramService {
     )
   }
 
-  private async list<T>(url: string, params: RequestOptions['params']): Promise<readonly T[]> {
-    return (await this.services.http.get<Results<T>>(url, { params, fresh: true, accepts: hasList('results') })).data
-      .results
+  private async list<T>(
+    url: string,
+    params: RequestOptions['params'],
+    options?: RequestOptions,
+  ): Promise<readonly T[]> {
+    const request = { ...options, params, fresh: true, accepts: hasList('results') }
+    return (await this.services.http.get<Results<T>>(url, request)).data.results
   }
 
   private post(url: string, body: object) {

@@ -1,0 +1,36 @@
+import { cleanup, render } from '@testing-library/react'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { addCases, cases } from '../../../sandbox/server/hospital/cases'
+import { textsOf, unshown } from '../../common/displayControls/frame/testControls'
+import { CompileHtml } from '../../common/page/markup/markup'
+import { ServicesContext } from '../../common/page/screen'
+import { aDesk } from '../testDesk'
+
+it('lets a layout place a pivot table, which says so when the server is out of reach', async () => {
+  const { device, page, server } = await aDesk()
+  addCases(server.hospital)
+  await page.loadPrinter()
+  page.session.isBeingPrinted = true
+  onTestFinished(cleanup)
+  const template = `<pivot-table patient-uuid="uuid" config='{"obsConcepts": ["Pulse"], "groupBy": "encounters"}'></pivot-table>`
+  const draw = () =>
+    render(
+      <ServicesContext value={page}>
+        <CompileHtml template={template} values={{ uuid: cases.inpatient.uuid }} />
+      </ServicesContext>,
+    )
+  draw()
+  await vi.waitFor(() => expect(textsOf('tbody td')).toEqual(['118 !', '104 !', '96', '84']), 10_000)
+  device.loseServer()
+  draw()
+  await vi.waitFor(() => expect(unshown()).toEqual(['needsServer']), 10_000)
+})
+
+it("keeps the clerk at the desk when a card's diagnoses meet an ended session on the server", async () => {
+  const { page, server } = await aDesk()
+  const told = vi.fn()
+  page.http.onFailure(told)
+  server.faults.add({ request: '*/diagnosis/search', status: 401 })
+  await expect(page.diagnosisService.getDiagnoses(cases.child.uuid)).rejects.toMatchObject({ status: 401 })
+  expect(told).not.toHaveBeenCalled()
+})
