@@ -60,6 +60,7 @@ export async function aDesk(options: DeskOptions = {}) {
   page.router.urlService.listen()
   onTestFinished(async () => {
     endScreen?.()
+    page.schedulerService.stopSync()
     page.router.dispose()
     await Promise.allSettled(requests.mock.results.map(({ value }) => value))
     await addressSettled()

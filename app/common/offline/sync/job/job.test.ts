@@ -57,6 +57,36 @@ it('runs the periodic job after each interval, and the one of the button once', 
   expect([running(), stages.at(-1)]).toEqual([1, 'null'])
 })
 
+it.each([
+  ['ended five minutes ago', { endedAt: '2026-12-26T09:55:00Z' }, 600_000],
+  ['ended yesterday', { endedAt: '2026-12-25T10:00:00Z' }, 10_000],
+  ['was cut short by a change of page', { startedAt: '2026-12-26T09:59:00Z' }, 10_000],
+  ['ended under a clock that ran ahead', { endedAt: '2027-12-26T10:00:00Z' }, 10_000],
+])('keeps the interval across pages: after a run that %s', async (_, outcome, wait) => {
+  page.offlineService.setItem('syncOutcome', outcome)
+  page.offlineService.setItem('syncOutcomeDbName', DATABASE)
+  page.syncWatch.keepSynchronised()
+  for (const time of [wait, 900_000]) {
+    stages = []
+    vi.advanceTimersByTime(time - 1)
+    await new Promise(resolve => setTimeout(resolve))
+    expect(stages).toEqual([])
+    expect(await afterTime(1)).toMatchObject({ result: 'succeeded' })
+  }
+})
+
+it('waits a whole interval after an overdue run that found no server', async () => {
+  answers = () => ({ status: -1 })
+  page.syncWatch.keepSynchronised()
+  expect(await afterTime(10_000)).toMatchObject({ result: 'offline' })
+  stages = []
+  device.openPage().syncWatch.keepSynchronised()
+  const outcomesNoted = vi.spyOn(Storage.prototype, 'setItem')
+  vi.advanceTimersByTime(899_999)
+  await new Promise(resolve => setTimeout(resolve))
+  expect([stages, outcomesNoted.mock.calls]).toEqual([[], []])
+})
+
 it('keeps the time of the last success with its patient database', async () => {
   page.schedulerService.sync({ delay: 1000, repeat: 2 })
   const timeOf = (dbName: string) => {

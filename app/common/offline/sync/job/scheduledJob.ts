@@ -7,6 +7,8 @@ export interface JobSettings {
   readonly worker: Work
   /** Milliseconds before each run. */
   readonly interval: number
+  /** Milliseconds before the first run, where that is not a whole interval. */
+  readonly firstAfter?: number
   /** How often it runs; 0 means until it is stopped. */
   readonly count: number
 }
@@ -22,7 +24,7 @@ export class ScheduledJob {
   }
 
   start(): void {
-    this.timer = setInterval(() => this.tick(), this.settings.interval)
+    this.tickEvery(this.settings.firstAfter ?? this.settings.interval)
   }
 
   /** A run that is under way goes on to its end. */
@@ -36,9 +38,15 @@ export class ScheduledJob {
     this.stop()
   }
 
+  private tickEvery(milliseconds: number): void {
+    this.stop()
+    this.timer = setInterval(() => this.tick(), milliseconds)
+  }
+
   private tick(): void {
-    const { count, worker } = this.settings
+    const { count, interval, worker } = this.settings
     if (++this.runs === count) this.stop()
+    else if (this.runs === 1) this.tickEvery(interval)
     void worker.execute()
   }
 }

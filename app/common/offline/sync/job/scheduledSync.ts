@@ -5,18 +5,11 @@ import { shareCall } from '../../../util/calls/shareCall'
 import type { Clock } from '../../../util/dates/clock'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { OfflineService } from '../../offlineService'
-import { DEFAULT_INTERVAL } from '../offlineConfigInitialization'
 import { resultOf, synchronise, worstOf } from '../syncOutcome'
 import type { AppUpdateService } from './appUpdateService'
 import { MultiStageWorker } from './multiStageWorker'
 import type { scheduledJob } from './scheduledJob'
-
-export interface SyncConfiguration {
-  /** Milliseconds before each run. */
-  readonly delay: number
-  /** Number of runs; 0 means until the job is stopped. */
-  readonly repeat: number
-}
+import { periodic, type SyncConfiguration } from './syncConfiguration'
 
 interface Services {
   readonly appUpdateService: Pick<AppUpdateService, 'getUpdateInfo'>
@@ -60,13 +53,11 @@ export const scheduledSync = (services: Services) => (configuration?: SyncConfig
   }
   // A run that takes longer than the interval is not overtaken by the next.
   const execute = shareCall(() => synchronise(services, run))
-  const { delay, repeat } = configuration ?? {
-    delay: services.offlineService.getItem<number>('schedulerInterval') || DEFAULT_INTERVAL,
-    repeat: 0,
-  }
+  const { delay, repeat, firstAfter } = configuration ?? periodic(services)
   const job = services.scheduledJob.create({
     worker: { execute, pause: () => worker.pause() },
     interval: delay,
+    firstAfter,
     count: repeat,
   })
   job.start()

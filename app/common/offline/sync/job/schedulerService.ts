@@ -1,6 +1,6 @@
 import type { OfflineService } from '../../offlineService'
 import type { ScheduledJob } from './scheduledJob'
-import type { SyncConfiguration } from './scheduledSync'
+import type { SyncConfiguration } from './syncConfiguration'
 
 interface Services {
   readonly offlineService: Pick<OfflineService, 'isAndroidApp' | 'isChromeApp'>

@@ -2,10 +2,15 @@ import { model } from '../../../page/model'
 import type { PageEvents } from '../../../page/pageEvents'
 import type { SchedulerStage } from '../../../records/sync'
 import type { Constants } from '../../../util/constants/constants'
+import type { Clock } from '../../../util/dates/clock'
+import type { OfflineService } from '../../offlineService'
 import type { SchedulerService } from './schedulerService'
+import { periodicFromLastRun } from './syncConfiguration'
 
 interface Services {
+  readonly clock: Clock
   readonly constants: Pick<Constants, 'syncButtonConfiguration'>
+  readonly offlineService: Pick<OfflineService, 'getItem'>
   readonly pageEvents: PageEvents
   readonly schedulerService: SchedulerService
 }
@@ -31,7 +36,7 @@ export class SyncWatch {
   /** Starts the periodic job, unless the page has one. */
   keepSynchronised(): void {
     const { schedulerService } = this.services
-    if (!schedulerService.jobs.some(job => job.isRunning)) schedulerService.sync()
+    if (!schedulerService.jobs.some(job => job.isRunning)) schedulerService.sync(periodicFromLastRun(this.services))
   }
 
   /** One run, beside the periodic ones. */
