@@ -38,7 +38,12 @@ export async function visitWrites(
     return visit ? [grouped('insertVisitData', visit)] : []
   } catch (failure) {
     if (failureStatus(failure) === NO_ANSWER) throw failure
-    const url = addressOf(services, encounter.visitUuid ?? '').slice(services.constants.hostURL.length)
-    return [grouped('postponeObject', { url, category: VISIT, uuid: '' })]
+    return visitForLater(services, encounter)
   }
+}
+
+/** What notes that the visit of an encounter is still to be read. */
+export function visitForLater(services: Services, { visitUuid }: EncounterTransaction): readonly GroupedWrite[] {
+  const url = addressOf(services, visitUuid ?? '').slice(services.constants.hostURL.length)
+  return [grouped('postponeObject', { url, category: VISIT, uuid: '' })]
 }

@@ -6,7 +6,7 @@ import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { EncounterEvent, QueueItem, SentLists } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
-import { visitWrites } from '../visitOf'
+import { visitForLater, visitWrites } from '../visitOf'
 import { LocalEncounter } from './localEncounter'
 import { mergeLostAnswer, readAtServer } from './lostAnswer'
 import { AS_RECORD, type PushServices } from './pushServices'
@@ -65,10 +65,11 @@ export class EncounterSender {
     if (atServer) await local.change(current => mergeLostAnswer(current, posted, withoutRepeats(atServer, posted)))
   }
 
-  /** The encounter has arrived whatever becomes of this: the next download brings it again, with its visit. */
+  /** The encounter has arrived whatever becomes of this. No download brings it again if the patient lives elsewhere. */
   private async storeVisit(encounter: EncounterTransaction, database: Database | undefined): Promise<void> {
     try {
-      await storeOf(this.services).writeGroup(await visitWrites(this.services, encounter), database)
+      const writes = await visitWrites(this.services, encounter).catch(() => visitForLater(this.services, encounter))
+      await storeOf(this.services).writeGroup(writes, database)
     } catch (failure) {
       diagnosticLog('The visit of a sent encounter could not be stored', failure)
     }

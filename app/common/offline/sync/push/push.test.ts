@@ -133,6 +133,16 @@ describe.each(platforms)('the push on %s', platform => {
     expect([await waiting(), await device.store.getAllLogs()]).toEqual([[0, 0], []])
   })
 
+  it('notes for the next download the visit that a lost connection has kept from it', async () => {
+    await consult({ observations: [anObservation('Note', 'Cough')] })
+    server.faults.add({ request: 'GET */visit/*', times: 1, cut: true })
+    await page.offlinePush()
+    // The event log tells nothing of a patient who lives outside the device's area.
+    page.offlineService.setItem('eventLogCategories', [])
+    await page.offlineSyncService.sync(false)
+    expect(await device.store.getVisitByUuid(atServer()?.visitUuid ?? '')).toBeDefined()
+  })
+
   describe('after a post whose answer never came', () => {
     it('orders nothing twice, and sends what was recorded, changed or withdrawn since', async () => {
       await consult({ drugOrders: [drug(0)], observations: [anObservation('Note', 'Cough')] })
