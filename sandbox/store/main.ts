@@ -1,7 +1,6 @@
 import { asValue } from 'awilix'
 import { platformServices } from '../../app/common/offline/platformServices'
 import { type StoreServices, storeServices } from '../../app/common/offline/store/storeServices'
-import { readAnswer } from '../../app/common/offline/store/tablet/shellAnswers'
 import { createPage } from '../../app/common/page/createPage'
 import { pageServices } from '../../app/common/page/services'
 
@@ -22,8 +21,7 @@ const { services } = createPage<StoreServices>(pageServices, platformServices, s
 
 const searches = {
   offlineDbService: (parameters: object) => services.offlineSearchDbService.search(parameters),
-  androidDbService: (parameters: object) =>
-    readAnswer(services.AndroidOfflineService.search(JSON.stringify(parameters))),
+  androidDbService: (parameters: object) => services.androidDbService.search(parameters),
 }
 
 const callStore: CallStore = async (face, operation, args) => {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { aDevice, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
 import { storeOf } from '../offline/store/storeOf'
+import { anEncounter, people } from '../records/testRecords'
 import { encounterProviders } from '../strategies/encounterProviders'
 import { watchLogin } from './leaving/watchLogin'
 
@@ -98,6 +99,25 @@ describe('a window that stays open', () => {
     const later = device.openPage()
     expect([encounterProviders(later), storeOf(later).getCurrentDbName()]).toEqual([[{ uuid: 'surgeon' }], 'OPD_db'])
   })
+})
+
+it('on a tablet, where all windows share the shell, each reads its own database after the other has used it', async () => {
+  device = await aDevice({ platform: 'android' })
+  const windows = []
+  for (const [name, patient] of [
+    ['Ward 7_db', people.meena],
+    ['OPD_db', people.meera],
+  ] as const) {
+    const page = device.openPage()
+    const store = storeOf(page)
+    store.init(await store.initSchema(name))
+    await store.createPatient({ patient })
+    await store.insertEncounterData(anEncounter({ patientUuid: patient.uuid }))
+    windows.push({ page, store, uuid: patient.uuid })
+  }
+  for (const { store, uuid } of windows) expect(await store.getEncountersByPatientUuid(uuid)).toHaveLength(1)
+  for (const { page, uuid } of windows)
+    expect((await page.patientService.search('')).data.pageOfResults).toMatchObject([{ uuid }])
 })
 
 describe('the stored password', () => {

@@ -8,7 +8,6 @@ import { OfflineDbService } from './browser/offlineDbService'
 import { OfflineSearchDbService } from './browser/offlineSearchDbService'
 import { memoryDatabases } from './core/memoryDatabases'
 import { AndroidDbService } from './tablet/androidDbService'
-import { readAnswer } from './tablet/shellAnswers'
 import { type StoreUnderTest, storeCases } from './testCases'
 
 /** What a page holds around the store. Another window has logged in since, and the server answers as a test says. */
@@ -18,7 +17,10 @@ function aPage() {
     currentDbName: 'Elsewhere_db',
   }
   return {
-    offlineService: { getItem: <T>(key: string) => (entries[key] ?? null) as T | null },
+    offlineService: {
+      getItem: <T>(key: string) => (entries[key] ?? null) as T | null,
+      setItem: (key: string, value: unknown) => void Object.assign(entries, { [key]: value }),
+    },
     constants: { hostURL: '', visitUrl: '/visit' },
     eventLogService: { getDataForUrl: vi.fn().mockRejectedValue(new Error('No network')) },
   }
@@ -35,8 +37,7 @@ async function onTablet(page = aPage()) {
   const databases = await memoryDatabases()
   const objects = nativeObjects(databases)
   const bridge = objects.AndroidOfflineService
-  const search: StoreUnderTest['search'] = async parameters => readAnswer(bridge.search(JSON.stringify(parameters)))
-  return Object.assign(new AndroidDbService({ ...page, ...objects }), { search, bridge, databases })
+  return Object.assign(new AndroidDbService({ ...page, ...objects }), { bridge, databases })
 }
 
 async function opened<S extends StoreUnderTest>(made: Promise<S>): Promise<S> {

@@ -11,7 +11,7 @@ import type { NativeObjects } from './tablet/nativeObjects'
 
 /** The device's store in both its forms, of which each platform uses one: see `storeOf`. */
 export interface StoreServices extends NativeObjects {
-  readonly androidDbService: LocalStore
+  readonly androidDbService: LocalStore & Pick<AndroidDbService, 'search'>
   readonly dbNameService: DbNameService
   readonly offlineDbInitialization: () => Promise<Database | undefined>
   readonly offlineDbService: LocalStore

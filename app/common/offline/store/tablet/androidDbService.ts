@@ -1,5 +1,6 @@
 import type { LoginLocation, Marker, ReferenceRow } from '../../../records/metadata'
 import type { PatientProfile, PersonAttribute } from '../../../records/patient'
+import type { PatientSearchAnswer, PatientSearchParameters } from '../../../records/patientSearch'
 import { METADATA } from '../core/schema/initializeOfflineSchema'
 import { createEncounter, type VisitSource } from '../createEncounter'
 import { providerOf } from '../errorProvider'
@@ -10,8 +11,11 @@ import type { Answer, NativeObjects } from './nativeObjects'
 import { readAnswer as read } from './shellAnswers'
 
 interface Services extends VisitSource, Omit<NativeObjects, 'AppUpdateService'> {
-  readonly offlineService: DeviceEntries
+  readonly offlineService: DeviceEntries & { setItem(key: string, value: unknown): void }
 }
+
+/** The entry that tells which database any window has last given to the shell. */
+const GIVEN_LAST = 'shellDatabase'
 
 /** Reference data that goes to the shell as plain text. */
 const PLAIN_TEXTS = ['LocaleList', 'DefaultEncounterType', 'NonCodedDrugConcept']
@@ -28,24 +32,28 @@ export class AndroidDbService implements LocalStore {
 
   constructor(private readonly services: Services) {}
 
+  /** The shell, at this page's database. It has one current database for all windows. */
   private get shell() {
+    if (this.key && this.key !== this.services.offlineService.getItem(GIVEN_LAST)) this.give(this.key)
     return this.services.AndroidOfflineService
+  }
+
+  private give(key: Database): unknown {
+    const { AndroidOfflineService, offlineService } = this.services
+    if (key !== offlineService.getItem(GIVEN_LAST)) offlineService.setItem(GIVEN_LAST, key)
+    return AndroidOfflineService.init(key)
   }
 
   private keyOf = (database: Database | undefined) => database ?? this.key ?? null
 
   /**
-   * For writes that take no database: another window may have given the shell a different one. The shell is
-   * synchronous, so nothing else can come in between.
+   * The shell for a write that takes no database. A write doesn't rely on the entry, which may reach this window late.
+   * The shell is synchronous, so nothing else can come in between.
    */
-  private within<T>(database: Database | undefined, call: () => T): T {
+  private shellAt(database?: Database) {
     const key = this.keyOf(database)
-    if (key) this.shell.init(key)
-    try {
-      return call()
-    } finally {
-      if (this.key && this.key !== key) this.shell.init(this.key)
-    }
+    if (key) this.give(key)
+    return this.services.AndroidOfflineService
   }
 
   initSchema = async (name: string): Promise<Database> => this.shell.initSchema(name)
@@ -54,20 +62,21 @@ export class AndroidDbService implements LocalStore {
     // Every change of screen opens the shared database again. A save in that moment must still go to the patient
     // database.
     if (key !== METADATA || !this.key) this.key = key
-    return this.shell.init(this.key)
+    return this.give(this.key)
   }
 
   getDbNames = () => this.services.offlineService.getItem<string[]>('dbNames')
   getCurrentDbName = () => this.key
 
   createPatient: LocalStore['createPatient'] = async (profile, database) =>
-    this.within(database, () => read(this.shell.createPatient(json(profile))))
+    read(this.shellAt(database).createPatient(json(profile)))
   getPatientByUuid: LocalStore['getPatientByUuid'] = async (uuid, database) =>
     withHydratedLast(read(this.shell.getPatientByUuid(uuid, this.keyOf(database))))
   getPatientByUuidForPost: LocalStore['getPatientByUuidForPost'] = async (uuid, database) =>
     forPost(await this.getPatientByUuid(uuid, database))
-  deletePatientData: LocalStore['deletePatientData'] = async uuid =>
-    this.within(undefined, () => done(this.shell.deletePatientData(uuid)))
+  deletePatientData: LocalStore['deletePatientData'] = async uuid => done(this.shellAt().deletePatientData(uuid))
+  search = async (parameters: PatientSearchParameters): Promise<PatientSearchAnswer> =>
+    read(this.shell.search(json(parameters)))
   getAttributeTypes: LocalStore['getAttributeTypes'] = async () => read(this.shell.getAttributeTypes())
 
   createEncounter: LocalStore['createEncounter'] = (encounter, database) =>
@@ -106,7 +115,7 @@ export class AndroidDbService implements LocalStore {
   deleteObsByEncounterUuid: LocalStore['deleteObsByEncounterUuid'] = async (uuid, database) =>
     done(this.shell.deleteByEncounterUuid(this.keyOf(database), uuid))
   insertLabOrderResults: LocalStore['insertLabOrderResults'] = async (uuid, results, database) =>
-    this.within(database, () => read(this.shell.insertLabOrderResults(uuid, json(results))))
+    read(this.shellAt(database).insertLabOrderResults(uuid, json(results)))
   getLabOrderResultsForPatient: LocalStore['getLabOrderResultsForPatient'] = async query =>
     read(this.shell.getLabOrderResultsByPatientUuid(typeof query === 'string' ? query : query.patientUuid))
 
@@ -139,24 +148,22 @@ export class AndroidDbService implements LocalStore {
   }
 
   insertAddressHierarchy: LocalStore['insertAddressHierarchy'] = async (entry, database) =>
-    this.within(database, () => read(this.shell.insertAddressHierarchy(json(entry))))
+    read(this.shellAt(database).insertAddressHierarchy(json(entry)))
   searchAddress: LocalStore['searchAddress'] = async query => ({ data: read(this.shell.searchAddress(json(query))) })
   getMarker: LocalStore['getMarker'] = async name => {
     const marker = read<ShellMarker | undefined>(this.shell.getMarker(name))
     return marker && withFilters(marker)
   }
   insertMarker: LocalStore['insertMarker'] = async (name, eventUuid, filters) =>
-    withFilters(this.within(undefined, () => read(this.shell.insertMarker(name, eventUuid, json(filters)))))
+    withFilters(read(this.shellAt().insertMarker(name, eventUuid, json(filters))))
 
   insertLog: LocalStore['insertLog'] = async (uuid, url, status, stackTrace, payload) =>
-    this.within(undefined, () =>
-      read(this.shell.insertLog(uuid, url, status, json(stackTrace), json(payload), json(providerOf(payload)))),
-    )
+    read(this.shellAt().insertLog(uuid, url, status, json(stackTrace), json(payload), json(providerOf(payload))))
   getAllLogs: LocalStore['getAllLogs'] = async () => read(this.shell.getAllLogs()) ?? []
   getErrorLogByUuid: LocalStore['getErrorLogByUuid'] = async (uuid, database) =>
     read(this.shell.getErrorLogByUuid(uuid, this.keyOf(database)))
   deleteErrorFromErrorLog: LocalStore['deleteErrorFromErrorLog'] = async (uuid, database) =>
-    done(this.within(database, () => this.shell.deleteByUuid(uuid)))
+    done(this.shellAt(database).deleteByUuid(uuid))
 
   writeGroup: LocalStore['writeGroup'] = async (writes, database) =>
     read(this.shell.writeGroup(json(writes), this.keyOf(database)))

@@ -1,18 +1,16 @@
-import type { Answer } from '../../../offline/store/tablet/nativeObjects'
-import { readAnswer } from '../../../offline/store/tablet/shellAnswers'
 import type { PatientSearchAnswer, PatientSearchParameters } from '../../../records/patientSearch'
+
+interface Searcher {
+  search(parameters: PatientSearchParameters): Promise<PatientSearchAnswer>
+}
 
 export interface PatientSearchChoice {
   readonly offlineService: { isAndroidApp(): boolean }
-  readonly offlineSearchDbService: { search(parameters: PatientSearchParameters): Promise<PatientSearchAnswer> }
-  /** The search of the tablet's shell, which takes and answers JSON texts. */
-  readonly AndroidOfflineService: { search(parameters: string): Answer }
+  readonly offlineSearchDbService: Searcher
+  readonly androidDbService: Searcher
 }
 
-export async function searchPatients(
-  services: PatientSearchChoice,
-  parameters: PatientSearchParameters,
-): Promise<PatientSearchAnswer> {
-  if (!services.offlineService.isAndroidApp()) return services.offlineSearchDbService.search(parameters)
-  return readAnswer(services.AndroidOfflineService.search(JSON.stringify(parameters)))
-}
+export const searchPatients = (services: PatientSearchChoice, parameters: PatientSearchParameters) =>
+  (services.offlineService.isAndroidApp() ? services.androidDbService : services.offlineSearchDbService).search(
+    parameters,
+  )
