@@ -52,11 +52,22 @@ export class SessionService {
     this.exchange = new LoginExchange(services, this.storedPassword)
     this.previousUser = new PreviousUser(loginRecords(services.offlineService))
     this.pageLogin = new PageLogin(services)
+    services.http.isSessionForeign = () => this.isSessionForeign
   }
 
   /** The page's user has logged out in another window, or somebody else has logged in there. */
   get isLoginOver(): boolean {
     return this.pageLogin.isOver
+  }
+
+  /**
+   * The online client saves at the server, which would record it under whoever has logged in since, and with that
+   * person's rights. A device saves in its own store, and sends everybody's records under any session.
+   */
+  private get isSessionForeign(): boolean {
+    const { offlineService } = this.services
+    if (!this.pageLogin.user || offlineService.isOfflineApp()) return false
+    return this.isLoginOver || isLoginOfOtherClient(offlineService)
   }
 
   /** From a login that the server has answered until its user is loaded. */
@@ -71,10 +82,10 @@ export class SessionService {
     location?: Place,
     oneTimePassword?: string,
   ): Promise<SessionAnswer | SecondStep> {
+    this.pageLogin.end()
     const { answer, isFromServer } = await this.exchange.createSession({ username, password, oneTimePassword })
     if ('firstFactAuthorization' in answer) return answer
     const { constants, $zanvikCookieStore, offlineService } = this.services
-    this.pageLogin.end()
     claimLogin(offlineService)
     $zanvikCookieStore.put(constants.currentUser, username, A_WEEK)
     if (location) this.setLoginLocation(location)

@@ -1,4 +1,5 @@
-import { describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
+import { answerLoginRequests } from '../../../common/auth/leaving/loginRequests'
 import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
 import type { Diagnosis } from '../../../common/domain/diagnosis'
 import { aPrescriber, type Prescriber } from '../../treatment/testTreatment'
@@ -64,6 +65,27 @@ const FIRST: Entries = {
   disposition: ['ADMIT', 'Ward 7'],
 }
 const measured = (values: string[]) => values.filter(value => !value.startsWith('BMI'))
+
+it("in the online client, a window saves nothing under the next person's login, and all under its own user's next one", async () => {
+  const { atServer, current, device, enter, errors, header, page, save } = await aClinician()
+  onTestFinished(answerLoginRequests(page))
+  const leave = vi.spyOn(page.navigation, 'openPage').mockReturnValue()
+  await enter({ note: 'Rest' })
+  onTestFinished(header().inputs.consultationContext.reportTo(page.session))
+  current().markEdited()
+  await device.logIn('nurse')
+  for (const _ of ['first try', 'second try']) {
+    await save()
+    expect(errors()).toContainEqual(expect.stringContaining('log in as yourself in another window'))
+    await new Promise(nextTurn => setTimeout(nextTurn))
+  }
+  expect([await atServer(), leave.mock.calls]).toEqual([[], []])
+
+  await device.logIn('doctor')
+  await save()
+  expect([JSON.stringify(await atServer()), errors()]).toEqual([expect.stringContaining('Rest'), []])
+  await vi.waitFor(() => expect(leave).toHaveBeenCalled())
+})
 
 describe('in the online client, a save whose answer was lost', () => {
   it('is not repeated while the server cannot be read, and then records everything once', async () => {

@@ -9,7 +9,15 @@ function page(address = '#/consultation') {
   const session = new PageSession()
   const navigation = { openPage: vi.fn() }
   const messagingService = { showMessage: vi.fn() }
-  answerLoginRequests({ messagingService, navigation, pageEvents, pageStorage: sessionStorage, session })
+  const offlineService = { isOfflineApp: () => true }
+  answerLoginRequests({
+    messagingService,
+    navigation,
+    offlineService,
+    pageEvents,
+    pageStorage: sessionStorage,
+    session,
+  })
   return { session, ...navigation, ...messagingService, ask: () => pageEvents.emit('event:auth-loginRequired') }
 }
 const settled = () => vi.runAllTimersAsync()

@@ -1,4 +1,5 @@
 import { when } from 'mobx'
+import type { OfflineService } from '../../offline/offlineService'
 import type { KeyValueStorage } from '../../page/browser/storage'
 import type { MessagingService } from '../../page/messages/messages'
 import type { PageEvents } from '../../page/pageEvents'
@@ -13,6 +14,7 @@ export const LOGIN_REQUIRED = 'loginRequired'
 interface Services {
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly navigation: Pick<Navigation, 'openPage'>
+  readonly offlineService: Pick<OfflineService, 'isOfflineApp'>
   readonly pageEvents: PageEvents
   readonly pageStorage: KeyValueStorage
   readonly session: PageSession
@@ -31,14 +33,18 @@ const workAtHand = () => new Promise(resolve => setTimeout(resolve))
 export function answerLoginRequests({
   messagingService,
   navigation,
+  offlineService,
   pageEvents,
   pageStorage,
   session,
 }: Services): () => void {
+  const savesAtServer = !offlineService.isOfflineApp()
+  const advise = () =>
+    messagingService.showMessage('error', savesAtServer ? 'LOGIN_NEEDED_FOR_SAVE_KEY' : 'LOGIN_NEEDED_AFTER_SAVE_KEY')
   const answer = shareCall(async () => {
     await workAtHand()
     while (session.unsaved) {
-      messagingService.showMessage('error', 'LOGIN_NEEDED_AFTER_SAVE_KEY')
+      advise()
       await when(() => !session.unsaved)
       await workAtHand()
     }
@@ -47,5 +53,9 @@ export function answerLoginRequests({
     navigation.openPage(LOGIN_PAGE)
   })
 
-  return pageEvents.on('event:auth-loginRequired', () => void answer())
+  return pageEvents.on('event:auth-loginRequired', () => {
+    // Each save takes the earlier messages away, and fails for the same reason.
+    if (savesAtServer && session.unsaved) advise()
+    void answer()
+  })
 }

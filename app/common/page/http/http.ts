@@ -112,6 +112,8 @@ export class Http {
   private readonly failureListeners = new Set<(failure: HttpFailure) => void>()
   /** Headers that the page adds to every request. */
   readonly pageHeaders: Record<string, string> = {}
+  /** While the browser holds somebody else's session, a request that needs one fails with 401 and is never made. */
+  isSessionForeign = () => false
 
   constructor(
     private readonly services: { constants: { readonly hostURL: string } },
@@ -151,6 +153,9 @@ export class Http {
     options: RequestOptions = {},
   ): Promise<HttpAnswer<T>> {
     const address = withQuery(url, options.params)
+    const withCredentials = this.takesCookies(address)
+    if (withCredentials && this.isSessionForeign())
+      throw this.report(new HttpFailure(401, null, address, data), options)
     const patience = options.patience ?? (options.timeout ? undefined : DEFAULT_PATIENCE)
     const progress = watchProgress(patience, data !== undefined)
     try {
@@ -162,7 +167,7 @@ export class Http {
         timeout: options.timeout ?? 0,
         ...progress.settings,
         responseType: options.asFile ? 'blob' : 'text',
-        withCredentials: this.takesCookies(address),
+        withCredentials,
       })
       const body = options.asText ? answer.data : decode(answer.data)
       if (isWrong(body, options)) throw this.report(new HttpFailure(WRONG_ANSWER, body, address, data), options)
