@@ -23,7 +23,7 @@ const { person, uuid } = cases.longTerm
 /** What stands in each board once it can be used. */
 const BOARDS = {
   Diagnosis: '.new-diagnosis',
-  Orders: '.order-tab .tests',
+  Orders: '.picker .tests',
   Investigations: '.investigations .tests',
   Disposition: '#disposition',
   Consultation: '.consultation-summary',

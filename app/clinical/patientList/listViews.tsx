@@ -56,7 +56,7 @@ export function PatientTable({ patients, onChoose }: ListProps) {
     const text = textOf(patient[heading])
     if (!text || !(isHeadingOfIdentifier(heading) || isHeadingOfName(heading))) return text
     return (
-      <button type="button" onClick={() => onChoose(patient)}>
+      <button type="button" className="plain" onClick={() => onChoose(patient)}>
         {text} {isHeadingOfName(heading) && isAdmitted(patient) && <Admitted />}
       </button>
     )

@@ -2,10 +2,10 @@ import { observer } from 'mobx-react-lite'
 import { AttributeTypes } from '../../common/attributeTypes/AttributeTypes'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
+import { FoldButton } from '../../common/ui/folding'
 import { ZkForm } from '../../common/uiHelper/forms/ZkForm'
 import { ChoiceField, StartField, StateField } from './fields'
 import type { ManageProgramController } from './manageProgramController'
-import { Opener } from './Opener'
 
 export const NewEnrolment = observer(({ controller }: { controller: ManageProgramController }) => {
   const translate = useTranslate()
@@ -14,9 +14,9 @@ export const NewEnrolment = observer(({ controller }: { controller: ManageProgra
     <section className="card">
       <header>
         <h2 className="grow">
-          <Opener isOpen={isFormOpen} onChange={open => Object.assign(controller, { isFormOpen: open })}>
+          <FoldButton isOpen={isFormOpen} onToggle={open => Object.assign(controller, { isFormOpen: open })}>
             {translate('PROGRAM_MANAGEMENT_SELECT_PROGRAM_KEY')}
-          </Opener>
+          </FoldButton>
         </h2>
       </header>
       {isFormOpen && (

@@ -5,12 +5,12 @@ import { datesOf } from '../../common/displayControls/programs/Programs'
 import { activeStateOf, getMaxAllowedDate, nameOfState } from '../../common/domain/programs/enrolment'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
+import { FoldButton } from '../../common/ui/folding'
 import { TextArea } from '../../common/ui/inputs'
 import { ZkForm } from '../../common/uiHelper/forms/ZkForm'
 import { EnrolmentDetails, type RowProps } from './EnrolmentDetails'
 import type { EnrolmentDraft } from './enrolmentRow'
 import { ChoiceField, StartField, StateField } from './fields'
-import { Opener } from './Opener'
 import { attributeFacts, ProgramAttributes } from './ProgramAttributes'
 
 interface FrameProps extends Pick<RowProps, 'row'> {
@@ -98,9 +98,9 @@ const ActiveRow = observer(({ controller, row }: RowProps) => {
 const PastRow = observer(({ controller, row }: RowProps) => {
   const { enrolment, isOpen } = row
   const title = (
-    <Opener isOpen={isOpen} onChange={open => Object.assign(row, { isOpen: open })}>
+    <FoldButton isOpen={isOpen} onToggle={open => Object.assign(row, { isOpen: open })}>
       {enrolment.display}
-    </Opener>
+    </FoldButton>
   )
   const [start, stop, outcome] = datesOf(enrolment)
   const facts = [outcome, start, stop, ...(isOpen ? attributeFacts(enrolment, controller.programAttributeTypes) : [])]

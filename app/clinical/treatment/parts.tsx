@@ -6,34 +6,11 @@ import { hasDose } from '../../common/domain/orders/drugs/lineTexts'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { classNames } from '../../common/ui/classNames'
-import { Icon } from '../../common/ui/Icon'
 import { ProviderDirective } from '../../common/uiHelper/display/ProviderDirective'
 import { DateUtil, type DateValue } from '../../common/util/dates/dateUtil'
 import { needsDose } from './entry/entryRules'
 
 export const dayOf = (date: DateValue): string => DateUtil.formatDateWithoutTime(date) ?? ''
-
-interface FoldingCardProps {
-  title: string
-  isOpen: boolean
-  onToggle: () => void
-  children: ReactNode
-}
-
-/** What is closed stays in the page, and keeps what was typed in it. */
-export const FoldingCard = ({ title, isOpen, onToggle, children }: FoldingCardProps) => (
-  <section className="card folding" aria-label={title}>
-    <header>
-      <h2 className="grow">
-        <button type="button" aria-expanded={isOpen} onClick={onToggle}>
-          <Icon name={isOpen ? 'fa-caret-down' : 'fa-caret-right'} />
-          {title}
-        </button>
-      </h2>
-    </header>
-    <div hidden={!isOpen}>{children}</div>
-  </section>
-)
 
 /** `label` is the key of the word that the sign stands for. */
 export function SignButton({ label, className, ...attributes }: { label: string } & ComponentProps<typeof Button>) {

@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite'
 import { useTranslate } from '../../common/page/translation'
 import { Field } from '../../common/ui/Field'
+import { FoldingCard } from '../../common/ui/folding'
 import { Check, Input, Select } from '../../common/ui/inputs'
 import { dateConverter } from '../../common/uiHelper/pickers/dateConverter'
-import { FoldingCard } from './FoldingCard'
 import type { PatientCommonController } from './patientCommonController'
 
 const Details = observer(({ form }: { form: PatientCommonController }) => {

@@ -50,7 +50,7 @@ const Actions = observer(({ controller }: Props) => {
       <Loaded load={documents} empty="CLINICAL_DOCUMENTS_NONE_KEY" notOnDevice="CLINICAL_DOCUMENTS_NOT_ON_DEVICE_KEY">
         {list => (
           <ZkGallery patient={inputs.patientContext.patient} accessImpression>
-            <ZkImageObservationGalleryItems className="action" list={list}>
+            <ZkImageObservationGalleryItems className="plain action" list={list}>
               <Icon name="fa-picture-o" className="fa-fw" />
               {translate('PATIENT_DOCUMENT_TRANSLATION_KEY')}
             </ZkImageObservationGalleryItems>
@@ -72,11 +72,11 @@ function WaysOut({ controller }: Props) {
   return (
     <section>
       <h3>{translate('CLINICAL_PANEL_OTHER_ACTIONS_KEY')}</h3>
-      <button type="button" className="action" onClick={() => void controller.goHome()}>
+      <button type="button" className="plain action" onClick={() => void controller.goHome()}>
         <Icon name="fa-home" className="fa-fw" />
         {translate('ZANVIK_HOME_TRANSLATION_KEY')}
       </button>
-      <button type="button" className="action" onClick={() => void controller.logOut()}>
+      <button type="button" className="plain action" onClick={() => void controller.logOut()}>
         <Icon name="fa-sign-out" className="fa-fw" />
         {translate('LOGOUT_TRANSLATION_KEY')} ({controller.login})
       </button>

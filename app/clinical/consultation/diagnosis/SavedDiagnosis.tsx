@@ -37,7 +37,7 @@ export const SavedDiagnosis = observer(({ controller, row }: RowProps) => {
   return (
     <li className={classNames('saved-diagnosis', row.isDirty && 'changed')}>
       <div className="summary">
-        <button type="button" aria-expanded={row.show} onClick={() => controller.toggle(row)}>
+        <button className="plain" type="button" aria-expanded={row.show} onClick={() => controller.toggle(row)}>
           <span>
             <Icon name={row.show ? 'fa-caret-down' : 'fa-caret-right'} className="fa-fw" />
             <strong>{name}</strong>{' '}

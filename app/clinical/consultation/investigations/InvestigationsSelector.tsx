@@ -48,12 +48,13 @@ const Filters = observer(({ board, picker }: Props) => {
   return (
     <div className="picker-groups">
       <h2>{translate(board.activeTab.filterHeader)}</h2>
-      <button type="button" aria-current={!picker.hasFilter()} onClick={() => picker.showAll()}>
+      <button type="button" className="plain" aria-current={!picker.hasFilter()} onClick={() => picker.showAll()}>
         {translate('CLINICAL_INVESTIGATIONS_ALL_KEY')}
       </button>
       {byName(picker.filters).map(kind => (
         <button
           key={kind.uuid}
+          className="plain"
           type="button"
           aria-current={picker.isFilteredBy(kind)}
           onClick={() => picker.filterBy(kind)}

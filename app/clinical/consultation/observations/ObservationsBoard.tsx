@@ -38,6 +38,7 @@ const Catalogue = observer(({ controller }: Props) => {
         {templates.map(template => (
           <li key={template.label}>
             <button
+              className="plain"
               type="button"
               id={getNormalized(template.label)}
               disabled={!controller.canAdd(template)}

@@ -4,7 +4,7 @@ import { NotShown } from '../../../common/page/load/Loaded'
 import { screen } from '../../../common/page/screen'
 import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
-import { Icon } from '../../../common/ui/Icon'
+import { FoldingCard } from '../../../common/ui/folding'
 import { Input } from '../../../common/ui/inputs'
 import { useFocusOn } from '../../../common/uiHelper/forms/focus'
 import '../boards.css'
@@ -59,6 +59,7 @@ const OpenTab = observer(({ controller, tab }: Props & { tab: OrderTab }) => (
     <div className="picker-groups">
       {tab.categories.map(category => (
         <button
+          className="plain"
           key={category.uuid}
           type="button"
           aria-current={category === tab.leftCategory}
@@ -79,15 +80,9 @@ const OpenTab = observer(({ controller, tab }: Props & { tab: OrderTab }) => (
 const Tab = observer(({ controller, tab }: Props & { tab: OrderTab }) => {
   const isOpen = tab === controller.activeTab
   return (
-    <section className="card order-tab">
-      <h2>
-        <button type="button" aria-expanded={isOpen} onClick={() => controller.activateTab(tab)}>
-          <Icon name={isOpen ? 'fa-caret-down' : 'fa-caret-right'} className="fa-fw" />
-          {tab.name}
-        </button>
-      </h2>
+    <FoldingCard flush title={tab.name} isOpen={isOpen} onToggle={() => controller.activateTab(tab)}>
       {isOpen && <OpenTab controller={controller} tab={tab} />}
-    </section>
+    </FoldingCard>
   )
 })
 

@@ -3,8 +3,8 @@ import { type FormEvent, useEffect } from 'react'
 import { titleTranslate } from '../../../common/i18n/titleTranslate'
 import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
+import { FoldingCard } from '../../../common/ui/folding'
 import { ios } from '../../../common/util/platform'
-import { FoldingCard } from '../parts'
 import { ConflictDialog } from './ConflictDialog'
 import { AdditionalInformation, Dose, FrequencyAndRoute, Period, Quantity } from './DosingFields'
 import { DrugField } from './DrugField'
@@ -56,6 +56,7 @@ export const AddTreatment = observer(({ entry }: EntryProps) => {
   }
   return (
     <FoldingCard
+      flush
       title={translate('MEDICATION_ADD_DRUG_FORM_TITLE')}
       isOpen={entry.isOpen || entry.formInvalid}
       onToggle={() => entry.toggle()}

@@ -5,7 +5,8 @@ import type { SectionConfig } from '../../../common/domain/orders/drugs/treatmen
 import { titleTranslate } from '../../../common/i18n/titleTranslate'
 import { useTranslate } from '../../../common/page/translation'
 import { classNames } from '../../../common/ui/classNames'
-import { FoldingCard, Notes, NotesButton } from '../parts'
+import { FoldingCard } from '../../../common/ui/folding'
+import { Notes, NotesButton } from '../parts'
 import { COLUMNS, columnsOf } from './sectionColumns'
 
 /** What a section leaves to those who place it. */
@@ -79,7 +80,7 @@ export function DrugOrdersSection({ config, children }: { config: SectionConfig;
   const [isOpen, setOpen] = useState(true)
   const title = titleTranslate(translate, config) || translate('MEDICATION_DRUG_ORDERS_KEY')
   return (
-    <FoldingCard title={title} isOpen={isOpen} onToggle={() => setOpen(!isOpen)}>
+    <FoldingCard flush title={title} isOpen={isOpen} onToggle={setOpen}>
       {children}
     </FoldingCard>
   )

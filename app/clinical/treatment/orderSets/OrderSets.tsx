@@ -5,9 +5,10 @@ import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
 import { Dialog } from '../../../common/ui/Dialog'
 import { Field } from '../../../common/ui/Field'
+import { FoldButton, FoldingCard } from '../../../common/ui/folding'
 import { Input } from '../../../common/ui/inputs'
 import { dateConverter } from '../../../common/uiHelper/pickers/dateConverter'
-import { dayOf, FoldingCard } from '../parts'
+import { dayOf } from '../parts'
 import type { OrderSetsController } from './orderSetsController'
 
 interface Props {
@@ -19,9 +20,9 @@ function Block({ name, description, children }: { name?: string; description?: s
   return (
     <li className="line order-set">
       <div className="grow">
-        <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+        <FoldButton isOpen={isOpen} onToggle={setOpen}>
           {name}
-        </button>
+        </FoldButton>
         {isOpen && description && <p className="soft small">{description}</p>}
       </div>
       {children}
@@ -95,11 +96,7 @@ export const OrderSets = observer(({ orderSets }: Props) => {
   const { date, searchQuery } = orderSets.tab.bucket.newOrderSet
   return (
     <>
-      <FoldingCard
-        title={translate('MEDICATION_ADD_ORDERSET_FORM_TITLE')}
-        isOpen={isOpen}
-        onToggle={() => setOpen(!isOpen)}
-      >
+      <FoldingCard flush title={translate('MEDICATION_ADD_ORDERSET_FORM_TITLE')} isOpen={isOpen} onToggle={setOpen}>
         <div className="in stack">
           <div className="entry-row">
             <Field label={translate('MEDICATION_SEARCH_KEY')}>

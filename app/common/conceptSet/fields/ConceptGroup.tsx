@@ -1,7 +1,7 @@
 import { untracked } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useRef, useState } from 'react'
-import { Icon } from '../../ui/Icon'
+import { FoldButton } from '../../ui/folding'
 import { useScrollToObsElement } from '../../uiHelper/behaviours/scroll'
 import { isSound } from '../form/validation'
 import type { Observation } from '../tree/observation'
@@ -45,10 +45,9 @@ export const ConceptGroup = observer(function ConceptGroup(props: Placed<Observa
   return (
     <fieldset ref={element} tabIndex={-1} className="concept-group wide" aria-label={group.label}>
       <header>
-        <button type="button" aria-expanded={!collapse} onClick={toggleSection}>
-          <Icon name={collapse ? 'fa-caret-right' : 'fa-caret-down'} />
+        <FoldButton isOpen={!collapse} onToggle={toggleSection}>
           {group.label}
-        </button>
+        </FoldButton>
         <CopyButtons
           node={group}
           parent={parent}

@@ -27,6 +27,7 @@ const Entry = observer(function Entry({ panel, section }: SectionProps) {
   return (
     <li className={classNames(isOpen && 'active')}>
       <button
+        className="plain"
         type="button"
         aria-current={isOpen || undefined}
         onClick={() => isOpen || void panel.showLeftPanelConceptSet(section)}

@@ -34,7 +34,12 @@ function Title({ title, onOpen, isDialog }: { title: string; onOpen?: () => void
   if (!onOpen) return <h2 className="grow">{title}</h2>
   return (
     <h2 className="grow">
-      <button type="button" aria-haspopup={isDialog ? 'dialog' : undefined} onClick={onOpen}>
+      <button
+        type="button"
+        className="plain title-button"
+        aria-haspopup={isDialog ? 'dialog' : undefined}
+        onClick={onOpen}
+      >
         {title}
         <Icon name={isDialog ? 'fa-external-link' : 'fa-arrow-right'} />
       </button>

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { Icon } from '../../ui/Icon'
+import { FoldButton } from '../../ui/folding'
 import { usePrinting } from './printing'
 
 interface FoldProps {
@@ -23,10 +23,9 @@ export function Fold({ head, actions, below, startsOpen = false, children }: Fol
           {printing ? (
             head
           ) : (
-            <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
-              <Icon name={isOpen ? 'fa-caret-down' : 'fa-caret-right'} />
+            <FoldButton isOpen={isOpen} onToggle={setOpen}>
               {head}
-            </button>
+            </FoldButton>
           )}
         </h3>
         {!printing && actions}

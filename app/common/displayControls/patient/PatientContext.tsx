@@ -17,7 +17,13 @@ export const PatientContext = widget(
         <div className="who">
           <h1>
             {link ? (
-              <button type="button" title={link.title} accessKey={link.accessKey} onClick={() => void link.go()}>
+              <button
+                className="plain"
+                type="button"
+                title={link.title}
+                accessKey={link.accessKey}
+                onClick={() => void link.go()}
+              >
                 {who}
               </button>
             ) : (

@@ -13,7 +13,7 @@ function Opener({ place, ...attributes }: Attributes & { place?: () => readonly 
   return (
     <button
       type="button"
-      className="gallery-item"
+      className="plain gallery-item"
       {...attributes}
       onClick={event => {
         if (place) {
