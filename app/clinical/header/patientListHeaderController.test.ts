@@ -1,5 +1,4 @@
-import { autorun } from 'mobx'
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { aClinicalPage } from '../../../tests/device/clinicalPage'
 import { encounterProviders } from '../../common/strategies/encounterProviders'
 import { PatientListHeaderController } from './patientListHeaderController'
@@ -55,16 +54,6 @@ it('takes the first letter of a name after registration has left the user as the
   await show()
   header.clearProvider('H')
   expect(header.encounterProvider).toBe('H')
-})
-
-it('names the clinician whom another window has chosen, as the next save would', async () => {
-  const { page, header, pick } = await aDialog()
-  const titles: string[] = []
-  onTestFinished(header.start())
-  onTestFinished(autorun(() => titles.push(header.getTitle())))
-  page.$zanvikCookieStore.put(page.constants.grantProviderAccessDataCookieName, await pick('Hema'))
-  window.dispatchEvent(new Event('focus'))
-  expect(titles).toEqual(['OPD', 'OPD,Hema Rawal'])
 })
 
 it('offers each user what the privileges allow', async () => {

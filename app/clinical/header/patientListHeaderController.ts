@@ -1,4 +1,3 @@
-import { createAtom } from 'mobx'
 import { holdsPrivilege } from '../../common/auth/privileges'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
@@ -27,17 +26,9 @@ export class PatientListHeaderController {
   encounterProvider = ''
   selectedProvider: ActedFor = {}
   date = ''
-  private readonly cookies = createAtom('cookies')
 
   constructor(private readonly services: ClinicalServices) {
-    model(this, { services: false, locations: false, cookies: false })
-  }
-
-  /** Place and clinician are those of all windows, and the next save takes what another has chosen meanwhile. */
-  start() {
-    const readAgain = () => this.cookies.reportChanged()
-    window.addEventListener('focus', readAgain)
-    return () => window.removeEventListener('focus', readAgain)
+    model(this, { services: false, locations: false })
   }
 
   may(privilege: 'locationPickerPrivilege' | 'onBehalfOfPrivilege' | 'retrospectivePrivilege'): boolean {
@@ -52,7 +43,6 @@ export class PatientListHeaderController {
   }
 
   getTitle(): string {
-    this.cookies.reportObserved()
     const day = DateUtil.formatDateWithoutTime(this.services.retrospectiveEntryService.getRetrospectiveDate())
     return [this.location()?.name, this.actedFor().value, day].filter(Boolean).join(',')
   }

@@ -5,7 +5,7 @@ import type { DrugOrderRecord } from '../../common/records/encounter'
 import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { generateUuid } from '../../common/util/uuid'
-import { aPrescriber, LONG_TERM, namesOf, PATIENT, type Prescriber } from './testTreatment'
+import { aPrescriber, LONG_TERM, namesOf, PATIENT, Prescriber } from './testTreatment'
 
 describe.each(platforms)('prescribing on %s', platform => {
   let doctor: Prescriber
@@ -116,6 +116,46 @@ describe.each(platforms)('prescribing on %s', platform => {
       'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)',
       'NEW Tea: 2 Tablet(s) Twice a day for 5 Day(s)',
     )
+  })
+
+  describe('beside another window that has moved the start of an unsent order', () => {
+    beforeEach(async () => {
+      await doctor.add('"Tea"')
+      await doctor.save()
+    })
+    async function moveInOtherWindow() {
+      const other = await new Prescriber(doctor.device).reload()
+      const { actions, entry } = other.board
+      actions.revise(other.saved('Tea'))
+      entry.form.set('effectiveStartDate', DateUtil.addDays(DateUtil.today(), 10))
+      entry.add()
+      expect(await other.save()).toBe(true)
+      return other
+    }
+
+    it.each<[string, () => unknown, () => unknown]>([
+      ['its stop', () => doctor.stop('Tea'), () => {}],
+      ['its stop on a tab that is opened again', () => doctor.stop('Tea'), () => doctor.open()],
+      ['its revision', () => doctor.revise('Tea', 2), () => {}],
+    ])('refuses %s, and stops it once it has been seen', async (_, change, thereafter) => {
+      await change()
+      await moveInOtherWindow()
+      await thereafter()
+      expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+      await doctor.reload()
+      await doctor.stop('Tea')
+      expect(await doctor.save()).toBe(true)
+      await expectAtServer()
+    })
+
+    it('takes the stop when that window has withdrawn the order since', async () => {
+      await doctor.stop('Tea')
+      const other = await moveInOtherWindow()
+      await other.stop('Tea')
+      await other.save()
+      expect(await doctor.save()).toBe(true)
+      await expectAtServer()
+    })
   })
 
   describe('beside a colleague at the server', () => {

@@ -23,12 +23,16 @@ function stopOrder(order: DrugOrderRecord, { dateStopped, orderReasonConcept, or
   })
 }
 
-/** Puts the new lines of all tabs, and one stop for each marked order that is running, where the save finds them. */
+/**
+ * Puts the new lines of all tabs, and one stop for each marked order, where the save finds them. An order that has left
+ * the `running` ones needs none; but only the store can tell what has become of one that was not sent.
+ */
 export function saveTreatment(consultation: Prescriptions, running: readonly Line[], runOut: readonly Line[]): void {
   gatherTreatments(consultation, runOut)
-  consultation.removableDrugs = running.flatMap(order => {
-    const marked = consultation.discontinuedDrugs.find(line => isSameOrder(line, order))
-    return marked && order.savedOrder ? [stopOrder(order.savedOrder, marked)] : []
+  consultation.removableDrugs = consultation.discontinuedDrugs.flatMap(marked => {
+    const order =
+      running.find(line => isSameOrder(line, marked)) ?? (marked.isNotSent || marked.isUnlisted ? marked : undefined)
+    return order?.savedOrder ? [stopOrder(order.savedOrder, marked)] : []
   })
 }
 

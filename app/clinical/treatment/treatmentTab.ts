@@ -29,9 +29,10 @@ export class TreatmentTab {
   readonly saved: DrugOrderViewModel[]
   /** Its button may stand far below the new prescription, so it is brought into sight. */
   lastRefill: DrugOrderViewModel | undefined
-  /** The saved orders as they were read just now: only these can still be stopped. */
+  /** The saved orders as they were read just now, without any mark. */
   private running: readonly DrugOrderViewModel[]
   private readonly runOut: readonly DrugOrderViewModel[]
+  private readonly unlisted: DrugOrderViewModel[] = []
 
   constructor(inputs: TreatmentInputs) {
     const { activeDrugOrders, consultation, drugOrdersRunOut, patientContext, tabConfigName, treatmentConfig } = inputs
@@ -62,10 +63,13 @@ export class TreatmentTab {
     return [...this.bucket.treatments, ...this.bucket.orderSetTreatments]
   }
 
-  /** An active order has one line wherever it is listed, so that a mark shows in every list. */
+  /** An order has one line wherever it is listed, so that a mark shows in every list. */
   lineOf(order: DrugOrderRecord): DrugOrderViewModel {
-    const live = order.uuid && this.saved.find(({ uuid }) => uuid === order.uuid)
-    return live || DrugOrderViewModel.createFromContract(order, this.config)
+    const known = order.uuid && [...this.saved, ...this.unlisted].find(({ uuid }) => uuid === order.uuid)
+    if (known) return known
+    const line = Object.assign(DrugOrderViewModel.createFromContract(order, this.config), { isUnlisted: true })
+    if (line.isActive()) this.unlisted.push(line)
+    return line
   }
 
   /** A save can change an unsent order only within its own encounter. */

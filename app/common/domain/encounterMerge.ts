@@ -15,6 +15,7 @@ import {
   endsFirst,
   isIdleStop,
   layDrugOrders,
+  missesMovedOrder,
   stopsFor,
 } from './merge/drugOrderMerge'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
@@ -115,8 +116,8 @@ function laterSave(stored: EncounterTransaction, saved: EncounterTransaction, co
 
 /**
  * Lays a new save over the encounter as it is stored: what earlier saves recorded and this one doesn't name stays.
- * Laying the same save twice changes nothing. Throws a `SaveRefusal` for what the server would never take, as far as
- * the patient's other `encounters` tell.
+ * Laying the same save twice changes nothing. Throws a `SaveRefusal` for what would not take effect, and for what the
+ * server would never take, as far as the patient's other `encounters` tell.
  */
 export function mergeSavedEncounter(
   stored: EncounterTransaction | undefined,
@@ -128,7 +129,8 @@ export function mergeSavedEncounter(
   const merged = stored ? laterSave(stored, saved, courses) : firstSave(saved, courses)
   const [before, after] = [stored?.drugOrders ?? [], merged.drugOrders ?? []]
   const elsewhere = drugOrdersBeside(saved, encounters)
-  if (bringsChangeOfEnded(before, after, elsewhere)) throw new SaveRefusal('orderHasEnded')
+  if (bringsChangeOfEnded(before, after, elsewhere) || missesMovedOrder(before, saved.drugOrders ?? [], after, courses))
+    throw new SaveRefusal('orderHasEnded')
   if (bringsOverlap([...elsewhere, ...before], [...elsewhere, ...after], courses))
     throw new SaveRefusal('overlappingDrugOrders')
   return merged

@@ -2,6 +2,7 @@ import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { answerLoginRequests } from '../../../common/auth/leaving/loginRequests'
 import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
 import type { Diagnosis } from '../../../common/domain/diagnosis'
+import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { aPrescriber, type Prescriber } from '../../treatment/testTreatment'
 import { DiagnosisController, nameIn } from '../diagnosis/diagnosisController'
 import { DispositionController } from '../disposition/dispositionController'
@@ -192,6 +193,28 @@ describe('in the online client, a save whose answer was lost', () => {
     for (const order of stored) if (added.includes(order)) added.splice(added.indexOf(order), 1)
     expect([stored.length, added, doctor.errors.length]).toEqual([3, further, warnings])
     expect(doctor.atServer()).toHaveLength(3 + further.length)
+  })
+
+  const tomorrow = DateUtil.addDays(DateUtil.today(), 1)
+  const stopsTomorrow = (doctor: Prescriber) =>
+    doctor.board.actions.setStopDay(doctor.saved('Metformin'), DateUtil.getDateWithoutTime(tomorrow))
+
+  it.each<[string, typeof NOT_ARRIVED, (doctor: Prescriber) => unknown, boolean]>([
+    ['another day', LOST, stopsTomorrow, true],
+    ['other notes', LOST, doctor => doctor.board.actions.setStopNotes(doctor.saved('Metformin'), 'Rash'), true],
+    ['another day, when the first try never arrived', NOT_ARRIVED, stopsTomorrow, false],
+  ])('says when a stop stands otherwise than the screen has it now: %s', async (_, fault, change, isTold) => {
+    const doctor = await aPrescriber()
+    await doctor.stop('Metformin')
+    doctor.device.server.faults.add(fault)
+    await doctor.save()
+    change(doctor)
+    const translate = vi.spyOn(doctor.page.$zanvikTranslate, 'translate')
+    expect(await doctor.save()).toBe(true)
+    const standing = { drug: 'Metformin 500 mg Tablet', day: DateUtil.formatDateWithoutTime(DateUtil.today()) }
+    const told = doctor.errors.map(key => translate.mock.calls.find(([asked]) => asked === key))
+    expect(told).toEqual(isTold ? [['CLINICAL_SAVE_STOP_STANDS_KEY', standing]] : [])
+    expect(doctor.atServer()).toEqual(['DISCONTINUE Metformin 500 mg Tablet'])
   })
 })
 

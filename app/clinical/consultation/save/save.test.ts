@@ -1,9 +1,12 @@
 import { describe, expect, it, vi } from 'vitest'
 import { cases } from '../../../../sandbox/server/hospital/cases'
+import { locationNamed } from '../../../../sandbox/server/hospital/locations'
 import { dashboardOf } from '../../../../tests/device/clinicalPage'
 import { aSavedLine } from '../../../common/domain/orders/drugs/testLines'
 import { storeOf } from '../../../common/offline/store/storeOf'
+import type { LoginLocation } from '../../../common/records/metadata'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
+import { PatientListHeaderController } from '../../header/patientListHeaderController'
 import { DiagnosisController } from '../diagnosis/diagnosisController'
 import { ConsultationSummaryController } from '../summary/consultationSummaryController'
 import { aConsultation } from '../testConsultation'
@@ -33,6 +36,21 @@ describe.each(['online', 'chrome-app'] as const)('a save, %s', platform => {
     await write('')
     await save()
     expect(await atServer()).toMatchObject([{ values: [] }])
+  })
+
+  it('is recorded at the place and for the clinician that its page shows, whatever another window chooses', async () => {
+    const { atServer, current, device, page, save } = await withNote({ platform })
+    const { $zanvikCookieStore, constants, sessionService } = device.openPage()
+    const [nurse] = (await page.providerService.search('nurse')).data.results
+    $zanvikCookieStore.put(constants.grantProviderAccessDataCookieName, nurse, { path: '/' })
+    sessionService.setLoginLocation(locationNamed('Ward 7') as LoginLocation)
+    await save()
+    await atServer()
+    expect(new PatientListHeaderController(page).getTitle()).toBe('OPD')
+    expect(device.server.hospital.encounters.find(current().encounterUuid ?? '')).toMatchObject({
+      locationUuid: locationNamed('OPD')?.uuid,
+      providers: [{ uuid: page.session.currentProvider?.uuid }],
+    })
   })
 
   it('goes into a named encounter, at its place and time; one of another patient does not open', async () => {

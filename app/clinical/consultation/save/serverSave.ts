@@ -1,7 +1,8 @@
 import type { Consultation } from '../../../common/domain/consultation/consultation'
 import { withKnownNotes } from '../../../common/domain/encounterMerge'
 import { fatesOf, underPresentUuids } from '../../../common/domain/merge/observationFates'
-import { type LostTry, RepeatedSave } from '../../../common/domain/merge/repeatedSave'
+import { dayOfStop, type LostTry, RepeatedSave } from '../../../common/domain/merge/repeatedSave'
+import { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { readAtServer } from '../../../common/offline/sync/push/lostAnswer'
 import { withoutRepeats } from '../../../common/offline/sync/push/repeatedPost'
 import { failureStatus, NO_ANSWER } from '../../../common/page/http/http'
@@ -43,8 +44,17 @@ export class ServerSave {
     }
     const repeated = new RepeatedSave(draft, lost, loaded, atServer)
     const answer = await this.post(draft, { ...repeated.toPost(), observations: this.observationsOf(draft, atServer) })
-    if (repeated.leavesDrugChanged) services.messagingService.showMessage('error', 'CLINICAL_SAVE_DRUG_CHANGED_KEY')
+    this.tellWhatStays(repeated)
     return answer
+  }
+
+  private tellWhatStays({ leavesDrugChanged, stopsLeftOtherwise }: RepeatedSave): void {
+    const { $zanvikTranslate, messagingService } = this.services
+    if (leavesDrugChanged) messagingService.showMessage('error', 'CLINICAL_SAVE_DRUG_CHANGED_KEY')
+    for (const stop of stopsLeftOtherwise) {
+      const values = { drug: DrugOrderViewModel.forDisplay(stop).getDrugOrderName(), day: dayOfStop(stop) }
+      messagingService.showMessage('error', $zanvikTranslate.translate('CLINICAL_SAVE_STOP_STANDS_KEY', values))
+    }
   }
 
   /** The server gives an observation that it corrects another identifier. */

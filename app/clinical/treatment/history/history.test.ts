@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { ordersAt } from '../../../../tests/treatment/records'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { aPrescriber, LONG_TERM, namesOf, PATIENT, type Prescriber } from '../testTreatment'
@@ -155,6 +155,17 @@ describe('sections', () => {
     await doctor.add('Metformin', { days: null })
     await doctor.save()
     expect(doctor.atServer()).toEqual(['NEW Metformin 500 mg Tablet: 1 Tablet(s) Twice a day'])
+  })
+
+  it("stop an order that lies outside the days to which a program limits the tab's active ones", async () => {
+    vi.spyOn(doctor.page.treatmentService, 'getActiveDrugOrders').mockResolvedValue([])
+    const { actions, customHistory } = await doctor.open(LONG_TERM)
+    for (const { orders } of customHistory?.sections ?? [])
+      for (const order of orders.value ?? [])
+        if (order.drug?.name?.startsWith('Metformin')) await actions.discontinue(order)
+    await doctor.open()
+    await doctor.save()
+    expect(doctor.atServer()).toEqual(['DISCONTINUE Metformin 500 mg Tablet'])
   })
 
   it('complete their columns', () => {

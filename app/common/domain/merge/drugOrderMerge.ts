@@ -4,7 +4,7 @@ import { changedBy, stopOf } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
 
-const isStop = ({ action }: DrugOrderRecord) => action === 'DISCONTINUE'
+export const isStop = ({ action }: DrugOrderRecord) => action === 'DISCONTINUE'
 
 const successorOf = (orders: Orders, uuid: string | null | undefined) =>
   uuid ? orders.find(order => !order.voided && changedBy(order) === uuid) : undefined
@@ -84,6 +84,19 @@ export function bringsOverlap(before: Orders, after: Orders, courses: DrugCourse
   return standing.some(
     order => !before.includes(order) && standing.some(other => other !== order && courses.overlap(order, other)),
   )
+}
+
+/**
+ * Whether a save stops or revises an unsent order that is no longer there under its name, while its drug is still
+ * taken: another window has moved its start.
+ */
+export function missesMovedOrder(before: Orders, saved: Orders, after: Orders, courses: DrugCourses): boolean {
+  const untouched = standingIn(after).filter(order => before.includes(order))
+  const isRepeated = (entry: DrugOrderRecord) =>
+    !isStop(entry) && untouched.some(order => courses.isRepeatedBy(order, entry))
+  return saved
+    .filter(entry => entry.replaces && !changedBy(entry) && !targetOf(before, entry, courses) && !isRepeated(entry))
+    .some(entry => untouched.some(order => isSameDrug(order, entry)))
 }
 
 /** What has become of the order of another encounter that this one revises or stops, if the device knows that one. */

@@ -1,3 +1,4 @@
+import type { NamedRecord } from '../../records/common'
 import type {
   DiagnosisRecord,
   DrugOrderRecord,
@@ -5,11 +6,13 @@ import type {
   EncounterTransaction,
   TestOrderRecord,
 } from '../../records/encounter'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { sameRecord } from '../../util/sameRecord'
 import { answerOf, layTestOrder, standingOrderOf, withdrawalOf } from '../encounterLists'
 import { unsentPart, withKnownNotes } from '../encounterMerge'
 import { DrugCourses } from './drugCourses'
 import { changedBy } from './drugOrderChanges'
-import { layDrugOrders, stopsFor } from './drugOrderMerge'
+import { isStop, layDrugOrders, stopsFor } from './drugOrderMerge'
 import { standing } from './observationContent'
 
 type Save = Pick<EncounterTransaction, 'zanvikDiagnoses' | 'orders' | 'drugOrders' | 'disposition'>
@@ -21,6 +24,15 @@ export interface LostTry {
   /** What was left of that to be posted. */
   readonly post: Save
 }
+
+export const dayOfStop = ({ scheduledDate, dateActivated }: DrugOrderRecord) =>
+  DateUtil.formatDateWithoutTime((scheduledDate ?? dateActivated) as DateValue)
+
+const termsOf = (stop: DrugOrderRecord) => [
+  dayOfStop(stop),
+  (stop.orderReasonConcept as NamedRecord | null | undefined)?.uuid ?? null,
+  stop.orderReasonText || null,
+]
 
 /**
  * A save that is tried again although the server may have stored an earlier try. What has arrived is not said twice,
@@ -60,6 +72,16 @@ export class RepeatedSave {
     return this.arrivedDrugOrders().some(
       order => undone.includes(changedBy(order) ?? '') && !named.includes(changedBy(order)),
     )
+  }
+
+  /** The stops that have arrived with another day or reason than the screen has now: no save can change a stop. */
+  get stopsLeftOtherwise(): DrugOrderRecord[] {
+    const asked = this.draft.drugOrders?.filter(isStop) ?? []
+    return this.arrivedDrugOrders()
+      .filter(isStop)
+      .filter(stop =>
+        asked.some(entry => changedBy(entry) === changedBy(stop) && !sameRecord(termsOf(entry), termsOf(stop))),
+      )
   }
 
   private lostOf<T>(listOf: (save: Save) => readonly T[] | undefined): T[] {
@@ -118,8 +140,7 @@ export class RepeatedSave {
     const known = this.loaded.drugOrders?.map(({ uuid }) => uuid) ?? []
     const asked = [...this.lost.map(({ post }) => post), this.draft].flatMap(({ drugOrders }) => drugOrders ?? [])
     const isAnswerTo = (order: DrugOrderRecord, entry: DrugOrderRecord) =>
-      changedBy(order) === changedBy(entry) &&
-      (entry.action === 'DISCONTINUE' ? order.action === entry.action : this.courses.isRepeatedBy(order, entry))
+      changedBy(order) === changedBy(entry) && (isStop(entry) ? isStop(order) : this.courses.isRepeatedBy(order, entry))
     return (this.atServer.drugOrders ?? []).filter(
       order => !known.includes(order.uuid) && asked.some(entry => isAnswerTo(order, entry)),
     )

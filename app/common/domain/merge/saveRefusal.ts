@@ -5,7 +5,7 @@ const MESSAGES = {
   overlappingDrugOrders: '[Order.cannot.have.more.than.one]',
 }
 
-/** A save that the device doesn't store, because the server would never take it. */
+/** A save that the device doesn't store, because it would not take effect as it was shown. */
 export class SaveRefusal extends Error {
   override readonly name = 'SaveRefusal'
   readonly data: { readonly error: { readonly message: string } }

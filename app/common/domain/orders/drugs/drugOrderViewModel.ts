@@ -70,6 +70,8 @@ export class DrugOrderViewModel {
   uuid?: string | null
   /** Saved on this device, but the server has not given it a `uuid` yet. */
   isNotSent?: boolean
+  /** A history shows it although the tab's active orders lack it: these may be limited to the days of a program. */
+  isUnlisted?: boolean
   /** What the line was read from. */
   savedOrder?: DrugOrderRecord
   /** The unsent order that this line takes the place of. */
