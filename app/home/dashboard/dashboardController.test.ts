@@ -154,6 +154,6 @@ it('removes the app only when the person agrees', async () => {
   controller.clearStorage()
   expect([navigation.openPage.mock.calls, services.pageStorage.getItem('uninstallConfirmed')]).toEqual([
     [['#/uninstalled', { replace: true }]],
-    'true',
+    expect.any(String),
   ])
 })

@@ -99,9 +99,9 @@ export class DashboardController {
 
   /** A page of its own removes the data: there nothing runs that would write new ones. */
   clearStorage(): void {
-    const { $zanvikTranslate, navigation, pageStorage } = this.services
+    const { $zanvikTranslate, clock, navigation, pageStorage } = this.services
     if (!window.confirm($zanvikTranslate.translate('DELETE_CONFIRMATION'))) return
-    pageStorage.setItem(UNINSTALL_CONFIRMED, 'true')
+    pageStorage.setItem(UNINSTALL_CONFIRMED, String(clock.now().getTime()))
     navigation.openPage('#/uninstalled', { replace: true })
   }
 

@@ -4,12 +4,14 @@ import { diagnosticLog } from '../../common/util/diagnosticLog'
 import { OpenElsewhere, PWAUtils } from '../../common/util/pwaUtils'
 import type { HomeServices } from '../homeServices'
 
-/** Set for this tab by the launcher, and good for one attempt: the address alone removes nothing. */
+/** When the launcher has asked in this tab. It is good for one attempt: the address alone removes nothing. */
 export const UNINSTALL_CONFIRMED = 'uninstallConfirmed'
+/** Milliseconds for the page to load. Who left before it stood may have worked on since. */
+const GOOD_FOR = 60_000
 
 type Services = Pick<
   HomeServices,
-  '$zanvikTranslate' | 'constants' | 'navigation' | 'offlineService' | 'pageStorage' | 'router'
+  '$zanvikTranslate' | 'clock' | 'constants' | 'navigation' | 'offlineService' | 'pageStorage' | 'router'
 >
 
 /** Removes the browser app and all it keeps on this device. The page stays here until it is closed. */
@@ -29,12 +31,13 @@ export class UninstalledController {
   }
 
   start(): void {
-    const { navigation, pageStorage, router } = this.services
-    if (!pageStorage.getItem(UNINSTALL_CONFIRMED)) {
+    const { clock, navigation, pageStorage, router } = this.services
+    const since = clock.now().getTime() - Number(pageStorage.getItem(UNINSTALL_CONFIRMED))
+    pageStorage.removeItem(UNINSTALL_CONFIRMED)
+    if (!(since >= 0 && since < GOOD_FOR)) {
       void navigation.go('dashboard', {}, { replace: true })
       return
     }
-    pageStorage.removeItem(UNINSTALL_CONFIRMED)
     router.transitionService.onBefore({ from: 'uninstalled' }, () => false)
     void this.remove()
   }
