@@ -65,3 +65,12 @@ it('puts at the head of a page what was asked for and is there', () => {
   const plain = new PatientContextMapper().map(patient)
   for (const field of ['additionalPatientIdentifiers', 'personAttributes']) expect(plain).not.toHaveProperty(field)
 })
+
+it('shows no value that was voided, wherever it stands in the list', () => {
+  const wrongGroup = { attributeType: { uuid: 'blood', display: 'bloodGroup' }, display: 'AB+', voided: true }
+  const patient = aPatient({ phone: '98', attributes: [{ ...anAttribute('phone', '99'), voided: true }, wrongGroup] })
+  const shown = map(patient, { personAttributeTypes: [attributeTypes.phone] })
+  expect([shown.phoneNumber, shown.bloodGroupText]).toEqual([expect.objectContaining({ value: '98' }), undefined])
+  const rows = [{ attributeTypeId: 1, uuid: attributeTypes.phone.uuid, attributeName: 'phoneNumber', format: '' }]
+  expect(new PatientContextMapper().map(patient, ['phoneNumber'], rows).personAttributes?.phoneNumber?.value).toBe('98')
+})

@@ -1,7 +1,7 @@
 import type { AttributeTypeRow } from '../../records/metadata'
 import type { PatientRecord } from '../../records/patient'
 import { identifierText } from './identifierText'
-import { calendarDay } from './patientMapper'
+import { calendarDay, standingAttributes } from './patientMapper'
 
 type Attributes = Readonly<Record<string, { readonly description: string; readonly value: unknown }>>
 
@@ -53,7 +53,8 @@ export class PatientContextMapper {
   private attributes({ person }: PatientRecord, names: readonly string[], types: readonly AttributeTypeRow[]) {
     const found = names.flatMap(name => {
       const type = types.find(({ attributeName }) => attributeName === name)
-      const attribute = type && person.attributes?.findLast(({ attributeType }) => attributeType.uuid === type.uuid)
+      const attribute =
+        type && standingAttributes(person).findLast(({ attributeType }) => attributeType.uuid === type.uuid)
       return attribute ? [[name, { description: name, value: attribute.value }] as const] : []
     })
     return Object.fromEntries(found)

@@ -57,6 +57,10 @@ const span = (text: unknown) => `<span>${escapeMarkup(text)}</span>`
 export const calendarDay = (text: unknown): Date | undefined =>
   text ? (DateUtil.parse(String(text).slice(0, 10)) ?? undefined) : undefined
 
+/** A downloaded patient may bring the values that were taken back, too. */
+export const standingAttributes = ({ attributes }: PersonRecord): readonly PersonAttribute[] =>
+  attributes?.filter(({ voided }) => !voided) ?? []
+
 export class PatientMapper {
   constructor(
     private readonly patientConfig: PatientConfig,
@@ -65,7 +69,7 @@ export class PatientMapper {
   ) {}
 
   map(patient: PatientRecord): PatientDisplayRecord {
-    return { ...this.mapBasic(patient), ...this.mapAttributes(patient.person.attributes ?? []) }
+    return { ...this.mapBasic(patient), ...this.mapAttributes(standingAttributes(patient.person)) }
   }
 
   private mapBasic(patient: PatientRecord): PatientDisplayRecord {
@@ -74,7 +78,7 @@ export class PatientMapper {
     const familyName = person.preferredName?.familyName ?? ''
     const bloodGroup =
       person.bloodGroup ||
-      person.attributes?.findLast(({ attributeType }) => attributeType.display === 'bloodGroup')?.display
+      standingAttributes(person).findLast(({ attributeType }) => attributeType.display === 'bloodGroup')?.display
     const [birthdate, registrationDate] = [calendarDay(person.birthdate), calendarDay(person.personDateCreated)]
     return {
       uuid: patient.uuid,
