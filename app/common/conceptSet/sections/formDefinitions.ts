@@ -33,6 +33,22 @@ export interface OpenForm {
   readonly Form: typeof FormLibrary.Form
 }
 
+type Control = FormLibrary.FormDefinition['controls'][number]
+
+/**
+ * A form builder may write unit and normal range on the control alone. An observation knows them by its concept:
+ * without them it would stand as a bare number, and on a line of its own in a graph, until the server has answered for
+ * it.
+ */
+function withMeasures(control: Control): Control {
+  const { concept, controls, units, lowNormal, hiNormal } = control
+  return {
+    ...control,
+    ...(concept && { concept: { units, lowNormal, hiNormal, ...concept } }),
+    ...(controls && { controls: controls.map(withMeasures) }),
+  }
+}
+
 /** Makes data-defined forms. The library is fetched for the first, and each definition is read once for a page. */
 export class FormDefinitions {
   private library: Promise<typeof FormLibrary> | undefined
@@ -78,7 +94,8 @@ export class FormDefinitions {
     if (!stored) throw new NotOnDevice()
     const text = (stored.resources?.[0] as { readonly value?: string } | undefined)?.value
     if (!text) throw new Error(`The form ${formName} has no definition`)
-    const metadata = { ...JSON.parse(text), version: formVersion }
+    const definition: FormLibrary.FormDefinition = JSON.parse(text)
+    const metadata = { ...definition, controls: definition.controls.map(withMeasures), version: formVersion }
     const answer = await formService.getFormTranslations({ formName, formVersion, locale: $zanvikTranslate.use() })
     const [translations = {}] = 'data' in answer ? (answer.data ?? []) : answer
     return { metadata, translations }

@@ -1,4 +1,7 @@
 import { expect, it } from 'vitest'
+import { conceptNamed } from '../../../../sandbox/server/hospital/dictionary'
+import { aForm, anObs, aSection } from '../../../components/zanvik-form-controls/src/testForms'
+import type { ObservationRecord } from '../../records/encounter'
 import { anObservation } from '../../records/testRecords'
 import { aClinic, child } from '../frame/testControls'
 import { GraphController } from './graphController'
@@ -70,3 +73,24 @@ it.each(['online', 'android'] as const)(
     )
   },
 )
+
+it('puts an unsent value on the line of its unit, also when its form names the unit on the control alone', async () => {
+  const { device, page } = await aClinic('chrome-app')
+  const concept = { name: 'Weight', uuid: conceptNamed('Weight').uuid }
+  const weight = anObs(2, 'Numeric', { concept, units: 'kg', lowNormal: 2 })
+  const resources = [{ value: JSON.stringify(aForm([aSection(1, [weight])])) }]
+  await device.store.insertForm({ uuid: 'scales', name: 'Scales', version: '2', resources })
+  const { container } = await page.formDefinitions.open(
+    { formUuid: 'scales', formName: 'Scales', formVersion: '2' },
+    { observations: [] },
+  )
+  const { form, data } = container.getState()
+  form.onValueChanged(data.children?.first()?.children?.first()?.key ?? '', { value: '12.5' })
+  const observations = container.getValue().observations as unknown as ObservationRecord[]
+  await page.encounterService.create({ patientUuid: child.uuid, observations })
+  const config = { yAxisConcepts: ['Weight'], xAxisConcept: 'observationDateTime' }
+  const { graph } = new GraphController(page, { params: { config }, patientUuid: child.uuid })
+  await graph.run()
+  expect(graph.value?.lines.map(({ units, values }) => [units, Number(values.at(-1)?.Weight)])).toEqual([['kg', 12.5]])
+  expect(observations[0]?.concept.lowNormal).toBe(2)
+})

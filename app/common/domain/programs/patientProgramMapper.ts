@@ -2,7 +2,7 @@ import type { PatientStateRecord } from '../../records/program'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { AttributeFormatter, type AttributeType } from '../registration/attributeFormatter'
 import type { Enrolment } from './enrolment'
-import { type AttributeValues, withUuidsForRecords } from './programAttributes'
+import type { AttributeValues } from './programAttributes'
 
 /** Without a start the server dates it. */
 export interface NewState {
@@ -35,14 +35,13 @@ export class PatientProgramMapper {
       voided = false,
       voidReason,
     } = patientProgram
-    const values = withUuidsForRecords(patientProgramAttributes)
     return {
       dateEnrolled: enrolmentDate(patientProgram.dateEnrolled),
       states,
       uuid,
       dateCompleted: enrolmentDate(dateCompleted),
       outcome: outcomeData?.uuid ?? null,
-      attributes: new AttributeFormatter().getMrsAttributesForUpdate(values, types, attributes),
+      attributes: new AttributeFormatter().getMrsAttributesForUpdate(patientProgramAttributes, types, attributes),
       voided,
       ...(voidReason && { voidReason }),
     }

@@ -16,11 +16,8 @@ const dayOf = (value: unknown) =>
 
 const conceptOf = (value: unknown) => (value instanceof Object ? (value as ServerAnswer) : undefined)
 
-/** For a place, a provider and the like the server gives a record, and takes its `uuid`. */
+/** For a place, a provider and the like the server gives a record. */
 const textOf = (value: unknown) => String(conceptOf(value)?.display ?? value ?? '')
-
-export const withUuidsForRecords = (values: AttributeValues): AttributeValues =>
-  Object.fromEntries(Object.entries(values).map(([name, value]) => [name, conceptOf(value)?.uuid ?? value]))
 
 /** Without a `conceptUuid` a save would take the attribute back. */
 function chosenConcept({ answers }: AttributeTypeRecord, value: unknown): ChosenConcept {

@@ -68,7 +68,9 @@ function writeConcept(type: AttributeType, { conceptUuid, value }: ChosenConcept
 function write(type: AttributeType, value: unknown): Partial<WrittenAttribute> {
   if (value === '' || value === null || value === undefined) return { voided: true }
   if (type.format === attributeFormats.concept) return writeConcept(type, value)
-  return { value: isDateFormat(type.format) ? DateUtil.getDateWithoutTime(value as DateValue) : String(value) }
+  if (isDateFormat(type.format)) return { value: DateUtil.getDateWithoutTime(value as DateValue) }
+  // For a place, a provider and the like the server gives a record, and takes its `uuid`.
+  return { value: String((value as { readonly uuid?: string }).uuid ?? value) }
 }
 
 export class AttributeFormatter {

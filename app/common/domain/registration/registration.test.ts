@@ -154,6 +154,7 @@ describe('the record that is saved', () => {
     ['org.openmrs.Concept', { conceptUuid: 'a1', value: {} }, { value: 'Primary school', hydratedObject: 'a1' }],
     ['org.openmrs.Concept', { conceptUuid: 'a9' }, { value: null, hydratedObject: 'a9' }],
     ['org.openmrs.Concept', { conceptUuid: null }, { voided: true }],
+    ['org.openmrs.Location', { uuid: 'l1', display: 'Rampur Health Post' }, { value: 'l1' }],
     ['java.lang.String', '', { voided: true }],
   ])('writes a %s of %j as %j', (format, value, expected) => {
     const type = { ...attributeTypes.education, format, answers: [{ conceptId: 'a1', description: 'Primary school' }] }
