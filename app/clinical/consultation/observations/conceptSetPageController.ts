@@ -5,8 +5,8 @@ import type { ClinicalServices } from '../../clinicalServices'
 import type { BoardInputs } from '../boardState'
 import { isShown, TemplateCatalogue } from './templateCatalogue'
 
-/** A board that is opened again must offer the very sections that the selection holds. */
-const catalogues = new WeakMap<Consultation, TemplateCatalogue>()
+/** By the name of their group. A board that is opened again must offer the very sections that the selection holds. */
+const catalogues = new WeakMap<Consultation, Map<unknown, TemplateCatalogue>>()
 
 /** The board on which findings are entered in templates and forms. */
 export class ConceptSetPageController {
@@ -20,10 +20,13 @@ export class ConceptSetPageController {
   ) {
     this.consultation = consultation
     this.patient = patient
+    const { parameters } = services.navigation
+    const groups = catalogues.get(consultation) ?? new Map<unknown, TemplateCatalogue>()
+    const [first] = groups.values()
     this.catalogue =
-      catalogues.get(consultation) ??
-      new TemplateCatalogue(services, consultation, patient, services.navigation.parameters)
-    catalogues.set(consultation, this.catalogue)
+      groups.get(parameters.conceptSetGroupName) ??
+      new TemplateCatalogue(services, consultation, patient, parameters, first)
+    catalogues.set(consultation, groups.set(parameters.conceptSetGroupName, this.catalogue))
   }
 
   start(): void {

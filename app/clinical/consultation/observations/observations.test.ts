@@ -39,6 +39,38 @@ it('knows its selection when it is opened again, and adds a removed template in 
   expect(page.consultation.searchParameter).toBe('')
 })
 
+it("offers on the board of each group what that group's rules allow, over one selection", async () => {
+  const extension = (group: string, conceptName: string, settings: object) => ({
+    id: `${group}.${conceptName}`,
+    extensionPointId: `org.zanvik.clinical.conceptSetGroup.${group}`,
+    type: 'config',
+    extensionParams: { conceptName, ...settings },
+  })
+  const never = { showIf: ['return false;'] }
+  const extensions = [
+    extension('observations', 'Nutrition', never),
+    extension('observations', 'Vitals', { default: true }),
+    extension('ward', 'Second Vitals', never),
+  ]
+  const { atServer, board, save } = await aConsultation({ files: { 'extension.json': { ...extensions } } })
+  const ward = () => board('/concept-set-group/ward', ConceptSetPageController)
+  const isOffered = (page: ConceptSetPageController) =>
+    ['Nutrition', 'Second Vitals'].map(label => Boolean(offered(page, label)))
+  const first = await board(ROUTE, ConceptSetPageController)
+  await enter(first, 'Second Vitals', 'Pulse', 70)
+  const second = await ward()
+  expect([first, second].map(isOffered)).toEqual([
+    [false, true],
+    [true, false],
+  ])
+  await enter(second, 'Nutrition', 'Height', 160)
+  expect(second.canAdd(offered(second, 'Vitals'))).toBe(false)
+  await save()
+  expect(await atServer()).toMatchObject([{ values: ['Height: 160', 'Pulse: 70'] }])
+  expect(selected(await board(ROUTE, ConceptSetPageController))).toEqual(['Vitals', 'Second Vitals'])
+  expect(selected(await ward())).toEqual(['Vitals', 'Second Vitals', 'Nutrition'])
+})
+
 it('brings back every saved section after a save, in the order of the save, and opens the last one shown', async () => {
   const { atServer, board, page: services, save } = await aConsultation({ platform: 'android' })
   const first = await board(ROUTE, ConceptSetPageController)

@@ -21,26 +21,32 @@ const TEMPLATES = {
 
 export const isShown = (section: Section) => section.isAdded || section.alwaysShow
 
-/** The observation templates of one consultation: those on offer, and those that are selected. */
+/** The observation templates of one consultation: those that one group offers, and those that are selected. */
 export class TemplateCatalogue {
   readonly sets: Load<Section[]>
   readonly forms: Load<ObservationForm[]>
-  readonly selection = list<Section>()
+  readonly selection: Section[]
   /** What a template's rule of availability is shown. */
   readonly context: object
   /** The first selection has been made. */
   isReady = false
+  /** What is always there is selected only by the group that begins the selection. */
+  private readonly beginsSelection: boolean
 
+  /** @param other The catalogue of another group, with which this one shares the forms and the selection. */
   constructor(
     private readonly services: ClinicalServices,
     private readonly consultation: Consultation,
     private readonly patient: PatientDisplayRecord,
     private readonly parameters: Partial<ClinicalParameters>,
+    other?: TemplateCatalogue,
   ) {
     const visitType = services.configurations.encounterConfig().getVisitTypeByUuid(consultation.visitTypeUuid ?? '')
     this.context = { visitType, patient }
     this.sets = new Load(() => this.readSets())
-    this.forms = new Load(() => this.readForms())
+    this.forms = other?.forms ?? new Load(() => this.readForms())
+    this.selection = other?.selection ?? list()
+    this.beginsSelection = this.selection.length === 0
     model(this, { services: false, selection: false })
   }
 
@@ -69,8 +75,9 @@ export class TemplateCatalogue {
     const order = storedTemplateOrder(this.services.offlineService, this.patient.uuid)
     const place = ({ conceptName }: Section) =>
       order.includes(conceptName) ? order.indexOf(conceptName) : order.length
-    const standing = sections.filter(section => section.isDefault() || section.alwaysShow)
-    const used = sections.filter(({ observations }) => observations.length).sort((a, b) => place(a) - place(b))
+    const fresh = sections.filter(({ id }) => !selection.some(section => section.id === id))
+    const standing = fresh.filter(section => this.beginsSelection && (section.isDefault() || section.alwaysShow))
+    const used = fresh.filter(({ observations }) => observations.length).sort((a, b) => place(a) - place(b))
     selection.push(...new Set([...standing, ...used]))
     consultation.selectedObsTemplates = selection
     consultation.observationForms = this.forms.value
