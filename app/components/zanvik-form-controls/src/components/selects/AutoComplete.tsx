@@ -2,7 +2,6 @@ import { type Ref, useImperativeHandle, useState } from 'react'
 import { matching, type Option } from '../../../../../common/ui/option'
 import { AnswerList } from '../controls/answers/AnswerList'
 import { MINIMUM_INPUT, Search } from '../controls/answers/AnswerSearch'
-import { removeLastOn } from './removeLast'
 import { type ChoiceProps, useOwnChoice } from './useOwnChoice'
 import { useServerSearch } from './useServerSearch'
 
@@ -61,7 +60,6 @@ export function AutoComplete<T extends object>(props: SelectProps<T>) {
   const chosen = held.map(asOption)
   const shared = { chosen, multiSelect, enabled: props.enabled ?? true, hasErrors, onValueChange }
   if (props.searchable === false) return <AnswerList {...shared} options={offered} />
-  const onKeyDown = multiSelect ? removeLastOn(['Backspace'], chosen, onValueChange) : undefined
   return (
     <Search
       {...shared}
@@ -69,7 +67,7 @@ export function AutoComplete<T extends object>(props: SelectProps<T>) {
       options={asynchronous || filterOptions ? offered : matching(offered, text)}
       isSearched={isSearched}
       onSearch={setText}
-      input={{ autoFocus: props.autofocus, onFocus: wake, onKeyDown }}
+      input={{ autoFocus: props.autofocus, onFocus: wake }}
     />
   )
 }

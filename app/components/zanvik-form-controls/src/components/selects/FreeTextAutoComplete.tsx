@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { matching, type Option } from '../../../../../common/ui/option'
 import { SearchList, TagList } from '../../../../../common/ui/SearchList'
 import { useRemoveLabel } from '../controls/answers/presentation'
-import { removeLastOn } from './removeLast'
+import { removeLastOn } from '../controls/answers/removeLast'
 
 type Choice = Option | readonly Option[] | null
 

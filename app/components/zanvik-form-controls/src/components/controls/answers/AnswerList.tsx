@@ -2,6 +2,7 @@ import { Select } from '../../../../../../common/ui/inputs'
 import { TagList } from '../../../../../../common/ui/SearchList'
 import { SelectWrapper } from './AnswerSearch'
 import { type PresentationProps, useRemoveLabel } from './presentation'
+import { removeLastOn } from './removeLast'
 
 /** A few answers, all offered at once. */
 export function AnswerList<T>({
@@ -23,6 +24,7 @@ export function AnswerList<T>({
           onChange={onValueChange}
           disabled={!enabled}
           inputMode="none"
+          onKeyDown={removeLastOn(['Backspace'], chosen, onValueChange)}
           removeLabel={removeLabel}
         />
       ) : (

@@ -6,6 +6,7 @@ import { SearchList, TagList } from '../../../../../../common/ui/SearchList'
 import { useSurroundings } from '../../formContext'
 import { texts } from '../../texts'
 import { type PresentationProps, useRemoveLabel } from './presentation'
+import { removeLastOn } from './removeLast'
 
 /** The number of characters from which answers are offered. */
 export const MINIMUM_INPUT = 2
@@ -28,7 +29,7 @@ interface SearchProps<T> extends PresentationProps<T> {
   /** What is typed is long enough: the options are what it has found. */
   readonly isSearched: boolean
   readonly onSearch: (text: string) => void
-  readonly input?: Pick<ComponentProps<'input'>, 'autoFocus' | 'onFocus' | 'onKeyDown'>
+  readonly input?: Pick<ComponentProps<'input'>, 'autoFocus' | 'onFocus'>
 }
 
 export function Search<T>(props: SearchProps<T>) {
@@ -44,7 +45,13 @@ export function Search<T>(props: SearchProps<T>) {
   return (
     <SelectWrapper hasErrors={hasErrors}>
       {multiSelect ? (
-        <TagList {...shared} values={chosen} onChange={onValueChange} removeLabel={removeLabel} />
+        <TagList
+          {...shared}
+          values={chosen}
+          onChange={onValueChange}
+          onKeyDown={removeLastOn(['Backspace'], chosen, onValueChange)}
+          removeLabel={removeLabel}
+        />
       ) : (
         <SearchList {...shared} value={chosen[0] ?? null} onChange={choose} onBlur={() => onSearch('')} />
       )}

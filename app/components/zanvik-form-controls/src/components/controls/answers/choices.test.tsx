@@ -86,6 +86,11 @@ describe('answers in lists', () => {
     expect(offered()).toEqual(['Malaria', 'Measles', 'Typhoid'])
     await userEvent.click(screen.getByRole('option', { name: 'Measles' }))
     expect(container.getValue().observations.map(({ value }) => value)).toEqual([typhoid, measles])
+    // A key that is held down to clear the text stops at the answers.
+    await userEvent.type(searched, 'ma{Backspace>4/}')
+    expect(container.getValue().observations).toHaveLength(2)
+    for (const input of [searched, listed]) await userEvent.type(input, '{Backspace}')
+    expect(container.getValue().observations).toEqual([])
   })
 
   it('are all in a drop-down, with an empty line to take the choice back', async () => {
