@@ -1,6 +1,5 @@
 /** Holds the direction of imports: each layer may use those below it, never those above or, among pages, beside it. */
-import { readdirSync, readFileSync } from 'node:fs'
-import { posix, sep } from 'node:path'
+import { circlesIn, importsOf, readSources } from './imports'
 
 const PAGES = ['app/starter', 'app/serviceWorker', 'app/offline', 'app/home', 'app/clinical', 'app/registration']
 const FORM_LIBRARY = 'app/components/zanvik-form-controls'
@@ -51,21 +50,19 @@ function objection(from: string, to: string): string | undefined {
 
 /** Tests and what they share, such as `testRecords.ts`, put pieces of every layer together. */
 const FOR_TESTS = /\.test\.tsx?$|\/test[A-Z]\w*\.tsx?$/
-const IMPORT = /\b(?:from|import)\s*\(?\s*['"](\.[^'"]*)['"]/g
 
 /** One line for each import of a file that goes the wrong way. */
 export function objectionsTo(file: string, code: string): string[] {
   if (FOR_TESTS.test(file)) return []
-  return [...code.matchAll(IMPORT)].flatMap(([, target = '']) => {
-    const imported = posix.join(posix.dirname(file), target)
+  return importsOf(file, code).flatMap(imported => {
     const reason = objection(file, imported)
     return reason ? [`${file} imports ${imported}: ${reason}`] : []
   })
 }
 
+/** The layers are the app's; no circle is allowed anywhere. */
 export function findObjections(): string[] {
-  const files = readdirSync('app', { recursive: true, encoding: 'utf8' }).map(
-    entry => `app/${entry.replaceAll(sep, '/')}`,
-  )
-  return files.filter(file => /\.tsx?$/.test(file)).flatMap(file => objectionsTo(file, readFileSync(file, 'utf8')))
+  const sources = readSources('app', 'bench', 'sandbox', 'tests', 'tools')
+  const ofApp = [...sources].filter(([file]) => isIn(file, 'app'))
+  return [...ofApp.flatMap(([file, code]) => objectionsTo(file, code)), ...circlesIn(sources)]
 }

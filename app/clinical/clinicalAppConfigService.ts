@@ -6,7 +6,7 @@ import type { ConceptDisplays } from '../common/domain/obs/observationMapper'
 import { withQuery } from '../common/page/http/http'
 import type { Navigation } from '../common/page/routing/navigation'
 import type { Constants } from '../common/util/constants/constants'
-import type { ClinicalParameters } from './routing'
+import type { ClinicalParameters } from './clinicalParameters'
 import type { UrlHelper } from './urlHelper'
 
 interface Services {

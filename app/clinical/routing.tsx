@@ -1,33 +1,17 @@
 /** What the states of the clinical page are declared with. */
+
 import { ParamType, Transition } from '@uirouter/core'
 import type { ReactStateDeclaration, ReactViewDeclaration } from '@uirouter/react'
 import type { ComponentType } from 'react'
 import type { Navigation } from '../common/page/routing/navigation'
 import { state } from '../common/page/screen'
+import type { ClinicalParameters } from './clinicalParameters'
 import type { ClinicalServices } from './clinicalServices'
 
 export const SEARCH = 'search.patientsearch'
 export const DASHBOARD = 'patient.dashboard.show'
 export const PROGRAMS = 'patient.patientProgram.show'
 export const VISIT = 'patient.dashboard.visit'
-
-export interface ClinicalParameters {
-  readonly configName: string
-  readonly patientUuid: string
-  /** Absent for the active encounter. */
-  readonly encounterUuid?: string
-  readonly programUuid?: string
-  readonly enrollment?: string
-  readonly dateEnrolled?: string
-  readonly dateCompleted?: string
-  readonly currentTab?: string
-  readonly visitUuid?: string
-  readonly tab?: string
-  readonly print?: string
-  readonly observationUuid?: string
-  readonly conceptSetGroupName?: string
-  readonly tabConfigName?: string
-}
 
 /** A move hands on every parameter that it doesn't name. These belong to one patient, and must not reach the next. */
 export const NOTHING_OF_THE_LAST_PATIENT = {

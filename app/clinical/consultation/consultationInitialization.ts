@@ -2,8 +2,8 @@ import type { LoadedEncounter } from '../../common/domain/consultation/consultat
 import { consultationMapperOf } from '../../common/domain/consultation/consultationMapper'
 import { encounterProviders } from '../../common/strategies/encounterProviders'
 import { DateUtil } from '../../common/util/dates/dateUtil'
+import type { ClinicalParameters } from '../clinicalParameters'
 import type { ClinicalServices } from '../clinicalServices'
-import type { ClinicalParameters } from '../routing'
 import { namedEncounter } from '../start/patientInitialization'
 import { ConsultationHolder } from './holder'
 

@@ -1,9 +1,14 @@
+import type { RuntimeServices } from '../../common/appFramework/runtimeServices'
 import { model } from '../../common/page/model'
-import type { ClinicalServices } from '../clinicalServices'
-import type { ClinicalParameters } from '../routing'
+import type { ClinicalAppConfigService } from '../clinicalAppConfigService'
+import type { ClinicalParameters } from '../clinicalParameters'
 
 interface Connectivity {
   readonly locales?: readonly { readonly locale: string; readonly css: string }[]
+}
+
+interface Services extends Pick<RuntimeServices, 'session'> {
+  readonly clinicalAppConfigService: ClinicalAppConfigService
 }
 
 /** What all screens of the clinical page share. */
@@ -17,7 +22,7 @@ export class ClinicalController {
   /** The `id` of the tab that the patient list showed last. */
   currentSearchType: string | undefined = undefined
 
-  constructor(private readonly services: Pick<ClinicalServices, 'clinicalAppConfigService' | 'session'>) {
+  constructor(private readonly services: Services) {
     model(this, { services: false })
   }
 

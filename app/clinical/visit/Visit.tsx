@@ -4,9 +4,13 @@ import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { BusyPage, Icon } from '../../common/ui/Icon'
 import { PrintWindow } from './PrintWindow'
-import { type Parts, VisitDates, VisitSections } from './VisitSections'
+import { VisitDates, VisitSections } from './VisitSections'
 import './visit.css'
 import { VisitController } from './visitController'
+
+interface Parts {
+  controller: VisitController
+}
 
 function VisitPaginator({ controller }: Parts) {
   const translate = useTranslate()

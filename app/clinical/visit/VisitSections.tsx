@@ -1,15 +1,26 @@
 import { observer } from 'mobx-react-lite'
 import { PatientContext } from '../../common/displayControls/patient/PatientContext'
+import type { VisitHistoryEntry } from '../../common/domain/visits/visitHistory'
 import { titleTranslate } from '../../common/i18n/titleTranslate'
 import { ErrorBoundary } from '../../common/page/errorBoundary'
 import { useTranslate } from '../../common/page/translation'
 import { DateUtil } from '../../common/util/dates/dateUtil'
+import type { PatientInputs } from '../start/patientInitialization'
 import { PrintedTab } from '../tabs/PrintedTab'
+import type { VisitSection } from '../tabs/visitTabConfig'
 import { visitSections } from './sectionViews'
-import type { VisitController } from './visitController'
 
-export interface Parts {
-  controller: VisitController
+/** A visit as screen and paper show it. */
+interface ShownVisit {
+  readonly inputs: PatientInputs
+  readonly visitUuid: string
+  readonly visitHistoryEntry: VisitHistoryEntry | undefined
+  readonly visitType: string | undefined
+  readonly sections: readonly VisitSection[]
+}
+
+interface Parts {
+  controller: ShownVisit
 }
 
 export function VisitDates({ controller }: Parts) {
@@ -40,7 +51,7 @@ export const VisitSections = observer(({ controller, isBeingPrinted }: Parts & {
   })
 })
 
-export const visitTabPrint = (controller: VisitController) => {
+export const visitTabPrint = (controller: ShownVisit) => {
   const printing = controller.inputs.visitConfig.getPrintConfigForCurrentTab()
   return (
     <PrintedTab printing={printing}>

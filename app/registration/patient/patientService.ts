@@ -1,9 +1,12 @@
+import type { RuntimeServices } from '../../common/appFramework/runtimeServices'
 import type { PatientForm } from '../../common/domain/registration/patient'
+import type { PatientConfig } from '../../common/domain/registration/patientConfig'
+import type { PageServices } from '../../common/page/services'
 import type { Envelope, Results } from '../../common/records/common'
 import type { PatientRecord } from '../../common/records/patient'
 import type { PatientSearchAnswer } from '../../common/records/patientSearch'
+import type { PatientServiceStrategy } from '../../common/strategies/device/patients/patientServiceStrategy'
 import { Constants } from '../constants'
-import type { RegistrationServices } from '../registrationServices'
 
 export interface PatientQuery {
   readonly query?: string
@@ -20,9 +23,14 @@ export interface PatientQuery {
   readonly filterOnAllIdentifiers?: boolean
 }
 
+interface Services extends Pick<PageServices, 'constants' | 'http'>, Pick<RuntimeServices, 'sessionService'> {
+  readonly patientConfiguration: PatientConfig
+  readonly patientServiceStrategy: PatientServiceStrategy
+}
+
 /** The patients of the registration desk. */
 export class PatientService {
-  constructor(private readonly services: RegistrationServices) {}
+  constructor(private readonly services: Services) {}
 
   search({ query, offset, customAttributeValue, customAttributeFields, ...same }: PatientQuery) {
     const params = {

@@ -1,6 +1,10 @@
+import type { RuntimeServices } from '../../common/appFramework/runtimeServices'
 import type { PatientForm } from '../../common/domain/registration/patient'
 import { snapshotOf } from '../../common/domain/registration/snapshot'
-import type { RegistrationServices } from '../registrationServices'
+import type { PageServices } from '../../common/page/services'
+import type { Printer } from '../../common/uiHelper/print/printer'
+import type { UiHelperServices } from '../../common/uiHelper/uiHelperServices'
+import type { Settings } from '../start/settings'
 
 export type ObservationValues = Readonly<Record<string, readonly unknown[]>>
 
@@ -18,9 +22,17 @@ function forLayout(patient: PatientForm) {
   }
 }
 
+interface Services
+  extends Pick<PageServices, 'clock'>,
+    Pick<UiHelperServices, 'spinner'>,
+    Pick<RuntimeServices, '$zanvikTranslate' | 'session'> {
+  readonly loadPrinter: () => Promise<Printer>
+  readonly settings: Settings
+}
+
 /** Prints a patient's card or paper in a layout of the implementation. */
 export class RegistrationCardPrinter {
-  constructor(private readonly services: RegistrationServices) {}
+  constructor(private readonly services: Services) {}
 
   async print(templateUrl: string | undefined, patient: PatientForm, obs: ObservationValues = {}): Promise<void> {
     const { $zanvikTranslate, clock, loadPrinter, session, settings, spinner } = this.services

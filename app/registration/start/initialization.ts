@@ -1,7 +1,9 @@
+import type { RuntimeServices } from '../../common/appFramework/runtimeServices'
 import { SessionFailure } from '../../common/auth/sessionFailure'
+import type { StoreChoice } from '../../common/offline/store/storeOf'
 import { storeOf } from '../../common/offline/store/storeOf'
+import type { DomainServices } from '../../common/strategies/domainServices'
 import { diagnosticLog } from '../../common/util/diagnosticLog'
-import type { RegistrationServices } from '../registrationServices'
 import { type Settings, settingsOf } from './settings'
 
 const NEEDED = [
@@ -15,13 +17,20 @@ const NEEDED = [
 ]
 const REFERENCE_DATA = [...NEEDED, 'loginLocationToVisitTypeMapping']
 
+interface Services
+  extends RuntimeServices,
+    Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
+    Pick<DomainServices, 'configurationService' | 'locationService'> {
+  readonly offlineDbInitialization: () => Promise<unknown>
+}
+
 /** The start-up, which runs before the search, the new patient and each patient. */
 export class Initialization {
   /** Where the visits of the login location's patients belong. Only a server knows. */
   visitLocation: string | undefined
   private last: Settings | undefined
 
-  constructor(private readonly services: RegistrationServices) {}
+  constructor(private readonly services: Services) {}
 
   get settings(): Settings {
     if (!this.last) throw new Error('The registration page has not started yet')

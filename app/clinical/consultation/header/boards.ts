@@ -1,7 +1,8 @@
 import type { StateRule, UIRouter } from '@uirouter/core'
 import type { Extension } from '../../../common/appFramework/extension'
 import { type QueryValue, withQuery } from '../../../common/page/http/http'
-import { type ClinicalParameters, DASHBOARD } from '../../routing'
+import type { ClinicalParameters } from '../../clinicalParameters'
+import { DASHBOARD } from '../../routing'
 import type { UrlHelper } from '../../urlHelper'
 
 type Parameters = Partial<ClinicalParameters>

@@ -9,8 +9,8 @@ import { Load } from '../../../common/page/load/load'
 import { list, model } from '../../../common/page/model'
 import type { ConceptRecord } from '../../../common/records/metadata'
 import { allEnded } from '../../../common/util/calls/allEnded'
+import type { ClinicalParameters } from '../../clinicalParameters'
 import type { ClinicalServices } from '../../clinicalServices'
-import type { ClinicalParameters } from '../../routing'
 import { storedTemplateOrder } from '../save/templatePreference'
 
 const FIELDS = ['uuid', 'name:(name,display)', 'names:(uuid,conceptNameType,name)']

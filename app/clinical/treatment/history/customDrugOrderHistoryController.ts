@@ -4,8 +4,8 @@ import { sortDrugOrdersInChronologicalOrder } from '../../../common/domain/order
 import type { SectionConfig } from '../../../common/domain/orders/drugs/treatmentConfig'
 import { failureStatus, HttpFailure, NO_ANSWER } from '../../../common/page/http/http'
 import { Load } from '../../../common/page/load/load'
+import type { ClinicalParameters } from '../../clinicalParameters'
 import type { ClinicalServices } from '../../clinicalServices'
-import type { ClinicalParameters } from '../../routing'
 import type { TreatmentTab } from '../treatmentTab'
 import type { SavedOrderActions } from './savedOrderActions'
 

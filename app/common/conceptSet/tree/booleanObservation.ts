@@ -7,6 +7,12 @@ import type { Observation } from './observation'
 import type { ConceptSetTreeNode, ControlType, Problem } from './treeNode'
 import { isValue } from './values'
 
+declare module './treeNode' {
+  interface NodeKinds {
+    yesNo: BooleanObservation
+  }
+}
+
 export interface BooleanAnswer {
   readonly displayString: string
   readonly value: boolean

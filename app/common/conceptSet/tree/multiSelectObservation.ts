@@ -5,9 +5,17 @@ import { groupBy } from '../../util/groupBy'
 import { type ConceptSetUi, isOn } from '../concepts/conceptSetUi'
 import { ConceptNode } from './conceptNode'
 import { mapped } from './nodeState'
-import type { Observation } from './observation'
+import type { NodeKinds } from './treeNode'
 import { type ConceptSetTreeNode, type ControlType, isPlain, type Problem } from './treeNode'
 import { type AnswerValue, answerLabel, answerName, isAnswer, isSameAnswer } from './values'
+
+declare module './treeNode' {
+  interface NodeKinds {
+    multiSelect: MultiSelectObservation
+  }
+}
+
+type Observation = NodeKinds['plain']
 
 /**
  * One field for a question with several answers at once. Each answer is an observation of its own, and stands hidden

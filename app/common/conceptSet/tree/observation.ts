@@ -35,6 +35,12 @@ import {
   numberProblem,
 } from './values'
 
+declare module './treeNode' {
+  interface NodeKinds {
+    plain: Observation
+  }
+}
+
 /** The node of one concept: a leaf that holds a value, or a group of other nodes. */
 export class Observation extends ConceptNode {
   readonly isObservation = true

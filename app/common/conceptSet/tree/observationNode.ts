@@ -20,6 +20,12 @@ import {
   numberProblem,
 } from './values'
 
+declare module './treeNode' {
+  interface NodeKinds {
+    details: ObservationNode
+  }
+}
+
 type Member = Observation | BooleanObservation
 
 const write = (member: Member | undefined, value: unknown) => member && Object.assign(member, { value, voided: false })

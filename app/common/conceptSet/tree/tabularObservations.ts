@@ -2,7 +2,7 @@ import type { Concept } from '../../domain/conceptMapper'
 import { list } from '../../page/model'
 import type { ConceptSetUi } from '../concepts/conceptSetUi'
 import { ConceptNode } from './conceptNode'
-import type { Observation } from './observation'
+import type { NodeKinds } from './treeNode'
 import {
   type ConceptSetNodeRecord,
   type ConceptSetTreeNode,
@@ -10,6 +10,14 @@ import {
   drawnMembersOf,
   liveMembersOf,
 } from './treeNode'
+
+declare module './treeNode' {
+  interface NodeKinds {
+    table: TabularObservations
+  }
+}
+
+type Observation = NodeKinds['plain']
 
 export class ObservationRow {
   constructor(readonly obsGroup: Observation) {}

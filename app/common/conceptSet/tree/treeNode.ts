@@ -1,17 +1,16 @@
 import type { Concept, ServerConcept } from '../../domain/conceptMapper'
 import type { ObservationSource } from '../../domain/observationFilter'
 import type { ObservationRecord } from '../../records/encounter'
-import type { BooleanObservation } from './booleanObservation'
-import type { MultiSelectObservation } from './multiSelectObservation'
-import type { Observation } from './observation'
-import type { ObservationNode } from './observationNode'
-import type { TabularObservations } from './tabularObservations'
+
+/** The classes of nodes by their kind. Nodes of all kinds hold each other, so each class enters itself here. */
+// biome-ignore lint/suspicious/noEmptyInterface: only an interface can be added to.
+export interface NodeKinds {}
 
 /** A node that is saved as one observation. */
-export type SavedNode = Observation | ObservationNode | BooleanObservation
+export type SavedNode = NodeKinds['plain' | 'details' | 'yesNo']
 
 /** What a form edits. Multi-select and table nodes only arrange their neighbours, which are saved in their place. */
-export type ConceptSetTreeNode = SavedNode | MultiSelectObservation | TabularObservations
+export type ConceptSetTreeNode = SavedNode | NodeKinds['multiSelect' | 'table']
 
 export type ControlType =
   | 'hidden'
@@ -64,11 +63,12 @@ export const isTreeNode = (source: ObservationSource | null | undefined): source
   typeof source?.toRecord === 'function'
 
 export const isSavedNode = (node: ConceptSetTreeNode): node is SavedNode => 'toRecord' in node
-export const isDetails = (node: ConceptSetTreeNode): node is ObservationNode => 'isObservationNode' in node
-export const isMultiSelect = (node: ConceptSetTreeNode): node is MultiSelectObservation => 'isMultiSelect' in node
-export const isTable = (node: ConceptSetTreeNode): node is TabularObservations => 'isTabularObs' in node
-export const isYesNo = (node: ConceptSetTreeNode): node is BooleanObservation => 'isBoolean' in node
-export const isPlain = (node: ConceptSetTreeNode): node is Observation => 'isObservation' in node && !isYesNo(node)
+export const isDetails = (node: ConceptSetTreeNode): node is NodeKinds['details'] => 'isObservationNode' in node
+export const isMultiSelect = (node: ConceptSetTreeNode): node is NodeKinds['multiSelect'] => 'isMultiSelect' in node
+export const isTable = (node: ConceptSetTreeNode): node is NodeKinds['table'] => 'isTabularObs' in node
+export const isYesNo = (node: ConceptSetTreeNode): node is NodeKinds['yesNo'] => 'isBoolean' in node
+export const isPlain = (node: ConceptSetTreeNode): node is NodeKinds['plain'] =>
+  'isObservation' in node && !isYesNo(node)
 
 export const isFile = (node: ConceptSetTreeNode) => isPlain(node) && ['image', 'video'].includes(node.getControlType())
 

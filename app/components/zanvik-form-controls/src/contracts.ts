@@ -1,5 +1,3 @@
-import type { ControlRecord } from './helpers/ControlRecord'
-
 /** A text of a form definition, looked up in the form's translations before it is shown. */
 export interface TranslatedText {
   readonly value: string
@@ -125,25 +123,6 @@ export type MessageType = 'success' | 'error'
  */
 export interface Collapse {
   readonly collapsed: boolean
-}
-
-/**
- * What the layout hands to the component of a control instance. Nothing in it changes while the instance and what it
- * holds stay the same.
- */
-export interface ControlProps {
-  readonly metadata: ControlDefinition
-  /** The instance: its `key`, `value` and `hidden`, and the `children` of a container. */
-  readonly record: ControlRecord
-  /** False when the instance or a container around it is disabled. */
-  readonly enabled: boolean
-  /** The error mark is to be seen. */
-  readonly hasErrors: boolean
-  readonly hasWarnings: boolean
-  /** This instance offers to add another one, or to remove itself; `AddMore` draws both. */
-  readonly showAddMore: boolean
-  readonly showRemove: boolean
-  readonly collapse?: Collapse
 }
 
 /** What an observation control hands to the component of its datatype, and a complex one on to that of its handler. */

@@ -1,6 +1,5 @@
 /** A diagnosis of an earlier encounter is changed by a new one that names it as `previousObs`. */
 import type { DiagnosisRecord, EncounterTransaction } from '../../../../app/common/records/encounter'
-import type { Hospital } from '../hospital'
 import type { Encounters } from './encounters'
 
 const isRevision = ({ existingObs, previousObs }: DiagnosisRecord) => Boolean(previousObs) && !existingObs
@@ -15,7 +14,14 @@ export function withFirstDiagnoses(sent: EncounterTransaction, encounters: Encou
   })
 }
 
-export function markRevisedDiagnoses(sent: EncounterTransaction, hospital: Hospital): void {
+interface Amending {
+  amend(
+    holds: (encounter: EncounterTransaction) => boolean,
+    change: (encounter: EncounterTransaction) => EncounterTransaction,
+  ): unknown
+}
+
+export function markRevisedDiagnoses(sent: EncounterTransaction, hospital: Amending): void {
   for (const { previousObs } of sent.zanvikDiagnoses?.filter(isRevision) ?? []) {
     const isMeant = ({ existingObs }: DiagnosisRecord) => existingObs === previousObs
     hospital.amend(

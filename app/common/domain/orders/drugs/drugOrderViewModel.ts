@@ -11,9 +11,10 @@ import {
   type WrittenDose,
 } from '../dose'
 import { DrugOrder } from '../drugOrder'
+import type { Line, LineDrug } from './line'
 import { daysOf, defaultDurationUnitOf, overlap, quantityOf } from './lineArithmetic'
 import { editableCopyOf, refillOf, revisionOf } from './lineCopies'
-import { readOrder } from './lineFromOrder'
+import { lineFieldsOf } from './lineFromOrder'
 import * as texts from './lineTexts'
 import { attributeObservations, attributesOf, type OrderAttribute } from './orderAttributes'
 import type { StopReason, TreatmentConfig } from './treatmentConfig'
@@ -26,8 +27,8 @@ let linesMade = 0
  * One line of a prescription, saved or not. The records and dates in it are replaced, never changed in place, so a
  * copy is independent of its source.
  */
-export class DrugOrderViewModel {
-  drug?: texts.LineDrug | null
+export class DrugOrderViewModel implements Line {
+  drug?: LineDrug | null
   drugNonCoded?: string | null
   isNonCodedDrug = false
   concept?: { readonly uuid?: string; readonly name?: string } | null
@@ -133,12 +134,12 @@ export class DrugOrderViewModel {
 
   /** An order of a stored encounter must come through `drugOrdersOf`: one that is not sent has no dates of its own. */
   static createFromContract(order: object, config?: TreatmentConfig): DrugOrderViewModel {
-    return readOrder(new DrugOrderViewModel(config), order)
+    return new DrugOrderViewModel(config).read(order)
   }
 
   /** For lists that only show it: observing a line costs several times as much as reading it. */
   static forDisplay(order: object, config?: TreatmentConfig): DrugOrderViewModel {
-    return readOrder(new DrugOrderViewModel(config, null, null, false), order)
+    return new DrugOrderViewModel(config, null, null, false).read(order)
   }
 
   toRecord(): DrugOrder {
@@ -158,15 +159,15 @@ export class DrugOrderViewModel {
 
   /** A new order that continues this one, or the one that ends at the given moment. */
   refill(existingOrderStopDate?: Date | null): DrugOrderViewModel {
-    return refillOf(this, existingOrderStopDate)
+    return refillOf<DrugOrderViewModel>(this, existingOrderStopDate)
   }
 
   revise(config = this.config): DrugOrderViewModel {
-    return revisionOf(this, config)
+    return revisionOf<DrugOrderViewModel>(this, config)
   }
 
   cloneForEdit(config = this.config): DrugOrderViewModel {
-    return editableCopyOf(this, config)
+    return editableCopyOf<DrugOrderViewModel>(this, config)
   }
 
   get effectiveStartDate(): Date | null {
@@ -310,5 +311,11 @@ export class DrugOrderViewModel {
 
   getDescriptionWithQuantity(): string {
     return texts.descriptionWithQuantity(this)
+  }
+
+  private read(order: object): this {
+    Object.assign(this, lineFieldsOf(order, this.config) satisfies Partial<DrugOrderViewModel>)
+    this.dosage = this.getDoseAndUnits()
+    return this
   }
 }

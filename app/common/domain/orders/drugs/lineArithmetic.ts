@@ -1,7 +1,7 @@
 import { DateUtil } from '../../../util/dates/dateUtil'
 import { calculateUniformDose, dosesOfDay, exactly } from '../dose'
-import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
 import { isInRange } from './frequencyBounds'
+import type { Line } from './line'
 import type { DurationUnit } from './treatmentConfig'
 
 /** Not a number without a duration. */

@@ -1,11 +1,42 @@
-import { DateUtil } from '../../../util/dates/dateUtil'
+import type { DrugOrderRecord } from '../../../records/encounter'
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import type { UniformDosing } from '../dose'
 import { DEFAULT_QUANTITY_UNIT } from '../drugOrder'
-import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
-import { savedNameOf } from './lineTexts'
+import { type Prescribed, savedNameOf } from './lineTexts'
 import type { TreatmentConfig } from './treatmentConfig'
 
+/** What tells a line from those that are made of it. */
+interface Copied<Line> extends Prescribed {
+  uuid?: string | null
+  action?: DrugOrderRecord['action']
+  dateActivated?: DateValue
+  isNotSent?: boolean
+  savedOrder?: DrugOrderRecord
+  replaces?: Line
+  previousOrderUuid?: string | null
+  previousOrderDurationInDays?: number
+  isNewOrderSet: boolean
+  isBeingEdited: boolean
+  drugNameDisplay?: string
+  reverseSynced?: boolean
+  uniformDosingType: UniformDosing
+  doseUnits: string | undefined
+  quantity?: number | null
+  quantityUnit?: string
+  quantityEnteredViaEdit: boolean
+  effectiveStartDate: Date | null
+  scheduledDate?: Date | null
+  readonly effectiveStopDate?: Date | null
+  readonly durationInDays: number
+  readonly encounterDate: Date
+  copy(config?: TreatmentConfig): Line
+  changeDrug(drug: Prescribed['drug']): void
+  calculateDurationInDays(): void
+  renewEnd(): void
+}
+
 /** A copy that is going to be an order of its own. */
-function successorOf(source: Line, config?: TreatmentConfig): Line {
+function successorOf<Line extends Copied<Line>>(source: Line, config?: TreatmentConfig): Line {
   const copy = source.copy(config)
   copy.uuid = undefined
   copy.dateActivated = undefined
@@ -37,9 +68,9 @@ const AS_NEW = {
   orderReasonText: null,
   previousOrderUuid: undefined,
   replaces: undefined,
-} satisfies Partial<Line>
+} as const
 
-export function refillOf(source: Line, existingOrderStopDate?: Date | null): Line {
+export function refillOf<Line extends Copied<Line>>(source: Line, existingOrderStopDate?: Date | null): Line {
   const refill: Line = Object.assign(successorOf(source), AS_NEW)
   const stop = existingOrderStopDate ?? source.effectiveStopDate
   if (stop && stop >= source.encounterDate) {
@@ -51,7 +82,7 @@ export function refillOf(source: Line, existingOrderStopDate?: Date | null): Lin
   return refill
 }
 
-export function revisionOf(source: Line, config: TreatmentConfig | undefined): Line {
+export function revisionOf<Line extends Copied<Line>>(source: Line, config: TreatmentConfig | undefined): Line {
   const revision = successorOf(source, config)
   source.calculateDurationInDays()
   revision.previousOrderDurationInDays = source.durationInDays
@@ -69,7 +100,7 @@ export function revisionOf(source: Line, config: TreatmentConfig | undefined): L
   return revision
 }
 
-export function editableCopyOf(source: Line, config: TreatmentConfig | undefined): Line {
+export function editableCopyOf<Line extends Copied<Line>>(source: Line, config: TreatmentConfig | undefined): Line {
   const copy = source.copy(config)
   copy.isBeingEdited = true
   copy.quantityEnteredViaEdit = true

@@ -2,12 +2,12 @@ import type { NamedRecord } from '../../../records/common'
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import { dosesOfDay, numberIn, type VariableDosing } from '../dose'
-import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
-import { savedNameOf } from './lineTexts'
+import { type Prescribed, savedNameOf } from './lineTexts'
 import { attributesOf, type OrderAttribute } from './orderAttributes'
+import type { TreatmentConfig } from './treatmentConfig'
 
 /** What is read of an order besides the fields that a line takes over as they are. */
-interface SavedOrder {
+interface SavedOrder extends Prescribed {
   readonly dosingInstructions?: {
     readonly administrationInstructions?: string | null
     readonly asNeeded?: boolean | null
@@ -52,7 +52,7 @@ const TAKEN_OVER = [
   'uuid',
   'visit',
   'voided',
-] as const satisfies readonly (keyof Line)[]
+] as const
 
 /** Other programs write plain sentences here: those are notes. */
 function administrationOf(text: string | null | undefined): Administration {
@@ -64,57 +64,69 @@ function administrationOf(text: string | null | undefined): Administration {
   }
 }
 
-function readDosing(line: Line, dosing: NonNullable<SavedOrder['dosingInstructions']>): void {
+type Dosing = NonNullable<SavedOrder['dosingInstructions']>
+
+function dosesOf({ dose, doseUnits, frequency }: Dosing, administration: Administration) {
+  if (frequency || dose) return { uniformDosingType: { dose, doseUnits, frequency: frequency || undefined } }
+  if (dosesOfDay(administration).some(Boolean)) {
+    const { morningDose, afternoonDose, eveningDose } = administration
+    return {
+      frequencyType: 'variable' as const,
+      variableDosingType: { morningDose, afternoonDose, eveningDose, doseUnits },
+    }
+  }
+  const units = administration.doseUnits
+  const writtenDose = administration.dose ? { dose: administration.dose, doseUnits: units } : undefined
+  return {
+    reverseSynced: true,
+    writtenDose,
+    uniformDosingType: { dose: writtenDose && numberIn(writtenDose), doseUnits: units },
+  }
+}
+
+function dosingOf(dosing: Dosing) {
   const administration = administrationOf(dosing.administrationInstructions)
-  const { dose, doseUnits, frequency } = dosing
-  const { morningDose, afternoonDose, eveningDose } = administration
-  if (frequency || dose) line.uniformDosingType = { dose, doseUnits, frequency: frequency || undefined }
-  else if (dosesOfDay(administration).some(Boolean)) {
-    line.frequencyType = 'variable'
-    line.variableDosingType = { morningDose, afternoonDose, eveningDose, doseUnits }
-  } else {
-    line.reverseSynced = true
-    const units = administration.doseUnits
-    line.writtenDose = administration.dose ? { dose: administration.dose, doseUnits: units } : undefined
-    line.uniformDosingType = { dose: line.writtenDose && numberIn(line.writtenDose), doseUnits: units }
+  return {
+    ...dosesOf(dosing, administration),
+    asNeeded: Boolean(dosing.asNeeded),
+    route: dosing.route,
+    instructions: administration.instructions,
+    additionalInstructions: administration.additionalInstructions,
+    quantity: dosing.quantity,
+    quantityUnit: dosing.quantityUnits,
   }
-  line.asNeeded = Boolean(dosing.asNeeded)
-  line.route = dosing.route
-  line.instructions = administration.instructions
-  line.additionalInstructions = administration.additionalInstructions
-  line.quantity = dosing.quantity
-  line.quantityUnit = dosing.quantityUnits
 }
 
-function readDates(line: Line, order: SavedOrder): void {
+function datesOf(order: SavedOrder) {
   const start = DateUtil.parse(order.effectiveStartDate)
-  if (start) line.effectiveStartDate = start
-  line.scheduledDate = start
-  line.effectiveStopDate = DateUtil.parse(order.effectiveStopDate)
-  line.dateStopped = DateUtil.parse(order.dateStopped)
-  line.durationUnit = order.durationUnits
+  return {
+    // In this order: a line that is given a start works out a `scheduledDate` of its own.
+    ...(start && { effectiveStartDate: start }),
+    scheduledDate: start,
+    effectiveStopDate: DateUtil.parse(order.effectiveStopDate),
+    dateStopped: DateUtil.parse(order.dateStopped),
+    durationUnit: order.durationUnits,
+  }
 }
 
-/** Fills a fresh line with what a saved order says. */
-export function readOrder(line: Line, record: object): Line {
+const groupOf = ({ orderGroup, sortWeight }: SavedOrder) =>
+  orderGroup && { orderGroupUuid: orderGroup.uuid, orderSetUuid: orderGroup.orderSet?.uuid, sortWeight }
+
+/** What a saved order says, under the names that a line has for it. */
+export function lineFieldsOf(record: object, config: TreatmentConfig | undefined) {
   const order: SavedOrder = record
-  const fields = TAKEN_OVER.map(name => [name, (record as Record<string, unknown>)[name]])
-  Object.assign(line, Object.fromEntries(fields))
-  readDosing(line, order.dosingInstructions ?? {})
-  readDates(line, order)
-  line.savedOrder = record as DrugOrderRecord
-  line.orderNumber = Number.parseInt(String(order.orderNumber).replace('ORD-', ''), 10) || undefined
-  line.isNonCodedDrug = Boolean(line.drugNonCoded)
-  line.drugNameDisplay = savedNameOf(line)
-  line.orderAttributes = line.config
-    ? attributesOf(line.config.orderAttributes, order.orderAttributes)
-    : (order.orderAttributes ?? [])
-  line.dosage = line.getDoseAndUnits()
-  line.isDrugRetired = order.retired
-  if (order.orderGroup) {
-    line.orderGroupUuid = order.orderGroup.uuid
-    line.orderSetUuid = order.orderGroup.orderSet?.uuid
-    line.sortWeight = order.sortWeight
+  return {
+    ...Object.fromEntries(TAKEN_OVER.map(name => [name, (record as Record<string, unknown>)[name]])),
+    ...dosingOf(order.dosingInstructions ?? {}),
+    ...datesOf(order),
+    ...groupOf(order),
+    savedOrder: record as DrugOrderRecord,
+    orderNumber: Number.parseInt(String(order.orderNumber).replace('ORD-', ''), 10) || undefined,
+    isNonCodedDrug: Boolean(order.drugNonCoded),
+    drugNameDisplay: savedNameOf(order),
+    orderAttributes: config
+      ? attributesOf(config.orderAttributes, order.orderAttributes)
+      : (order.orderAttributes ?? []),
+    isDrugRetired: order.retired,
   }
-  return line
 }

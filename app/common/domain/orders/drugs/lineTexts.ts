@@ -1,11 +1,5 @@
 import { calculateUniformDose, dosesOfDay, morphToMixedFraction, numberIn } from '../dose'
-import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
-
-export interface LineDrug {
-  readonly uuid?: string
-  readonly name?: string
-  readonly form?: string | null
-}
+import type { Line, LineDrug } from './line'
 
 /** Says nothing that the dose doesn't, so descriptions leave it out. */
 const AS_DIRECTED = 'As directed'
@@ -17,8 +11,14 @@ const cut = (text: string) => text.slice(0, -2)
 export const constructDrugNameDisplay = (drug?: LineDrug | null): string | undefined =>
   drug && Object.keys(drug).length ? `${drug.name} (${drug.form ?? ''})` : undefined
 
+export interface Prescribed {
+  readonly drug?: LineDrug | null
+  readonly drugNonCoded?: string | null
+  readonly concept?: { readonly name?: string } | null
+}
+
 /** The name of a saved order, whatever was typed to find its drug. */
-export const savedNameOf = ({ drugNonCoded, drug, concept }: Line): string | undefined =>
+export const savedNameOf = ({ drugNonCoded, drug, concept }: Prescribed): string | undefined =>
   drugNonCoded || constructDrugNameDisplay(drug) || concept?.name
 
 export const writtenDoseOf = ({ writtenDose: written }: Line): string =>

@@ -1,6 +1,6 @@
 import type { ConceptRecord } from '../../../records/metadata'
 import type { AtOnce } from '../localStore'
-import type { Scope } from './operations'
+import type { Scope } from './scope'
 import * as conceptDbService from './tables/conceptDbService'
 import * as formDbService from './tables/formDbService'
 import * as locationDbService from './tables/locationDbService'

@@ -3,15 +3,7 @@ import type { Database, GroupedWrite } from '../localStore'
 import type { Databases } from './databases'
 import { metaDataOperations } from './metaDataOperations'
 import { patientOperations } from './patientOperations'
-import type { Sql } from './sql/sql'
-
-/** What operations work on. */
-export interface Scope {
-  readonly metaData: () => Sql
-  /** The patient database given, or the current one. */
-  readonly patients: (database?: Database | null) => Sql
-  readonly now: () => Date
-}
+import type { Scope } from './scope'
 
 /**
  * What the store does on every platform, at once, with records that are JSON copies. `current` is the patient database

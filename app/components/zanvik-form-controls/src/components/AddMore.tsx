@@ -1,4 +1,4 @@
-import type { ControlProps } from '../contracts'
+import type { ControlProps } from './controlProps'
 import { useForm } from './formContext'
 import { texts } from './texts'
 

@@ -1,6 +1,6 @@
 import { getUpdatedFormFieldPath, isAnyAncestorOrControlHasAddMore } from '../helpers/formNamespace'
 import { createObsFromControl, type Obs } from '../helpers/Obs'
-import type { Mapper } from './ObservationMapper'
+import type { Mapper } from './Mapper'
 
 /** Members that were saved before paths followed the group that they belong to. */
 function withNestedPaths(group: Obs): Obs {

@@ -2,7 +2,7 @@ import type { FormObservation } from '../contracts'
 import { answersIn } from '../helpers/answers'
 import { groupBy } from '../helpers/groupBy'
 import { type ObsList, obsFromMetadata, savedObs } from '../helpers/Obs'
-import type { Mapper } from './ObservationMapper'
+import type { Mapper } from './Mapper'
 
 const answerOf = ({ value }: FormObservation) => answersIn(value)[0]
 

@@ -1,6 +1,6 @@
 import { isComplexMediaConcept, isDeleted } from '../helpers/media/media'
 import { createObsFromControl, type Obs } from '../helpers/Obs'
-import type { Mapper } from './ObservationMapper'
+import type { Mapper } from './Mapper'
 
 /** 0 and false are values; blanks alone are none. */
 const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() || undefined : (value ?? undefined))

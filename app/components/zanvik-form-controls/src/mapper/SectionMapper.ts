@@ -6,7 +6,7 @@ import {
 } from '../helpers/formNamespace'
 import { groupBy } from '../helpers/groupBy'
 import type { Obs, ObsList, Place } from '../helpers/Obs'
-import type { Mapper } from './ObservationMapper'
+import type { Mapper } from './Mapper'
 
 /** The observations of each repeated instance, by its path. */
 function byInstance(

@@ -1,5 +1,6 @@
-import type { ControlDefinition, ControlProps, TranslatedText } from '../../contracts'
+import type { ControlDefinition, TranslatedText } from '../../contracts'
 import { getFindings, INCORRECT_DATE_TIME, NOT_A_NUMBER } from '../../helpers/findings'
+import type { ControlProps } from '../controlProps'
 import { useForm } from '../formContext'
 import { fill, texts } from '../texts'
 

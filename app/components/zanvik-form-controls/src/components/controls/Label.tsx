@@ -1,5 +1,6 @@
 import { classNames } from '../../../../../common/ui/classNames'
-import type { ControlProps, TranslatedText } from '../../contracts'
+import type { TranslatedText } from '../../contracts'
+import type { ControlProps } from '../controlProps'
 import { useForm } from '../formContext'
 
 interface CaptionProps {

@@ -1,6 +1,6 @@
 import { classNames } from '../../../../../../common/ui/classNames'
-import type { ControlProps } from '../../../contracts'
 import { AddMore } from '../../AddMore'
+import type { ControlProps } from '../../controlProps'
 import { Legend, Members, useCollapse } from './collapsible'
 
 /** Observations that are saved together, as members of one. */

@@ -1,5 +1,5 @@
-import type { ControlProps } from '../../../contracts'
 import { AddMore } from '../../AddMore'
+import type { ControlProps } from '../../controlProps'
 import { Legend, Members, useCollapse } from './collapsible'
 
 /** Controls that belong together on the screen only. */

@@ -1,5 +1,5 @@
-import type { ControlProps } from '../../../contracts'
 import { ControlRows } from '../../ControlRows'
+import type { ControlProps } from '../../controlProps'
 import { useForm } from '../../formContext'
 
 /** Observations side by side below column headers. */

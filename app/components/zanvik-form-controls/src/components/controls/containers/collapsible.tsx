@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { classNames } from '../../../../../../common/ui/classNames'
 import { Icon } from '../../../../../../common/ui/Icon'
-import type { ControlProps } from '../../../contracts'
 import { ControlRows } from '../../ControlRows'
+import type { ControlProps } from '../../controlProps'
 import { useForm } from '../../formContext'
 
 /**

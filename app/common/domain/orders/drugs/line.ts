@@ -1,0 +1,32 @@
+import type { UniformDosing, VariableDosing, WrittenDose } from '../dose'
+import type { TreatmentConfig } from './treatmentConfig'
+
+export interface LineDrug {
+  readonly uuid?: string
+  readonly name?: string
+  readonly form?: string | null
+}
+
+/** What the texts and the arithmetic of a prescription's line read of it. */
+export interface Line {
+  readonly config?: TreatmentConfig
+  readonly uniformDosingType: UniformDosing
+  readonly variableDosingType: VariableDosing
+  readonly writtenDose?: WrittenDose
+  readonly doseUnits: string | undefined
+  readonly route?: string
+  readonly asNeeded: boolean
+  readonly instructions?: string
+  readonly duration?: number | null
+  readonly durationUnit?: string
+  readonly durationInDays: number
+  readonly quantity?: number | null
+  readonly quantityUnit?: string
+  readonly simpleDrugForm: boolean
+  readonly effectiveStartDate: Date | null
+  readonly effectiveStopDate?: Date | null
+  readonly span: Readonly<Record<string, number>>
+  isUniformDosingType(): boolean
+  getFrequency(): string
+  getDescription(): string
+}
