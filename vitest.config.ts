@@ -1,8 +1,9 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
+import { packedFiles } from './tools/packedFiles'
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), packedFiles],
   test: {
     environment: 'jsdom',
     include: ['{app,sandbox,tools}/**/*.test.{ts,tsx}'],

@@ -8,14 +8,20 @@ import type { Platform } from '../app/common/util/platform'
 import { writeFileList } from './appFiles'
 import { APP, bundle, PIECES, pageFolders } from './buildSettings'
 import { classicScripts } from './classicScripts'
+import { earlyStore } from './earlyStore'
 import { copyLayoutFiles } from './layoutFiles'
 import { IMPLEMENTATION_TEXTS, OWN_TEXTS, packTexts, textsScript } from './packedTexts'
 
 const PLATFORMS: readonly Platform[] = ['device', 'browser', 'web']
 
+/** Each page is built alone: it gets what it uses in a few files, and its styles in one. */
 async function buildPages(platform: Platform, outDir: string, plugins: readonly Plugin[] = []): Promise<void> {
-  const input = pageFolders(platform).map(folder => join(APP, folder, 'index.html'))
-  await bundle({ platform, outDir, plugins, rolldownOptions: { input, output: { codeSplitting: PIECES } } })
+  rmSync(outDir, { recursive: true, force: true })
+  const buildPage = (folder: string) => {
+    const rolldownOptions = { input: join(APP, folder, 'index.html'), output: { codeSplitting: PIECES } }
+    return bundle({ platform, outDir, plugins, rolldownOptions, emptyOutDir: false, cssCodeSplit: false })
+  }
+  await Promise.all(pageFolders(platform).map(buildPage))
   cpSync(join(APP, 'images'), join(outDir, 'images'), { recursive: true })
   cpSync(join(APP, 'clinical/config'), join(outDir, 'clinical/config'), { recursive: true })
   cpSync(OWN_TEXTS, join(outDir, 'i18n'), { recursive: true, filter: source => !source.endsWith('.ts') })
@@ -54,7 +60,7 @@ const BUILDS = {
     for (const page of pageFolders('device')) packTexts(page, outDir)
   },
   async browser(outDir: string) {
-    await buildPages('browser', outDir, [classicScripts(), installable])
+    await buildPages('browser', outDir, [classicScripts(), earlyStore, installable])
     cpSync(join(APP, MANIFEST), join(outDir, MANIFEST))
     copyLayoutFiles(outDir)
     await buildServiceWorker(outDir)

@@ -3,30 +3,40 @@ import { join, relative } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { type BuildOptions, build, type CSSOptions, type Plugin, type Rolldown } from 'vite'
 import type { Platform } from '../app/common/util/platform'
+import { packedFiles } from './packedFiles'
 
 export const APP = 'app'
 /** The first web view with popovers, which the menus are. */
 const BROWSERS = 'chrome114'
-/** In KB: the engine of the configuration's scripts. */
-const LARGEST_PIECE = 800
 /** The online client has only the pages whose services can answer from the server. */
 const ONLINE_PAGES = ['home', 'clinical']
 
-/** How long each part of a build took is for those who look into it. */
-const QUIET = { bundlerTimings: false }
+/**
+ * How long each part of a build took is for those who look into it; and that screens which ask for each other's code
+ * find it in their own piece is as `PIECES` wants it.
+ */
+const QUIET = { bundlerTimings: false, ineffectiveDynamicImport: false }
 
 const library = (name: string, packages: string) => ({ name, test: new RegExp(`node_modules/(${packages})/`) })
+const atStart = (group: Rolldown.CodeSplittingGroup): Rolldown.CodeSplittingGroup => ({ ...group, tags: ['$initial'] })
 
-/** A page's script comes in pieces, which the browser reads side by side. */
+/**
+ * A page's script comes in a few pieces: each request costs a cheap tablet as much as 30 KB of script, while pieces are
+ * read side by side. A module goes to the first group that takes it.
+ */
 export const PIECES = {
   groups: [
-    // Left alone it joins the script engine, which every page would then load at its start.
-    { name: 'loader', test: /vite\/preload-helper/ },
-    library('react', 'react|react-dom|scheduler|mobx|mobx-react-lite'),
-    library('screens', '@uirouter|downshift'),
-    library('data', 'axios|dexie'),
+    atStart(library('react', 'react|react-dom|scheduler')),
+    atStart(library('libraries', '.+')),
+    atStart({ name: 'start' }),
+    // It is the same for all pages, and so they share its file.
+    { name: 'scriptEngineCore', test: /\.wasm\.packed$/ },
     library('scriptEngine', '@jitl|quickjs-emscripten-core'),
+    library('charts', 'uplot'),
+    { name: 'forms', test: /zanvik-form-controls\/|node_modules\/immutable\// },
+    { name: 'later' },
   ],
+  includeDependenciesRecursively: false,
 }
 
 /** The icon font comes in five forms, of which every browser that can run the app takes the same one. */
@@ -68,16 +78,15 @@ export async function bundle({ platform, outDir, root = APP, plugins = [], rolld
     base: './',
     configFile: false,
     logLevel: 'warn',
-    plugins: [react(), ...plugins],
+    plugins: [react(), packedFiles, ...plugins],
     css: { postcss: oneFontForm },
     define: { __PLATFORM__: JSON.stringify(platform), 'process.env.NODE_ENV': '"production"' },
-    worker: { format: 'es', rolldownOptions: { checks: QUIET } },
+    worker: { format: 'iife', rolldownOptions: { checks: QUIET } },
     build: {
       outDir: relative(root, outDir),
       emptyOutDir: true,
       target: BROWSERS,
       modulePreload: { polyfill: false },
-      chunkSizeWarningLimit: LARGEST_PIECE,
       ...options,
       rolldownOptions: { checks: QUIET, ...rolldownOptions },
     },

@@ -41,36 +41,17 @@ const wrapped = {
 const SCRIPT_FILES = 'scripts/[name]-[hash].js'
 
 /** What the bundler makes of `import()`. */
-const LATER = /Promise\.resolve\(\)(?=\.then\(\(\) => [^"]*?require\("\.\/([^"]+)"\))/g
+const LATER = /Promise\.resolve\(\)(?=\.then\(\(\) => [^"\n]*?require\("\.\/([^"]+)"\))/g
 
 type Pieces = Readonly<Record<string, Rolldown.RenderedChunk | Rolldown.OutputChunk | Rolldown.OutputAsset>>
-
-/** A style sheet that several pieces share becomes a piece of its own, which the build drops in the end. */
-const isOnlyStyles = ({ moduleIds }: Pick<Rolldown.RenderedChunk, 'moduleIds'>) =>
-  moduleIds.length > 0 && moduleIds.every(id => id.endsWith('.css'))
 
 /** A piece and all that it needs at once. */
 function withNeeds(file: string, pieces: Pieces, found = new Set<string>()): Set<string> {
   const piece = pieces[file]
-  if (!piece || !('imports' in piece) || found.has(file) || isOnlyStyles(piece)) return found
+  if (!piece || !('imports' in piece) || found.has(file)) return found
   found.add(file)
   for (const needed of piece.imports) withNeeds(needed, pieces, found)
   return found
-}
-
-/** All that a piece may ask for, at once or later. */
-function piecesOf(piece: Rolldown.OutputChunk, files: Rolldown.OutputBundle, found = new Set<string>()): Set<string> {
-  for (const name of [...piece.imports, ...piece.dynamicImports]) {
-    const file = files[name]
-    if (file?.type === 'chunk' && !found.has(name)) piecesOf(file, files, found.add(name))
-  }
-  return found
-}
-
-/** A classic script brings no styles along when it is asked for later, so the page names them from the start. */
-function laterStyles(pieces: readonly string[], files: Rolldown.OutputBundle, html: string): string[] {
-  const styles = pieces.flatMap(name => [...((files[name] as Rolldown.OutputChunk).viteMetadata?.importedCss ?? [])])
-  return [...new Set(styles)].filter(style => !html.includes(style))
 }
 
 /** `first` names the scripts that a page has beside those that are built, by the page's folder. */
@@ -98,13 +79,7 @@ export const classicScripts = (first: (folder: string) => readonly string[] = ()
       const others = [...withNeeds(chunk.fileName, bundle)].filter(name => name !== chunk.fileName)
       const scripts = [...first(folder.slice(1)), ...others, chunk.fileName]
       const tags = scripts.map(script => `<script defer src="${posix.relative(folder, `/${script}`)}"></script>`)
-      const links = laterStyles([...piecesOf(chunk, bundle)], bundle, html).map(
-        style => `  <link rel="stylesheet" href="${posix.relative(folder, `/${style}`)}">\n  `,
-      )
-      return html
-        .replace(/<script type="module"[^>]*><\/script>/, tags.join('\n    '))
-        .replace('</head>', `${links.join('')}</head>`)
-        .replaceAll(' crossorigin', '')
+      return html.replace(/<script type="module"[^>]*><\/script>/, tags.join('\n    ')).replaceAll(' crossorigin', '')
     },
   },
 })

@@ -1,7 +1,7 @@
 import type { RuntimeServices } from '../common/appFramework/runtimeServices'
 import { type ConceptSetServices, conceptSetServices } from '../common/conceptSet/conceptSetServices'
 import { displayControlServices } from '../common/displayControls/displayControlServices'
-import type { StoreChoice } from '../common/offline/store/storeOf'
+import type { StoreServices } from '../common/offline/store/storeServices'
 import type { SyncServices } from '../common/offline/sync/syncServices'
 import type { Registrations } from '../common/page/createPage'
 import type { PageServices } from '../common/page/services'
@@ -30,7 +30,7 @@ export interface ClinicalServices
     DomainServices,
     DrugServices,
     SharedServices,
-    Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
+    Pick<StoreServices, 'androidDbService' | 'offlineDbService' | 'offlineSearchDbService'>,
     Pick<SyncServices, 'syncWatch'> {
   readonly offlineDbInitialization: () => Promise<string | undefined>
   readonly clinicalAppConfigService: ClinicalAppConfigService

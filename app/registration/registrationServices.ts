@@ -5,7 +5,7 @@ import { Identifiers } from '../common/domain/registration/identifiers'
 import { OpenmrsPatientMapper } from '../common/domain/registration/openmrsPatientMapper'
 import { Patient } from '../common/domain/registration/patient'
 import type { PatientConfig } from '../common/domain/registration/patientConfig'
-import type { StoreChoice } from '../common/offline/store/storeOf'
+import type { StoreServices } from '../common/offline/store/storeServices'
 import { SyncWatch } from '../common/offline/sync/job/syncWatch'
 import type { Registrations } from '../common/page/createPage'
 import type { PageServices } from '../common/page/services'
@@ -30,7 +30,7 @@ export interface RegistrationServices
     ConceptSetServices,
     SharedServices,
     Omit<DomainServices, 'patientService'>,
-    Pick<StoreChoice, 'androidDbService' | 'offlineDbService'> {
+    Pick<StoreServices, 'androidDbService' | 'offlineDbService' | 'offlineSearchDbService'> {
   readonly addressHierarchyService: AddressHierarchyService
   readonly identifiers: Identifiers
   readonly initialization: Initialization

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { ErrorBoundary } from '../../app/common/page/errorBoundary'
-import { CompileHtml } from '../../app/common/page/markup/markup'
+import { CompileHtml } from '../../app/common/page/markup/drawing'
 import { Button } from '../../app/common/ui/Button'
 import { Field } from '../../app/common/ui/Field'
 import { TextArea } from '../../app/common/ui/inputs'

@@ -1,15 +1,19 @@
+import { warmUpSearch } from '../../common/offline/store/warmUpStore'
+import { afterFirstScreen } from '../../common/page/routing/afterFirstScreen'
 import type { ClinicalServices } from '../clinicalServices'
 import { bringCodeOf, DASHBOARD, SEARCH } from '../routing'
 
-/** Milliseconds in which the list is painted and filled. */
-const LIST_FIRST = 300
+/** Milliseconds in which the list is filled. */
+const LIST_FIRST = 100
 
 /**
  * Brings the code and files of the dashboard while the person looks for a patient. What fails to come is asked for
  * again, and told of, when a patient is opened.
  */
-export function prepareDashboard({ router, visitTabConfig }: ClinicalServices): void {
+export function prepareDashboard(services: ClinicalServices): void {
+  const { router, visitTabConfig } = services
   const bring = () => {
+    warmUpSearch(services)
     const { path = [] } = router.stateRegistry.get(DASHBOARD).$$state?.() ?? {}
     void Promise.allSettled([
       ...path.map(({ self }) => bringCodeOf(self)),
@@ -17,5 +21,5 @@ export function prepareDashboard({ router, visitTabConfig }: ClinicalServices): 
       visitTabConfig.mandatorySections(),
     ])
   }
-  router.transitionService.onSuccess({ to: SEARCH }, () => void setTimeout(bring, LIST_FIRST), { invokeLimit: 1 })
+  afterFirstScreen(router, SEARCH, () => setTimeout(bring, LIST_FIRST))
 }

@@ -1,5 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { drawMarkup } from '../page/markup/drawing'
 import { Markup } from '../page/markup/markup'
 import { ServicesContext } from '../page/screen'
 import { FallbackSrc } from './FallbackSrc'
@@ -33,7 +34,7 @@ it.each([
 ])('a layout shows through %s the value %j as "%s"', (filter, value, shown) => {
   const markup = new Markup({ http: { get: vi.fn() } })
   markup.registerFilters(patientFilters(services))
-  expect(render(markup.draw(`<p>{{ value | ${filter} }}</p>`, { value })).container.textContent).toBe(shown)
+  expect(render(drawMarkup(markup, `<p>{{ value | ${filter} }}</p>`, { value })).container.textContent).toBe(shown)
 })
 
 it("a photo gives way to the blank one when it can't be loaded, and the next patient's is tried again", () => {

@@ -2,7 +2,7 @@ import { cleanup, render } from '@testing-library/react'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { addCases, cases } from '../../../sandbox/server/hospital/cases'
 import { textsOf, unshown } from '../../common/displayControls/frame/testControls'
-import { CompileHtml } from '../../common/page/markup/markup'
+import { CompileHtml } from '../../common/page/markup/drawing'
 import { ServicesContext } from '../../common/page/screen'
 import { aDesk } from '../testDesk'
 

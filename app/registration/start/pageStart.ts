@@ -1,3 +1,5 @@
+import { warmUpSearch } from '../../common/offline/store/warmUpStore'
+import { afterFirstScreen } from '../../common/page/routing/afterFirstScreen'
 import type { RegistrationServices } from '../registrationServices'
 import { isPrintFrame, printOwnScreen } from '../search/printPatientFrame'
 
@@ -9,8 +11,10 @@ export function pageStart(services: RegistrationServices): void {
   else syncWatch.keepSynchronised()
   router.transitionService.onStart({}, () => messagingService.hideMessages('error'))
   // The search doesn't wait for the validators, and the first form then finds them loaded.
-  const loadAhead = () => void window.requestIdleCallback?.(() => initialization.loadFieldValidation())
-  router.transitionService.onSuccess({ to: 'search' }, loadAhead, { invokeLimit: 1 })
+  afterFirstScreen(router, 'search', () => {
+    warmUpSearch(services)
+    window.requestIdleCallback?.(() => initialization.loadFieldValidation())
+  })
   router.transitionService.onSuccess({}, change => {
     document.title = $zanvikTranslate.translate('REGISTRATION_TITLE_KEY')
     if (!change.dynamic()) window.scrollTo(0, 0)

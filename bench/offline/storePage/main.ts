@@ -74,8 +74,13 @@ const device = {
     return result
   },
 
-  /** What every page does before its first screen. */
-  open: () => timed(offlineDbInitialization),
+  /** What a page that searches does before anybody can type. */
+  open: () =>
+    timed(async () => {
+      const database = await offlineDbInitialization()
+      await offlineSearchDbService.rehearse()
+      return database
+    }),
 
   search: (parameters: PatientSearchParameters) =>
     timed(async () => (await offlineSearchDbService.search(parameters)).data.pageOfResults),

@@ -1,23 +1,13 @@
-import { lazy, type ReactNode, Suspense } from 'react'
+import { toElements } from '../../page/markup/markupElements'
 import { useTranslate } from '../../page/translation'
 import { Icon } from '../../ui/Icon'
 import { ZkPopOver, ZkPopOverTarget, ZkPopOverTrigger } from '../../uiHelper/behaviours/PopOver'
 
-const Sanitised = lazy(async () => {
-  const { toElements } = await import('../../page/markup/markupElements')
-  // A description must not dress the page around it.
-  const draw: Parameters<typeof toElements>[1] = ({ name }, plain) => (name === 'style' ? <span hidden /> : plain())
-  return { default: ({ text }: { text: string }): ReactNode => toElements(text, draw) }
-})
-
 /** What the dictionary says of a concept. It may be markup, of which nothing runs. */
 export function DescriptionText({ text }: { text: string }) {
   if (!/[<&]/.test(text)) return text
-  return (
-    <Suspense>
-      <Sanitised text={text} />
-    </Suspense>
-  )
+  // A description must not dress the page around it.
+  return toElements(text, ({ name }, plain) => (name === 'style' ? <span hidden /> : plain()))
 }
 
 /** A sign beside a label that shows the description. */

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { CompileHtml, type Markup } from '../../page/markup/markup'
+import { CompileHtml } from '../../page/markup/drawing'
+import type { Markup } from '../../page/markup/markup'
 import { useServices } from '../../page/screen'
 import { registerControlWidgets } from '../controlWidgets'
 import './custom.css'

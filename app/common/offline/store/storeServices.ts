@@ -15,7 +15,7 @@ export interface StoreServices extends NativeObjects {
   readonly dbNameService: DbNameService
   readonly offlineDbInitialization: () => Promise<Database | undefined>
   readonly offlineDbService: LocalStore
-  readonly offlineSearchDbService: Pick<OfflineSearchDbService, 'search'>
+  readonly offlineSearchDbService: Pick<OfflineSearchDbService, 'search' | 'rehearse'>
   readonly storeWorker: Pick<StoreWorker, 'call'>
 }
 

@@ -1,6 +1,7 @@
 import type { Constants } from '../../util/constants/constants'
 import { platform } from '../../util/platform'
 import type { StoreChoice } from './storeOf'
+import type { StoreServices } from './storeServices'
 
 interface Services extends Pick<StoreChoice, 'offlineDbService'> {
   readonly constants: Pick<Constants, 'vellicoMetaDataDb'>
@@ -13,6 +14,11 @@ interface Services extends Pick<StoreChoice, 'offlineDbService'> {
 export function warmUpStore({ constants, offlineDbService }: Services): void {
   if (platform !== 'browser') return
   void Promise.allSettled([offlineDbService.initSchema(constants.vellicoMetaDataDb), askToKeepRecords()])
+}
+
+/** For pages that search, once their first screen stands. */
+export function warmUpSearch(services: Pick<StoreServices, 'offlineSearchDbService'>): void {
+  if (platform === 'browser') void services.offlineSearchDbService.rehearse()
 }
 
 /**

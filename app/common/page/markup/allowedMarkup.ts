@@ -1,5 +1,8 @@
 import { hasAllowedScheme } from '../routing/links'
 
+/** The type that keeps a print layout's scripts from running in the page. The print frame wakes them. */
+export const SLEEPING_SCRIPT = 'text/x-print-script'
+
 const names = (text: string) => new Set(text.split(/\s+/))
 
 /** Text, tables, pictures and plain drawings. Nothing here runs code, sends a form or changes another element. */

@@ -3,7 +3,8 @@ import { runInAction } from 'mobx'
 import { describe, expect, it, vi } from 'vitest'
 import { model } from '../model'
 import { ServicesContext } from '../screen'
-import { CompileHtml, Markup } from './markup'
+import { CompileHtml, drawMarkup } from './drawing'
+import { Markup } from './markup'
 
 const markup = new Markup({ http: { get: vi.fn() } })
 markup.registerFilters({ upper: (value: string) => value.toUpperCase() })
@@ -13,13 +14,14 @@ markup.registerWidget('zk-label', ({ patientUuid, config }: { patientUuid: strin
   </b>
 ))
 
-const draw = (template: string, values = {}) => render(<div>{markup.draw(template, values)}</div>).container.innerHTML
+const draw = (template: string, values = {}) =>
+  render(<div>{drawMarkup(markup, template, values)}</div>).container.innerHTML
 
 describe('configured markup', () => {
   it('shows values as text, through filters, and never as markup', () => {
     const name = '"><img src=x>'
     const { container } = render(
-      <div>{markup.draw('<p title="{{ name }}">{{ name | upper }}{{ missing.field }}</p>', { name })}</div>,
+      <div>{drawMarkup(markup, '<p title="{{ name }}">{{ name | upper }}{{ missing.field }}</p>', { name })}</div>,
     )
     expect(container.querySelector('p')?.title).toBe(name)
     expect(container.textContent).toBe(name.toUpperCase())
@@ -60,7 +62,7 @@ describe('configured markup', () => {
 
   it.each(['svg', 'math'])('makes no elements of a value in a style under <%s>, nor does a print', element => {
     const template = `<${element}><style>{{ name }}</style></${element}>`
-    const { container } = render(<div>{markup.draw(template, { name: '</style><img src=x>' })}</div>)
+    const { container } = render(<div>{drawMarkup(markup, template, { name: '</style><img src=x>' })}</div>)
     const printed = Object.assign(document.createElement('div'), { innerHTML: container.innerHTML })
     expect([container.querySelector('img'), printed.querySelector('img')]).toEqual([null, null])
   })
@@ -84,7 +86,7 @@ describe('configured markup', () => {
     ],
     ['writes too many elements', '{% for i in (1..60000) %}<br>{% endfor %}'],
   ])('stops a template that %s', (_, template) => {
-    expect(() => markup.draw(template, {})).toThrow(/limit exceeded|too large/)
+    expect(() => drawMarkup(markup, template, {})).toThrow(/limit exceeded|too large/)
   })
 
   it('leaves the page its own head and body when the markup is a whole document', () => {

@@ -6,10 +6,7 @@ import parse, {
   type HTMLReactParserOptions,
 } from 'html-react-parser'
 import { createElement, Fragment, type ReactElement, type ReactNode } from 'react'
-import { allowedAttributes, hasContent, isAllowed } from './allowedMarkup'
-
-/** The type that keeps a print layout's scripts from running in the page. The print frame wakes them. */
-export const SLEEPING_SCRIPT = 'text/x-print-script'
+import { allowedAttributes, hasContent, isAllowed, SLEEPING_SCRIPT } from './allowedMarkup'
 
 /** Draws an element as the markup has it, as far as it is allowed; with `content` in place of its own. */
 export type DrawPlain = (content?: ReactNode) => ReactElement

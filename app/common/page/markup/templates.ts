@@ -26,7 +26,10 @@ export class Templates {
   private readonly engine: Liquid
   private read: (address: string) => string = onlyInLayouts
 
-  constructor(private readonly http: Pick<Http, 'get'>) {
+  constructor(
+    private readonly http: Pick<Http, 'get'>,
+    filters: Filters,
+  ) {
     const fs: FS = {
       resolve: (from, file) => new URL(file, new URL(from, document.baseURI)).href,
       dirname: address => address,
@@ -37,9 +40,6 @@ export class Templates {
       readFileSync: address => this.read(address),
     }
     this.engine = new Liquid({ outputEscape: 'escape', ownPropertyOnly: true, jsTruthy: true, fs, ...LIMITS })
-  }
-
-  registerFilters(filters: Filters): void {
     for (const [name, filter] of Object.entries(filters))
       this.engine.registerFilter(name, filter as (...values: unknown[]) => unknown)
   }

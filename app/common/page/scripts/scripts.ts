@@ -7,13 +7,23 @@ import { Script, ScriptFailure, type ScriptOptions } from './script'
  */
 const MEMORY = { initial: 256, maximum: 1024 }
 
+function unpack(packed: string): Promise<ArrayBuffer> {
+  const text = atob(packed)
+  const bytes = new Uint8Array(text.length)
+  for (let place = 0; place < text.length; place++) bytes[place] = text.charCodeAt(place)
+  return new Response(new Response(bytes).body?.pipeThrough(new DecompressionStream('gzip'))).arrayBuffer()
+}
+
 /** It weighs as much as all the rest of a page, so it is brought only when a script is to run. */
 async function loadEngine(): Promise<QuickJSWASMModule> {
-  const [{ newQuickJSWASMModuleFromVariant, newVariant }, { default: variant }] = await Promise.all([
+  const [{ newQuickJSWASMModuleFromVariant, newVariant }, { default: variant }, wasmBinary] = await Promise.all([
     import('quickjs-emscripten-core'),
-    import('@jitl/quickjs-singlefile-browser-release-sync'),
+    import('@jitl/quickjs-wasmfile-release-sync'),
+    import('packed:@jitl/quickjs-wasmfile-release-sync/wasm').then(file => unpack(file.default)),
   ])
-  return newQuickJSWASMModuleFromVariant(newVariant(variant, { wasmMemory: new WebAssembly.Memory(MEMORY) }))
+  return newQuickJSWASMModuleFromVariant(
+    newVariant(variant, { wasmBinary, wasmMemory: new WebAssembly.Memory(MEMORY) }),
+  )
 }
 
 /**

@@ -1,5 +1,5 @@
 import type { Http, RequestOptions } from '../../page/http/http'
-import { SLEEPING_SCRIPT } from '../../page/markup/markupElements'
+import { SLEEPING_SCRIPT } from '../../page/markup/allowedMarkup'
 
 type Files = Pick<Http, 'get'>
 

@@ -13,7 +13,7 @@ import { printInFrame } from './printFrame'
 
 interface Services {
   readonly layoutFiles: Pick<Http, 'get'>
-  readonly markup: Pick<Markup, 'drawLayout'>
+  readonly markup: Markup
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly router: UIRouterReact
   readonly session: Pick<PageSession, 'isBeingPrinted'>
@@ -39,7 +39,9 @@ export class Printer {
 
   /** Prints a layout of the implementation, filled in with the data. */
   async print(templateUrl: string, data: Readonly<Record<string, unknown>>): Promise<void> {
-    await this.run(() => this.services.markup.drawLayout(templateUrl, data), LOOK_EVERY.layout)
+    const draw = async () =>
+      (await import('../../page/markup/drawing')).drawLayout(this.services.markup, templateUrl, data)
+    await this.run(draw, LOOK_EVERY.layout)
   }
 
   /** Prints a view of our own. */

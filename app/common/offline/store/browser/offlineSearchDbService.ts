@@ -17,6 +17,23 @@ export class OfflineSearchDbService {
     this.database = database
   }
 
+  /**
+   * The browser compiles the search's code when it first runs, which takes ten times as long as a search. So that this
+   * doesn't fall on the first letters that a clerk types, a page that searches looks for its newest patient as soon as
+   * its first screen stands.
+   */
+  async rehearse(): Promise<void> {
+    const search = (parameters: PatientSearchParameters) =>
+      this.services.storeWorker.call('search', [parameters], this.database)
+    try {
+      const [newest] = (await search({})).data.pageOfResults
+      if (newest)
+        await search({ q: `${newest.givenName ?? ''} ${newest.identifier ?? ''}`, addressFieldName: 'cityVillage' })
+    } catch (failure) {
+      diagnosticLog('The patient search failed', failure)
+    }
+  }
+
   async search(parameters: PatientSearchParameters): Promise<PatientSearchAnswer> {
     if (this.searching) return { data: { pageOfResults: [{}] } }
     this.searching = true

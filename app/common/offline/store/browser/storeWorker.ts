@@ -18,6 +18,13 @@ export type StoreAnswer =
   | { readonly id: number; readonly answer: unknown }
   | { readonly id: number; readonly failure: Pick<StoreFailure, 'code' | 'message'> }
 
+declare global {
+  interface Window {
+    /** Made by the head of a built page, so that it starts while the page's scripts come. */
+    earlyStoreWorker?: Worker
+  }
+}
+
 interface Waiting {
   readonly call: StoreCall
   done(answer: unknown): void
@@ -58,7 +65,8 @@ export class StoreWorker {
   private start(): Worker {
     // Keeps the browser from clearing the store away when it runs short of room.
     void navigator.storage?.persist?.()
-    const worker = new Worker(new URL('../worker/worker.ts', import.meta.url), { type: 'module' })
+    const worker = self.earlyStoreWorker ?? new Worker(new URL('../worker/worker.ts', import.meta.url))
+    delete self.earlyStoreWorker
     worker.onmessage = ({ data }: MessageEvent<StoreAnswer>) => this.settle(data)
     worker.onerror = ({ message }) => this.giveUp(message || 'The store could not be started')
     return worker

@@ -47,13 +47,19 @@ function fileOf(name: string): string {
 
 /** The databases as files in the browser's private file system. */
 export class BrowserFiles {
+  private prepared: Promise<Sqlite3Static | undefined> | undefined
   private sqlite: Sqlite3Static | undefined
   private pool: SAHPoolUtil | undefined
   /** SQLite itself only says that something went wrong with a file. What it was goes to its log. */
   private fileFailure: Error | undefined
 
+  /** Starts SQLite, which needs none of the files. After a failure `take` tries again, and tells. */
+  prepare(): void {
+    this.prepared = this.startSqlite().catch(() => undefined)
+  }
+
   async take(): Promise<void> {
-    this.sqlite ??= await this.startSqlite()
+    this.sqlite ??= (await this.prepared) ?? (await this.startSqlite())
     try {
       await this.takePool(this.sqlite)
     } catch (failure) {

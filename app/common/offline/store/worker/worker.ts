@@ -1,11 +1,9 @@
 import type { StoreAnswer, StoreCall } from '../browser/storeWorker'
 import { Databases } from '../core/databases'
 import { carryOut, storeOperations } from '../core/operations'
-import { METADATA } from '../core/schema/initializeOfflineSchema'
 import { asStoreFailure } from '../core/storeFailure'
 import type { Database } from '../localStore'
 import { BrowserFiles } from './browserFiles'
-import { rehearseSearch } from './rehearseSearch'
 import { Turns } from './turns'
 
 const files = new BrowserFiles()
@@ -20,10 +18,7 @@ const turns = new Turns({
 
 async function open(name: string): Promise<Database> {
   await files.makeRoomFor(name)
-  const operations = storeOperations(databases, name)
-  const database = operations.initSchema(name)
-  if (name !== METADATA) rehearseSearch(operations)
-  return database
+  return storeOperations(databases, name).initSchema(name)
 }
 
 async function work({ operation, args, current }: StoreCall): Promise<unknown> {
@@ -40,4 +35,5 @@ async function answerTo(call: StoreCall): Promise<StoreAnswer> {
   }
 }
 
+files.prepare()
 self.onmessage = async ({ data }: MessageEvent<StoreCall>) => self.postMessage(await answerTo(data))

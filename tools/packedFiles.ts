@@ -1,0 +1,30 @@
+import { readFileSync } from 'node:fs'
+import { basename } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import type { Plugin } from 'vite'
+
+const PREFIX = 'packed:'
+const MODULE = /^\0(.*)\.packed$/
+
+/**
+ * A page that opens from a tablet's files can read none of them but its scripts. So a file that is imported as
+ * "packed:NAME" comes as a script, which holds it compressed and in base64.
+ */
+export const packedFiles: Plugin = {
+  name: 'packed-files',
+  enforce: 'pre',
+  async resolveId(source, importer) {
+    const file = source.startsWith(PREFIX) && (await this.resolve(source.slice(PREFIX.length), importer))
+    return file ? `\0${file.id}.packed` : undefined
+  },
+  load(id) {
+    const file = MODULE.exec(id)?.[1]
+    return file && `export default "${gzipSync(readFileSync(file), { level: 9 }).toString('base64')}"`
+  },
+  /** Its library names the file too, for those who fetch it. */
+  generateBundle(_, files) {
+    const packed = [...this.getModuleIds()].flatMap(id => MODULE.exec(id)?.[1] ?? []).map(file => basename(file))
+    for (const [name, file] of Object.entries(files))
+      if (file.type === 'asset' && file.names.some(own => packed.includes(own))) delete files[name]
+  },
+}
