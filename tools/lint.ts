@@ -1,6 +1,6 @@
 /** Types, style and the direction of imports, all of them even when the first has something to say. */
 import { spawnSync } from 'node:child_process'
-import { findObjections } from './layers'
+import { findObjections } from './checks/layers'
 
 const run = (command: string, ...options: string[]) =>
   spawnSync(process.execPath, [command, ...options], { stdio: 'inherit' }).status === 0

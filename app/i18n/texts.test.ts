@@ -1,8 +1,8 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
+import { fileAt, filesImportedBy, readSources } from '../../tools/checks/imports'
 
-const IMPORT = /(?:from|import)\s*\(?\s*'(\.[^']+)'/g
 const KEY = /'([A-Z][A-Z0-9]*(?:_[A-Z0-9]+)+)'/g
 /** Written like keys, but names of other things. */
 const OTHER_NAMES = [
@@ -24,20 +24,13 @@ const SHOWN_ONLY_ON: Readonly<Record<string, string>> = {
 /** These pages carry the code for records along with the services, but show none of them. */
 const WITHOUT_RECORDS = ['home', 'offline']
 
-const fileOf = (path: string) =>
-  ['', '.ts', '.tsx', '/index.ts', '/index.tsx']
-    .map(end => path + end)
-    .find(file => /\.tsx?$/.test(file) && existsSync(file))
+const sources = readSources('app')
 
 /** The code that a page loads, from its entry on. */
 function codeOf(file: string, seen = new Map<string, string>()): Map<string, string> {
   if (seen.has(file)) return seen
-  const code = readFileSync(file, 'utf8')
-  seen.set(file, code)
-  for (const [, target = ''] of code.matchAll(IMPORT)) {
-    const imported = fileOf(join(dirname(file), target))
-    if (imported) codeOf(imported, seen)
-  }
+  seen.set(file, sources.get(file) ?? '')
+  for (const imported of filesImportedBy(file, sources)) codeOf(imported, seen)
   return seen
 }
 
@@ -53,7 +46,7 @@ const pages = readdirSync('app/i18n', { withFileTypes: true }).flatMap(entry =>
 )
 
 it.each(pages)('the page %s has an English sentence for every key that its code uses', page => {
-  const entry = fileOf(`app/${page}/main`) ?? 'app/common/appFramework/startModule.tsx'
+  const entry = fileAt(`app/${page}/main`, sources) ?? 'app/common/appFramework/startModule.tsx'
   const texts = textsOf(page)
   const shown = [...codeOf(entry)].filter(
     ([file]) => !WITHOUT_RECORDS.includes(page) || !file.startsWith('app/common/domain/'),

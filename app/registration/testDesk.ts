@@ -1,4 +1,5 @@
 /** For tests: the registration page of a device that is set up, with its real states and without its views. */
+
 import { onTestFinished, vi } from 'vitest'
 import { createServer } from '../../sandbox/server'
 import { aDevice, type DevicePage, type TestPlatform } from '../../tests/device/testDevice'
@@ -9,6 +10,7 @@ import type { Registrations } from '../common/page/createPage'
 import { RouterNavigation } from '../common/page/routing/navigation'
 import { registerStates } from '../common/page/routing/startPage'
 import type { Controller } from '../common/page/screen'
+import { pause } from '../common/util/calls/pause'
 import { Constants } from './constants'
 import { CreatePatientController } from './patient/createPatientController'
 import { EditPatientController } from './patient/editPatientController'
@@ -41,7 +43,7 @@ async function configuredDevice({ platform, patients = 3, place, config, extensi
 }
 
 /** The router hears of a change of the address a moment later, and would take it for a newer move than the next. */
-const addressSettled = () => new Promise(resolve => setTimeout(resolve))
+const addressSettled = () => pause()
 
 export async function aDesk(options: DeskOptions = {}) {
   const device = await configuredDevice(options)

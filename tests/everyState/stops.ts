@@ -1,4 +1,6 @@
-/** An address for every state of every page. `tools/everyState.test.ts` holds it against the pages' own lists. */
+/**
+ * An address for every state of every page. `tools/checks/everyState.test.ts` holds it against the pages' own lists.
+ */
 
 /** The tablet has the states of the browser app. */
 export type Build = 'browser' | 'web'

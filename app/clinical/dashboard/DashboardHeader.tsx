@@ -1,11 +1,10 @@
 import { observer } from 'mobx-react-lite'
 import { widget } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
-import { Button } from '../../common/ui/Button'
 import { Menu } from '../../common/ui/Menu'
 import { ContextButton } from '../header/ContextButton'
 import { PatientBar } from '../header/PatientBar'
-import { ControlPanelToggle, IconButton, PrintButton, SyncButtons } from '../header/parts'
+import { ConsultationButtons, ControlPanelToggle, PrintButton, SyncButtons } from '../header/parts'
 import { RecentPatients } from '../recentPatients/RecentPatients'
 import { TabStrip } from '../tabs/TabStrip'
 import { DashboardHeaderController } from './dashboardHeaderController'
@@ -50,17 +49,12 @@ const DashboardTabs = ({ controller }: Parts) =>
 function Consultation({ controller }: Parts) {
   const translate = useTranslate()
   if (!controller.offersConsultation) return null
-  const open = () => void controller.inputs.openConsultation?.()
-  const openBeside = () => controller.openConsultationInNewTab()
   return (
-    <>
-      <Button kind="main" accessKey={translate('CONSULTATION_SHORTCUT_KEY')} onClick={open}>
-        {translate('CONSULTATION_TAB_KEY')}
-      </Button>
-      {controller.hasOccasion && (
-        <IconButton icon="fa-external-link" label={translate('OPEN_IN_NEW_WINDOW_KEY')} onClick={openBeside} />
-      )}
-    </>
+    <ConsultationButtons
+      accessKey={translate('CONSULTATION_SHORTCUT_KEY')}
+      onOpen={() => void controller.inputs.openConsultation?.()}
+      onOpenBeside={controller.hasOccasion ? () => controller.openConsultationInNewTab() : undefined}
+    />
   )
 }
 

@@ -1,12 +1,14 @@
 /** What the heads of several screens have. */
+
 import { observer } from 'mobx-react-lite'
 import type { ComponentProps } from 'react'
 import { NetworkBanner } from '../../common/appFramework/network/networkBanner'
 import { useServices } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
-import { Busy, Icon } from '../../common/ui/Icon'
+import { Busy } from '../../common/ui/Icon'
 import { Notice } from '../../common/ui/Notice'
+import { IconButton } from '../../common/ui/page'
 import { AppUpdateButton } from '../../common/uiHelper/appUpdate'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { ClinicalServices } from '../clinicalServices'
@@ -51,16 +53,26 @@ export function PrintButton(attributes: ComponentProps<'button'>) {
   )
 }
 
-/** A button in a screen's bar that has no room for its word. */
-export const IconButton = ({
-  icon,
-  label,
-  ...attributes
-}: { icon: string; label: string } & ComponentProps<'button'>) => (
-  <button type="button" className="icon" aria-label={label} title={label} {...attributes}>
-    <Icon name={icon} />
-  </button>
-)
+interface ConsultationButtonsProps {
+  accessKey?: string
+  onOpen: () => void
+  /** Opens it in a new window. */
+  onOpenBeside?: () => void
+}
+
+export function ConsultationButtons({ accessKey, onOpen, onOpenBeside }: ConsultationButtonsProps) {
+  const translate = useTranslate()
+  return (
+    <>
+      <Button kind="main" accessKey={accessKey} onClick={onOpen}>
+        {translate('CONSULTATION_TAB_KEY')}
+      </Button>
+      {onOpenBeside && (
+        <IconButton icon="fa-external-link" label={translate('OPEN_IN_NEW_WINDOW_KEY')} onClick={onOpenBeside} />
+      )}
+    </>
+  )
+}
 
 export const ControlPanelToggle = observer(() => {
   const { clinicalController } = useServices<ClinicalServices>()

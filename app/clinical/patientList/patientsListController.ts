@@ -4,6 +4,7 @@ import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
 import type { PatientSearchAnswer } from '../../common/records/patientSearch'
 import { known } from '../../common/util/calls/notOnDevice'
+import { pause } from '../../common/util/calls/pause'
 import type { ClinicalServices } from '../clinicalServices'
 import { getPrintableHeadings } from './headings'
 import { type ListedPatient, Search, type SearchType, searchTypeOf } from './search'
@@ -16,7 +17,7 @@ const ASK_AGAIN_AFTER = 20
 async function rowsOf(ask: () => Promise<PatientSearchAnswer>): Promise<readonly ListedPatient[]> {
   const rows = (await ask()).data.pageOfResults
   if (rows.every(row => row.uuid)) return rows as readonly ListedPatient[]
-  await new Promise(resolve => setTimeout(resolve, ASK_AGAIN_AFTER))
+  await pause(ASK_AGAIN_AFTER)
   return rowsOf(ask)
 }
 

@@ -1,10 +1,11 @@
-import { activeStateOf, type Enrolment, timeOf } from '../../common/domain/programs/enrolment'
+import { activeStateOf, type Enrolment } from '../../common/domain/programs/enrolment'
 import type { AttributeTypeRecord } from '../../common/domain/registration/attributeTypeMapper'
 import { HttpFailure, NO_ANSWER, WRONG_ANSWER } from '../../common/page/http/http'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
 import type { PatientStateRecord, ProgramRecord } from '../../common/records/program'
 import { DateUtil } from '../../common/util/dates/dateUtil'
+import { instantOf } from '../../common/util/dates/instantOf'
 import type { ClinicalServices } from '../clinicalServices'
 import { DASHBOARD } from '../routing'
 import { EnrolmentForm } from './enrolmentForm'
@@ -119,7 +120,7 @@ export class ManageProgramController {
     const activeStart = activeStateOf(draft.enrolment)?.startDate
     const tooEarly = (key: string) =>
       this.refuse(`${this.services.$zanvikTranslate.translate(key)} (${DateUtil.formatDateWithoutTime(activeStart)})`)
-    if (backDated && timeOf(backDated) < timeOf(activeStart)) {
+    if (backDated && instantOf(backDated) < instantOf(activeStart)) {
       if (draft.newState) return tooEarly('PROGRAM_MANAGEMENT_STATE_CANT_START_BEFORE_KEY')
       if (draft.outcomeData) return tooEarly('PROGRAM_MANAGEMENT_PROGRAM_CANT_END_BEFORE_KEY')
     }

@@ -4,7 +4,7 @@ import { widget } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Dialog } from '../../common/ui/Dialog'
 import { Input } from '../../common/ui/inputs'
-import { IconButton } from '../header/parts'
+import { IconButton } from '../../common/ui/page'
 import './recentPatients.css'
 import { RecentPatientsController } from './recentPatientsController'
 

@@ -1,27 +1,13 @@
 import { observer } from 'mobx-react-lite'
 import { screen } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
-import { Button } from '../../common/ui/Button'
 import { PatientBar } from '../header/PatientBar'
-import { ControlPanelToggle, IconButton, PrintButton } from '../header/parts'
+import { ConsultationButtons, ControlPanelToggle, PrintButton } from '../header/parts'
 import { TabStrip } from '../tabs/TabStrip'
 import { VisitHeaderController } from './visitHeaderController'
 
 interface Parts {
   controller: VisitHeaderController
-}
-
-function Consultation({ controller }: Parts) {
-  const translate = useTranslate()
-  const openBeside = () => controller.openConsultationInNewTab()
-  return (
-    <>
-      <Button kind="main" onClick={() => controller.openConsultation()}>
-        {translate('CONSULTATION_TAB_KEY')}
-      </Button>
-      <IconButton icon="fa-external-link" label={translate('OPEN_IN_NEW_WINDOW_KEY')} onClick={openBeside} />
-    </>
-  )
 }
 
 export const VisitHeader = screen(
@@ -43,7 +29,12 @@ export const VisitHeader = screen(
     const tools = visitConfig.showPrint() && <PrintButton onClick={() => controller.print()} />
     return (
       <PatientBar patient={patientContext.patient} toDashboard={toDashboard} tabs={tabs} tools={tools}>
-        {controller.offersConsultation && <Consultation controller={controller} />}
+        {controller.offersConsultation && (
+          <ConsultationButtons
+            onOpen={() => controller.openConsultation()}
+            onOpenBeside={() => controller.openConsultationInNewTab()}
+          />
+        )}
         <ControlPanelToggle />
       </PatientBar>
     )

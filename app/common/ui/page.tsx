@@ -26,17 +26,24 @@ export function Bar({ title, subtitle, start, children }: BarProps) {
   )
 }
 
-interface IconLinkProps extends ComponentProps<'a'> {
+interface Sign {
   icon: string
   /** Read aloud in place of the icon, and shown where the pointer rests. */
   label: string
 }
 
 /** A way back, or out, in the head of a screen. */
-export const IconLink = ({ icon, label, href, ...attributes }: IconLinkProps) => (
+export const IconLink = ({ icon, label, href, ...attributes }: Sign & ComponentProps<'a'>) => (
   <a href={href} {...attributes} className="icon" aria-label={label} title={label}>
     <Icon name={icon} />
   </a>
+)
+
+/** A button in a screen's bar that has no room for its word. */
+export const IconButton = ({ icon, label, ...attributes }: Sign & ComponentProps<'button'>) => (
+  <button type="button" className="icon" aria-label={label} title={label} {...attributes}>
+    <Icon name={icon} />
+  </button>
 )
 
 interface CardProps {

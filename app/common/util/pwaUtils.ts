@@ -1,3 +1,4 @@
+import { pause } from './calls/pause'
 import { hasOtherWindows } from './calls/workerMessages'
 
 /** How long the page before this one may still hold the store's files, in milliseconds. */
@@ -23,7 +24,7 @@ async function deleteWhenFree(folder: FileSystemDirectoryHandle, name: string): 
       return await folder.removeEntry(name, { recursive: true })
     } catch (failure) {
       if (Date.now() > end) throw failure
-      await new Promise(done => setTimeout(done, 50))
+      await pause(50)
     }
   }
 }

@@ -1,4 +1,5 @@
 /** Prints a screen of this page from a hidden frame. Only the page in the frame can tell when its screen stands. */
+import { pause } from '../../common/util/calls/pause'
 import type { RegistrationServices } from '../registrationServices'
 
 const FRAME = 'printPatientFrame'
@@ -40,7 +41,7 @@ export function printOwnScreen({ router, spinner }: RegistrationServices): void 
   const print = async () => {
     // What has loaded is drawn a moment later, and may load in turn: it must be quiet twice.
     for (let quietLooks = 0; quietLooks < 2; quietLooks = spinner.isWaiting ? 0 : quietLooks + 1)
-      await new Promise(resolve => setTimeout(resolve, LOOK_EVERY))
+      await pause(LOOK_EVERY)
     tell('printing')
     window.print()
     tell('printed')

@@ -1,5 +1,6 @@
 import type { PatientSearchRow } from '../../common/records/patientSearch'
 import { NotOnDevice } from '../../common/util/calls/notOnDevice'
+import { pause } from '../../common/util/calls/pause'
 import type { PatientQuery, PatientService } from '../patient/patientService'
 
 type Texts = Readonly<Record<string, string | null | undefined>>
@@ -63,7 +64,7 @@ export async function pageOf(
       if (query.programAttributeFieldValue && isBlind) throw new NotOnDevice()
       return rows.map(resultRow)
     }
-    await new Promise(resolve => setTimeout(resolve, ASK_AGAIN_AFTER))
+    await pause(ASK_AGAIN_AFTER)
   }
   return []
 }

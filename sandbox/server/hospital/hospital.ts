@@ -59,11 +59,6 @@ export class Hospital {
     this.encounters = new Encounters(this.population, this.visits, this.accounts)
   }
 
-  /** Ends everybody's session, as a server does when it starts again or after a long pause. */
-  endSessions(): void {
-    this.sessions.clear()
-  }
-
   expireOneTimePasswords(): void {
     for (const code of this.oneTimePasswords.values()) code.expired = true
   }

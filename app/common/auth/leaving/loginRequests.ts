@@ -5,6 +5,7 @@ import type { MessagingService } from '../../page/messages/messages'
 import type { PageEvents } from '../../page/pageEvents'
 import type { Navigation } from '../../page/routing/navigation'
 import type { PageSession } from '../../page/session'
+import { pause } from '../../util/calls/pause'
 import { shareCall } from '../../util/calls/shareCall'
 
 export const LOGIN_PAGE = '../home/index.html#/login'
@@ -27,7 +28,7 @@ interface Services {
 const isAtLogin = () => /^#\/login(\?|$)/.test(window.location.hash)
 
 /** What is under way, such as a caller that hears of the same failure, ends first and may begin new edits. */
-const workAtHand = () => new Promise(resolve => setTimeout(resolve))
+const workAtHand = () => pause()
 
 /** Takes the person to the login when the server asks for one: at once, or as soon as nothing is unsaved any more. */
 export function answerLoginRequests({

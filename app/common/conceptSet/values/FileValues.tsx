@@ -11,6 +11,7 @@ import { Icon } from '../../ui/Icon'
 import { Notice } from '../../ui/Notice'
 import { FileNotShown, StoredImage } from '../../uiHelper/display/StoredImage'
 import { documentUrl, type FilePlace, isPdf, thumbnailUrl } from '../../uiHelper/display/storedFiles'
+import { dataAddressOf } from '../../util/dataAddress'
 import { useFormView } from '../fields/formView'
 import type { Observation } from '../tree/observation'
 import type { ValueProps } from './valueProps'
@@ -25,14 +26,6 @@ interface StoredFileProps extends FileProps {
   children: (path: string, place: FilePlace) => ReactNode
 }
 
-const asDataUrl = (file: File) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(file)
-  })
-
 /** Sends the chosen file, and answers the key of the sentence that says why it could not be. */
 function useUpload({ node, fileType, handleUpdate }: StoredFileProps) {
   const { form } = useFormView()
@@ -44,7 +37,7 @@ function useUpload({ node, fileType, handleUpdate }: StoredFileProps) {
     if (!file) return
     setFailureText(undefined)
     try {
-      await form.upload(node, await asDataUrl(file), file.name, fileType)
+      await form.upload(node, await dataAddressOf(file), file.name, fileType)
     } catch (failure) {
       setFailureText(stateAfter(failure) === 'needsServer' ? 'OBS_UPLOAD_NEEDS_SERVER_KEY' : 'OBS_UPLOAD_FAILED_KEY')
       if (failure instanceof HttpFailure) return

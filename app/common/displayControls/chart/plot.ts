@@ -1,5 +1,7 @@
 /** Draws a chart with uPlot. This code is run only when a chart is shown. */
+
 import uPlot from 'uplot'
+import { pause } from '../../util/calls/pause'
 import 'uplot/dist/uPlot.min.css'
 import { type ChartSettings, rounded, strokeOf } from './chartSettings'
 import { touchGestures } from './touchGestures'
@@ -163,7 +165,7 @@ export class Plot {
   /** As a data address. */
   async picture(): Promise<string> {
     // It is drawn at the end of the task in which it was made.
-    await new Promise(resolve => setTimeout(resolve))
+    await pause()
     return this.plot.ctx.canvas.toDataURL()
   }
 

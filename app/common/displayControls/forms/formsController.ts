@@ -1,8 +1,8 @@
 import type { Titled } from '../../i18n/titleTranslate'
 import { Load } from '../../page/load/load'
 import { DateUtil } from '../../util/dates/dateUtil'
+import { instantOf } from '../../util/dates/instantOf'
 import { configValue, type Uses } from '../frame/services'
-import { instantOf } from '../observation/displayEntries'
 import type { FilledForm, VisitFormService } from './visitFormService'
 
 export interface FormsInputs {

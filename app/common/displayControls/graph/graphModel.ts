@@ -1,9 +1,10 @@
 import { calendarDay } from '../../domain/patient/patientMapper'
 import type { ObservationRecord } from '../../records/encounter'
 import { AgeUtil } from '../../util/dates/ageUtil'
+import { instantOf } from '../../util/dates/instantOf'
 import { groupBy } from '../../util/groupBy'
 import { ObservationGraphLine } from '../chart/observationGraphLine'
-import { instantOf, sameName } from '../observation/displayEntries'
+import { sameName } from '../observation/displayEntries'
 import type { ObservationGraphConfig } from './observationGraphConfig'
 
 interface Person {

@@ -3,10 +3,11 @@ import { Load } from '../../page/load/load'
 import { widget } from '../../page/screen'
 import type { ObservationRecord } from '../../records/encounter'
 import { known } from '../../util/calls/notOnDevice'
+import { instantOf } from '../../util/dates/instantOf'
 import { groupBy } from '../../util/groupBy'
 import { ControlFrame } from '../frame/ControlFrame'
 import type { Uses } from '../frame/services'
-import { displayEntries, instantOf } from './displayEntries'
+import { displayEntries } from './displayEntries'
 import { ShowObservations } from './ShowObservation'
 
 /** Of each concept what its latest encounter holds. A device answers every value, and no date here would tell. */

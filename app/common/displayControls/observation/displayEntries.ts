@@ -1,11 +1,8 @@
 import type { DisplayEntry } from '../../domain/obs/observation'
 import { type ConceptDisplays, ObservationMapper } from '../../domain/obs/observationMapper'
 import type { ObservationRecord } from '../../records/encounter'
-import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { instantOf } from '../../util/dates/instantOf'
 import { groupBy } from '../../util/groupBy'
-
-/** Records of the device are dated in UTC, those of the server with an offset: only their instants compare. */
-export const instantOf = (value: unknown): number => Number(DateUtil.parse(value as DateValue)) || 0
 
 export const sameName = (a: unknown, b: unknown) => String(a).toLowerCase() === String(b).toLowerCase()
 

@@ -1,7 +1,7 @@
 import type { DisplayEntry } from '../../domain/obs/observation'
 import type { DateValue } from '../../util/dates/dateUtil'
+import { instantOf } from '../../util/dates/instantOf'
 import { groupBy } from '../../util/groupBy'
-import { instantOf } from './displayEntries'
 
 export interface ObservationGroup<Entry = DisplayEntry> {
   readonly key: string

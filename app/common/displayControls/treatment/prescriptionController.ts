@@ -4,8 +4,8 @@ import type { PatientDisplayRecord } from '../../domain/patient/patientMapper'
 import { Load } from '../../page/load/load'
 import { patientFilters } from '../../patient/patientFilters'
 import type { DateValue } from '../../util/dates/dateUtil'
+import { instantOf } from '../../util/dates/instantOf'
 import type { Uses } from '../frame/services'
-import { instantOf } from '../observation/displayEntries'
 import { type DrugSources, prescribedLines } from './drugLines'
 
 interface PrescriptionInputs {

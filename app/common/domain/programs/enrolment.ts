@@ -6,6 +6,7 @@ import type {
   WorkflowState,
 } from '../../records/program'
 import { DateUtil } from '../../util/dates/dateUtil'
+import { instantOf } from '../../util/dates/instantOf'
 
 /** An enrolment as screens get it: with dates, and without what is retired. */
 export interface Enrolment extends Omit<PatientProgramRecord, 'dateEnrolled' | 'dateCompleted'> {
@@ -23,16 +24,14 @@ export const activeStateOf = ({ states }: Enrolment) => states.find(({ endDate, 
 
 export const nameOfState = (state: PatientStateRecord | undefined): string => state?.state.concept.display ?? ''
 
-export const timeOf = (date: Date | string | null | undefined): number => DateUtil.parse(date)?.getTime() || 0
-
 /** Those that are not removed, in the order in which they were recorded. */
 export const recordedStates = ({ states }: Enrolment): PatientStateRecord[] =>
   states
     .filter(({ voided }) => !voided)
-    .sort((one, other) => timeOf(one.auditInfo?.dateCreated) - timeOf(other.auditInfo?.dateCreated))
+    .sort((one, other) => instantOf(one.auditInfo?.dateCreated) - instantOf(other.auditInfo?.dateCreated))
 
 /** An enrolment can't begin after today, nor after any of its states. */
 export function getMaxAllowedDate(states: readonly PatientStateRecord[]): string {
-  const starts = states.map(({ startDate }) => timeOf(startDate)).filter(Boolean)
+  const starts = states.map(({ startDate }) => instantOf(startDate)).filter(Boolean)
   return DateUtil.getDateWithoutTime(new Date(Math.min(DateUtil.now().getTime(), ...starts)))
 }

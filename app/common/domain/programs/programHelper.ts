@@ -7,8 +7,9 @@ import type {
   Workflow,
 } from '../../records/program'
 import { DateUtil } from '../../util/dates/dateUtil'
+import { instantOf } from '../../util/dates/instantOf'
 import type { AttributeTypeRecord } from '../registration/attributeTypeMapper'
-import { type Enrolment, timeOf } from './enrolment'
+import type { Enrolment } from './enrolment'
 import { liveAttribute } from './programAttributes'
 
 export interface PatientPrograms {
@@ -44,7 +45,7 @@ const prepare = (record: PatientProgramRecord, config: ProgramConfig): Enrolment
 
 /** Among equal dates the one that the server has listed later comes first. */
 const newestFirst = (enrolments: Enrolment[], date: 'dateEnrolled' | 'dateCompleted') =>
-  enrolments.sort((one, other) => timeOf(one[date]) - timeOf(other[date])).reverse()
+  enrolments.sort((one, other) => instantOf(one[date]) - instantOf(other[date])).reverse()
 
 export const programHelper = {
   filterRetiredPrograms: notRetired<ProgramRecord>,

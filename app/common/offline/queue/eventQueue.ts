@@ -1,4 +1,5 @@
 import { ifUnlocked, whileLocked } from '../../util/calls/locks'
+import { pause } from '../../util/calls/pause'
 import type { Clock } from '../../util/dates/clock'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { PostHistory, PushEvent, PushQueue, QueueItem } from './pushEvent'
@@ -18,8 +19,6 @@ const READY = { state: 'ready', expire: undefined } as const
 
 type Tube = QueueItem['tube']
 type ItemId = Pick<QueueItem, 'id'>
-
-const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
 
 /** What has failed comes first, although it has got a new number on the error queue. */
 const comesBefore = (one: QueueItem, other: QueueItem) =>

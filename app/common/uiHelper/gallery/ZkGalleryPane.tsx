@@ -4,7 +4,7 @@ import { isReached } from '../../appFramework/network/offlineStatusService'
 import { useTranslate } from '../../page/translation'
 import { Button } from '../../ui/Button'
 import { Icon } from '../../ui/Icon'
-import { Bar } from '../../ui/page'
+import { Bar, IconButton } from '../../ui/page'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { FileNotShown, StoredImage } from '../display/StoredImage'
 import { isPdf } from '../display/storedFiles'
@@ -92,11 +92,7 @@ export const ZkGalleryPane = observer(function ZkGalleryPane({ gallery }: Props)
   const { name, identifier } = inputs.patient ?? {}
   const title = [name, identifier && `(${identifier})`].filter(Boolean).join(' ')
   const impressions = image && gallery.impressionsOf(image)
-  const back = (
-    <button type="button" className="icon" aria-label={translate('BACK_LINK_KEY')} onClick={() => gallery.close()}>
-      <Icon name="fa-arrow-left" />
-    </button>
-  )
+  const back = <IconButton icon="fa-arrow-left" label={translate('BACK_LINK_KEY')} onClick={() => gallery.close()} />
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: presses in the viewer are only kept from what lies around its item
     <dialog

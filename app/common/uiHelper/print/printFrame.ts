@@ -1,25 +1,18 @@
 import type { Http, RequestOptions } from '../../page/http/http'
 import { SLEEPING_SCRIPT } from '../../page/markup/allowedMarkup'
+import { dataAddressOf } from '../../util/dataAddress'
 
 type Files = Pick<Http, 'get'>
 
 /** A patient without a photo is no error, and a network that hangs must not hold a card back for long. */
 const WANTED: RequestOptions = { expected: [404], patience: 5000 }
 
-const dataAddress = (file: Blob) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(file)
-  })
-
 /** A picture that cannot be had stays blank: the frame would ask for it again, and print only when that is over. */
 async function bringPicture(http: Files, picture: Element): Promise<void> {
   const address = picture.getAttribute('src') ?? ''
   picture.removeAttribute('src')
   const { data } = await http.get<Blob>(address, { ...WANTED, asFile: true })
-  if (data.type.startsWith('image/')) picture.setAttribute('src', await dataAddress(data))
+  if (data.type.startsWith('image/')) picture.setAttribute('src', await dataAddressOf(data))
 }
 
 /**

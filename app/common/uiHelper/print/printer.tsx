@@ -7,6 +7,7 @@ import type { Markup } from '../../page/markup/markup'
 import type { MessagingService } from '../../page/messages/messages'
 import { ServicesContext } from '../../page/screen'
 import type { PageSession } from '../../page/session'
+import { pause } from '../../util/calls/pause'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { Spinner } from '../spinner/spinner'
 import { printInFrame } from './printFrame'
@@ -24,8 +25,6 @@ interface Services {
  * Milliseconds between two looks at whether anything still loads. An implementation's layout is given a second in all.
  */
 const LOOK_EVERY = { layout: 500, view: 50 }
-
-const passed = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
 
 /**
  * Prints what is drawn for the purpose, never the page itself. It shows that it is busy, and tells of its own failure.
@@ -96,7 +95,7 @@ export class Printer {
   private async quiet(interval: number): Promise<void> {
     let quietLooks = 0
     while (quietLooks < 2) {
-      await passed(interval)
+      await pause(interval)
       quietLooks = this.services.spinner.isWaiting ? 0 : quietLooks + 1
     }
   }

@@ -1,3 +1,5 @@
+import { pause } from '../../util/calls/pause'
+
 /** What `show` gives and `hide` takes back. Only a handle of the overlay has a token. */
 export interface SpinnerHandle {
   readonly element: HTMLElement | readonly HTMLElement[]
@@ -54,7 +56,7 @@ export class Spinner {
     promise.catch(() => undefined) // It may fail before anybody listens; the caller gets the failure from here.
     this.waitingFor++
     // What the page is about to draw comes first: a section must stand before its loader can.
-    await new Promise(resolve => setTimeout(resolve))
+    await pause()
     this.waitingFor--
     return this.forAjaxPromise(promise, place)
   }

@@ -1,6 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import initSqlite, { type SAHPoolUtil, type Sqlite3Static } from '@sqlite.org/sqlite-wasm'
+import { pause } from '../../../util/calls/pause'
 import { METADATA } from '../core/schema/initializeOfflineSchema'
 import type { Sql } from '../core/sql/sql'
 import { WasmSql } from '../core/sql/wasmSql'
@@ -78,7 +79,7 @@ export class BrowserFiles {
       } catch (failure) {
         const isStillTaken = failure instanceof Error && failure.name === 'NoModificationAllowedError'
         if (!isStillTaken || performance.now() > end) throw failure
-        await new Promise(done => setTimeout(done, AGAIN_AFTER))
+        await pause(AGAIN_AFTER)
       }
     }
   }

@@ -1,4 +1,5 @@
 import type { PatientRecord } from '../../../records/patient'
+import { pause } from '../../../util/calls/pause'
 import { patientWrites } from './eventObjects'
 import type { ReadObject } from './objectReader'
 import { storeWhatCanBe } from './objectStorage'
@@ -30,7 +31,7 @@ export async function storePatients(pull: Pull, patients: readonly PatientRecord
   }
   for (let start = 0, end = 1; start < patients.length; start = end, end += TABLET_GROUP) {
     await store(start, end)
-    if (end <= patients.length) await new Promise(resolve => setTimeout(resolve, TABLET_REST))
+    if (end <= patients.length) await pause(TABLET_REST)
   }
 }
 

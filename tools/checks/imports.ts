@@ -19,16 +19,21 @@ export function readSources(...folders: readonly string[]): Sources {
 export const importsOf = (file: string, code: string): string[] =>
   [...code.matchAll(IMPORT)].map(([, target = '']) => posix.join(posix.dirname(file), target, '.'))
 
+export const fileAt = (path: string, sources: Sources): string | undefined =>
+  ENDINGS.map(ending => path + ending).find(file => sources.has(file))
+
+export const filesImportedBy = (file: string, sources: Sources): Set<string> =>
+  new Set(importsOf(file, sources.get(file) ?? '').flatMap(path => fileAt(path, sources) ?? []))
+
 /** One line for each import that closes a circle. */
 export function circlesIn(sources: Sources): string[] {
-  const fileAt = (path: string) => ENDINGS.map(ending => path + ending).find(file => sources.has(file)) ?? []
   const circles: string[] = []
   const seen = new Set<string>()
   const follow = (file: string, way: readonly string[]) => {
     if (way.includes(file)) circles.push(`A circle of imports: ${[...way.slice(way.indexOf(file)), file].join(' > ')}`)
     if (seen.has(file)) return
     seen.add(file)
-    for (const next of new Set(importsOf(file, sources.get(file) ?? '').flatMap(fileAt))) follow(next, [...way, file])
+    for (const next of filesImportedBy(file, sources)) follow(next, [...way, file])
   }
   for (const file of sources.keys()) follow(file, [])
   return circles

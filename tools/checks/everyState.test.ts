@@ -1,11 +1,11 @@
 import { describe, expect, it } from 'vitest'
-import { states as clinical } from '../app/clinical/states'
-import { createRouter } from '../app/common/page/routing/startPage'
-import { onlineStates } from '../app/home/onlineStates'
-import { states as home } from '../app/home/states'
-import { states as offline } from '../app/offline/states'
-import { states as registration } from '../app/registration/states'
-import { stopsOf } from '../tests/everyState/stops'
+import { states as clinical } from '../../app/clinical/states'
+import { createRouter } from '../../app/common/page/routing/startPage'
+import { onlineStates } from '../../app/home/onlineStates'
+import { states as home } from '../../app/home/states'
+import { states as offline } from '../../app/offline/states'
+import { states as registration } from '../../app/registration/states'
+import { stopsOf } from '../../tests/everyState/stops'
 
 const ON_DEVICES = { clinical, home, offline, registration }
 const PAGES = { browser: ON_DEVICES, web: { clinical, home: onlineStates } }
