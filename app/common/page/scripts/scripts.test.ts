@@ -6,6 +6,16 @@ const scripts = new Scripts()
 beforeAll(() => scripts.ready())
 
 describe('configuration scripts', () => {
+  it('get their engine at the next try when it has failed to come', async () => {
+    const later = new Scripts()
+    vi.spyOn(globalThis, 'atob').mockImplementationOnce(() => {
+      throw new Error('Cut off')
+    })
+    await expect(later.ready()).rejects.toThrow('Cut off')
+    await later.ready()
+    expect(later.load('var answer = 42').read('answer')).toBe(42)
+  })
+
   it('fill the namespaces they are given and answer calls with copies', () => {
     const script = scripts.load('Zanvik.Common.Offline.dbNameCondition.get = (user, location) => location', {
       namespaces: ['Zanvik.Common.Offline.dbNameCondition'],

@@ -1,4 +1,5 @@
 import type { QuickJSWASMModule } from 'quickjs-emscripten-core'
+import { shareCall } from '../../util/calls/shareCall'
 import { Script, ScriptFailure, type ScriptOptions } from './script'
 
 /**
@@ -33,14 +34,12 @@ async function loadEngine(): Promise<QuickJSWASMModule> {
  */
 export class Scripts {
   private engine: QuickJSWASMModule | undefined
-  private loading: Promise<void> | undefined
+  private readonly bringEngine = shareCall(loadEngine)
   private readonly loaded = new Map<string, Script | ScriptFailure>()
 
-  ready(): Promise<void> {
-    this.loading ??= loadEngine().then(engine => {
-      this.engine = engine
-    })
-    return this.loading
+  /** An engine that has failed to come is asked for again by the next call. */
+  async ready(): Promise<void> {
+    this.engine ??= await this.bringEngine()
   }
 
   /** Runs a text once. The same text with the same options answers the same script, or the same failure, again. */

@@ -22,6 +22,7 @@ export const texts = {
   uploading: text('FORM_UPLOADING', 'Uploading …'),
   locationsFailed: text('FORM_LOCATIONS_FAILED', 'Failed to fetch location data'),
   providersFailed: text('FORM_PROVIDERS_FAILED', 'Failed to fetch provider data'),
+  unnamedEntry: text('FORM_UNNAMED_ENTRY', 'No. {number} (name not available)'),
   fileTypeNotSupported: text('FORM_FILE_TYPE', Constants.errorMessage.fileTypeNotSupported),
   uploadFailed: text('FORM_UPLOAD_FAILED', 'The file could not be uploaded. Try again when the server can be reached.'),
 

@@ -25,16 +25,26 @@ it('locations and providers come from the server, and are stored by number', asy
     '/openmrs/ws/rest/v1/location?v=custom:(id,name,uuid)',
     '/midwives',
   ])
+  expect(screen.getByDisplayValue('No. 99 (name not available)')).toBeTruthy()
   expect(values()).toEqual({ '1-0': '12', '2-0': 99 })
   await userEvent.selectOptions(screen.getByLabelText('Control 1'), 'Village Clinic')
-  await userEvent.type(screen.getByRole('combobox', { name: 'Control 2' }), 'dis{Enter}')
+  const search = screen.getByRole('combobox', { name: 'Control 2' })
+  await userEvent.clear(search)
+  await userEvent.type(search, 'dis{Enter}')
   expect(values()).toEqual({ '1-0': 11, '2-0': 12 })
 })
 
-it('without the server the list is empty and the stored value stays', async () => {
-  const { values } = showForm([aList(1, 'LocationObsHandler')], { observations: [saved('1-0', 12)] })
+it('without the server a stored value stays, is seen to be there, and can be cleared and put back', async () => {
+  const controls = [aList(1, 'LocationObsHandler'), aList(2, 'LocationObsHandler', { style: 'autocomplete' })]
+  const { values } = showForm(controls, { observations: [saved('1-0', 12), saved('2-0', '7')] })
   expect(await screen.findByText('Failed to fetch location data')).toBeTruthy()
-  expect(values()).toEqual({ '1-0': 12 })
+  const list = screen.getByDisplayValue('No. 12 (name not available)')
+  expect(screen.getByDisplayValue('No. 7 (name not available)')).toBeTruthy()
+  expect(values()).toEqual({ '1-0': 12, '2-0': '7' })
+  await userEvent.selectOptions(list, '')
+  expect(values()['1-0']).toBeUndefined()
+  await userEvent.selectOptions(list, 'No. 12 (name not available)')
+  expect(values()['1-0']).toBe(12)
 })
 
 it('that failure neither marks an untouched form nor shuts the section just opened, as it comes or goes', async () => {

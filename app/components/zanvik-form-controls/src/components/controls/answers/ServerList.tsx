@@ -1,6 +1,7 @@
 import { type ComponentType, useEffect, useEffectEvent, useState } from 'react'
 import type { TranslatedText, ValueControlProps } from '../../../contracts'
 import { useForm } from '../../formContext'
+import { fill, texts } from '../../texts'
 import { AnswerList } from './AnswerList'
 import { AnswerSearch } from './AnswerSearch'
 import { type PresentationProps, present } from './presentation'
@@ -16,20 +17,30 @@ interface ServerListProps extends ValueControlProps {
   failure: TranslatedText
 }
 
-/** One entry of a list that the server keeps, stored by its number. */
+const numberOf = (value: unknown) => Number.parseInt(String(value), 10)
+
+/**
+ * One entry of a list that the server keeps, stored by its number. Without the list, or for an entry that has left it,
+ * the number stands for the name: a blank would read as "nothing entered".
+ */
 export function ServerList({ url, failure, metadata, value, enabled, hasErrors, onChange }: ServerListProps) {
   const { getResults, showNotification, translate } = useForm()
   const [entries, setEntries] = useState<readonly Entry[]>([])
+  const [opened] = useState(value)
   const { URL, style } = metadata.properties
   const fetchEntries = useEffectEvent(() =>
     getResults<Entry>(URL || url).then(setEntries, () => showNotification(translate(failure), 'error')),
   )
   useEffect(() => void fetchEntries(), [])
   const Presentation: ComponentType<PresentationProps<Entry>> = style === 'autocomplete' ? AnswerSearch : AnswerList
-  const stored = entries.filter(({ id }) => id === Number.parseInt(String(value), 10)).slice(0, 1)
+  const unnamed = [...new Set([opened, value].map(numberOf))]
+    .filter(id => !Number.isNaN(id) && !entries.some(entry => entry.id === id))
+    .map(id => ({ id, name: fill(translate(texts.unnamedEntry), { number: id }) }))
+  const offered = [...unnamed, ...entries]
+  const stored = offered.filter(({ id }) => id === numberOf(value)).slice(0, 1)
   return (
     <Presentation
-      {...present(entries, stored, ({ name }) => name)}
+      {...present(offered, stored, ({ name }) => name)}
       enabled={enabled}
       hasErrors={hasErrors}
       onValueChange={([entry]) => onChange(entry?.value.id)}
