@@ -165,16 +165,20 @@ for (const platform of platforms) {
     for (const request of [STEPS.login, ...AFTER_LOGIN]) await killAt(request, openAnd(nurseLogsIn))
 
     const launcherAddress = new URL('home/index.html', platform.firstPage(sandbox)).href
-    const tooEarly = await open(launcherAddress)
-    await expectStatus(tooEarly, 'Sync Pending')
-    await tooEarly.close()
+    /** The run that is due begins by itself soon, and is kept from ending meanwhile. */
+    const openUnsynchronised = async () => {
+      const goOn = sandbox.server.faults.hold('/offlineMetadata.json')
+      const launcher = await open(launcherAddress)
+      await expectStatus(launcher, /Sync Pending|Sync in Progress/)
+      goOn()
+      return launcher
+    }
+    await (await openUnsynchronised()).close()
 
     const page = await openAnd(nurseLogsIn)()
     await reachLauncher(page)
     await killAt(STEPS.records, () => synchronise(page, 'Sync in Progress...').then(() => page))
-    const again = await open(launcherAddress)
-    await expectStatus(again, 'Sync Pending')
-    await synchronise(again, 'Data Synced Successfully')
+    await synchronise(await openUnsynchronised(), 'Data Synced Successfully')
   })
 }
 

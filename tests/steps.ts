@@ -37,7 +37,7 @@ export async function reachLauncher(page: Page) {
   await expectLauncher(page)
 }
 
-export async function expectStatus(page: Page, text: string) {
+export async function expectStatus(page: Page, text: string | RegExp) {
   await expect(page.getByRole('status').filter({ hasText: 'Sync' })).toContainText(text)
 }
 
