@@ -1,6 +1,6 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
-import { packedFiles } from './tools/packedFiles'
+import { packedFiles } from './tools/packedFiles.ts'
 
 export default defineConfig({
   plugins: [react(), packedFiles],

@@ -5,12 +5,16 @@
 import { posix } from 'node:path'
 import type { Plugin, Rolldown } from 'vite'
 
-/** `require.later` brings pieces that the page has not loaded at its start. One that fails is asked for again. */
+/**
+ * `require.later` brings pieces that the page has not loaded at its start. One that fails, or in whose place something
+ * else has come, is asked for again.
+ */
 const START = `function (entry, here) {
   const coming = {}
   const bring = name => coming[name] ??= new Promise((resolve, reject) => {
     const onerror = () => { delete coming[name]; reject(new Error('A part of the app could not be loaded: ' + name)) }
-    document.head.append(Object.assign(document.createElement('script'), { src: new URL(name, here), onload: resolve, onerror }))
+    const onload = () => pieces[name] ? resolve() : onerror()
+    document.head.append(Object.assign(document.createElement('script'), { src: new URL(name, here), onload, onerror }))
   })
   function require(name) {
     const piece = pieces[name]

@@ -1,0 +1,54 @@
+// @vitest-environment node
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createContext, runInContext } from 'node:vm'
+import { expect, it, onTestFinished } from 'vitest'
+import { bundle, PIECES } from './buildSettings'
+import { classicScripts } from './classicScripts'
+
+interface Tag {
+  readonly src: URL
+  onload(): void
+  onerror(): void
+}
+
+const SOURCES = {
+  'index.html': '<script type="module" src="./main.js"></script>',
+  'main.js': "self.dose = async () => (await import('./dose.js')).dose",
+  'dose.js': 'export const dose = Number(self.weight) * 2',
+}
+
+/** Builds and starts a page. What it asks for later meets the `troubles`, one each. */
+async function aPage(troubles: ((tag: Tag) => void)[]) {
+  const root = mkdtempSync(join(tmpdir(), 'page-'))
+  onTestFinished(() => rmSync(root, { recursive: true }))
+  const outDir = join(root, 'built')
+  mkdirSync(outDir)
+  for (const [name, text] of Object.entries(SOURCES)) writeFileSync(join(root, name), text)
+  const rolldownOptions = { output: { codeSplitting: PIECES } }
+  await bundle({ platform: 'device', root, outDir, plugins: [classicScripts()], rolldownOptions })
+
+  const run = (src: URL) => {
+    document.currentScript = { src: src.href }
+    runInContext(readFileSync(src, 'utf8'), page)
+  }
+  const arrive = (tag: Tag) => {
+    run(tag.src)
+    tag.onload()
+  }
+  const head = { append: (tag: Tag) => queueMicrotask(() => (troubles.shift() ?? arrive)(tag)) }
+  const document = { head, currentScript: {}, createElement: () => ({}) }
+  const page = createContext({ document, location: {}, URL, Event, dispatchEvent: () => true, weight: 21 })
+  runInContext('self = window = globalThis', page)
+  for (const [, src = ''] of readFileSync(join(outDir, 'index.html'), 'utf8').matchAll(/src="([^"]+)"/g))
+    run(new URL(src, `file://${outDir}/`))
+  return page as { dose(): Promise<number> }
+}
+
+it("asks again for a piece that has failed to come, or in whose place a gateway's page has come", async () => {
+  const page = await aPage([tag => tag.onerror(), tag => tag.onload()])
+  await expect(page.dose()).rejects.toThrow('A part of the app could not be loaded')
+  await expect(page.dose()).rejects.toThrow('A part of the app could not be loaded')
+  expect(await page.dose()).toBe(42)
+})
