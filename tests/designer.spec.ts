@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Locator, Page } from '@playwright/test'
 import type { FormDefinition, FormObservation } from '../app/components/zanvik-form-controls/src'
 import { builtFolder } from './buildFirst'
+import { press } from './roles'
 import { expect, test } from './sandbox'
 
 test.use({ viewport: { width: 1280, height: 2400 } })
@@ -12,7 +13,6 @@ const canvas = (page: Page) => page.locator('.form-builder-canvas')
 const placed = (page: Page, caption: string) =>
   canvas(page).getByText(caption, { exact: true }).locator('xpath=ancestor::*[@draggable][1]')
 const cellsOf = (box: Locator) => box.locator('.grid').first().locator('> * > .form-builder-column')
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 /** By an edge where no input or inner control lies. */
 const move = (control: Locator, cell: Locator) =>
   control.dragTo(cell, { sourcePosition: { x: 6, y: 12 }, targetPosition: { x: 12, y: 3 } })

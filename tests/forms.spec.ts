@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { FormObservation } from '../app/components/zanvik-form-controls/src'
+import { group } from './roles'
 import { expect, test } from './sandbox'
 
 const pixel = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg=='
@@ -83,8 +84,6 @@ async function expectStable(page: Page) {
   await page.getByRole('button', { name: 'Save' }).click()
   expect(await sent(page)).toEqual(first)
 }
-
-const group = (page: Page, name: string) => page.getByRole('group', { name, exact: true })
 
 test('a form is filled in by keyboard', async ({ page }) => {
   const press = async (...keys: string[]) => {

@@ -1,13 +1,13 @@
 /** The plain set and the shared widgets, in what only a real browser can show. */
+
 import type { Page } from '@playwright/test'
+import { button } from './roles'
 import { expect, type Sandbox, test } from './sandbox'
 
 async function open(page: Page, { address }: Sandbox, part: string) {
   await page.goto(`${address}/sandbox-pages/gallery/index.html#${part}`)
   await expect(page.getByRole('heading', { level: 2 }).first()).toBeVisible()
 }
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 test('every control has a name and room for a finger, and nothing is wider than the tablet', async ({
   page,

@@ -1,4 +1,5 @@
 /** A consultation on a slow device: 100 saved observations in its open template, and 500 tests to order from. */
+
 import assert from 'node:assert/strict'
 import type { Locator, Page } from '@playwright/test'
 import type { ConceptRecord } from '../../app/common/records/metadata'
@@ -11,6 +12,7 @@ import { openPatient, reachPatientList } from '../../tests/clinicalSteps'
 import { told } from '../../tests/consultation/records'
 import { openBoard } from '../../tests/consultation/steps'
 import { platforms } from '../../tests/platforms'
+import { button } from '../../tests/roles'
 import { buildAside } from '../../tools/build'
 import { servedFolders } from '../../tools/servedFolders'
 import { median, p95, report } from '../measuring/figures'
@@ -68,7 +70,6 @@ function prepare({ faults, hospital }: SandboxServer): void {
 
 type Timed = (button: Locator, shows: string) => Promise<number>
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const lastField = (page: Page) => page.getByRole('textbox', { name: `Field ${OBSERVATIONS - 1}` })
 
 /** Each from the dashboard of a page that has just been loaded. */

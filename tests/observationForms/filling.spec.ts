@@ -3,8 +3,9 @@ import type { EncounterTransaction, ObservationRecord } from '../../app/common/r
 import { told } from '../consultation/records'
 import { addTemplate, backToDashboard, openConsultation, openTemplate, save } from '../consultation/steps'
 import { platforms } from '../platforms'
+import { box, button, group, list } from '../roles'
 import { expect, test } from '../sandbox'
-import { box, button, fieldOf, group, list, PICTURE, search, startConsultation, upload, VIDEO } from './steps'
+import { fieldOf, PICTURE, search, startConsultation, upload, VIDEO } from './steps'
 
 const REVIEW = 'Chronic Care Review'
 

@@ -1,7 +1,7 @@
 import { addCases, cases } from '../../sandbox/server/hospital/cases'
 import { openPatient, openTab, reachPatientList } from '../clinicalSteps'
+import { button } from '../roles'
 import { expect, test } from '../sandbox'
-import { button } from './steps'
 
 test('the gallery shows an X-ray and its report, and takes an impression', async ({ page, sandbox }) => {
   addCases(sandbox.server.hospital)

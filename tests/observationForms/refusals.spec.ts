@@ -1,8 +1,9 @@
 import type { Locator, Page } from '@playwright/test'
 import { told } from '../consultation/records'
 import { addTemplate, openTemplate, pressSave, save } from '../consultation/steps'
+import { box, button, group, list } from '../roles'
 import { expect, test } from '../sandbox'
-import { box, button, fieldOf, group, list, startConsultation } from './steps'
+import { fieldOf, startConsultation } from './steps'
 
 const GENERAL = 'Please correct what is marked in red.'
 const errors = (page: Page) => page.locator('.messages').getByRole('alert')

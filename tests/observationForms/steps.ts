@@ -1,17 +1,9 @@
-/** Filling in the sample's templates. */
 import type { Locator, Page } from '@playwright/test'
 import { openPatient, reachPatientList } from '../clinicalSteps'
 import { newEncounters } from '../consultation/records'
 import { openConsultation } from '../consultation/steps'
 import type { DevicePlatform } from '../platforms'
 import type { Sandbox } from '../sandbox'
-
-type Place = Page | Locator
-
-export const box = (place: Place, name: string) => place.getByRole('textbox', { name, exact: true })
-export const list = (place: Place, name: string) => place.getByRole('combobox', { name, exact: true })
-export const group = (place: Place, name: string) => place.getByRole('group', { name, exact: true })
-export const button = (place: Place, name: string) => place.getByRole('button', { name, exact: true })
 
 /** The field around a control, with its buttons and its hint. */
 export const fieldOf = (control: Locator) => control.locator('xpath=ancestor::*[contains(@class, "concept-field")][1]')

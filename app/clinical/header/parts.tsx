@@ -6,27 +6,22 @@ import { NetworkBanner } from '../../common/appFramework/network/networkBanner'
 import { useServices } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
-import { Busy } from '../../common/ui/Icon'
 import { Notice } from '../../common/ui/Notice'
 import { IconButton } from '../../common/ui/page'
 import { AppUpdateButton } from '../../common/uiHelper/appUpdate'
+import { SyncButton } from '../../common/uiHelper/SyncButton'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { ClinicalServices } from '../clinicalServices'
 
 /** The buttons for a newer version and for synchronising. The online client has neither. */
 export const SyncButtons = observer(() => {
   const services = useServices<ClinicalServices>()
-  const translate = useTranslate()
   if (!services.offlineService.isOfflineApp()) return null
   const { syncWatch } = services
-  const { isBusy } = syncWatch
   return (
     <>
       <AppUpdateButton />
-      <Button kind="quiet" icon={isBusy ? undefined : 'fa-refresh'} disabled={isBusy} onClick={() => syncWatch.sync()}>
-        {isBusy && <Busy />}
-        {translate('HEADER_LABEL_SYNC_KEY')}
-      </Button>
+      <SyncButton kind="quiet" isBusy={syncWatch.isBusy} onClick={() => syncWatch.sync()} />
     </>
   )
 })

@@ -1,4 +1,4 @@
-import { type ReactNode, type ToggleEvent, useId, useRef } from 'react'
+import { type ComponentProps, type ReactNode, type ToggleEvent, useId, useRef } from 'react'
 import { classNames } from './classNames'
 import { Icon } from './Icon'
 
@@ -64,3 +64,23 @@ export function Menu({ label, icon, sign, className, accessKey, children }: Menu
     </>
   )
 }
+
+/** A line of a menu that only informs. */
+export const MenuFact = ({ icon, text }: { icon: string; text: string | undefined }) =>
+  text && (
+    <li>
+      <span>
+        <Icon name={icon} className="fa-fw" />
+        {text}
+      </span>
+    </li>
+  )
+
+export const MenuAction = ({ icon, children, ...attributes }: { icon: string } & ComponentProps<'button'>) => (
+  <li>
+    <button type="button" {...attributes}>
+      <Icon name={icon} className="fa-fw" />
+      {children}
+    </button>
+  </li>
+)

@@ -1,9 +1,9 @@
 import { observer } from 'mobx-react-lite'
 import { useTranslate } from '../../common/page/translation'
-import { Button, LinkButton } from '../../common/ui/Button'
-import { Busy } from '../../common/ui/Icon'
+import { LinkButton } from '../../common/ui/Button'
 import { Notice } from '../../common/ui/Notice'
 import { Card } from '../../common/ui/page'
+import { SyncButton } from '../../common/uiHelper/SyncButton'
 import type { DashboardController } from './dashboardController'
 
 interface Parts {
@@ -36,10 +36,7 @@ export const Synchronisation = observer(({ controller }: Parts) => {
           Error logs
         </LinkButton>
       )}
-      <Button icon={isBusy ? undefined : 'fa-refresh'} disabled={isBusy} onClick={() => controller.sync()}>
-        {isBusy && <Busy />}
-        {translate('HEADER_LABEL_SYNC_KEY')}
-      </Button>
+      <SyncButton isBusy={isBusy} onClick={() => controller.sync()} />
     </>
   )
   return (

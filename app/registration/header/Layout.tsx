@@ -4,8 +4,8 @@ import { titleTranslate } from '../../common/i18n/titleTranslate'
 import { useServices } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Button, LinkButton } from '../../common/ui/Button'
-import { Busy, Icon } from '../../common/ui/Icon'
-import { Menu } from '../../common/ui/Menu'
+import { Busy } from '../../common/ui/Icon'
+import { Menu, MenuAction, MenuFact } from '../../common/ui/Menu'
 import { Notice } from '../../common/ui/Notice'
 import { Bar, IconLink } from '../../common/ui/page'
 import { AppUpdateButton } from '../../common/uiHelper/appUpdate'
@@ -53,26 +53,13 @@ const SyncButton = observer(({ controller }: Parts) => {
 
 const UserMenu = observer(({ controller }: Parts) => {
   const translate = useTranslate()
-  const facts = {
-    'fa-user': controller.currentUser?.username,
-    'fa-map-marker': controller.currentUser?.currentLocation,
-  }
   return (
     <Menu label={translate('USER_MENU_KEY')} icon="fa-user-circle" className="btn-user-info">
-      {Object.entries(facts).map(([icon, text]) => (
-        <li key={icon}>
-          <span>
-            <Icon name={icon} className="fa-fw" />
-            {text}
-          </span>
-        </li>
-      ))}
-      <li>
-        <button type="button" onClick={() => controller.logOut()}>
-          <Icon name="fa-sign-out" className="fa-fw" />
-          {translate('REGISTRATION_LABEL_LOGOUT')}
-        </button>
-      </li>
+      <MenuFact icon="fa-user" text={controller.currentUser?.username} />
+      <MenuFact icon="fa-map-marker" text={controller.currentUser?.currentLocation} />
+      <MenuAction icon="fa-sign-out" onClick={() => controller.logOut()}>
+        {translate('REGISTRATION_LABEL_LOGOUT')}
+      </MenuAction>
     </Menu>
   )
 })
