@@ -1,7 +1,7 @@
 /** Finds a control as a person does, by its kind and its whole name. */
 import type { Locator, Page } from '@playwright/test'
 
-export type Place = Page | Locator
+type Place = Page | Locator
 
 export const box = (place: Place, name: string) => place.getByRole('textbox', { name, exact: true })
 export const list = (place: Place, name: string) => place.getByRole('combobox', { name, exact: true })

@@ -16,7 +16,7 @@ interface Services {
   readonly urlHelper: UrlHelper
 }
 
-export interface ProgramConfig {
+interface ProgramConfig {
   readonly showDetailsWithinDateRange?: boolean
   readonly patientInformation?: { readonly ageLimit?: number }
 }

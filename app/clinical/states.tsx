@@ -27,10 +27,10 @@ const openDatabases = step('offlineDb', [], services =>
 const startUp = (token: string) =>
   step(token, ['offlineDb'], (services, { configName }) => initialization(services, configName))
 
-export const retrospectiveIntialization = step('retrospectiveIntialization', [], ({ retrospectiveEntryService }) =>
+const retrospectiveIntialization = step('retrospectiveIntialization', [], ({ retrospectiveEntryService }) =>
   retrospectiveEntryService.initializeRetrospectiveEntry(),
 )
-export const visitHistory = step('visitHistory', ['offlineDb'], (services, { patientUuid }) =>
+const visitHistory = step('visitHistory', ['offlineDb'], (services, { patientUuid }) =>
   visitHistoryInitialization(services, patientUuid),
 )
 

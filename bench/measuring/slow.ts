@@ -27,7 +27,7 @@ const OVER = 2
 /** Runs a part of the measurement at a fifth of the speed; everything else runs at full speed. */
 export type Slowly = <T>(part: () => Promise<T>) => Promise<T>
 
-export interface SlowBrowser {
+interface SlowBrowser {
   readonly browser: Browser
   readonly slowly: Slowly
 }

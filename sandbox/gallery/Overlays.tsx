@@ -8,41 +8,47 @@ import { Outcome } from '../../app/common/ui/Outcome'
 import { Card } from '../../app/common/ui/page'
 import { services } from './services'
 
+const States = () => (
+  <>
+    <Card title="Notices">
+      <Notice kind="good">Data Synced Successfully</Notice>
+      <Notice kind="wait">Three records wait to be sent.</Notice>
+      <Notice kind="bad" actions={<Button>OK</Button>}>
+        The user name or the password is wrong.
+      </Notice>
+    </Card>
+    <Card title="How a load ends">
+      <LoadNote state="loading">Loading…</LoadNote>
+      <LoadNote state="empty">No diagnoses for this patient.</LoadNote>
+      <LoadNote state="failed" action={<Button>Try again</Button>}>
+        This could not be loaded.
+      </LoadNote>
+      <LoadNote state="needsServer" action={<Button>Try again</Button>}>
+        This needs the server, which does not answer.
+      </LoadNote>
+      <LoadNote state="notOnDevice">This is not kept on this device.</LoadNote>
+    </Card>
+    <Card title="Progress">
+      <p className="line">
+        <span className="tag good">Sent</span>
+        <span className="tag wait">Waiting</span>
+        <span className="tag bad">Refused</span>
+        <span className="tag">Closed</span>
+      </p>
+      <label>
+        120 of 200 patients
+        <progress value={120} max={200} />
+      </label>
+    </Card>
+  </>
+)
+
 export function Overlays() {
   const [open, setOpen] = useState<'free' | 'firm' | 'outcome' | null>(null)
   const close = () => setOpen(null)
   return (
     <>
-      <Card title="Notices">
-        <Notice kind="good">Data Synced Successfully</Notice>
-        <Notice kind="wait">Three records wait to be sent.</Notice>
-        <Notice kind="bad" actions={<Button>OK</Button>}>
-          The user name or the password is wrong.
-        </Notice>
-      </Card>
-      <Card title="How a load ends">
-        <LoadNote state="loading">Loading…</LoadNote>
-        <LoadNote state="empty">No diagnoses for this patient.</LoadNote>
-        <LoadNote state="failed" action={<Button>Try again</Button>}>
-          This could not be loaded.
-        </LoadNote>
-        <LoadNote state="needsServer" action={<Button>Try again</Button>}>
-          This needs the server, which does not answer.
-        </LoadNote>
-        <LoadNote state="notOnDevice">This is not kept on this device.</LoadNote>
-      </Card>
-      <Card title="Progress">
-        <p className="line">
-          <span className="tag good">Sent</span>
-          <span className="tag wait">Waiting</span>
-          <span className="tag bad">Refused</span>
-          <span className="tag">Closed</span>
-        </p>
-        <label>
-          120 of 200 patients
-          <progress value={120} max={200} />
-        </label>
-      </Card>
+      <States />
       <Card title="Menus and dialogs">
         <div className="line">
           <Menu label="Account">

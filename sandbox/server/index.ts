@@ -1,7 +1,7 @@
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { createAdaptorServer } from '@hono/node-server'
-import { Hono } from 'hono'
+import { type ErrorHandler, Hono } from 'hono'
 import { cors } from 'hono/cors'
 import { etag } from 'hono/etag'
 import { Faults } from './control/faults'
@@ -14,34 +14,13 @@ import { type Environment, mount, Refusal } from './http/answers'
 import { asksForPage, missingPage } from './http/missingPage'
 import { V1 } from './http/paths'
 import { watch } from './http/watch'
-import { addressRoutes } from './routes/addresses'
-import { diagnosisRoutes } from './routes/clinical/diagnoses'
-import { diseaseTemplateRoutes } from './routes/clinical/diseaseTemplates'
-import { dispositionRoutes } from './routes/clinical/dispositions'
-import { documentRoutes } from './routes/clinical/documents'
-import { drugRoutes } from './routes/clinical/drugs'
-import { encounterRoutes } from './routes/clinical/encounters'
-import { laboratoryRoutes } from './routes/clinical/laboratory'
-import { observationRoutes } from './routes/clinical/observations'
-import { programRoutes } from './routes/clinical/programs'
-import { treatmentRoutes } from './routes/clinical/treatment'
-import { visitRoutes } from './routes/clinical/visits'
-import { conceptRoutes } from './routes/concepts'
+import { areas } from './routes/areas'
 import { configurationRoutes } from './routes/configuration'
 import { deviceRoutes } from './routes/devices'
-import { eventLogRoutes } from './routes/eventLog'
 import { folderRoutes, tabletRoutes } from './routes/folders'
 import { formRoutes } from './routes/forms'
-import { locationRoutes } from './routes/locations'
-import { passwordRoutes } from './routes/password'
-import { patientListRoutes } from './routes/patientLists'
-import { patientSearchRoutes } from './routes/patientSearch'
 import { patientRoutes } from './routes/patients'
-import { referenceRoutes } from './routes/reference'
-import { openSession, requireSession, sandboxSessionRoutes, sessionRoutes } from './routes/session'
-import { summaryRoutes } from './routes/summaries'
-import { sampleFileRoutes } from './routes/summaries/sampleFiles'
-import { userRoutes } from './routes/users'
+import { openSession, requireSession, sandboxSessionRoutes } from './routes/session'
 
 export interface ServerOptions extends HospitalOptions {
   /** How many patients one of the prepared files holds. */
@@ -72,6 +51,14 @@ const tagged = [
   ].map(name => `${V1}/${name}`),
 ]
 
+const answerFailure: ErrorHandler<Environment> = (error, request) => {
+  if (error instanceof Refusal && error.status === 404 && asksForPage(request))
+    return request.html(missingPage(request.req.path), 404)
+  if (error instanceof Refusal) return request.json(error.body, error.status)
+  console.error(error)
+  return request.json({ error: { message: error.message, detail: error.stack ?? '' } }, 500)
+}
+
 /** A small hospital's server, for people who try the program and for tests. */
 export function createServer(options: ServerOptions = {}) {
   const configuration = options.configuration ?? sampleConfiguration
@@ -82,13 +69,7 @@ export function createServer(options: ServerOptions = {}) {
   const journal = new Journal()
   const app = new Hono<Environment>()
 
-  app.onError((error, request) => {
-    if (error instanceof Refusal && error.status === 404 && asksForPage(request))
-      return request.html(missingPage(request.req.path), 404)
-    if (error instanceof Refusal) return request.json(error.body, error.status)
-    console.error(error)
-    return request.json({ error: { message: error.message, detail: error.stack ?? '' } }, 500)
-  })
+  app.onError(answerFailure)
   app.use('/sandbox/*', fromThisMachine)
   mount(app, controlRoutes(faults, journal))
   mount(app, sandboxSessionRoutes(hospital))
@@ -102,35 +83,6 @@ export function createServer(options: ServerOptions = {}) {
   mount(app, configurationRoutes(configuration))
 
   app.use('/openmrs/*', requireSession(hospital))
-  const areas = [
-    ...[
-      sessionRoutes,
-      userRoutes,
-      passwordRoutes,
-      locationRoutes,
-      referenceRoutes,
-      conceptRoutes,
-      addressRoutes,
-      eventLogRoutes,
-    ],
-    ...[
-      patientListRoutes,
-      patientSearchRoutes,
-      encounterRoutes,
-      visitRoutes,
-      observationRoutes,
-      diagnosisRoutes,
-      diseaseTemplateRoutes,
-      dispositionRoutes,
-      treatmentRoutes,
-      drugRoutes,
-      laboratoryRoutes,
-      summaryRoutes,
-      sampleFileRoutes,
-      programRoutes,
-      documentRoutes,
-    ],
-  ]
   for (const routes of areas) mount(app, routes(hospital))
   mount(app, formRoutes(forms))
   mount(app, patientRoutes(hospital, options.patientsPerFile))

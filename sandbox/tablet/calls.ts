@@ -2,7 +2,7 @@ import { memoryDatabases } from '../../app/common/offline/store/core/memoryDatab
 import type { NativeObjects } from '../../app/common/offline/store/tablet/nativeObjects'
 import { nativeObjects } from './nativeObjects'
 
-export type NativeAnswer = { readonly answer: unknown } | { readonly failure: string }
+type NativeAnswer = { readonly answer: unknown } | { readonly failure: string }
 
 const tablets = new Map<string, Promise<NativeObjects>>()
 

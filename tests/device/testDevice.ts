@@ -48,7 +48,7 @@ export type DevicePage = PageServices &
   DomainServices &
   SharedServices & { readonly navigation: NotedNavigation; readonly patientServiceStrategy: PatientServiceStrategy }
 
-export interface DeviceOptions {
+interface DeviceOptions {
   readonly platform?: TestPlatform
   /** By default a hospital of its own, with three patients. */
   readonly server?: SandboxServer

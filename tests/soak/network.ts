@@ -11,7 +11,7 @@ type Trouble = Pick<Fault, 'cut' | 'status' | 'body' | 'afterStoring' | 'delay'>
  */
 const TROUBLED = { login: 0, post: 0.4, record: 0.1, download: 0.004 }
 
-export type RequestKind = keyof typeof TROUBLED
+type RequestKind = keyof typeof TROUBLED
 
 function kindOf(method: string, path: string, isFilling: boolean): RequestKind {
   if (/\/v1\/(session|user|provider)\b/.test(path)) return 'login'

@@ -3,11 +3,11 @@ import type { PatientInputs } from '../start/patientInitialization'
 import type { DashboardTab } from '../tabs/clinicalDashboardConfig'
 import { hasPrinting, type Tab } from '../tabs/tabConfig'
 
-export interface DashboardHeaderInputs extends PatientInputs {
+interface DashboardHeaderInputs extends PatientInputs {
   readonly openConsultation?: () => unknown
 }
 
-export interface QuickPrint {
+interface QuickPrint {
   readonly label?: string
   readonly shortcutKey?: string
   print(): void

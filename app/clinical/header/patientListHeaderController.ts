@@ -9,7 +9,7 @@ import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { ClinicalServices } from '../clinicalServices'
 
 /** The provider whom the user records for. Empty for the user's own. */
-export interface ActedFor {
+interface ActedFor {
   readonly value?: string
   readonly uuid?: string
 }

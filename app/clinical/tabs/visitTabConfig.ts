@@ -5,7 +5,7 @@ import { sameRecord } from '../../common/util/sameRecord'
 import { ClinicalConstants } from '../constants'
 import { type Tab, TabConfig } from './tabConfig'
 
-export interface VisitSectionEntry extends Titled {
+interface VisitSectionEntry extends Titled {
   readonly type?: string
   readonly displayOrder?: number
   readonly config?: Settings
@@ -17,7 +17,7 @@ export interface VisitSection extends VisitSectionEntry {
   readonly config: Settings & { readonly visitUuids: readonly string[]; readonly patientUuid: string }
 }
 
-export interface VisitTab extends Tab<VisitSectionEntry> {
+interface VisitTab extends Tab<VisitSectionEntry> {
   /** This tab gets the sections that every installation has. */
   readonly defaultSections?: boolean
 }

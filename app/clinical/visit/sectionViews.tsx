@@ -17,7 +17,7 @@ import type { VisitSummary } from '../../common/uiHelper/display/visitSummary'
 import type { VisitSection } from '../tabs/visitTabConfig'
 
 /** What the view of a visit's section is given. */
-export interface VisitSectionInputs {
+interface VisitSectionInputs {
   readonly section: VisitSection
   /** The section's, with `visitUuids` and `patientUuid`. */
   readonly config: VisitSection['config']

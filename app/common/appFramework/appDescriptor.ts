@@ -11,13 +11,13 @@ interface Description {
   readonly contextModel?: unknown
 }
 
-export interface AppDefinition extends Description {
+interface AppDefinition extends Description {
   readonly instanceOf?: string
   readonly extensionPoints?: readonly (ExtensionPoint | null)[]
   readonly config?: ConfigContent
 }
 
-export interface AppTemplate extends Description {
+interface AppTemplate extends Description {
   readonly configOptions?: Readonly<
     Record<string, { readonly name: string; readonly description?: string; readonly defaultValue?: unknown }>
   >

@@ -10,7 +10,7 @@ import { type ConfigContent, type ConfigFileSource, ConfigFiles } from './config
 import type { MergeService } from './mergeService'
 
 /** Which files a page reads beside those of its own pages. */
-export interface AppParts {
+interface AppParts {
   readonly app?: boolean
   readonly extension?: boolean
   readonly template?: boolean

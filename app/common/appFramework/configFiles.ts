@@ -10,7 +10,7 @@ export interface ConfigFileSource {
 }
 
 /** A configuration file of the product with the implementation's changes to it, where it asks for them. */
-export interface ConfigFile {
+interface ConfigFile {
   readonly base: ConfigContent
   readonly custom: ConfigContent | null
 }

@@ -3,13 +3,13 @@ import type { NamedRecord, Results } from '../records/common'
 import type { ConceptRecord } from '../records/metadata'
 
 /** Answers reference data by the names of the configurations; a name without data has no value. */
-export interface ConfigurationSource {
+interface ConfigurationSource {
   getConfigurations(names: readonly string[]): Promise<Readonly<Record<string, unknown>>>
 }
 
 type Names = Readonly<Record<string, string>>
 
-export interface PatientConfig {
+interface PatientConfig {
   readonly personAttributeTypes?: readonly NamedRecord[]
   readonly [setting: string]: unknown
 }

@@ -11,7 +11,7 @@ import type { DateValue } from '../util/dates/dateUtil'
 
 export type SuggestionData = Partial<Results<string>>
 
-export interface AttributeInputProps {
+interface AttributeInputProps {
   attribute: AttributeTypeRecord
   value: unknown
   onChange: (value: unknown) => void

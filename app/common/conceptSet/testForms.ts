@@ -39,7 +39,7 @@ export function field<Node = Observation>(root: ConceptSetTreeNode | null, name:
 }
 
 /** Names and values; a plus before what is new, a minus before what is voided, members in brackets. */
-export const outline = (observations: readonly ObservationRecord[]): string =>
+const outline = (observations: readonly ObservationRecord[]): string =>
   observations
     .map(({ uuid, voided, concept, value, groupMembers = [] }) => {
       const content = groupMembers.length ? `[${outline(groupMembers)}]` : voided ? '' : `=${nameOrValue(value)}`
@@ -51,7 +51,7 @@ export const outline = (observations: readonly ObservationRecord[]): string =>
 export const toSave = (root: ObservationSource | null) =>
   outline(new ObservationFilter().filter([root])[0]?.groupMembers ?? [])
 
-export type FormPage = DevicePage & ConceptSetServices
+type FormPage = DevicePage & ConceptSetServices
 
 interface PageOptions {
   readonly platform?: TestPlatform

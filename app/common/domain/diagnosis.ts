@@ -4,7 +4,7 @@ import type { DiagnosisRecord } from '../records/encounter'
 import { recordNames } from '../util/constants/constants'
 
 /** The empty text in a row that nobody has typed in. */
-export type CodedAnswer = NonNullable<DiagnosisRecord['codedAnswer']> | ''
+type CodedAnswer = NonNullable<DiagnosisRecord['codedAnswer']> | ''
 
 /** A diagnosis as a clinician enters, changes and reads it. */
 export class Diagnosis {

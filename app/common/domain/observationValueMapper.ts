@@ -3,7 +3,7 @@ import { DateUtil } from '../util/dates/dateUtil'
 import { answerText } from './obs/observation'
 
 /** What is read of an observation to show its value. */
-export interface ShownObservation {
+interface ShownObservation {
   readonly concept?: { readonly dataType?: unknown; readonly [field: string]: unknown } | null
   readonly type?: unknown
   readonly value?: unknown

@@ -3,7 +3,7 @@ import type { SchedulerStage, SyncOutcome } from '../records/sync'
 import type { UserRecord } from '../records/user'
 
 /** Every event between the parts of a page, with what it carries. */
-export interface PageEventMap {
+interface PageEventMap {
   'event:serverError': [text: string]
   'event:auth-loginRequired': []
   'event:auth-loggedin': []

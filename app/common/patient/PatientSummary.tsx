@@ -11,7 +11,7 @@ interface Inputs {
   onImageClickHandler?: () => void
 }
 
-export class PatientSummaryController {
+class PatientSummaryController {
   showPatientDetails = false
 
   constructor(

@@ -72,7 +72,7 @@ export function Card({ title, actions, id, className, flush, children }: CardPro
   )
 }
 
-export interface Tab {
+interface Tab {
   readonly key: string
   readonly label: ReactNode
   /** Such as the number of patients in it. */

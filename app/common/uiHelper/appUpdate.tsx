@@ -24,7 +24,7 @@ const PACKAGE_ADDRESS = /^https:\/\/[^\s/]/i
 const PAGE_ADDRESS = /^https?:\/\/[^\s/]/i
 
 /** The way to a newer version of the app: the shell of a tablet installs it, in a browser it is a link. */
-export class AppUpdateController {
+class AppUpdateController {
   /** The update that the open dialog is about. */
   offered: AppUpdate | null = null
   private readonly news = createAtom('news of an update')

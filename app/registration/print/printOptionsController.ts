@@ -4,7 +4,7 @@ import { type Titled, titleTranslate } from '../../common/i18n/titleTranslate'
 import type { RegistrationServices } from '../registrationServices'
 import type { ObservationValues } from './registrationCardPrinter'
 
-export interface PrintOption extends Titled {
+interface PrintOption extends Titled {
   readonly templateUrl?: string
   readonly shortcutKey?: string
 }

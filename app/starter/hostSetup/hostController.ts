@@ -3,7 +3,7 @@ import { model } from '../../common/page/model'
 import type { Shell } from '../shell'
 import { isHost } from './isHost'
 
-export interface HostServices {
+interface HostServices {
   readonly storage: KeyValueStorage
   readonly shell: Shell
   confirm(question: string): boolean

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { Refusal } from '../http/answers'
 
 /** Something that changed: its kind, its address, and the area whose devices hear of it (every device without one). */
-export interface LoggedEvent {
+interface LoggedEvent {
   readonly uuid: string
   readonly category: string
   readonly object: string

@@ -2,7 +2,7 @@ import type { NamedRecord } from '../../../app/common/records/common'
 import { type AddressEntry, addressEntries, addressOf } from './places'
 import { uuidOf } from './seed'
 
-export interface HospitalLocation extends NamedRecord {
+interface HospitalLocation extends NamedRecord {
   readonly id: number
   readonly name: string
   readonly tags: readonly string[]

@@ -35,7 +35,7 @@ export const orderTypes = ['Drug Order', 'Lab Order', 'Radiology Order', 'Ultras
     display === 'Drug Order' ? [{ uuid: uuidOf('concept class', 'Drug'), display: 'Drug', name: 'Drug' }] : [],
 }))
 
-export interface IdentifierType extends NamedRecord {
+interface IdentifierType extends NamedRecord {
   readonly name: string
   readonly primary: boolean
   readonly required: boolean

@@ -23,7 +23,7 @@ type Services = PageServices &
   SyncServices &
   DomainServices & { readonly patientServiceStrategy: PatientServiceStrategy }
 
-export interface Login {
+interface Login {
   readonly username: string
   readonly password: string
   readonly location: NamedRecord

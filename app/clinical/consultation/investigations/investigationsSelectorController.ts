@@ -4,7 +4,7 @@ import { groupBy } from '../../../common/util/groupBy'
 import type { CatalogueEntry, Kind } from './conceptsMappers'
 import { Category, Selectable } from './selectable'
 
-export interface Columns {
+interface Columns {
   readonly filterColumn: 'sample' | 'type'
   readonly categoryColumn: 'department' | 'category'
 }

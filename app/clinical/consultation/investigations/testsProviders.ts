@@ -8,7 +8,7 @@ const GROUPS = 'custom:(uuid,setMembers:(uuid,name,setMembers:(uuid,name)))'
 
 type Services = Pick<ClinicalServices, 'clinicalAppConfigService' | 'conceptSetService'>
 
-export interface TestsProvider {
+interface TestsProvider {
   getTests(): Promise<CatalogueEntry[]>
 }
 

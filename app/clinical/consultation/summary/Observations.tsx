@@ -15,7 +15,7 @@ interface Props {
   observation: ObservationDisplayRecord
 }
 
-export const observationValue = (observation: object) => String(ObservationValueMapper.map({ ...observation }))
+const observationValue = (observation: object) => String(ObservationValueMapper.map({ ...observation }))
 
 function Value({ observation }: Props) {
   const { constants } = useServices<ClinicalServices>()

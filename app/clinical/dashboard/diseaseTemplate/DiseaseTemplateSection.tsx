@@ -13,7 +13,7 @@ import type { ClinicalServices } from '../../clinicalServices'
 import { DiseaseTemplateView } from './DiseaseTemplateView'
 
 /** The dialog with all that has been recorded of one disease. */
-export class PatientDashboardAllDiseaseTemplateController {
+class PatientDashboardAllDiseaseTemplateController {
   readonly diseaseTemplate: Load<DiseaseTemplate>
 
   constructor(

@@ -4,7 +4,7 @@ import type { PatientInputs } from '../../start/patientInitialization'
 import { PrintWindow } from '../../visit/PrintWindow'
 
 /** Prints the prescription of the active visit as soon as its address is opened, by a link from anywhere. */
-export class LatestPrescriptionPrintController {
+class LatestPrescriptionPrintController {
   constructor(
     private readonly services: Pick<ClinicalServices, 'messagingService' | 'visitActionsService'>,
     private readonly inputs: Pick<PatientInputs, 'patientContext' | 'visitHistory'>,

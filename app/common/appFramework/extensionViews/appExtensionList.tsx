@@ -29,7 +29,7 @@ interface Services {
   readonly router: UIRouter
 }
 
-export class AppExtensionListController {
+class AppExtensionListController {
   readonly extensions: readonly Extension[]
   private readonly params: Values
 

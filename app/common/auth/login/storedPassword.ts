@@ -4,7 +4,7 @@ import type { Constants } from '../../util/constants/constants'
 import type { Clock } from '../../util/dates/clock'
 import type { Credentials } from './basicCredentials'
 
-export interface StoredPasswordServices {
+interface StoredPasswordServices {
   readonly clock: Clock
   readonly constants: Pick<Constants, 'LoginInformation' | 'encryptionType'>
   readonly offlineService: OfflineService

@@ -40,7 +40,7 @@ export interface FormPatient {
   readonly uuid?: string | null
 }
 
-export interface ConceptSetFormInputs {
+interface ConceptSetFormInputs {
   readonly conceptSetName: string
   /** The host's list. The form's root takes the place of the saved observation of its set, or is added. */
   readonly observations: ObservationSource[]

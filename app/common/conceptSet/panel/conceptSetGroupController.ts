@@ -25,7 +25,7 @@ export interface ConceptSetGroupServices
   readonly userService: Pick<UserService, 'savePreferences'>
 }
 
-export interface ConceptSetGroupInputs {
+interface ConceptSetGroupInputs {
   /** The sections of the consultation, in an observed list that the panel changes in place. */
   readonly allTemplates: Section[]
   /** What decides whether a template is on offer. Its rule runs again for each new record. */

@@ -5,7 +5,7 @@ import type { Envelope } from '../../records/common'
 import type { FormRecord } from '../../records/metadata'
 import { NotOnDevice } from '../../util/calls/notOnDevice'
 
-export interface FormName {
+interface FormName {
   readonly formUuid: string
   readonly formName: string
   readonly formVersion: string
@@ -13,7 +13,7 @@ export interface FormName {
 
 type Translations = FormLibrary.FormTranslations
 
-export interface FormDefinitionsServices extends Omit<FormLibrary.FormServices, 'scripts'> {
+interface FormDefinitionsServices extends Omit<FormLibrary.FormServices, 'scripts'> {
   readonly $zanvikTranslate: Translation & { use(): string }
   readonly formService: {
     getFormDetail(formUuid: string): Promise<Envelope<FormRecord | null | undefined>>

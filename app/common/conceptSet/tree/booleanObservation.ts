@@ -13,7 +13,7 @@ declare module './treeNode' {
   }
 }
 
-export interface BooleanAnswer {
+interface BooleanAnswer {
   readonly displayString: string
   readonly value: boolean
 }

@@ -43,7 +43,7 @@ function getDurationDisplayValue({ value: minutes }: Entry): string {
   return value && unitName ? `since ${value} ${unitName}` : ''
 }
 
-export const getGridObservationDisplayValue = (grid: Entry): string =>
+const getGridObservationDisplayValue = (grid: Entry): string =>
   liveMembers(grid)
     .filter(({ hidden }) => !hidden)
     .map(getObservationDisplayValue)

@@ -1,7 +1,7 @@
 import { recordNames } from '../../util/constants/constants'
 
 /** What is read of a member of a Concept Details group, be it a node or a record. */
-export interface DetailsMember {
+interface DetailsMember {
   readonly concept: { readonly conceptClass?: unknown; readonly [field: string]: unknown }
   readonly uuid?: string
   readonly voided?: boolean

@@ -3,7 +3,7 @@ import type { Translation } from '../../page/translation'
 import { groupSectionsByType } from './packing'
 import { inDisplayOrder, type Listed, Section, type SectionEntry } from './section'
 
-export interface DashboardRecord {
+interface DashboardRecord {
   readonly sections?: Listed<SectionEntry>
   readonly startDate?: string | null
   readonly endDate?: string | null

@@ -6,8 +6,7 @@ interface Sized {
 
 type Groups<T> = readonly (readonly T[])[]
 
-export const checkDisplayType = (section: Sized | undefined, displayType: string) =>
-  section?.displayType === displayType
+const checkDisplayType = (section: Sized | undefined, displayType: string) => section?.displayType === displayType
 export const isFullPageSection = (section?: Sized) => checkDisplayType(section, 'Full-Page')
 export const isThreeFourthPageSection = (section?: Sized) => checkDisplayType(section, 'LAYOUT_75_25')
 export const isOneFourthPageSection = (section?: Sized) => checkDisplayType(section, 'LAYOUT_25_75')

@@ -12,7 +12,7 @@ export interface DiagnosisConfig extends Titled {
   readonly showDetailsButton?: boolean
 }
 
-export interface DiagnosisInputs {
+interface DiagnosisInputs {
   readonly patientUuid: string
   readonly config?: DiagnosisConfig | null
   readonly visitUuid?: string

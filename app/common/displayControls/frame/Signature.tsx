@@ -7,7 +7,7 @@ import type { Uses } from './services'
 type Provider = { readonly uuid?: unknown; readonly name?: unknown } | null | undefined
 
 /** What was saved on the device may know its provider by the identifier alone. */
-export function providerName(provider: Provider, current: ProviderRecord | null): string | undefined {
+function providerName(provider: Provider, current: ProviderRecord | null): string | undefined {
   if (provider?.name) return String(provider.name)
   return current && provider?.uuid === current.uuid ? (current.name as string | undefined) : undefined
 }

@@ -16,7 +16,7 @@ export interface GraphInputs {
   readonly visitUuid?: string
 }
 
-export interface Graph {
+interface Graph {
   readonly config: ObservationGraphConfig
   readonly lines: readonly ObservationGraphLine[]
 }

@@ -19,7 +19,7 @@ function newest(records: readonly ObservationRecord[]): ObservationRecord[] {
   })
 }
 
-export class LatestObsController {
+class LatestObsController {
   readonly observations = new Load(async () => {
     const { patientUuid, conceptNames } = this.inputs
     const { data } = await this.services.observationsService.fetch(patientUuid, conceptNames, 'latest')

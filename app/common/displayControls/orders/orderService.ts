@@ -4,7 +4,7 @@ import type { ObservationRecord } from '../../records/encounter'
 import type { DateValue } from '../../util/dates/dateUtil'
 import type { Uses } from '../frame/services'
 
-export interface OrderQuery {
+interface OrderQuery {
   readonly patientUuid: string
   readonly orderTypeUuid?: string
   readonly conceptNames?: readonly string[]

@@ -13,7 +13,7 @@ interface Services extends PatientFilterSources {
   readonly spinner: Pick<Spinner, 'unseen'>
 }
 
-export interface PatientContextInputs {
+interface PatientContextInputs {
   readonly patient: PatientDisplayRecord
   readonly showNameAndImage?: boolean
   /** Makes the name a button. */

@@ -15,7 +15,7 @@ export interface ProfileConfig {
   readonly [setting: string]: unknown
 }
 
-export interface PatientProfileInputs {
+interface PatientProfileInputs {
   readonly patientUuid: string
   readonly visitUuid?: string
   readonly config?: ProfileConfig

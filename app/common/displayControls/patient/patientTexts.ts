@@ -3,7 +3,7 @@
 export const titleCase = (text?: string | null): string =>
   (text ?? '').replace(/[\p{L}\p{N}_]\S*/gu, word => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase())
 
-export function booleanFilter<T>(value: T): T | 'Yes' | 'No' {
+function booleanFilter<T>(value: T): T | 'Yes' | 'No' {
   if (typeof value !== 'boolean') return value
   return value ? 'Yes' : 'No'
 }

@@ -24,7 +24,7 @@ interface Inputs extends Heading {
 }
 
 /** A patient's enrolments on the dashboard; only the one that the dashboard was opened for, if any. */
-export class ProgramsController {
+class ProgramsController {
   readonly load
   /** What an answer without enrolments means. */
   readonly emptyNote: string

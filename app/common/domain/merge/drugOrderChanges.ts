@@ -1,7 +1,7 @@
 import type { DrugOrderName, DrugOrderRecord } from '../../records/encounter'
 
 /** How a save names an order that had no identifier when its screen read it. */
-export const nameOf = ({ concept, drug, drugNonCoded, scheduledDate }: DrugOrderRecord): DrugOrderName => ({
+const nameOf = ({ concept, drug, drugNonCoded, scheduledDate }: DrugOrderRecord): DrugOrderName => ({
   concept,
   drug,
   drugNonCoded,

@@ -14,7 +14,7 @@ interface AttributeType {
 }
 
 /** The server's patient configuration, empty while none was loaded. */
-export interface PatientConfig {
+interface PatientConfig {
   readonly personAttributeTypes?: readonly AttributeType[]
 }
 
@@ -134,7 +134,7 @@ export class PatientMapper {
   }
 }
 
-export interface PatientMapperSources {
+interface PatientMapperSources {
   readonly $zanvikTranslate: Translation
   readonly configurations: { patientConfig(): object; genderMap(): Sources['genderMap'] }
   readonly constants: Pick<Sources, 'patientImageUrlByPatientUuid'>

@@ -6,7 +6,7 @@ import type { PatientForm, TypedAge } from './patient'
 import { relationshipsToSave } from './relationships'
 
 /** The fields of an address that the server knows. */
-export const allAddressFileds = [
+const allAddressFileds = [
   'uuid',
   'preferred',
   'address1',

@@ -6,7 +6,7 @@ interface Services {
   readonly preferences: { readonly hasOldIdentifier: boolean; readonly identifierPrefix?: string }
 }
 
-export interface PatientNumbers {
+interface PatientNumbers {
   readonly primaryIdentifier: Identifier | undefined
   readonly extraIdentifiers: readonly Identifier[]
 }

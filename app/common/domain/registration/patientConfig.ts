@@ -22,7 +22,7 @@ export interface AttributeSection extends SectionSettings {
 export const LOCAL_NAMES = ['givenNameLocal', 'middleNameLocal', 'familyNameLocal'] as const
 const NEVER_PLACED: readonly string[] = ['healthCenter', ...LOCAL_NAMES]
 
-export const inPairs = <T>(items: readonly T[]): T[][] =>
+const inPairs = <T>(items: readonly T[]): T[][] =>
   items.flatMap((_, index) => (index % 2 ? [] : [items.slice(index, index + 2)]))
 
 function sectionKeyOf({ name }: AttributeTypeRecord, information: PatientInformation): string | undefined {

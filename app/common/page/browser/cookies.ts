@@ -1,4 +1,4 @@
-export interface CookieOptions {
+interface CookieOptions {
   /** A cookie is removed only with the path that it was written with. */
   readonly path?: string
   /** Lifetime in days; without it the cookie ends with the browser. */

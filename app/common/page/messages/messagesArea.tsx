@@ -5,7 +5,7 @@ import './messagesArea.css'
 import { widget } from '../screen'
 import { useTranslate } from '../translation'
 
-export class MessageController {
+class MessageController {
   constructor(private readonly services: { readonly messagingService: MessagingService }) {}
 
   get messages() {

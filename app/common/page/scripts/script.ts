@@ -3,10 +3,10 @@ import { SCRIPT_PRELUDE } from './scriptPrelude'
 import { decodeValue, encodeValue } from './scriptValues'
 
 /** Where a value stands in a script: names from the global object down. A text is split at its dots. */
-export type ScriptPath = string | readonly string[]
+type ScriptPath = string | readonly string[]
 
 /** Functions that the page lends to a script for one call. They get and give JSON copies. */
-export type ScriptBridge = Readonly<Record<string, (...values: never[]) => unknown>>
+type ScriptBridge = Readonly<Record<string, (...values: never[]) => unknown>>
 
 export interface ScriptOptions {
   /** Records that stand empty when the text runs, for it to fill, such as "Zanvik.ConceptSet.FormConditions". */

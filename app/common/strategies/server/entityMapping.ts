@@ -1,7 +1,7 @@
 import type { NamedRecord, Results } from '../../records/common'
 import type { ServerServices } from './serverServices'
 
-export type Mappings = Results<{ readonly mappings?: readonly NamedRecord[] }>
+type Mappings = Results<{ readonly mappings?: readonly NamedRecord[] }>
 
 /** What the hospital has assigned to a program or a location, such as types of encounters. */
 export const typeMapping = (

@@ -4,7 +4,7 @@ import { known } from '../../util/calls/notOnDevice'
 import { validateOn } from '../forms/fieldValidity'
 import { Autocomplete, type AutocompleteItem, type InputAttributes } from './Autocomplete'
 
-export interface AutocompleteRequest {
+interface AutocompleteRequest {
   readonly elementId: string | undefined
   readonly term: string
   readonly elementType: string | undefined

@@ -2,7 +2,7 @@ import type { Constants } from '../../util/constants/constants'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { thumbnailOf } from './storedFiles'
 
-export interface DocumentImageRecord {
+interface DocumentImageRecord {
   readonly concept?: { readonly name?: string }
   readonly obsDatetime?: DateValue
   readonly src?: string

@@ -30,7 +30,7 @@ export interface GalleryInputs {
 /** What is read of an image observation. */
 export type ImageRecord = Pick<ImageObservation, 'concept' | 'imageObservation'> & { readonly provider?: unknown }
 
-export interface GalleryServices extends ImpressionServices {
+interface GalleryServices extends ImpressionServices {
   readonly router: Pick<UIRouter, 'transitionService'>
 }
 

@@ -16,7 +16,7 @@ export interface ImpressionServices extends Pick<DomainServices, 'encounterServi
   readonly spinner: Pick<Spinner, 'forAjaxPromise'>
 }
 
-export interface SavedImpression {
+interface SavedImpression {
   readonly uuid?: string
   readonly providers?: readonly NamedRecord[]
   readonly observationDateTime?: DateValue

@@ -26,7 +26,7 @@ function Opener({ place, ...attributes }: Attributes & { place?: () => readonly 
   )
 }
 
-export function ZkImageObservationGalleryItem({ observation, ...rest }: Attributes & { observation: ImageRecord }) {
+function ZkImageObservationGalleryItem({ observation, ...rest }: Attributes & { observation: ImageRecord }) {
   const gallery = useGallery()
   useEffect(() => void gallery.addImageObservation(observation), [gallery, observation])
   return <Opener {...rest} place={() => [DEFAULT_TAG, gallery.addImageObservation(observation)]} />

@@ -21,7 +21,7 @@ interface Inputs {
   readonly closeAllDialogs?: () => void
 }
 
-export class BackLinksController {
+class BackLinksController {
   /** Name of the open state. */
   current = ''
 

@@ -7,7 +7,7 @@ export interface GuardVerdict {
 }
 
 /** Asked before a save or before the person goes elsewhere. */
-export type GuardCallback = () => { readonly allow: unknown; readonly errorMessage?: string | null }
+type GuardCallback = () => { readonly allow: unknown; readonly errorMessage?: string | null }
 
 /** The router shows the new state's views at the same step with priority 0, and their editors register then. */
 const BEFORE_VIEWS = { priority: 1000 }

@@ -1,6 +1,6 @@
 import { DateUtil } from '../../util/dates/dateUtil'
 
-export interface DateTimeParts {
+interface DateTimeParts {
   readonly date: string
   readonly time: string
 }

@@ -1,7 +1,7 @@
 import { DateUtil } from '../../util/dates/dateUtil'
 
 /** `month` is 0 for January. */
-export interface MonthYearParts {
+interface MonthYearParts {
   readonly month: number | null
   readonly year: number | null
 }

@@ -1,13 +1,13 @@
 import { pause } from '../../util/calls/pause'
 
 /** What `show` gives and `hide` takes back. Only a handle of the overlay has a token. */
-export interface SpinnerHandle {
+interface SpinnerHandle {
   readonly element: HTMLElement | readonly HTMLElement[]
   readonly token?: number
 }
 
 /** A page element, or a selector of it such as "#vitals". */
-export type SpinnerPlace = HTMLElement | string
+type SpinnerPlace = HTMLElement | string
 
 const LOADER = 'dashboard-section-loader'
 const FADE = 300

@@ -2,7 +2,7 @@
  * Paths of the server's reference data with the key that each answer is stored under, in the order in which they are
  * downloaded.
  */
-export type ReferenceDataMap = Readonly<Record<string, string>>
+type ReferenceDataMap = Readonly<Record<string, string>>
 
 const V1 = '/openmrs/ws/rest/v1'
 const property = (name: string) => `${V1}/zanvikcore/sql/globalproperty?property=${name}`

@@ -5,7 +5,7 @@ import type { ControlDefinition } from './contracts'
  * Every kind of control by control type, concept datatype, complex handler or display type, whatever the case of the
  * letters.
  */
-export class ComponentStore {
+class ComponentStore {
   private readonly componentList = new Map<string, unknown>()
   /** What a form builder needs to know of each kind. */
   private readonly designerComponentList = new Map<string, object>()
@@ -51,7 +51,7 @@ export interface ValueMapper {
 }
 
 /** Value mappers by the exact datatype of a concept. */
-export class ValueMapperStore {
+class ValueMapperStore {
   private readonly mapperList = new Map<string, ValueMapper>()
 
   registerValueMapper(datatype: string, mapper: ValueMapper): void {

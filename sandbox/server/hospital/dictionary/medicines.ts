@@ -35,7 +35,7 @@ export const medicineSynonyms: Readonly<Record<string, readonly string[]>> = {
   'Oral Rehydration Salts': ['ORS'],
 }
 
-export interface Medicine {
+interface Medicine {
   readonly concept: string
   readonly name: string
   readonly form: string

@@ -5,7 +5,7 @@ import { programAttributeTypes, programs, referrers } from './catalogue'
 import type { Enrolments } from './enrolments'
 
 /** An enrolment by the names of the catalogue. Times are days before the invented past ends. */
-export interface PastEnrolment {
+interface PastEnrolment {
   readonly program: string
   readonly since: number
   readonly states?: Readonly<Record<string, number>>

@@ -19,7 +19,7 @@ import * as texts from './lineTexts'
 import { attributeObservations, attributesOf, type OrderAttribute } from './orderAttributes'
 import type { StopReason, TreatmentConfig } from './treatmentConfig'
 
-export type DosingType = 'uniform' | 'variable'
+type DosingType = 'uniform' | 'variable'
 
 let linesMade = 0
 

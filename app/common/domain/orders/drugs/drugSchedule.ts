@@ -4,7 +4,7 @@ import { DrugOrder } from '../drugOrder'
 import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
 
 /** One drug of the chart, with all its orders. */
-export class ScheduledDrug {
+class ScheduledDrug {
   private readonly periods: readonly DrugOrder[]
 
   constructor(

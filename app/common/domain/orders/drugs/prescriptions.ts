@@ -5,7 +5,7 @@ import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
 import { isSameDrug, revises } from './identity'
 
 /** The order set that is being looked for, or has been added. */
-export class NewOrderSet {
+class NewOrderSet {
   searchQuery = ''
   date: Date | null = null
   name?: string

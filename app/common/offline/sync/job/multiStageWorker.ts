@@ -1,4 +1,4 @@
-export interface Stage {
+interface Stage {
   execute(): Promise<unknown>
   pause?(): void
 }

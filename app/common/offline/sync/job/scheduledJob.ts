@@ -3,7 +3,7 @@ interface Work {
   pause(): void
 }
 
-export interface JobSettings {
+interface JobSettings {
   readonly worker: Work
   /** Milliseconds before each run. */
   readonly interval: number

@@ -5,7 +5,7 @@ import type { Envelope } from '../../../records/common'
 import type { ObservationRecord } from '../../../records/encounter'
 import { emptyResults } from '../../fixedAnswers'
 
-export interface ObservationQuery {
+interface ObservationQuery {
   readonly patientUuid: string
   readonly conceptNames?: readonly string[] | null
   readonly visitUuid?: string | null

@@ -41,14 +41,14 @@ export interface ContainerProperties extends FormSettings {
   readonly observations: readonly FormObservation[]
 }
 
-export interface FormValue {
+interface FormValue {
   readonly observations: readonly FormObservation[]
   /** One list for each control that stops a save. */
   readonly errors?: readonly (readonly FormError[])[]
 }
 
 /** What is shown of a form at one moment. */
-export interface FormState {
+interface FormState {
   readonly data: ControlRecord
   readonly form: FormAccess
   /** Error marks are to be seen. */

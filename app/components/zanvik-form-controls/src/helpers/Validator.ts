@@ -4,7 +4,7 @@ import { dayOf, splitDateTime } from './dateTime'
 
 type Bound = number | string | null | undefined
 
-export interface Ranges {
+interface Ranges {
   readonly minNormal?: Bound
   readonly maxNormal?: Bound
   readonly minAbsolute?: Bound

@@ -1,4 +1,4 @@
-export interface DateTimeParts {
+interface DateTimeParts {
   readonly date: string
   readonly time: string
 }

@@ -5,7 +5,7 @@ import { tables } from '../schema/tables'
 import { select, upsert } from '../sql/rows'
 import type { Sql } from '../sql/sql'
 
-export interface AttributeType {
+interface AttributeType {
   readonly uuid: string
   readonly name: string
   readonly format?: string | null
