@@ -160,9 +160,9 @@ describe.each(platforms)('prescribing on %s', platform => {
 
   describe('beside a colleague at the server', () => {
     /** In an encounter of her own, while the doctor's tab stays open. */
-    function colleague(order: (metformin: DrugOrderRecord) => DrugOrderRecord) {
+    function colleague(order: (saved: DrugOrderRecord) => DrugOrderRecord, saved = doctor.saved('Metformin')) {
       const { hospital } = doctor.device.server
-      const drugOrders = [order(doctor.saved('Metformin').savedOrder ?? {})]
+      const drugOrders = [order(saved.savedOrder ?? {})]
       const nurse = hospital.accounts.find(({ username }) => username === 'nurse')
       if (nurse) hospital.saveEncounter({ encounterUuid: generateUuid(), patientUuid: PATIENT, drugOrders }, nurse)
     }
@@ -206,6 +206,26 @@ describe.each(platforms)('prescribing on %s', platform => {
         'REVISE Metformin 500 mg Tablet: 1 Tablet(s) Twice a day for 60 Day(s) (ended)',
       )
     })
+
+    it.each(['before', 'after'])(
+      "nor that of the encounter's own order, which the tab has read %s its push",
+      async read => {
+        await doctor.add('"Tea"')
+        await doctor.save()
+        await doctor.device.synchronise()
+        if (read === 'after') await doctor.open()
+        await doctor.stop('Tea')
+        colleague(revises, (await new Prescriber(doctor.device).reload()).saved('Tea'))
+        await doctor.device.synchronise()
+        expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+        for (const marked of doctor.consultation.discontinuedDrugs) doctor.board.actions.undoDiscontinue(marked)
+        await doctor.open()
+        await doctor.stop('Tea')
+        expect(await doctor.save()).toBe(true)
+        await doctor.device.synchronise()
+        expect(doctor.atServer().filter(order => !order.endsWith('(ended)'))).toEqual(['DISCONTINUE Tea'])
+      },
+    )
 
     it('sends the rest of a consultation that stops a drug which she has stopped meanwhile', async () => {
       colleague(stops)

@@ -16,6 +16,7 @@ import {
   isIdleStop,
   layDrugOrders,
   missesMovedOrder,
+  missesRevisedOrder,
   stopsFor,
 } from './merge/drugOrderMerge'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
@@ -127,9 +128,13 @@ export function mergeSavedEncounter(
   if (stored && stored.patientUuid !== saved.patientUuid) throw new SaveRefusal('anotherPatient')
   const courses = new DrugCourses(saved.encounterDateTime ?? stored?.encounterDateTime)
   const merged = stored ? laterSave(stored, saved, courses) : firstSave(saved, courses)
-  const [before, after] = [stored?.drugOrders ?? [], merged.drugOrders ?? []]
+  const [before, entries, after] = [stored?.drugOrders ?? [], saved.drugOrders ?? [], merged.drugOrders ?? []]
   const elsewhere = drugOrdersBeside(saved, encounters)
-  if (bringsChangeOfEnded(before, after, elsewhere) || missesMovedOrder(before, saved.drugOrders ?? [], after, courses))
+  if (
+    bringsChangeOfEnded(before, after, elsewhere) ||
+    missesMovedOrder(before, entries, after, courses) ||
+    missesRevisedOrder(before, entries, elsewhere, courses)
+  )
     throw new SaveRefusal('orderHasEnded')
   if (bringsOverlap([...elsewhere, ...before], [...elsewhere, ...after], courses))
     throw new SaveRefusal('overlappingDrugOrders')

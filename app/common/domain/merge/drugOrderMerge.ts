@@ -99,6 +99,13 @@ export function missesMovedOrder(before: Orders, saved: Orders, after: Orders, c
     .some(entry => untouched.some(order => isSameDrug(order, entry)))
 }
 
+/** Whether a save stops an order of its own encounter whose drug goes on, because another encounter has revised it. */
+export function missesRevisedOrder(before: Orders, saved: Orders, elsewhere: Orders, courses: DrugCourses): boolean {
+  const targets = saved.filter(entry => isStop(entry) && !entry.uuid).map(entry => targetOf(before, entry, courses))
+  const fates = targets.map(target => latest(elsewhere, successorOf(elsewhere, target?.uuid)))
+  return standingIn(elsewhere).some(order => fates.includes(order))
+}
+
 /** What has become of the order of another encounter that this one revises or stops, if the device knows that one. */
 function fateOfChanged(order: DrugOrderRecord, elsewhere: Orders): DrugOrderRecord | undefined {
   const changed = order.uuid ? undefined : changedBy(order)
