@@ -11,13 +11,16 @@ const TYPES: Readonly<Record<string, string>> = {
   wasm: 'application/wasm',
 }
 
-/** Builds the page in a folder like those of the browser app, and serves it; every other request goes to `behind`. */
-export async function serveBuiltPage(folder: string, behind: Pick<Hono, 'fetch'> = new Hono()) {
+/**
+ * Builds the page in a folder like those of the browser app, and serves it below the path; every other request goes to
+ * `behind`.
+ */
+export async function serveBuiltPage(folder: string, behind: Pick<Hono, 'fetch'> = new Hono(), path = '/') {
   const output = await bundle({ platform: 'browser', root: folder, outDir: join(folder, 'dist'), write: false })
-  const files = new Map(output.map(file => [file.fileName, file.type === 'chunk' ? file.code : file.source]))
+  const files = new Map(output.map(file => [path + file.fileName, file.type === 'chunk' ? file.code : file.source]))
   const server = createAdaptorServer({
     fetch: (request, connection) => {
-      const name = new URL(request.url).pathname.slice(1) || 'index.html'
+      const name = new URL(request.url).pathname.replace(/\/$/, '/index.html')
       const file = files.get(name)
       if (file === undefined) return behind.fetch(request, connection)
       return new Response(file as string, {

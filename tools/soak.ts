@@ -1,17 +1,26 @@
 /**
  * Kills the browser app at random moments over a bad network, and compares device and server:
- * `npm run soak -- --rounds 100 --lanes 3`. A round is played again by `npm run soak -- --seed 4711`.
+ * `npm run soak -- --rounds 100 --lanes 3`. With `--screens` the work is done by the fields and buttons of registration
+ * and consultation instead of calls of the services. A round is played again by `npm run soak -- --seed 4711`.
  */
 import { randomInt } from 'node:crypto'
 import { parseArgs } from 'node:util'
+import { throughServices } from '../tests/soak/clinician'
 import { HARMS } from '../tests/soak/comparison'
+import { throughScreens } from '../tests/soak/screens/way'
 import { prepareSoak, type RoundResult } from '../tests/soak/soak'
+import { buildAside } from './build'
 
 const { values } = parseArgs({
-  options: { rounds: { type: 'string' }, seed: { type: 'string' }, lanes: { type: 'string' } },
+  options: {
+    rounds: { type: 'string' },
+    seed: { type: 'string' },
+    lanes: { type: 'string' },
+    screens: { type: 'boolean' },
+  },
 })
 
-function wholeNumber(name: keyof typeof values, otherwise: number): number {
+function wholeNumber(name: 'rounds' | 'seed' | 'lanes', otherwise: number): number {
   const value = Number(values[name] ?? otherwise)
   if (Number.isSafeInteger(value) && value > 0) return value
   console.error(`--${name} takes a whole number above 0.`)
@@ -32,10 +41,10 @@ function tell({ seed, findings, work, failure }: RoundResult): void {
   console.log(`seed ${seed} ${isGood ? 'passed' : 'FAILED'} (${describe(work)})`)
   for (const { harm, text } of findings) console.log(`  ${harm} - ${text}`)
   if (failure) console.log('  The round broke off.', failure)
-  if (!isGood) console.log(`  Play it again: npm run soak -- --seed ${seed}`)
+  if (!isGood) console.log(`  Play it again: npm run soak --${values.screens ? ' --screens' : ''} --seed ${seed}`)
 }
 
-const soak = await prepareSoak()
+const soak = await prepareSoak(values.screens ? throughScreens(await buildAside()) : throughServices)
 const seeds = Array.from({ length: rounds }, (_, number) => firstSeed + number).values()
 const results: RoundResult[] = []
 async function playLane(): Promise<void> {

@@ -54,6 +54,11 @@ export function ownBrowser(profile: string, moreOptions: readonly string[] = [])
       return context
     },
     openPlainWindow: (address: string) => plainWindow(pipe, address),
+    /** In good order: everything is on the disk afterwards. */
+    async close() {
+      void pipe.send('Browser.close', {})
+      await ended
+    },
     /** As a crash would: all its processes at once, with no time for anything. */
     async kill() {
       if (started.pid && started.signalCode === null && started.exitCode === null) process.kill(-started.pid, 'SIGKILL')

@@ -24,9 +24,9 @@ export async function openBoard(page: Page, name: string) {
 export const pressSave = (page: Page) => page.getByRole('banner').getByRole('button', { name: 'Save' }).click()
 
 /** Until the board stands again, made for what was saved. */
-export async function save(page: Page) {
+export async function save(page: Page, pressIt = pressSave) {
   const board = await page.getByRole('main').elementHandle()
-  await pressSave(page)
+  await pressIt(page)
   await board?.waitForElementState('hidden')
   await expect(page.getByRole('main')).toBeVisible()
 }

@@ -12,13 +12,13 @@ import { logIn, reachLauncher } from '../steps'
 /** A camera that shows a test picture, and asks nobody. */
 export const CAMERA = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream']
 
-/** A copy of the sample configuration with changes to the registration's files. Answers its folder. */
-export function configurationWith(changes: Readonly<Record<string, object>>): string {
+/** A copy of the sample configuration with changes to the files of one app. Answers its folder. */
+export function configurationWith(changes: Readonly<Record<string, object>>, app = 'registration'): string {
   const folder = mkdtempSync(join(tmpdir(), 'zanvik-configuration-'))
   process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
   cpSync('zanvik_config', folder, { recursive: true })
   for (const [name, change] of Object.entries(changes)) {
-    const file = join(folder, 'openmrs/apps/registration', name)
+    const file = join(folder, 'openmrs/apps', app, name)
     writeFileSync(file, JSON.stringify(new MergeService().merge(JSON.parse(readFileSync(file, 'utf8')), change)))
   }
   return folder

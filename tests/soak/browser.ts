@@ -1,4 +1,7 @@
+import type { Page } from '@playwright/test'
 import { ownBrowser } from '../../sandbox/store/ownBrowser'
+import { PATIENCE } from '../expect'
+import { markPosts } from './callHeader'
 import type { Device } from './page/device'
 
 declare const device: Record<string, (...args: unknown[]) => unknown>
@@ -6,7 +9,10 @@ declare const device: Record<string, (...args: unknown[]) => unknown>
 /** One window of the device, as it is called from outside the browser. */
 export type Window = Pick<Device, keyof Device>
 
-/** The device's browser, from one start to its death. */
+/** Where the page without screens stands, beside those of the app. */
+export const WITHOUT_SCREENS = '/services/'
+
+/** The device's browser, from one start to its death. It tells the server its name with each request. */
 export class Browser {
   isKilled = false
   private readonly process
@@ -14,21 +20,43 @@ export class Browser {
 
   constructor(
     profile: string,
-    private readonly address: string,
+    readonly address: string,
+    name: string,
   ) {
-    this.process = ownBrowser(profile)
+    this.process = ownBrowser(profile, [`--user-agent=${name}`])
     this.context = this.process.connect()
   }
 
-  async openWindow(): Promise<Window> {
+  async openPage(path = '/'): Promise<Page> {
     const page = await (await this.context).newPage()
-    await page.goto(this.address)
+    page.setDefaultTimeout(PATIENCE)
+    await markPosts(page)
+    await page.setViewportSize({ width: 1280, height: 800 })
+    // Without a graphics card a turning wheel costs as much as the work.
+    await page.emulateMedia({ reducedMotion: 'reduce' })
+    await page.goto(this.address + path)
+    return page
+  }
+
+  /** A further window of a device on which somebody is logged in. */
+  async joinWindow(clockAhead: number): Promise<Window> {
+    const window = await this.openWindow()
+    await window.join(clockAhead)
+    return window
+  }
+
+  async openWindow(): Promise<Window> {
+    const page = await this.openPage(WITHOUT_SCREENS)
     const call = (name: string, args: unknown[]) =>
       page.evaluate(([name, args]) => device[name]?.(...args), [name, args] as const)
     // Without a `then`, or it would be taken for a promise.
     return new Proxy({} as Window, {
       get: (_, name: string) => (name === 'then' ? undefined : (...args: unknown[]) => call(name, args)),
     })
+  }
+
+  close(): Promise<void> {
+    return this.process.close()
   }
 
   kill(): Promise<void> {

@@ -4,7 +4,7 @@ import type { Received } from '../../sandbox/server/control/journal'
 import { CALL } from './callHeader'
 import { type Fact, factsOfEncounter, factsOfPatient } from './facts'
 
-export const HARMS = ['lost', 'doubled', 'out of order'] as const
+export const HARMS = ['lost', 'doubled', 'wrong patient', 'out of order'] as const
 
 export interface Finding {
   readonly harm: (typeof HARMS)[number]
@@ -16,18 +16,25 @@ export type Recorded = ReadonlyMap<string, number>
 
 /**
  * Where the records of one patient differ from what was recorded. Something that was taken back and still stands is a
- * lost change too.
+ * lost change too. `enteredFor` names the patient for whom each change was entered, saved or not.
  */
-export function compare(recorded: Recorded, facts: readonly Fact[], place: string): Finding[] {
+export function compare(
+  recorded: Recorded,
+  facts: readonly Fact[],
+  place: string,
+  enteredFor: ReadonlyMap<number, string>,
+): Finding[] {
   const subjects = new Set([...recorded.keys(), ...facts.map(({ subject }) => subject)])
   return [...subjects].flatMap(subject => {
     const found = facts.filter(fact => fact.subject === subject).map(({ change }) => change)
     const expected = recorded.get(subject)
     const text = `${subject}: ${expected ?? 'nothing'} was saved last, ${place} has ${found.join(' and ') || 'nothing'}`
     const isThere = expected === undefined ? found.length === 0 : found.includes(expected)
+    const others = found.flatMap(change => enteredFor.get(change) ?? []).filter(uuid => !subject.startsWith(uuid))
     return [
       ...(isThere ? [] : [{ harm: 'lost', text } as const]),
       ...(found.length > 1 ? [{ harm: 'doubled', text } as const] : []),
+      ...others.map(uuid => ({ harm: 'wrong patient', text: `${text}, entered for ${uuid}` }) as const),
     ]
   })
 }
@@ -37,6 +44,15 @@ type Post = Pick<Received, 'path' | 'headers' | 'body' | 'status'>
 function factsOfPost({ path, body }: Post): Fact[] {
   if (path.endsWith('/zanvikencounter')) return factsOfEncounter(body as EncounterTransaction)
   return path.includes('/patientprofile/') ? factsOfPatient((body as PatientProfile).patient) : []
+}
+
+/** The server must have no patient that it didn't have before, and that no save is known to have made. */
+export function checkRegistered(posts: readonly Post[], expected: ReadonlySet<string>): Finding[] {
+  return posts
+    .filter(({ path, status }) => status === 200 && path.includes('/patientprofile/'))
+    .map(({ body }) => (body as PatientProfile).patient)
+    .filter(({ uuid }) => !expected.has(uuid))
+    .map(({ uuid, person }) => ({ harm: 'doubled', text: `${uuid} is one more ${person.names?.[0]?.familyName}` }))
 }
 
 /**

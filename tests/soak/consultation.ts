@@ -7,12 +7,7 @@ import { conceptUuid } from '../../sandbox/server/hospital/dictionary'
 import { drugs } from '../../sandbox/server/hospital/ordering/pharmacy'
 import type { Dice } from '../../sandbox/server/hospital/seed'
 import { diagnosisKey, drugKey, noteOf, standing, subjectOf, unvoided } from './facts'
-
-/** One thing changed on the screen: recorded or corrected under a number, or taken back. */
-export interface Change {
-  readonly subject: string
-  readonly change: number | undefined
-}
+import type { Change } from './ledger'
 
 interface Entry extends Change {
   readonly lists: Pick<EncounterDraft, 'observations' | 'zanvikDiagnoses' | 'drugOrders' | 'orders'>

@@ -1,7 +1,7 @@
 /**
  * Every change that the soak makes has a number of its own, which it writes into the record: as the value of an
- * observation, the note of a diagnosis or order, the middle name of a patient. So each record tells which change it
- * shows.
+ * observation, the note or text of a diagnosis, the note or dose of an order, the middle name of a patient. So each
+ * record tells which change it shows.
  */
 import type {
   DiagnosisRecord,
@@ -21,17 +21,22 @@ export interface Fact {
   readonly isNew?: boolean
 }
 
-type Kind = 'name' | 'observation' | 'diagnosis' | 'drug' | 'test'
+export type Kind = 'name' | 'observation' | 'diagnosis' | 'drug' | 'test'
 type Order = TestOrderRecord | DrugOrderRecord
 
 export const subjectOf = (patientUuid: string, kind: Kind, what = '') => `${patientUuid} ${kind} ${what}`.trim()
 
 export const noteOf = (change: number) => `Change ${change}`
+export const newcomerOf = (change: number) => `Newcomer${change}th`
 
-function factOf(subject: string, note: unknown, isNew = false): Fact[] {
-  const [, change] = /^Change (\d+)$/.exec(String(note)) ?? []
-  return change ? [{ subject, change: Number(change), isNew }] : []
+/** The change that a note or a number shows: one, or none. */
+export function changesIn(shown: unknown): number[] {
+  const [, change] = /^(?:Change )?(\d+)$/.exec(String(shown)) ?? []
+  return change ? [Number(change)] : []
 }
+
+const factOf = (subject: string, shown: unknown, isNew = false): Fact[] =>
+  changesIn(shown).map(change => ({ subject, change, isNew }))
 
 export const diagnosisKey = ({ codedAnswer, freeTextAnswer }: DiagnosisRecord) =>
   codedAnswer?.uuid || String(freeTextAnswer)
@@ -48,8 +53,9 @@ export function standing<T extends Order>(orders: readonly T[] = []): T[] {
 export const unvoided = <T extends { readonly voided?: boolean }>(entries?: readonly T[] | null): T[] =>
   entries?.filter(({ voided }) => !voided) ?? []
 
-const withMembers = (observations?: readonly ObservationRecord[]): ObservationRecord[] =>
-  unvoided(observations).flatMap(observation => [observation, ...withMembers(observation.groupMembers)])
+/** The value of a group only repeats those of its members. */
+const leavesOf = (observations?: readonly ObservationRecord[]): ObservationRecord[] =>
+  unvoided(observations).flatMap(each => (each.groupMembers?.length ? leavesOf(each.groupMembers) : each))
 
 export const factsOfPatient = (patient: PatientRecord | undefined): Fact[] =>
   patient ? factOf(subjectOf(patient.uuid, 'name'), patient.person.names?.[0]?.middleName) : []
@@ -62,14 +68,22 @@ export function factsOfEncounter({
   orders,
 }: EncounterTransaction): Fact[] {
   return [
-    ...withMembers(observations).flatMap(({ concept, value }) =>
+    ...leavesOf(observations).flatMap(({ concept, value }) =>
       factOf(subjectOf(patientUuid, 'observation', concept.uuid), value),
     ),
     ...unvoided(zanvikDiagnoses).flatMap(each =>
-      factOf(subjectOf(patientUuid, 'diagnosis', diagnosisKey(each)), each.comments, !each.existingObs),
+      factOf(
+        subjectOf(patientUuid, 'diagnosis', diagnosisKey(each)),
+        each.comments || each.freeTextAnswer,
+        !each.existingObs,
+      ),
     ),
     ...standing(drugOrders).flatMap(each =>
-      factOf(subjectOf(patientUuid, 'drug', drugKey(each)), each.commentToFulfiller, !each.uuid),
+      factOf(
+        subjectOf(patientUuid, 'drug', drugKey(each)),
+        each.commentToFulfiller || each.dosingInstructions?.dose,
+        !each.uuid,
+      ),
     ),
     ...standing(orders).flatMap(each =>
       factOf(subjectOf(patientUuid, 'test', each.concept.uuid), each.commentToFulfiller, !each.uuid),

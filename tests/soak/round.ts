@@ -1,66 +1,65 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { createServer } from '../../sandbox/server'
-import { locationNamed } from '../../sandbox/server/hospital/locations'
+import { createServer, type SandboxServer } from '../../sandbox/server'
 import { Dice } from '../../sandbox/server/hospital/seed'
-import { Browser, type Window } from './browser'
-import { Clinician } from './clinician'
-import { checkArrivals, compare, type Finding } from './comparison'
-import { factsOfFile, factsOfPatient, noteOf } from './facts'
+import type { Browser, Window } from './browser'
+import { checkArrivals, checkRegistered } from './comparison'
+import { factsOfPatient, noteOf } from './facts'
+import { Ledger } from './ledger'
 import { Network } from './network'
+import { tryUpTo } from './tryUpTo'
+import type { Staff, Way } from './way'
 
 const PATIENTS = 24
 /** Of the hospital's patients the device treats the first few. Colleagues edit the others. */
 const TREATED = 2
 const WORKING_LIVES = 3
-const MOST_SAVES_IN_A_LIFE = 40
 /** About so many requests make a first synchronisation. */
 const FILLING_REQUESTS = 200
-const FILLING_RUNS = 30
 const CALM_RUNS = 5
 const A_BREAK = 60_000
 /** Outlasts a restart of the browser, but not the time that the push queue gives a post. */
 const HELD_UP = 7000
 const LONGEST_LIFE = 300_000
 
+/** The same hospital each time: a device that was set up with one goes on with another. */
+export const aHospital = ({ served }: Way) => createServer({ patients: PATIENTS, patientsPerFile: 3, ...served })
+
 /**
- * One new device and its hospital: killed while it fills itself, killed again and again at work, and at last left in
- * peace and compared.
+ * One device and its hospital: killed while it fills itself, if it is new, killed again and again at work, and at last
+ * left in peace and compared.
  */
 export class Round {
-  private readonly server = createServer({ patients: PATIENTS, patientsPerFile: 3 })
   readonly network: Network
-  private readonly clinician: Clinician
-  private readonly found = new Map<string, Finding>()
+  readonly ledger: Ledger
+  private readonly server: SandboxServer
+  private readonly known: readonly string[]
+  private readonly staff: Staff
   private lives = 0
   private clockAhead = 0
   private isPostHeldUp = false
 
   constructor(
     private readonly seed: number,
-    private readonly address: string,
-    private readonly profile: string,
+    private readonly way: Way,
+    private readonly startBrowser: () => Browser,
   ) {
-    const treated = Array.from({ length: TREATED }, (_, number) => this.server.hospital.population.uuidAt(number))
+    this.server = aHospital(way)
+    const { hospital } = this.server
+    this.known = Array.from({ length: PATIENTS }, (_, number) => hospital.population.uuidAt(number))
+    const past = new Set(this.known.flatMap((_, number) => hospital.encounters.pastOf(number)))
     this.network = new Network(seed, this.server)
-    this.clinician = new Clinician(seed, treated, findings => this.report(findings))
-  }
-
-  get findings(): readonly Finding[] {
-    return [...this.found.values()]
+    this.ledger = new Ledger(this.known.slice(0, TREATED), past)
+    this.staff = way.staff(seed, this.ledger, hospital)
   }
 
   get work() {
     const posts = this.server.journal.records.filter(({ path }) => path.includes('/zanvikcore/')).length
-    return {
-      saves: this.clinician.saves,
-      posts,
-      'network faults': this.network.troubles,
-      kills: Math.min(this.lives, 1 + WORKING_LIVES),
-    }
+    const kills = Math.min(this.lives, WORKING_LIVES + (this.way.setUp ? 0 : 1))
+    return { ...this.ledger.counts, posts, 'network faults': this.network.troubles, kills }
   }
 
   async play(): Promise<void> {
-    await this.live((browser, dice) => this.dieFilling(browser, dice))
+    if (!this.way.setUp) await this.live((browser, dice) => this.dieFilling(browser, dice))
     for (let life = 0; life < WORKING_LIVES; life++) await this.live((browser, dice) => this.dieWorking(browser, dice))
     await this.live(browser => this.recover(browser))
   }
@@ -71,26 +70,23 @@ export class Round {
    */
   private async live(life: (browser: Browser, dice: Dice) => Promise<unknown>): Promise<void> {
     const dice = new Dice(`life ${this.lives}`, this.seed)
-    const browser = new Browser(this.profile, this.address)
+    const browser = this.startBrowser()
     try {
       await Promise.race([browser.untilKilled(life(browser, dice)), hangs()])
     } finally {
       this.network.onRequest = undefined
+      this.ledger.onSave = undefined
       await browser.kill()
     }
     this.lives++
     if (this.isPostHeldUp) return
     await this.network.settle()
-    this.clockAhead += A_BREAK
+    if (!this.way.keepsOwnTime) this.clockAhead += A_BREAK
   }
 
   private async open(browser: Browser): Promise<Window> {
-    const window = await browser.openWindow()
-    const location = locationNamed('OPD') ?? { uuid: '' }
-    await window.logIn({ username: 'doctor', password: 'Doctor123', location, clockAhead: this.clockAhead })
-    const trouble = await tryUpTo(FILLING_RUNS, () => window.fill())
-    if (trouble) throw new Error(`The first synchronisation never ends: ${trouble}`)
-    await this.clinician.resume(window)
+    const window = await this.staff.open(browser, this.clockAhead)
+    await this.ledger.resume(window)
     return window
   }
 
@@ -104,27 +100,27 @@ export class Round {
     const killedAt = dice.pick(['save', 'post'])
     // As a share of the time that a save takes, the moment falls into the same steps on a fast machine and on a slow
     // one.
-    const share = dice.number(0, killedAt === 'save' ? 100 : 200) / 100
+    const share = dice.number(0, killedAt === 'save' ? 120 : 200) / 100
     const leavesPostBehind = killedAt === 'post' && dice.chance(0.3)
-    const fuse = atCall(dice.number(6, 24), () => {
-      browser.killIn(share * this.clinician.lastSaveTook)
+    const fuse = atCall(dice.number(...this.way.killedBetween), () => {
+      browser.killIn(share * this.ledger.lastSaveTook)
       return leavesPostBehind && this.holdUpPost()
     })
     const hasSecondWindow = dice.chance(0.3)
     this.network.weather = 'filling'
     const window = await this.open(browser)
-    const other = hasSecondWindow ? await browser.openWindow() : undefined
-    await other?.join(this.clockAhead)
+    const synchronising = this.way.keepsOwnTime ? [] : [window]
+    if (hasSecondWindow) synchronising.push(await browser.joinWindow(this.clockAhead))
     this.network.weather = 'working'
     this.network.onRequest = kind => kind === killedAt && fuse()
+    this.ledger.onSave = () => killedAt === 'save' && fuse()
     const work = async () => {
-      for (let save = 0; save < MOST_SAVES_IN_A_LIFE; save++)
-        await this.clinician.work(window, () => killedAt === 'save' && fuse())
+      for (let turn = 0; turn < this.way.mostTurnsInALife; turn++) {
+        this.editElsewhere(dice)
+        await this.staff.work(window)
+      }
     }
-    await untilOneEnds(browser, [
-      work(),
-      ...[window, other].flatMap((each, number) => (each ? this.keepSynchronising(each, number) : [])),
-    ])
+    await untilOneEnds(browser, [work(), ...synchronising.map((each, number) => this.keepSynchronising(each, number))])
   }
 
   private async holdUpPost(): Promise<void> {
@@ -138,14 +134,14 @@ export class Round {
     for (;;) {
       this.editElsewhere(dice)
       await window.synchronise()
-      await pause(dice.number(0, 200))
+      await pause(dice.number(0, this.way.betweenRuns))
     }
   }
 
   private editElsewhere(dice: Dice): void {
     const { hospital } = this.server
     const patient = hospital.patients.find(hospital.population.uuidAt(dice.number(TREATED, PATIENTS - 1)))
-    const names = patient?.person.names?.map(name => ({ ...name, middleName: noteOf(dice.number(1, 1e6)) }))
+    const names = patient?.person.names?.map(name => ({ ...name, middleName: noteOf(dice.number(1e6, 2e6)) }))
     if (patient) hospital.changePatient({ ...patient, person: { ...patient.person, names } })
   }
 
@@ -153,43 +149,33 @@ export class Round {
     this.network.weather = 'calm'
     const window = await this.open(browser)
     const undone = await tryUpTo(CALM_RUNS, () => window.synchronise())
-    if (undone) this.report([{ harm: 'lost', text: `After ${CALM_RUNS} runs over a good network: ${undone}` }])
+    const { ledger, server } = this
+    if (undone) ledger.report([{ harm: 'lost', text: `After ${CALM_RUNS} runs over a good network: ${undone}` }])
     await this.network.settle()
-    this.report(checkArrivals(this.server.journal.records))
-    const { population } = this.server.hospital
-    const known = Array.from({ length: PATIENTS }, (_, number) => population.uuidAt(number))
-    for (const uuid of new Set([...known, ...this.clinician.recorded.keys()])) await this.compareFiles(window, uuid)
+    const patients = new Set([...this.known, ...ledger.recorded.keys()])
+    ledger.report([...checkArrivals(server.journal.records), ...checkRegistered(server.journal.records, patients)])
+    for (const uuid of patients) await this.compareFiles(window, uuid)
   }
 
   private async compareFiles(window: Window, uuid: string): Promise<void> {
+    const { ledger } = this
     const { hospital } = this.server
     const [patient, encounters] = [hospital.patients.find(uuid), hospital.encounters.of(uuid)]
     const recorded =
-      this.clinician.recorded.get(uuid) ??
-      new Map(factsOfPatient(patient).map(({ subject, change }) => [subject, change]))
-    this.report(compare(recorded, factsOfFile(patient, encounters), 'the server'))
-    this.report(await this.clinician.check(window, uuid, recorded))
+      ledger.recorded.get(uuid) ?? new Map(factsOfPatient(patient).map(({ subject, change }) => [subject, change]))
     const file = await window.fileOf(uuid)
+    ledger.checkFile(recorded, { patient, encounters }, 'the server')
+    ledger.checkFile(recorded, file, 'the device')
     const onDevice = new Set([file.patient?.uuid, ...file.encounters.map(({ encounterUuid }) => encounterUuid)])
     const missing = [uuid, ...encounters.map(({ encounterUuid }) => encounterUuid)].filter(
       record => !onDevice.has(record),
     )
-    this.report(missing.map(record => ({ harm: 'lost', text: `${record} of the server is not on the device` })))
-  }
-
-  private report(findings: readonly Finding[]): void {
-    for (const finding of findings) this.found.set(`${finding.harm} ${finding.text}`, finding)
+    ledger.report(missing.map(record => ({ harm: 'lost', text: `${record} of the server is not on the device` })))
   }
 }
 
 const hangs = () =>
   pause(LONGEST_LIFE, undefined, { ref: false }).then(() => Promise.reject(new Error('The device hangs')))
-
-/** Tries until there is no trouble, else answers the last. */
-async function tryUpTo(times: number, attempt: () => Promise<string | undefined>): Promise<string | undefined> {
-  const trouble = await attempt()
-  return trouble && times > 1 ? tryUpTo(times - 1, attempt) : trouble
-}
 
 /** Does it when it is called for the n-th time. */
 function atCall(number: number, action: () => unknown): () => unknown {

@@ -1,19 +1,23 @@
 import { expect, test } from '@playwright/test'
+import type { DrugOrderRecord } from '../../app/common/records/encounter'
 import { anEncounter, aPatient } from '../../app/common/records/testRecords'
+import { builtFolder } from '../buildFirst'
 import { CALL } from './callHeader'
-import { checkArrivals, compare } from './comparison'
+import { throughServices } from './clinician'
+import { checkArrivals, checkRegistered, compare } from './comparison'
 import { factsOfEncounter, noteOf, subjectOf } from './facts'
+import { throughScreens } from './screens/way'
 import { prepareSoak } from './soak'
+import type { Way } from './way'
 
 const prescription = (change: number, fields = {}) => ({
   drugNonCoded: 'Tea',
   commentToFulfiller: noteOf(change),
   ...fields,
 })
-const encounterWith = (...drugOrders: readonly ReturnType<typeof prescription>[]) =>
-  anEncounter({ patientUuid: 'asha', drugOrders })
+const encounterWith = (...drugOrders: readonly DrugOrderRecord[]) => anEncounter({ patientUuid: 'asha', drugOrders })
 
-test('the comparison finds what is missing, stale, not taken back or there twice', () => {
+test('the comparison finds what is missing, stale, not taken back, there twice or meant for somebody else', () => {
   const revised = [
     prescription(1, { uuid: 'first' }),
     prescription(2, { action: 'REVISE', previousOrderUuid: 'first' }),
@@ -25,12 +29,16 @@ test('the comparison finds what is missing, stale, not taken back or there twice
     { saved: 2, found: [prescription(1)], harms: ['lost'] },
     { saved: undefined, found: [prescription(1)], harms: ['lost'] },
     { saved: 2, found: [prescription(2), prescription(2)], harms: ['doubled'] },
+    { saved: 2, found: [{ drugNonCoded: 'Tea', dosingInstructions: { dose: 2 } }], harms: [] },
+    { saved: 2, found: [{ drugNonCoded: 'Tea', dosingInstructions: { dose: 1 } }], harms: ['lost'] },
+    { saved: undefined, found: [prescription(3)], harms: ['lost', 'wrong patient'] },
+    { saved: 2, found: [prescription(2), prescription(3)], harms: ['doubled', 'wrong patient'] },
   ]
+  const enteredFor = new Map(['asha', 'asha', 'bina'].map((patient, place) => [place + 1, patient]))
   for (const { saved, found, harms } of cases) {
     const recorded = new Map(saved ? [[subjectOf('asha', 'drug', 'Tea'), saved]] : [])
-    expect(compare(recorded, factsOfEncounter(encounterWith(...found)), 'the server').map(({ harm }) => harm)).toEqual(
-      harms,
-    )
+    const findings = compare(recorded, factsOfEncounter(encounterWith(...found)), 'the server', enteredFor)
+    expect(findings.map(({ harm }) => harm)).toEqual(harms)
   }
 })
 
@@ -54,15 +62,25 @@ test('the check of arrivals finds older states and second copies among the posts
     { posts: [naming('a', 2), naming('b', 1)], harms: ['out of order'] },
   ]
   for (const { posts, harms } of cases) expect(checkArrivals(posts).map(({ harm }) => harm)).toEqual(harms)
+  expect(checkRegistered([naming('a', 1)], new Set(['asha']))).toEqual([])
+  expect(checkRegistered([naming('a', 1)], new Set(['bina']))).toMatchObject([{ harm: 'doubled' }])
 })
 
-test('a device that is killed again and again over a bad network loses and doubles nothing', async () => {
+async function expectNoHarm(way: Way, seeds: readonly number[]) {
   test.setTimeout(600_000)
-  const soak = await prepareSoak()
-  const rounds = await Promise.all([12, 14].map(soak.play))
+  const soak = await prepareSoak(way)
+  const rounds = await Promise.all(seeds.map(soak.play))
   await soak.close()
   for (const { findings, failure, work } of rounds) {
     expect({ findings, failure }).toEqual({ findings: [], failure: undefined })
-    expect(Math.min(...Object.values(work))).toBeGreaterThan(0)
+    // Whether a kill falls into a save is chance.
+    const { 'saves cut short': _, ...sure } = work
+    expect(Math.min(...Object.values(sure))).toBeGreaterThan(0)
   }
-})
+}
+
+test('a device that is killed again and again over a bad network loses and doubles nothing', () =>
+  expectNoHarm(throughServices, [12, 14]))
+
+test('nor does it lose, double or misplace what its screens have confirmed', () =>
+  expectNoHarm(throughScreens(builtFolder()), [1]))

@@ -1,9 +1,11 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { serveBuiltPage } from '../../sandbox/builtPage'
+import { Browser, WITHOUT_SCREENS } from './browser'
 import type { Finding } from './comparison'
-import { Round } from './round'
+import { aHospital, Round } from './round'
+import type { Way } from './way'
 
 export interface RoundResult {
   readonly seed: number
@@ -14,24 +16,43 @@ export interface RoundResult {
   readonly failure?: unknown
 }
 
-/** Builds the device's page once. Each round has a hospital of its own behind it, under a host name of its own. */
-export async function prepareSoak() {
-  const rounds = new Map<string, Round>()
-  const hospitals = {
-    fetch: (request: Request, connection: unknown) =>
-      rounds.get(new URL(request.url).origin)?.network.fetch(request, connection) ?? Response.error(),
+interface Behind {
+  fetch(request: Request, connection: object): Response | Promise<Response>
+}
+
+/**
+ * Builds the page without screens once. Each round has a hospital of its own, known by the name of its browser: the
+ * address is the same for all, or they couldn't begin with copies of one device.
+ */
+export async function prepareSoak(way: Way) {
+  const hospitals = new Map<string | null, Behind>()
+  const fetch = (request: Request, connection: unknown) =>
+    hospitals.get(request.headers.get('User-Agent'))?.fetch(request, connection as object) ?? Response.error()
+  const served = await serveBuiltPage('tests/soak/page', { fetch }, WITHOUT_SCREENS)
+  const first = newProfile()
+
+  async function setUp(): Promise<void> {
+    if (!way.setUp) return
+    hospitals.set('set-up', aHospital(way).app)
+    const browser = new Browser(first, served.address, 'set-up')
+    await way.setUp(browser).finally(() => browser.close())
   }
-  const served = await serveBuiltPage('tests/soak/page', hospitals)
 
   async function play(seed: number): Promise<RoundResult> {
-    const address = served.address.replace('localhost', `round-${seed}.localhost`)
-    const profile = mkdtempSync(join(tmpdir(), 'zanvik-soak-'))
-    const round = new Round(seed, address, profile)
-    rounds.set(address, round)
+    const [name, profile] = [`round-${seed}`, newProfile()]
+    cpSync(first, profile, { recursive: true })
+    const round = new Round(seed, way, () => new Browser(profile, served.address, name))
+    hospitals.set(name, round.network)
     const failure = await round.play().catch((reason: unknown) => reason)
-    rounds.delete(address)
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
-    return { seed, findings: round.findings, work: round.work, failure }
+    hospitals.delete(name)
+    remove(profile)
+    return { seed, findings: round.ledger.findings, work: round.work, failure }
   }
-  return { play, close: served.close }
+
+  const close = () => served.close().finally(() => remove(first))
+  await setUp().catch(failure => close().then(() => Promise.reject(failure)))
+  return { play, close }
 }
+
+const newProfile = () => mkdtempSync(join(tmpdir(), 'zanvik-soak-'))
+const remove = (profile: string) => rmSync(profile, { recursive: true, force: true, maxRetries: 5 })

@@ -13,9 +13,7 @@ import { deviceStrategies } from '../../../app/common/strategies/device'
 import type { PatientServiceStrategy } from '../../../app/common/strategies/device/patients/patientServiceStrategy'
 import type { DomainServices } from '../../../app/common/strategies/domainServices'
 import { clock } from '../../../app/common/util/dates/clock'
-import { generateUuid } from '../../../app/common/util/uuid'
 import { attributeTypes, identifierTypes } from '../../../sandbox/server/hospital/registry'
-import { CALL } from '../callHeader'
 
 type Services = PageServices &
   RuntimeServices &
@@ -62,9 +60,8 @@ export class Device {
   })
 
   async logIn({ username, password, location, clockAhead }: Login): Promise<void> {
-    const { constants, http, offlineService, sessionService } = this.services
+    const { constants, offlineService, sessionService } = this.services
     clock.now = () => new Date(Date.now() + clockAhead)
-    Object.defineProperty(http.pageHeaders, CALL, { enumerable: true, get: generateUuid })
     offlineService.setAppPlatform('chrome-app')
     await sessionService.loginUser(username, password, location)
     await sessionService.loadCredentials()

@@ -1,0 +1,138 @@
+import type { Window } from './browser'
+import { compare, type Finding, type Recorded } from './comparison'
+import { type Fact, factsOfFile, subjectOf } from './facts'
+import type { PatientFile } from './page/device'
+
+/** One thing changed on the screen: recorded or corrected under a number, or taken back. */
+export interface Change {
+  readonly subject: string
+  readonly change: number | undefined
+}
+
+/** The numbers of changes begin where they pass for a pulse, a height or a weight. */
+const LOWEST_NUMBER = 21
+
+function changed(recorded: Recorded | undefined, changes: readonly Change[]): Recorded {
+  const next = new Map(recorded)
+  for (const { subject, change } of changes) {
+    if (change === undefined) next.delete(subject)
+    else next.set(subject, change)
+  }
+  return next
+}
+
+export const renamed = (patientUuid: string, change: number): Change => ({
+  subject: subjectOf(patientUuid, 'name'),
+  change,
+})
+
+/** Remembers everything that the device has shown as saved, and what was found to differ from it. */
+export class Ledger {
+  readonly recorded = new Map<string, Recorded>()
+  /** The family names of those who were registered on the device. */
+  readonly newcomers = new Map<string, string>()
+  readonly counts = { saves: 0, 'saves cut short': 0 }
+  /** In milliseconds. */
+  lastSaveTook = 0
+  /** Hears of each save as it begins. */
+  onSave: (() => unknown) | undefined
+  private nextNumber = LOWEST_NUMBER
+  private readonly enteredFor = new Map<number, string>()
+  private readonly found = new Map<string, Finding>()
+  /** Finds out what became of a save that got no answer. */
+  private checkOpenSave: ((window: Window) => Promise<void>) | undefined
+
+  /** `past` names the encounters that the known patients had before. */
+  constructor(
+    knownPatients: readonly string[],
+    private readonly past: ReadonlySet<string>,
+  ) {
+    for (const uuid of knownPatients) this.recorded.set(uuid, new Map())
+  }
+
+  get findings(): readonly Finding[] {
+    return [...this.found.values()]
+  }
+
+  report(findings: readonly Finding[]): void {
+    for (const finding of findings) this.found.set(`${finding.harm} ${finding.text}`, finding)
+  }
+
+  /** The number for what is entered next; without a patient for one who is yet to be registered. */
+  numberFor(patientUuid?: string): number {
+    if (patientUuid) this.enteredFor.set(this.nextNumber, patientUuid)
+    return this.nextNumber++
+  }
+
+  /**
+   * A save that was cut short may be there or not. If it is, it must be whole, and from now on it counts as saved. All
+   * earlier ones must be there.
+   */
+  async resume(window: Window): Promise<void> {
+    await this.checkOpenSave?.(window)
+    if (this.checkOpenSave) this.counts['saves cut short']++
+    this.checkOpenSave = undefined
+    for (const uuid of this.recorded.keys()) await this.checkDevice(window, uuid)
+  }
+
+  /** `write` answers whom the device has confirmed. */
+  async register(change: number, familyName: string, write: () => Promise<string | undefined>): Promise<string> {
+    const note = (uuid: string) => {
+      this.enteredFor.set(change, uuid)
+      this.newcomers.set(uuid, familyName)
+      this.recorded.set(uuid, changed(undefined, [renamed(uuid, change)]))
+      return uuid
+    }
+    const uuid = await this.attempt(write, async later => {
+      const found = await later.findPatient(familyName)
+      if (found) note(found)
+    })
+    if (!uuid) throw new Error(`${familyName} was not registered`)
+    return note(uuid)
+  }
+
+  /** `write` ends as soon as the device has confirmed the save. */
+  async save(patientUuid: string, changes: readonly Change[], write: () => Promise<unknown>): Promise<void> {
+    const after = changed(this.recorded.get(patientUuid), changes)
+    await this.attempt(write, async later => {
+      const differences = this.compare(after, this.factsOf(await later.fileOf(patientUuid)), 'the device')
+      if (differences.length === 0) this.recorded.set(patientUuid, after)
+    })
+    this.recorded.set(patientUuid, after)
+  }
+
+  async checkDevice(window: Window, patientUuid: string): Promise<void> {
+    this.checkFile(this.recorded.get(patientUuid) ?? new Map(), await window.fileOf(patientUuid), 'the device')
+  }
+
+  checkFile(recorded: Recorded, file: PatientFile, place: string): void {
+    this.report(this.compare(recorded, this.factsOf(file), place))
+  }
+
+  /** Compares the numbers that a screen shows for one subject with what was saved. */
+  checkShown(patientUuid: string, subject: string, shown: readonly number[]): void {
+    const recorded = changed(undefined, [{ subject, change: this.recorded.get(patientUuid)?.get(subject) }])
+    const facts = shown.map(change => ({ subject, change }))
+    this.report(this.compare(recorded, facts, 'the screen'))
+  }
+
+  private async attempt<T>(write: () => Promise<T>, checkLater: (window: Window) => Promise<void>): Promise<T> {
+    this.checkOpenSave = checkLater
+    this.counts.saves++
+    this.onSave?.()
+    const start = performance.now()
+    const answer = await write()
+    this.lastSaveTook = performance.now() - start
+    this.checkOpenSave = undefined
+    return answer
+  }
+
+  private factsOf({ patient, encounters }: PatientFile): Fact[] {
+    const recent = encounters.filter(({ encounterUuid }) => !this.past.has(encounterUuid))
+    return factsOfFile(patient, recent)
+  }
+
+  private compare(recorded: Recorded, facts: readonly Fact[], place: string): Finding[] {
+    return compare(recorded, facts, place, this.enteredFor)
+  }
+}
