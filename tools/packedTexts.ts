@@ -6,6 +6,7 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getMimeType } from 'hono/utils/mime'
 import type { PackedTexts } from '../app/common/i18n/mergeLocaleFilesService'
+import { recordIn } from '../app/common/util/brokenFile'
 import { isPicture } from '../app/common/util/layoutFiles'
 import { APP } from './buildSettings'
 import { layoutFiles } from './layoutFiles'
@@ -17,7 +18,7 @@ function tablesOf(page: string, root: string): PackedTexts['base'] {
   const folder = join(root, page)
   const files = existsSync(folder) ? readdirSync(folder).filter(name => name.endsWith('.json')) : []
   return Object.fromEntries(
-    files.map(name => [`${page}/${name}`, JSON.parse(readFileSync(join(folder, name), 'utf8'))]),
+    files.map(name => [`${page}/${name}`, recordIn(readFileSync(join(folder, name), 'utf8'), join(folder, name))]),
   )
 }
 

@@ -3,6 +3,7 @@
 import { ParamType, Transition } from '@uirouter/core'
 import type { ReactStateDeclaration, ReactViewDeclaration } from '@uirouter/react'
 import type { ComponentType } from 'react'
+import { fetchedCode } from '../common/page/http/fetchedCode'
 import type { Navigation } from '../common/page/routing/navigation'
 import { state } from '../common/page/screen'
 import type { ClinicalParameters } from './clinicalParameters'
@@ -67,7 +68,7 @@ type Loads = { readonly load?: () => Promise<void> }
 export function lazy<Inputs extends object>(bring: () => Promise<ComponentType<Inputs>>) {
   let View: ComponentType<Inputs> | undefined
   const load = async () => {
-    View ??= await bring()
+    View ??= await fetchedCode(bring())
   }
   return Object.assign((inputs: Inputs) => View && <View {...inputs} />, { load })
 }

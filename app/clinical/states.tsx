@@ -1,5 +1,6 @@
 import { UIView } from '@uirouter/react'
 import type { VisitHistory } from '../common/domain/visits/visitHistory'
+import { platform } from '../common/util/platform'
 import { ClinicalConstants } from './constants'
 import { boardStates, ConsultationHeader, consultationContext, PatientFrame } from './consultation/states'
 import { homeLink, patientsLink } from './header/backLinks'
@@ -20,6 +21,9 @@ import {
 import { treatmentStates } from './treatment/states'
 
 export const FALLBACK_ROUTE = `/${ClinicalConstants.defaultExtensionName}${ClinicalConstants.patientsListUrl}`
+
+/** What a device lacks for its start comes with a synchronisation, which the launcher offers. */
+const retryAt = platform === 'web' ? undefined : homeLink.url
 
 const openDatabases = step('offlineDb', [], services =>
   services.offlineService.isOfflineApp() ? services.offlineDbInitialization() : undefined,
@@ -59,7 +63,7 @@ export const states = [
     name: 'search',
     abstract: true,
     component: headerAndContent('patientSearchPage'),
-    data: { backLinks: [homeLink] },
+    data: { backLinks: [homeLink], retryAt },
     resolve: [retrospectiveIntialization],
   }),
   clinicalState({
@@ -77,7 +81,7 @@ export const states = [
     url: '/:configName/patient/:patientUuid?encounterUuid&programUuid&enrollment',
     params: { encounterUuid: optionalText('active'), programUuid: optionalText(), enrollment: optionalText() },
     component: Child,
-    data: { backLinks: [patientsLink] },
+    data: { backLinks: [patientsLink], retryAt },
     resolve: [
       openDatabases,
       startUp('initialization'),

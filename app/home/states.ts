@@ -1,6 +1,7 @@
 import { state } from '../common/page/screen'
 import { ChangePassword } from './changePassword/ChangePassword'
 import { Dashboard } from './dashboard/Dashboard'
+import { launcherInitialization } from './dashboard/launcherInitialization'
 import { ErrorLog } from './errorLog/ErrorLog'
 import { LoginScreen } from './login/LoginScreen'
 import { loginInitialization } from './login/loginInitialization'
@@ -17,7 +18,7 @@ export const states = [
     component: Dashboard,
     resolve: [
       openDatabases,
-      step('initialize', 'offlineDb', ({ appService, spinner }) => spinner.forPromise(appService.initApp('home'))),
+      step('initialize', 'offlineDb', services => services.spinner.forPromise(launcherInitialization(services))),
       step('webWorker', 'initialize', ({ syncWatch }) => syncWatch.keepSynchronised()),
     ],
   }),

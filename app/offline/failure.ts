@@ -1,4 +1,5 @@
 import { failureStatus, HttpFailure, NO_ANSWER } from '../common/page/http/http'
+import { BrokenFile } from '../common/util/brokenFile'
 import type { SetupServices } from './setupServices'
 
 type Services = Pick<SetupServices, 'constants' | 'messagingService' | 'navigation'>
@@ -10,6 +11,7 @@ type Services = Pick<SetupServices, 'constants' | 'messagingService' | 'navigati
 export function failureText({ constants }: Pick<Services, 'constants'>, failure: unknown): string {
   const { networkError, openmrsServerError } = constants.offlineErrorMessages
   if (failure instanceof HttpFailure) return failure.status === NO_ANSWER ? networkError : openmrsServerError
+  if (failure instanceof BrokenFile) return String(failure)
   if (failure instanceof Object && 'data' in failure && typeof failure.data === 'string') return failure.data
   return (failure instanceof Error && failure.stack) || String(failure)
 }

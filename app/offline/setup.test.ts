@@ -82,6 +82,19 @@ describe('initScheduler', () => {
     expect([services.offlineService.getItem('LoginInformation'), text()]).toEqual([null, [RULE_MISSING]])
   })
 
+  it('names a broken rule for the databases, and takes the mended one as soon as the server has it', async () => {
+    const device = await aDeviceWith(true)
+    await device.logIn('nurse')
+    const body = { 'dbNameCondition.js': 'not a script (' }
+    const mend = device.server.faults.add({ request: '*/dbNameCondition.json', status: 200, body })
+    await device.openPage().offlineConfigInitialization()
+    const { text, leadsTo } = setupPage(device, InitSchedulerController)
+    await leadsTo('error')
+    expect(text()).toEqual([expect.stringMatching(/^Incorrect Configuration.*dbNameCondition.js$/)])
+    mend()
+    await setupPage(device, InitSchedulerController).leadsTo(LOGIN)
+  })
+
   it('shows an exception, which no error log would keep', async () => {
     const device = await aDevice()
     vi.spyOn(device.openPage().storeWorker, 'call').mockRejectedValue(new RangeError('The disk is full'))

@@ -1,62 +1,68 @@
-import { DEFAULT_PATIENCE } from '../../app/common/page/http/http'
+import { reachPatientList } from '../clinicalSteps'
 import { test } from '../sandbox'
-import { loseServer, SERVER_PATHS } from '../steps'
-import { endsSession, fullRecords, type Stop, stopsOf } from './stops'
-import { BUILD_NAMES, Tour } from './tour'
-
-/** The builds share their texts, so each page is read in the other languages in one of them. */
-const TRANSLATED = { web: ['clinical'], browser: ['registration', 'home'] }
+import { tourSetUp } from './setUp'
+import { BUILDS, fullRecords, type Stop, shortWayOf, stopsOf } from './stops'
+import { Tour } from './tour'
+import { GONE, SILENT, type Trouble } from './troubles'
 
 test.use({ patients: 12 })
-test.describe.configure({ timeout: 600_000 })
+test.describe.configure({ timeout: 900_000 })
 
-for (const build of ['web', 'browser'] as const) {
-  test(`every state of the ${BUILD_NAMES[build]} is fit to be seen and outlasts a silent server`, async ({
+async function inOtherLanguages(tour: Tour): Promise<void> {
+  // Where a state only passes people on, there is nothing of its own to read.
+  const [first, ...others] = stopsOf(tour.build).filter(({ leadsTo }) => !leadsTo) as [Stop, ...Stop[]]
+  for (const language of ['es', 'fr', 'pt_BR']) {
+    await tour.chooseLanguage(language)
+    await tour.see([first], `in ${language}`, { afresh: true })
+    await tour.see(others, `in ${language}`)
+  }
+  await tour.chooseLanguage('en')
+}
+
+/** A device opens every state as ever, in a page that it has loaded without the server. */
+async function endureOnDevice(tour: Tour, { name, begin }: Trouble): Promise<void> {
+  const [list, dashboard, ...others] = shortWayOf(tour.build) as [Stop, Stop, ...Stop[]]
+  // The sandbox's server also stands in for the tablet's own files.
+  const mend = await begin(tour, tour.build === 'tablet' ? 'records' : 'all')
+  await tour.see([list, dashboard], name, { alone: true, afresh: true })
+  await tour.see(others, name, { alone: true })
+  await mend()
+}
+
+/**
+ * First while a record is open, whose boards have yet to fetch their code; then in pages that still get their files.
+ */
+async function endureOnline(tour: Tour, { name, begin }: Trouble): Promise<void> {
+  const stops = stopsOf(tour.build)
+  const [list, dashboard, ...others] = stops.filter(({ page }) => page === 'clinical') as [Stop, Stop, ...Stop[]]
+  await tour.see([dashboard], `before the ${name}`, { afresh: true })
+  const mendAll = await begin(tour, 'all')
+  await tour.see([...others, list], name, { alone: true })
+  await mendAll()
+  await tour.see(others.slice(0, 2), `after the ${name}`)
+  const mend = await begin(tour, 'records')
+  await tour.see([list, dashboard, ...stops.filter(({ page }) => page === 'home')], `${name}, afresh`, {
+    alone: true,
+    afresh: true,
+  })
+  await mend()
+}
+
+for (const build of BUILDS) {
+  test(`every state of the ${build} is fit to be seen, and outlasts a server that is gone or silent`, async ({
     page,
     sandbox,
   }) => {
     const tour = new Tour(page, sandbox, build)
-    const loggedIn = stopsOf(build).filter(stop => !endsSession(stop))
-    const shown = build === 'web' ? [...loggedIn, ...fullRecords] : loggedIn
-    /** The trouble begins while a record is open. */
-    const endure = async (circumstances: string, begin: () => (() => void)[]) => {
-      const [list, dashboard, ...others] = loggedIn as [Stop, Stop, ...Stop[]]
-      await tour.open(dashboard, circumstances, { afresh: true })
-      const mends = begin()
-      for (const stop of [...others, list, dashboard]) {
-        await tour.open(stop, circumstances)
-        await tour.expectOpenedOrTold(stop)
-        await tour.look()
-      }
-      for (const mend of mends) mend()
-      tour.meanwhile = async () => {}
-    }
+    const endure = tour.isOnDevice ? endureOnDevice : endureOnline
     await tour.begin()
-
-    await tour.round('in English', () => tour.see(shown, 'in English', { withAxe: true }))
-    await tour.round('in the other languages', async () => {
-      for (const language of ['es', 'fr', 'pt_BR']) {
-        await tour.chooseLanguage(language)
-        await tour.see(
-          loggedIn.filter(stop => TRANSLATED[build].includes(stop.page)),
-          `in ${language}`,
-        )
-      }
-      await tour.chooseLanguage('en')
-    })
-    await tour.round('with the server gone', () => endure('server gone', () => loseServer(sandbox.server)))
-    await tour.round('with a server that never answers', async () => {
-      await page.clock.install()
-      await endure('server silent', () => {
-        tour.meanwhile = async () => {
-          // Until a page is drawn it waits for its own texts, which do come.
-          if (await page.locator('.messages').count()) await page.clock.fastForward(DEFAULT_PATIENCE)
-        }
-        return SERVER_PATHS.map(request => sandbox.server.faults.hold(request))
-      })
-    })
-    await tour.round('login and set-up', () =>
-      tour.see(stopsOf(build).filter(endsSession), 'in English', { withAxe: true }),
-    )
+    if (tour.isOnDevice) await tour.round('set-up', () => tourSetUp(tour))
+    else await reachPatientList(page, sandbox, 'online')
+    const shown = [...(tour.isOnDevice ? [] : fullRecords), ...stopsOf(build)]
+    await tour.round('in English', () => tour.see(shown, 'in English', { afresh: true, withAxe: true }))
+    await tour.round('in the other languages', () => inOtherLanguages(tour))
+    await tour.round('with the server gone', () => endure(tour, GONE))
+    await page.clock.install()
+    await tour.round('with a server that never answers', () => endure(tour, SILENT))
   })
 }

@@ -2,11 +2,11 @@
  * An address for every state of every page. `tools/checks/everyState.test.ts` holds it against the pages' own lists.
  */
 
-/** The tablet has the states of the browser app. */
-export type Build = 'browser' | 'web'
+export const BUILDS = ['tablet', 'browser app', 'online client'] as const
+export type Build = (typeof BUILDS)[number]
 
 export interface Stop {
-  readonly page: 'home' | 'offline' | 'registration' | 'clinical'
+  readonly page: 'start' | 'home' | 'offline' | 'registration' | 'clinical'
   readonly state: string
   /** Behind the "#". Words in capitals, such as PATIENT, stand for records of the hospital. */
   readonly address: string
@@ -15,22 +15,25 @@ export interface Stop {
   readonly variant?: string
   /** A tab behind the "+", which no address opens. */
   readonly tab?: string
-  /** The answer of a state that needs what only the online client has. */
+  /** Key of the answer of a state that needs what only the online client has. */
   readonly devicesSay?: string
+  /** Key of what a device's state says while the server doesn't answer. All others open as ever. */
+  readonly aloneSays?: string
   /** Where a state that only passes people on ends. */
   readonly leadsTo?: RegExp
+  /** Another stop leads through this one. */
+  readonly isOnTheWay?: boolean
 }
 
-const DEVICES = ['browser'] as const
-const EVERYWHERE = [...DEVICES, 'web'] as const
+const DEVICES = ['tablet', 'browser app'] as const
 const PATIENT = '/default/patient/PATIENT'
 const LAUNCHER = /home\/index.html#\/dashboard/
-const LAUNCHER_OR_LOGIN = /home\/index.html#\/(dashboard|login)/
+const LOGIN = /home\/index.html#\/login/
 
 const of =
   (page: Stop['page'], builds: Stop['builds']) =>
   (state: string, address: string, more?: Partial<Stop>): Stop => ({ page, builds, state, address, ...more })
-const clinical = of('clinical', EVERYWHERE)
+const clinical = of('clinical', BUILDS)
 const registration = of('registration', DEVICES)
 const home = of('home', DEVICES)
 const setUp = of('offline', DEVICES)
@@ -48,12 +51,12 @@ export const stops: readonly Stop[] = [
   board('disposition', 'disposition'),
   board('summary', 'consultation'),
   clinical('patient.dashboard.observation', `${PATIENT}/dashboard/observation/OBSERVATION`, {
-    devicesSay: 'not kept on this device',
+    devicesSay: 'LOAD_NOT_ON_DEVICE_KEY',
   }),
   clinical('patient.dashboard.visit', `${PATIENT}/dashboard/visit/VISIT`),
   clinical('patient.dashboard.visitPrint', `${PATIENT}/dashboard/visit/VISIT/VISIT_TAB_GENERAL_KEY/print`),
   clinical('patient.visit.summaryprint', `${PATIENT}/latest-prescription-print`, {
-    devicesSay: 'No Active visit found',
+    devicesSay: 'MEDICATION_ACTIVE_VISIT_UNKNOWN_KEY',
   }),
   clinical('patient.patientProgram.show', `${PATIENT}/consultationContext`),
   registration('search', '/search'),
@@ -62,16 +65,18 @@ export const stops: readonly Stop[] = [
   registration('patient.edit', '/patient/PATIENT'),
   registration('newpatient', '/patient/new'),
   home('dashboard', '/dashboard'),
-  home('dashboard', '/dashboard', { builds: ['web'], leadsTo: /patient\/search/ }),
+  home('dashboard', '/dashboard', { builds: ['online client'], leadsTo: /patient\/search/ }),
   home('errorLog', '/errorLog'),
-  home('changePassword', '/changePassword', { builds: EVERYWHERE }),
+  home('changePassword', '/changePassword', { builds: BUILDS, aloneSays: 'SERVER_NOT_REACHED_KEY' }),
   home('uninstalled', '/uninstalled', { leadsTo: LAUNCHER }),
-  home('login', '/login', { builds: EVERYWHERE }),
-  setUp('initSync', '/initSync', { leadsTo: LAUNCHER_OR_LOGIN }),
-  setUp('scheduler', '/scheduler', { leadsTo: LAUNCHER_OR_LOGIN }),
-  setUp('initScheduler', '/initScheduler', { leadsTo: LAUNCHER_OR_LOGIN }),
-  setUp('device', '/device/chrome-app', { leadsTo: LAUNCHER_OR_LOGIN }),
+  setUp('initSync', '/initSync', { leadsTo: LAUNCHER, isOnTheWay: true }),
+  setUp('scheduler', '/scheduler', { leadsTo: LAUNCHER }),
+  home('login', '/login', { builds: BUILDS }),
+  setUp('initScheduler', '/initScheduler', { leadsTo: LOGIN, isOnTheWay: true }),
+  setUp('device', '/device/android', { builds: ['tablet'], leadsTo: LOGIN, isOnTheWay: true }),
+  setUp('device', '/device/chrome-app', { builds: ['browser app'], leadsTo: LOGIN, isOnTheWay: true }),
   setUp('error', '/error'),
+  { page: 'start', state: 'start', address: '', builds: DEVICES, leadsTo: LOGIN },
 ]
 
 const tab = (title: string, patient: string) =>
@@ -95,5 +100,5 @@ export const fullRecords: readonly Stop[] = [
 
 export const stopsOf = (build: Build) => stops.filter(({ builds }) => builds.includes(build))
 
-/** The login and the set-up page end the session. */
-export const endsSession = ({ page, state }: Stop) => page === 'offline' || state === 'login'
+/** Meets the same states with fewer pages to load. */
+export const shortWayOf = (build: Build) => stopsOf(build).filter(({ isOnTheWay }) => !isOnTheWay)

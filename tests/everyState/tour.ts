@@ -1,13 +1,11 @@
 /** Goes from state to state by address, and notes what is wrong at each. */
+import { readFileSync } from 'node:fs'
 import { expect, type Page, test } from '@playwright/test'
 import { addCases, cases } from '../../sandbox/server/hospital/cases'
-import { openTab, reachPatientList } from '../clinicalSteps'
-import { platforms } from '../platforms'
+import { openTab } from '../clinicalSteps'
 import type { Sandbox } from '../sandbox'
 import { accessFindings, rawWordsIn, SIZES, widthFindings, wordFindings } from './findings'
 import type { Build, Stop } from './stops'
-
-export const BUILD_NAMES = { web: 'online client', browser: 'browser app' } as const
 
 const BUSY = '#overlay:not([hidden]).shown, .busy, .load-note[data-state=loading]'
 const FAILURE = '.messages .notice.bad, main [role=alert], .load-note[data-state=failed]'
@@ -23,26 +21,45 @@ async function isAtRest(busy: string): Promise<boolean> {
   return Boolean(before) && before === drawn()
 }
 
+interface Manner {
+  /** In a page that is loaded for it, not from the state before. */
+  readonly afresh?: boolean
+  readonly withAxe?: boolean
+  /** The server doesn't answer. */
+  readonly alone?: boolean
+}
+
 export class Tour {
   private found: string[] = []
+  private language = 'en'
   private place = 'the set-up'
-  private root = ''
   private records: Readonly<Record<string, string>> = {}
   /** Done again and again while a screen is busy. */
   meanwhile: () => Promise<unknown> = async () => {}
 
   constructor(
-    private readonly page: Page,
-    private readonly sandbox: Sandbox,
-    private readonly build: Build,
+    readonly page: Page,
+    readonly sandbox: Sandbox,
+    readonly build: Build,
   ) {}
 
-  /** Sets the build up, with a doctor logged in and a patient who is here today. */
+  get isOnDevice(): boolean {
+    return this.build !== 'online client'
+  }
+
+  /** The folder of the build's pages. */
+  get root(): string {
+    const { address, tablet } = this.sandbox
+    if (this.build === 'tablet') return new URL('.', tablet).href
+    return this.isOnDevice ? `${address}/` : `${address}/online/`
+  }
+
+  /** Gives the hospital a patient who is here today, and begins to watch the page. */
   async begin(): Promise<void> {
     const { page, sandbox } = this
     const { hospital } = sandbox.server
     const { uuid } = cases.tuberculosis
-    addCases(hospital, this.build === 'web' ? undefined : [cases.tuberculosis])
+    addCases(hospital, this.isOnDevice ? [cases.tuberculosis] : undefined)
     const encounter = hospital.encounters.of(uuid).find(({ observations = [] }) => observations.length > 1)
     this.records = {
       PATIENT: uuid,
@@ -57,19 +74,20 @@ export class Tour {
     page.on('pageerror', error => this.note([`page error: ${error.message}`]))
     await page.exposeFunction('takeSheet', (text: string) => this.note(rawWordsIn(text)))
     await page.addInitScript('window.print = () => takeSheet(document.body.innerText); window.close = () => {}')
-    await reachPatientList(page, sandbox, platforms.find(({ name }) => name === BUILD_NAMES[this.build]) ?? 'online')
-    page.on('dialog', question => question.accept())
-    this.root = new URL('..', page.url()).href
   }
 
   addressOf({ page, address }: Stop): string {
+    if (page === 'start') return `${this.root}index.html`
     return `${this.root}${page}/index.html#${address.replace(/\b[A-Z]+\b/g, name => this.records[name] ?? name)}`
   }
 
-  async open(stop: Stop, circumstances: string, { afresh = false } = {}): Promise<void> {
+  async open(stop: Stop, circumstances: string, { afresh = false }: Manner = {}): Promise<void> {
+    this.acceptQuestions()
     this.place = `${stop.page} ${stop.state}${stop.variant ? ` (${stop.variant})` : ''}, ${circumstances}`
-    if (afresh) await this.page.goto('about:blank')
-    await this.page.goto(this.addressOf(stop))
+    // Only these two pages show that they are between two states.
+    if (afresh || !['clinical', 'registration'].includes(stop.page)) await this.page.goto('about:blank')
+    await this.page.goto(this.addressOf(stop), { waitUntil: 'commit' })
+    if (stop.leadsTo) await expect.soft(this.page, this.place).toHaveURL(stop.leadsTo)
     await this.rest()
     // Consultation and patient form ask before they are left, changed or not.
     const dontSave = this.page.locator('dialog[open] button.danger')
@@ -78,52 +96,64 @@ export class Tour {
     await this.rest()
   }
 
-  async see(stops: readonly Stop[], circumstances: string, { withAxe = false } = {}): Promise<void> {
+  async see(stops: readonly Stop[], circumstances: string, manner: Manner = {}): Promise<void> {
     for (const stop of stops) {
-      await this.open(stop, circumstances)
+      await this.open(stop, circumstances, manner)
       if (stop.tab) await openTab(this.page, stop.tab).then(() => this.rest())
-      await this.expectOpened(stop)
-      await this.look({ withAxe })
+      await (manner.alone && !this.isOnDevice ? this.expectOpenedOrTold(stop) : this.expectOpened(stop, manner))
+      await this.look(manner)
+      await this.dismissErrors()
     }
   }
 
+  /** A screen that no address opens, such as one that only a new device shows. */
+  async lookAt(place: string, manner?: Manner): Promise<void> {
+    this.place = place
+    await this.look(manner)
+  }
+
   /** The state itself is open, and nothing on it has failed. */
-  private async expectOpened(stop: Stop): Promise<void> {
-    const { page } = this
-    if (stop.devicesSay && this.build !== 'web') {
-      await expect(page.locator(FAILURE)).toContainText([stop.devicesSay])
-      await page.locator('.messages .notice.bad button').last().click()
-    } else if (stop.leadsTo) {
-      const done = page.getByRole('dialog').getByRole('button', { name: 'OK' })
-      await expect(async () => {
-        if (await done.isVisible()) await done.click({ timeout: 2000 })
-        expect(page.url()).toMatch(stop.leadsTo as RegExp)
-      }, this.place).toPass({ timeout: 60_000 })
-      await this.rest()
-    } else if (!this.isAt(stop)) this.note([`ends at ${page.url()}`])
-    this.note((await page.locator(FAILURE).allInnerTexts()).map(text => `says "${text}"`))
+  private async expectOpened(stop: Stop, { alone }: Manner): Promise<void> {
+    const key = this.isOnDevice && (alone ? (stop.aloneSays ?? stop.devicesSay) : stop.devicesSay)
+    const expected = key && this.textOf(stop, key)
+    const failures = this.page.locator(FAILURE)
+    if (expected)
+      await this.waitUntil(
+        async () => (await failures.filter({ hasText: expected }).count()) > 0,
+        `does not say "${expected}"`,
+      )
+    const said = await failures.allInnerTexts()
+    if (!expected && !this.isAt(stop)) this.note([`ends at ${this.page.url()}`])
+    this.note(said.filter(text => !(expected && text.includes(expected))).map(text => `says "${text}"`))
   }
 
   /** The state is open, or a sentence tells why not. */
-  async expectOpenedOrTold(stop: Stop): Promise<void> {
+  private async expectOpenedOrTold(stop: Stop): Promise<void> {
     const isTold = (await this.page.locator(`${FAILURE}, dialog[open]`).count()) > 0
     if (!isTold && !this.isAt(stop)) this.note([`ends without a word at ${this.page.url()}`])
   }
 
-  /** Upright and across. */
-  async look({ withAxe = false } = {}): Promise<void> {
+  /** Upright and across, beginning as the screen lies. */
+  private async look({ withAxe = false }: Manner = {}): Promise<void> {
     const { page } = this
     this.note(await wordFindings(page))
-    for (const size of SIZES) {
+    for (const size of page.viewportSize()?.width === SIZES[0].width ? SIZES : SIZES.toReversed()) {
       await page.setViewportSize(size)
       this.note(await widthFindings(page))
       if (withAxe) this.note(await accessFindings(page))
     }
   }
 
+  /** The next state must speak for itself. */
+  private async dismissErrors(): Promise<void> {
+    const ok = this.page.locator('.messages .notice.bad button').last()
+    if (await ok.count()) await ok.dispatchEvent('click')
+  }
+
+  /** For the pages that are loaded from now on. */
   async chooseLanguage(language: string): Promise<void> {
+    this.language = language
     await this.page.evaluate(chosen => localStorage.setItem('ZANVIK_TRANSLATE_LANG_KEY', chosen), language)
-    await this.page.goto('about:blank')
   }
 
   /** One step of the test, which fails with all that was found during it. */
@@ -133,18 +163,31 @@ export class Tour {
     this.found = []
   }
 
+  /** Such as whether a page with a form may be left. */
+  private acceptQuestions(): void {
+    this.page.removeAllListeners('dialog').on('dialog', question => question.accept())
+  }
+
+  private textOf({ page }: Stop, key: string): string {
+    return JSON.parse(readFileSync(`app/i18n/${page}/locale_${this.language}.json`, 'utf8'))[key] ?? key
+  }
+
   private isAt(stop: Stop): boolean {
     const [here, wanted] = [this.page.url(), this.addressOf(stop)]
     return stop.leadsTo?.test(here) ?? (here === wanted || here.startsWith(`${wanted}?`))
   }
 
-  private async rest(): Promise<void> {
+  private rest(): Promise<void> {
+    return this.waitUntil(() => this.page.evaluate(isAtRest, BUSY), 'stays busy or empty')
+  }
+
+  private async waitUntil(holds: () => Promise<boolean>, otherwise: string): Promise<void> {
     await expect(async () => {
       await this.meanwhile()
-      expect(await this.page.evaluate(isAtRest, BUSY)).toBe(true)
+      expect(await holds()).toBe(true)
     })
-      .toPass({ timeout: 60_000, intervals: [0] })
-      .catch(() => this.note(['stays busy or empty']))
+      .toPass({ timeout: 60_000, intervals: [10] })
+      .catch(() => this.note([otherwise]))
   }
 
   private note(findings: readonly string[]): void {

@@ -5,12 +5,12 @@ import { onlineStates } from '../../app/home/onlineStates'
 import { states as home } from '../../app/home/states'
 import { states as offline } from '../../app/offline/states'
 import { states as registration } from '../../app/registration/states'
-import { stopsOf } from '../../tests/everyState/stops'
+import { BUILDS, stopsOf } from '../../tests/everyState/stops'
 
 const ON_DEVICES = { clinical, home, offline, registration }
-const PAGES = { browser: ON_DEVICES, web: { clinical, home: onlineStates } }
+const PAGES = { tablet: ON_DEVICES, 'browser app': ON_DEVICES, 'online client': { clinical, home: onlineStates } }
 
-describe.each(['browser', 'web'] as const)('the tour of the build "%s"', build => {
+describe.each(BUILDS)('the tour of the %s', build => {
   it.each(Object.entries(PAGES[build]))('has an address for each state of the page "%s"', (page, states) => {
     const router = createRouter()
     for (const state of states) router.stateRegistry.register({ ...state })

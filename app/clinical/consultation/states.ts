@@ -1,3 +1,4 @@
+import { fetchedCode } from '../../common/page/http/fetchedCode'
 import type { screen } from '../../common/page/screen'
 import { DASHBOARD, lazy, step } from '../routing'
 import { boardState } from './boardState'
@@ -7,7 +8,7 @@ export const consultationContext = step(
   'consultationContext',
   ['initialization', 'retrospectiveIntialization'],
   async (services, parameters) =>
-    (await import('./consultationInitialization')).consultationInitialization(services, parameters),
+    (await fetchedCode(import('./consultationInitialization'))).consultationInitialization(services, parameters),
 )
 
 export const PatientFrame = lazy(async () => (await import('./PatientFrame')).PatientFrame)

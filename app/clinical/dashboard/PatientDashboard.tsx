@@ -2,6 +2,7 @@ import { UIView } from '@uirouter/react'
 import { observer } from 'mobx-react-lite'
 import { useDeferredValue } from 'react'
 import { screen } from '../../common/page/screen'
+import { NothingSetUp } from '../start/NothingSetUp'
 import { DashboardSections } from './DashboardSections'
 import { PatientDashboardController } from './patientDashboardController'
 
@@ -16,6 +17,11 @@ export const PatientDashboard = screen(
         {shown && controller.stateChange() && (
           <main key={inputs.dashboardConfig.tabs.indexOf(shown.tab)}>
             <DashboardSections shown={shown} />
+          </main>
+        )}
+        {!inputs.dashboardConfig.currentTab && controller.stateChange() && (
+          <main>
+            <NothingSetUp />
           </main>
         )}
         <UIView name="consultation-content" />

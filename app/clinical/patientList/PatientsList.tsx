@@ -10,6 +10,7 @@ import { Notice } from '../../common/ui/Notice'
 import { Tabs } from '../../common/ui/page'
 import { ios } from '../../common/util/platform'
 import { PrintButton } from '../header/parts'
+import { NothingSetUp } from '../start/NothingSetUp'
 import { PatientTable, PatientTiles } from './listViews'
 import './patientList.css'
 import { PatientsListController } from './patientsListController'
@@ -110,17 +111,19 @@ const Patients = observer(({ controller }: Parts) => {
   )
 })
 
-export const PatientsList = screen(
-  PatientsListController,
-  ({ controller }: Parts) =>
-    controller.search.searchTypes.length > 0 && (
-      <>
-        <SearchTabs controller={controller} />
-        <main className="patient-list">
-          <SearchBox controller={controller} />
-          <Remark controller={controller} />
-          <Patients controller={controller} />
-        </main>
-      </>
-    ),
+export const PatientsList = screen(PatientsListController, ({ controller }: Parts) =>
+  controller.search.searchTypes.length === 0 ? (
+    <main className="patient-list">
+      <NothingSetUp />
+    </main>
+  ) : (
+    <>
+      <SearchTabs controller={controller} />
+      <main className="patient-list">
+        <SearchBox controller={controller} />
+        <Remark controller={controller} />
+        <Patients controller={controller} />
+      </main>
+    </>
+  ),
 )

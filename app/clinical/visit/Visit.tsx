@@ -3,6 +3,7 @@ import { screen } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { BusyPage, Icon } from '../../common/ui/Icon'
+import { NothingSetUp } from '../start/NothingSetUp'
 import { PrintWindow } from './PrintWindow'
 import { VisitDates, VisitSections } from './VisitSections'
 import './visit.css'
@@ -45,6 +46,7 @@ export const Visit = screen(
   observer(({ controller }: Parts) => (
     <main className="visit">
       <VisitPaginator controller={controller} />
+      {!controller.inputs.visitConfig.currentTab && <NothingSetUp />}
       {controller.isReady && <VisitSections controller={controller} isBeingPrinted={false} />}
     </main>
   )),

@@ -2,6 +2,7 @@ import { asFunction } from 'awilix'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { aDevice, type TestDevice } from '../../../tests/device/testDevice'
 import type { Http } from '../page/http/http'
+import { BrokenFile } from '../util/brokenFile'
 import type { ConfigFileSource } from './configFiles'
 
 /** As the online client reads its configuration. */
@@ -69,6 +70,16 @@ describe('the clinical page', () => {
     expect(descriptor.getConfigValue('quickPrints')).toBe(true)
   })
 
+  it.each([
+    [404, '', []],
+    [200, '{"config": ', [expect.stringMatching(/in the override of clinical\/app.json$/)]],
+  ])('names changes that are broken, not those that are missing: %i', async (status, body, told) => {
+    const { appService, messagingService } = await device.logIn('doctor', 'Doctor123')
+    device.server.faults.add({ request: overridePath('app.json'), status, body })
+    expect((await appService.initApp('clinical')).getConfigValue('program')).toBeTruthy()
+    expect(messagingService.messages.error.map(({ value }) => value)).toEqual(told)
+  })
+
   it('reads no changes to a file that doesn’t ask for them', async () => {
     answer(configPath('app.json'), { config: { program: 'as given' } })
     expect((await start('doctor', 'Doctor123')).getConfigValue('program')).toBe('as given')
@@ -84,7 +95,7 @@ describe('the clinical page', () => {
   it('says which page file is wrong, and stays closed', async () => {
     const { appService, messagingService } = await device.logIn('doctor', 'Doctor123')
     answer(configPath('visit.json'), '{"general": ')
-    await expect(appService.initApp('clinical', {}, undefined, ['visit'])).rejects.toThrow(SyntaxError)
+    await expect(appService.initApp('clinical', {}, undefined, ['visit'])).rejects.toThrow(BrokenFile)
     expect(messagingService.messages.error.map(({ value }) => value)).toEqual([
       expect.stringMatching(/^Incorrect Configuration: {2}\S.*clinical\/visit.json$/),
     ])

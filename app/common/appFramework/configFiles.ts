@@ -1,5 +1,7 @@
 import { failureStatus } from '../page/http/http'
+import type { MessagingService } from '../page/messages/messages'
 import type { Envelope } from '../records/common'
+import { BrokenFile, recordIn } from '../util/brokenFile'
 import type { Constants } from '../util/constants/constants'
 
 export type ConfigContent = Readonly<Record<string, unknown>>
@@ -18,6 +20,7 @@ interface ConfigFile {
 interface Services {
   readonly constants: Pick<Constants, 'baseUrl' | 'customUrl'>
   readonly loadConfigService: ConfigFileSource
+  readonly messagingService: Pick<MessagingService, 'showMessage'>
 }
 
 /** The device's store has no such file; a server answers 404. */
@@ -27,24 +30,24 @@ class MissingFile extends Error {
 
 const isMissing = (failure: unknown) => failure instanceof MissingFile || failureStatus(failure) === 404
 
-/** A file that is no JSON arrives as text; reading it once more tells what is wrong with it. */
-function asRecord(content: unknown, path: string): ConfigContent {
-  try {
-    return typeof content === 'string' ? JSON.parse(content) : (content as ConfigContent)
-  } catch (failure) {
-    throw new SyntaxError(`${(failure as Error).message}, in ${path}`)
-  }
-}
-
 export class ConfigFiles {
   constructor(private readonly services: Services) {}
 
-  /** Fails when the file is missing. A change that cannot be read is left out. */
+  /** Fails when the file is missing. */
   private async read(path: string, contextPath: string): Promise<ConfigFile> {
-    const { baseUrl, customUrl } = this.services.constants
-    const base = await this.content(baseUrl, path, contextPath)
-    const custom = base.shouldOverRideConfig ? await this.content(customUrl, path, contextPath).catch(() => null) : null
-    return { base, custom }
+    const base = await this.content(this.services.constants.baseUrl + path, path, contextPath)
+    return { base, custom: base.shouldOverRideConfig ? await this.changes(path, contextPath) : null }
+  }
+
+  /** Changes that cannot be read are left out. Of a broken file the person is told: the page follows other rules. */
+  private async changes(path: string, contextPath: string): Promise<ConfigContent | null> {
+    const { constants, messagingService } = this.services
+    try {
+      return await this.content(constants.customUrl + path, `the override of ${path}`, contextPath)
+    } catch (failure) {
+      if (failure instanceof BrokenFile) messagingService.showMessage('error', String(failure))
+      return null
+    }
   }
 
   /** Nothing when the file is missing. */
@@ -57,9 +60,9 @@ export class ConfigFiles {
     }
   }
 
-  private async content(root: string, path: string, contextPath: string): Promise<ConfigContent> {
-    const { data } = await this.services.loadConfigService.loadConfig(root + path, contextPath)
-    if (data === null || data === undefined) throw new MissingFile(`There is no ${path}`)
-    return asRecord(data, path)
+  private async content(address: string, file: string, contextPath: string): Promise<ConfigContent> {
+    const { data } = await this.services.loadConfigService.loadConfig(address, contextPath)
+    if (data === null || data === undefined) throw new MissingFile(`There is no ${file}`)
+    return recordIn(data, file)
   }
 }

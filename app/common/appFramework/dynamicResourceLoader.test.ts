@@ -5,21 +5,27 @@ import { DynamicResourceLoader } from './dynamicResourceLoader'
 
 const sample = readFileSync('zanvik_config/openmrs/apps/registration/fieldValidation.js', 'utf8')
 const get = vi.fn(async () => ({ data: sample as never, status: 200, header: () => null }))
+const aLoader = (showMessage = vi.fn()) =>
+  new DynamicResourceLoader({ http: { get }, messagingService: { showMessage }, scripts: new Scripts() })
 
 it.each([
   ['the stored text', sample, true],
   ['its address', '/zanvik_config/openmrs/apps/registration/fieldValidation.js', false],
 ])('checks fields as the sample hospital wants, by %s', async (_, script, isOfflineApp) => {
-  const loader = new DynamicResourceLoader({ http: { get }, scripts: new Scripts() })
+  const loader = aLoader()
   await loader.includeJs(script, isOfflineApp)
   const phone = loader.customValidator.phoneNumber
   expect([phone?.method('phoneNumber', '123'), phone?.method('phoneNumber', '0123456789')]).toEqual([false, true])
   expect(loader.customValidator['age.days']?.errorMessage).toBe('REGISTRATION_AGE_ERROR_KEY')
 })
 
-it.each([undefined, 'not a script (', 'var other = 1'])('goes on without validators for %j', async script => {
-  vi.spyOn(console, 'warn').mockReturnValue()
-  const loader = new DynamicResourceLoader({ http: { get }, scripts: new Scripts() })
+it.each([
+  [undefined, []],
+  ['var other = 1', []],
+  ['not a script (', [['error', expect.stringMatching(/^SyntaxError.*registration\/fieldValidation.js$/)]]],
+])('goes on without validators for %j, and names a script that fails', async (script, told) => {
+  const showMessage = vi.fn()
+  const loader = aLoader(showMessage)
   await loader.includeJs(script, true)
-  expect(loader.customValidator).toEqual({})
+  expect([loader.customValidator, showMessage.mock.calls]).toEqual([{}, told])
 })

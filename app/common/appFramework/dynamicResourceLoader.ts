@@ -1,8 +1,11 @@
 import type { Http } from '../page/http/http'
-import type { Script } from '../page/scripts/script'
+import type { MessagingService } from '../page/messages/messages'
+import { type Script, ScriptFailure } from '../page/scripts/script'
 import type { Scripts } from '../page/scripts/scripts'
 import { diagnosticLog } from '../util/diagnosticLog'
 
+const FILE = 'registration/fieldValidation.js'
+const NAMESPACES = ['Zanvik.Registration.AttributesConditions']
 const VALIDATORS = ['Zanvik', 'Registration', 'customValidator']
 const RULES = ['Zanvik', 'Registration', 'AttributesConditions', 'rules']
 
@@ -22,6 +25,12 @@ export type SectionRule = (
   patient: object,
 ) => { readonly show?: readonly string[]; readonly hide?: readonly string[] } | undefined
 
+interface Services {
+  readonly http: Pick<Http, 'get'>
+  readonly messagingService: Pick<MessagingService, 'showMessage'>
+  readonly scripts: Scripts
+}
+
 /** Adds what the implementation supplies to a running page. */
 export class DynamicResourceLoader {
   /** Empty without a script, or with one that fails. */
@@ -29,7 +38,7 @@ export class DynamicResourceLoader {
   /** From the same script, by the field whose change asks them. */
   sectionRules: ReadonlyMap<string, SectionRule> = new Map()
 
-  constructor(private readonly services: { readonly http: Pick<Http, 'get'>; readonly scripts: Scripts }) {}
+  constructor(private readonly services: Services) {}
 
   /** Takes the validators and section rules from a script: its text on the device, its address online. */
   async includeJs(script: string | undefined, isOfflineApp: boolean): Promise<void> {
@@ -37,14 +46,16 @@ export class DynamicResourceLoader {
     try {
       const text = isOfflineApp ? script : (await this.services.http.get<string>(script, { asText: true })).data
       await this.services.scripts.ready()
-      const loaded = this.services.scripts.load(text, { namespaces: ['Zanvik.Registration.AttributesConditions'] })
+      const loaded = this.services.scripts.load(text, { namespaces: NAMESPACES, file: FILE })
       const checked = loaded.names(VALIDATORS).filter(field => isFunction(loaded, [...VALIDATORS, field, 'method']))
       this.customValidator = Object.fromEntries(checked.map(field => [field, validatorOf(loaded, field)]))
       this.sectionRules = new Map(
         loaded.names(RULES).map(field => [field, patient => loaded.call([...RULES, field], [patient])]),
       )
     } catch (failure) {
-      diagnosticLog('The field validators could not be installed', failure)
+      // The desk goes on, but should know that nothing is checked.
+      if (failure instanceof ScriptFailure) this.services.messagingService.showMessage('error', failure.message)
+      else diagnosticLog('The field validators could not be installed', failure)
     }
   }
 

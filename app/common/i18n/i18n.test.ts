@@ -6,13 +6,15 @@ import { MergeLocaleFilesService, type PackedTexts, type TextTable } from './mer
 import { titleTranslate } from './titleTranslate'
 import { ZanvikTranslate } from './zanvikTranslate'
 
-const files: Record<string, TextTable> = {
+const files: Record<string, TextTable | string> = {
   '../i18n/home/locale_en.json': {
     GREETING: 'Good day, {{ name }}',
     LOGOUT: 'Log out',
     HIDDEN: 'Not for this hospital',
   },
   '../i18n/home/locale_fr.json': { GREETING: 'Bonjour, {{name}}' },
+  '../i18n/home/locale_pt_BR.json': { LOGOUT: 'Sair' },
+  '/android_asset/www/zanvik_config/openmrs/i18n/home/locale_pt_BR.json': '{ "LOGOUT": ',
   '/android_asset/www/zanvik_config/openmrs/i18n/home/locale_en.json': {
     LOGOUT: 'Sign off',
     HIDDEN: null,
@@ -24,12 +26,14 @@ const get = vi.fn(async (url: string) => {
   if (!data) throw new HttpFailure(url.includes('_fr') ? 404 : NO_ANSWER, undefined, url)
   return { data: data as never, status: 200, header: () => null }
 })
+const showMessage = vi.fn()
 
 function openPage(packedTexts: PackedTexts | null = null) {
   const constants = { offlineRootDir: '/android_asset/www/' }
   const mergeLocaleFilesService = new MergeLocaleFilesService({
     constants,
     http: { get },
+    messagingService: { showMessage },
     mergeService: new MergeService(),
     packedTexts,
   })
@@ -60,6 +64,16 @@ it('switches the language while the page runs, and keeps the choice for the next
   const next = openPage()
   await next.init({ app: 'home', shouldMerge: true })
   expect([next.use(), next.translate('LOGOUT')]).toEqual(['fr', 'LOGOUT'])
+})
+
+it('names a file that is broken, not one that is missing, and goes on with the page’s own texts', async () => {
+  showMessage.mockClear()
+  const page = openPage()
+  await page.init({ app: 'home', shouldMerge: true })
+  await page.use('fr')
+  await page.use('pt_BR')
+  expect(page.translate('LOGOUT')).toBe('Sair')
+  expect(showMessage.mock.calls).toEqual([['error', expect.stringMatching(/in i18n\/home\/locale_pt_BR.json$/)]])
 })
 
 it('takes the texts that are packed into the page, and requests none', async () => {

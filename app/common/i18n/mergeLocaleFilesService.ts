@@ -1,5 +1,7 @@
 import type { MergeService } from '../appFramework/mergeService'
 import type { Http } from '../page/http/http'
+import type { MessagingService } from '../page/messages/messages'
+import { BrokenFile, recordIn } from '../util/brokenFile'
 import type { Constants } from '../util/constants/constants'
 
 /** The texts of one page in one language, by key. Null in an implementation's table removes the text of that key. */
@@ -32,6 +34,7 @@ interface Services {
   readonly constants: Pick<Constants, 'offlineRootDir'>
   readonly http: Pick<Http, 'get'>
   readonly mergeService: MergeService
+  readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly packedTexts: PackedTexts | null
 }
 
@@ -65,8 +68,9 @@ export class MergeLocaleFilesService {
   private async request(address: string, timeout?: number): Promise<TextTable> {
     try {
       const { data } = await this.services.http.get<TextTable>(address, { timeout })
-      return typeof data === 'object' ? data : {}
-    } catch {
+      return recordIn(data, address.slice(address.lastIndexOf('i18n/')))
+    } catch (failure) {
+      if (failure instanceof BrokenFile) this.services.messagingService.showMessage('error', String(failure))
       return {} // Most implementations have few files of their own, and a missing text shows as its key.
     }
   }

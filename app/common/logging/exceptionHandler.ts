@@ -1,6 +1,7 @@
 import { Rejection, RejectType, type UIRouter } from '@uirouter/core'
 import { SessionFailure } from '../auth/sessionFailure'
 import type { ErrorDetails } from '../offline/sync/loggingService'
+import { CodeNotFetched } from '../page/http/fetchedCode'
 import { HttpFailure } from '../page/http/http'
 import type { MessagingService } from '../page/messages/messages'
 import { NotOnDevice } from '../util/calls/notOnDevice'
@@ -72,6 +73,8 @@ export class ExceptionHandler {
   private handle(rejection: unknown): void {
     const exception = reasonOf(rejection)
     if (exception instanceof SessionFailure) this.services.messagingService.showMessage('error', exception.reason)
+    else if (exception instanceof CodeNotFetched)
+      this.services.messagingService.showMessage('error', 'SERVER_DOES_NOT_ANSWER_KEY')
     else if (exception && !isAccountedFor(exception) && !this.isRepeated(exception)) this.record(exception)
   }
 

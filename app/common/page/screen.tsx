@@ -22,7 +22,7 @@ type ControllerClass<C, S, I> = new (services: S, inputs: I) => C
 type View<C> = ComponentType<{ controller: C }>
 
 /** Runs before the router loads the next state's data, which happens at the same step with priority 1000. */
-const BEFORE_LOADING = { priority: 2000 }
+export const BEFORE_LOADING = { priority: 2000 }
 
 /**
  * Binds a controller to a view as the component of a router state. What the state has loaded comes as the controller's

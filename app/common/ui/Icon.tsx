@@ -13,6 +13,8 @@ export const Busy = () => <span className="busy" aria-hidden="true" />
 export const BusyPage = ({ children }: { children: ReactNode }) => (
   <main className="alone busy-page">
     <Busy />
-    <p role="status">{children}</p>
+    <div role="status">
+      <h1>{children}</h1>
+    </div>
   </main>
 )

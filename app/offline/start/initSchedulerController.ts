@@ -1,4 +1,5 @@
 import { storeOf } from '../../common/offline/store/storeOf'
+import { BrokenFile } from '../../common/util/brokenFile'
 import { carryOut, failureText } from '../failure'
 import { openHome } from '../openHome'
 import type { SetupServices } from '../setupServices'
@@ -18,13 +19,20 @@ export class InitSchedulerController {
   private async openDatabases(): Promise<void> {
     const { constants, offlineDbInitialization, offlineService } = this.services
     try {
-      await offlineDbInitialization()
+      await offlineDbInitialization().catch(failure => this.openByNewRule(failure))
     } catch (failure) {
       // Without the last login the next attempt needs no such rule, and can download it.
       if (failure === constants.offlineErrorMessages.dbNameConditionNotPresent)
         offlineService.deleteItem(constants.LoginInformation)
       throw failure
     }
+  }
+
+  /** No page opens with a broken rule for the databases, so no synchronisation would ever bring the mended one. */
+  private async openByNewRule(failure: unknown): Promise<void> {
+    if (!(failure instanceof BrokenFile)) throw failure
+    await this.services.offlineConfigInitialization().catch(() => Promise.reject(failure))
+    await this.services.offlineDbInitialization()
   }
 
   private async download(): Promise<void> {

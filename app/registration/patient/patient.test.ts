@@ -222,10 +222,9 @@ describe('a save that is refused', () => {
     [
       'by one that throws',
       'Zanvik.Registration.customValidator = { givenName: { method: () => null.x } }',
-      ['REGISTRATION_VALIDATOR_FAILED_KEY'],
+      ['REGISTRATION_VALIDATOR_FAILED_KEY', expect.stringContaining('registration/fieldValidation.js')],
     ],
   ])('%s says why and stores nothing', async (_, script, messages) => {
-    vi.spyOn(console, 'warn').mockReturnValue()
     const { newPatient, errors, page } = await aDesk({ script })
     await (await newPatient({ age: { days: -1 }, phoneNumber: '12345' })).create()
     expect([errors(), await page.eventQueue.getCount(), page.navigation.current]).toEqual([messages, 0, 'newpatient'])

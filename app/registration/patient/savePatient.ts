@@ -2,7 +2,6 @@ import { snapshotOf } from '../../common/domain/registration/snapshot'
 import { IDENTIFIER_TAKEN } from '../../common/offline/store/core/storeFailure'
 import type { Envelope } from '../../common/records/common'
 import type { PatientProfile } from '../../common/records/patient'
-import { diagnosticLog } from '../../common/util/diagnosticLog'
 import type { PatientCommonController } from '../form/patientCommonController'
 import type { RegistrationServices } from '../registrationServices'
 import { ValidationUtil } from './validationUtil'
@@ -20,8 +19,7 @@ function objections(
       dynamicResourceLoader.customValidator,
     )
   } catch (failure) {
-    diagnosticLog('A field validator failed', failure)
-    return ['REGISTRATION_VALIDATOR_FAILED_KEY']
+    return ['REGISTRATION_VALIDATOR_FAILED_KEY', (failure as Error).message]
   }
 }
 

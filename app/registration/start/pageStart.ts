@@ -1,5 +1,6 @@
 import { warmUpSearch } from '../../common/offline/store/warmUpStore'
 import { afterFirstScreen } from '../../common/page/routing/afterFirstScreen'
+import { BEFORE_LOADING } from '../../common/page/screen'
 import type { RegistrationServices } from '../registrationServices'
 import { isPrintFrame, printOwnScreen } from '../search/printPatientFrame'
 
@@ -9,7 +10,12 @@ export function pageStart(services: RegistrationServices): void {
   void initialization.findVisitLocation()
   if (isPrintFrame()) printOwnScreen(services)
   else syncWatch.keepSynchronised()
-  router.transitionService.onStart({}, () => messagingService.hideMessages('error'))
+  // What is said while the page starts, or while the next screen loads, is not about the screen that is left.
+  router.transitionService.onStart(
+    { from: state => Boolean(state?.name) },
+    () => messagingService.hideMessages('error'),
+    BEFORE_LOADING,
+  )
   // The search doesn't wait for the validators, and the first form then finds them loaded.
   afterFirstScreen(router, 'search', () => {
     warmUpSearch(services)

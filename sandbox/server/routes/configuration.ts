@@ -1,14 +1,20 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { recordIn } from '../../../app/common/util/brokenFile'
 import { FROM_PACKAGES } from '../../../tools/layoutFiles'
-import type { Routes } from '../http/answers'
+import { Refusal, type Routes } from '../http/answers'
 import { fileAt, sent } from '../http/files'
 
 type Files = Record<string, unknown>
 
-const read = (path: string): unknown => {
-  const text = readFileSync(path, 'utf8')
-  return path.endsWith('.json') ? JSON.parse(text) : text
+/** One broken file fails its whole bundle, so that devices keep what they have. The answer names the file. */
+function read(root: string, path: string): unknown {
+  const text = readFileSync(join(root, path), 'utf8')
+  try {
+    return path.endsWith('.json') ? recordIn(text, path) : text
+  } catch (failure) {
+    throw new Refusal(500, `BrokenFile: ${failure}`)
+  }
 }
 
 const isRecord = (value: unknown): value is Files =>
@@ -35,10 +41,10 @@ function bundle(root: string, module: string): Files | undefined {
   const names = readdirSync(folder, { withFileTypes: true }).filter(entry => entry.isFile())
   return Object.fromEntries(
     names.map(({ name }) => {
-      const content = read(join(folder, name))
-      const override = join(root, 'override/openmrs/apps', module, name)
-      const applies = isRecord(content) && content.shouldOverRideConfig && existsSync(override)
-      return [name, applies ? overridden(content, read(override)) : content]
+      const content = read(root, `openmrs/apps/${module}/${name}`)
+      const override = `override/openmrs/apps/${module}/${name}`
+      const applies = isRecord(content) && content.shouldOverRideConfig && existsSync(join(root, override))
+      return [name, applies ? overridden(content, read(root, override)) : content]
     }),
   )
 }

@@ -96,7 +96,7 @@ describe('a section', () => {
     const antenatal = section('Antenatal Visit', [], { showIf })
     const [woman, man] = [{ patient: { gender: 'F' } }, { patient: { gender: 'M' } }]
     expect([woman, man, woman].map(context => antenatal.clone().isAvailable(context))).toEqual([true, false, true])
-    expect([antenatal.isAvailable(), errors()]).toEqual([false, []])
+    expect([antenatal.isAvailable(), errors()]).toEqual([false, [expect.stringContaining('showIf of Antenatal Visit')]])
   })
 
   it('of a data-defined form takes the observations of its name and version, with dots in either', async () => {

@@ -47,8 +47,7 @@ export class FormConditions {
    */
   load(): Promise<void> {
     this.loading ??= this.install().catch(failure => {
-      if (failure instanceof ScriptFailure)
-        return this.services.messagingService.showMessage('error', `${failure.message}, in ${FILE}`)
+      if (failure instanceof ScriptFailure) return this.services.messagingService.showMessage('error', failure.message)
       this.loading = undefined
       throw failure
     })
@@ -69,7 +68,7 @@ export class FormConditions {
     const text = await this.read()
     if (typeof text !== 'string' || !text) return
     await scripts.ready()
-    this.rules = rulesOf(scripts.load(text, { namespaces: [HOLDER.join('.')] }))
+    this.rules = rulesOf(scripts.load(text, { namespaces: [HOLDER.join('.')], file: FILE }))
   }
 
   private async read(): Promise<unknown> {

@@ -143,7 +143,7 @@ it("a rule's error refuses the form until the field itself is changed", async ()
 it('a rule that fails is told of, and leaves the form and what was typed', async () => {
   const { start, errors } = await withRules("Height: () => { throw new Error('Out of order') }")
   const { form, root } = await start('Nutrition')
-  expect(errors()).toEqual(['Error: Out of order'])
+  expect(errors()).toEqual(['Error: Out of order, in clinical/formConditions.js'])
   expect(() => enter(form, 'Height', 170)).toThrow('Out of order')
   expect(toSave(root)).toBe('+Height=170')
 })

@@ -5,7 +5,6 @@ import { list, model } from '../../page/model'
 import { ScriptFailure } from '../../page/scripts/script'
 import type { Scripts } from '../../page/scripts/scripts'
 import type { ObservationRecord } from '../../records/encounter'
-import { diagnosticLog } from '../../util/diagnosticLog'
 import type { ConceptSettings } from '../concepts/conceptSetUi'
 import { ConceptSetForm, type ConceptSetFormServices, type FormPatient } from '../form/conceptSetForm'
 import type { Validation } from '../form/validation'
@@ -180,10 +179,11 @@ export class ConceptSetSection {
     if (!showIf) return true
     try {
       const text = `function showIf(context) {\n${[showIf].flat().join('\n')}\n}\nvar isAvailable = context => Boolean(showIf(context))`
-      return this.services.scripts.load(text).call<boolean>('isAvailable', [context])
+      const file = `the showIf of ${this.conceptName} in the extension file`
+      return this.services.scripts.load(text, { file }).call<boolean>('isAvailable', [context])
     } catch (failure) {
       if (!(failure instanceof ScriptFailure)) throw failure
-      diagnosticLog(`The rule of the template ${this.conceptName} has failed`, failure)
+      this.services.messagingService.showMessage('error', failure.message)
       return false
     }
   }

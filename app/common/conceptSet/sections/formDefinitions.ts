@@ -1,4 +1,5 @@
 import type * as FormLibrary from '../../../components/zanvik-form-controls/src'
+import { fetchedCode } from '../../page/http/fetchedCode'
 import type { Scripts } from '../../page/scripts/scripts'
 import type { Translation } from '../../page/translation'
 import type { Envelope } from '../../records/common'
@@ -68,7 +69,7 @@ export class FormDefinitions {
 
   private async loadLibrary(): Promise<typeof FormLibrary> {
     this.library ??= Promise.all([
-      import('../../../components/zanvik-form-controls/src'),
+      fetchedCode(import('../../../components/zanvik-form-controls/src')),
       this.services.scripts.ready(),
     ]).then(([library]) => {
       library.publishFormControls(this.services)

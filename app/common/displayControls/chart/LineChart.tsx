@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { fetchedCode } from '../../page/http/fetchedCode'
 import { useServices } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { Button } from '../../ui/Button'
@@ -23,7 +24,7 @@ function usePlot(settings: ChartSettings, make: (Kind: typeof Plot) => Promise<P
   // biome-ignore lint/correctness/useExhaustiveDependencies: other settings need another chart.
   useEffect(() => {
     let isWanted = true
-    const drawn = spinner.unseen(import('./plot').then(code => (isWanted ? draw(code.Plot) : undefined)))
+    const drawn = spinner.unseen(fetchedCode(import('./plot')).then(code => (isWanted ? draw(code.Plot) : undefined)))
     return () => {
       isWanted = false
       void drawn.then(plot => plot?.destroy())

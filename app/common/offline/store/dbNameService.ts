@@ -1,5 +1,6 @@
 import type { MessagingService } from '../../page/messages/messages'
 import type { Scripts } from '../../page/scripts/scripts'
+import { BrokenFile } from '../../util/brokenFile'
 import type { Constants } from '../../util/constants/constants'
 import type { OfflineService } from '../offlineService'
 import { type StoreChoice, storeOf } from './storeOf'
@@ -35,12 +36,15 @@ export class DbNameService {
 
   private async applyRule(rule: string, username: string, locationName: string | undefined): Promise<string> {
     await this.services.scripts.ready()
-    const name = this.services.scripts
-      .load(rule, { namespaces: [HOLDER] })
-      .call(`${HOLDER}.get`, [username, locationName])
-    if (typeof name !== 'string')
-      throw new Error(`The rule in ${RULE}.js gave no name for ${username} at ${locationName}`)
-    return `${name}_db`
+    try {
+      const name = this.services.scripts
+        .load(rule, { namespaces: [HOLDER] })
+        .call(`${HOLDER}.get`, [username, locationName])
+      if (typeof name !== 'string') throw new Error(`The rule gave no name for ${username} at ${locationName}`)
+      return `${name}_db`
+    } catch (failure) {
+      throw new BrokenFile(failure, `${RULE}/${RULE}.js`)
+    }
   }
 
   private async readRule(): Promise<string> {

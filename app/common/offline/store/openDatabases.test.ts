@@ -91,7 +91,7 @@ describe('with several login locations', () => {
   ])('opens nothing when the rule %s', async (_, body, reason) => {
     await storeRule(`Zanvik.Common.Offline.dbNameCondition.get = () => { ${body} }`)
     logIn('nurse', 'OPD')
-    await expect(page.offlineDbInitialization()).rejects.toThrow(reason)
+    await expect(page.offlineDbInitialization()).rejects.toThrow(new RegExp(`${reason}.*dbNameCondition.js$`))
     expect(names()).toEqual([null, null])
   })
 })

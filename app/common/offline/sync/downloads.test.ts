@@ -102,6 +102,16 @@ describe('configuration', () => {
     expect(await device.store.getConfig('registration')).toMatchObject({ value: {}, etag: '"1"' })
   })
 
+  it.each([
+    ['a bundle', '{"app.json": {', 'home/home.json', false],
+    ['the settings of the synchronisation', '{"offline-config.json": "{"}', 'home/offline-config.json', true],
+  ])('is named when %s cannot be read, and the interval stays', async (_, body, file, isCurrent) => {
+    page.offlineService.setItem('schedulerInterval', 60000)
+    answers = path => (path.endsWith('home.json') ? { body } : undefined)
+    expect(await page.offlineConfigInitialization()).toBe(isCurrent)
+    expect([shown(), localStorage.getItem('schedulerInterval')]).toEqual([[expect.stringContaining(file)], '60000'])
+  })
+
   it('gets past a page that lies in the cache of the browser', async () => {
     answers = (_, request) => (request.headers.has('Cache-Control') ? undefined : { body: '<html>Log in</html>' })
     expect([await page.offlineConfigInitialization(), (await device.store.getConfig('home'))?.value]).toEqual([

@@ -1,7 +1,9 @@
 import { hasFieldsLike } from '../../page/http/answers'
-import { type Http, HttpFailure, NO_ANSWER } from '../../page/http/http'
+import { type Http, HttpFailure, NO_ANSWER, WRONG_ANSWER } from '../../page/http/http'
+import type { MessagingService } from '../../page/messages/messages'
 import type { PageEvents } from '../../page/pageEvents'
 import type { ConfigRow } from '../../records/metadata'
+import { BrokenFile, recordIn } from '../../util/brokenFile'
 import type { Constants } from '../../util/constants/constants'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { OfflineService } from '../offlineService'
@@ -13,6 +15,9 @@ export const SCREEN_MODULES = ['home', 'registration', 'clinical']
 export const DATABASE_RULE = 'dbNameCondition'
 /** Milliseconds between two periodic synchronisations, unless the configuration says otherwise. */
 export const DEFAULT_INTERVAL = 900_000
+const SETTINGS = 'offline-config.json'
+/** Unlike a proxy's text, what was meant to be a bundle begins as one. */
+const BEGINS_AS_RECORD = /^\s*\{/
 const FILE_NAME = /\.\w+$/
 
 interface DownloadServices extends StoreChoice {
@@ -23,6 +28,7 @@ interface DownloadServices extends StoreChoice {
 
 interface Services extends DownloadServices {
   readonly loggingService: Pick<LoggingService, 'logSyncError'>
+  readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly pageEvents: PageEvents
 }
 
@@ -38,7 +44,7 @@ export const offlineConfigInitialization = (services: Services) => async (): Pro
       await downloadConfiguration(services, module)
     } catch (failure) {
       await passOver(services, module, failure)
-      isCurrent &&= failure instanceof HttpFailure && failure.status < 500
+      isCurrent &&= failure instanceof BrokenFile || (failure instanceof HttpFailure && failure.status < 500)
     }
   }
   return isCurrent
@@ -59,17 +65,20 @@ export async function downloadConfiguration(services: DownloadServices, module: 
 }
 
 function intervalOf(files: ConfigRow['value']): number {
-  const settings = files['offline-config.json'] as { readonly schedulerInterval?: number } | undefined
-  return Number(settings?.schedulerInterval) || DEFAULT_INTERVAL
+  const settings = recordIn<{ readonly schedulerInterval?: number }>(files[SETTINGS] ?? {}, `home/${SETTINGS}`)
+  return Number(settings.schedulerInterval) || DEFAULT_INTERVAL
 }
 
 /** What is stored of a module stays when the server has nothing newer to give. */
 async function passOver(services: Services, module: string, failure: unknown): Promise<void> {
+  if (failure instanceof BrokenFile) return services.messagingService.showMessage('error', String(failure))
   if (!(failure instanceof HttpFailure))
     return diagnosticLog(`The configuration of ${module} could not be stored`, failure)
   if (failure.status === NO_ANSWER) {
     services.pageEvents.emit('schedulerStage', null, true)
     throw failure
   }
+  if (failure.status === WRONG_ANSWER && typeof failure.data === 'string' && BEGINS_AS_RECORD.test(failure.data))
+    services.messagingService.showMessage('error', String(new BrokenFile('It is no JSON', `${module}/${module}.json`)))
   await logErrorAnswer(services.loggingService, failure)
 }

@@ -1,5 +1,6 @@
 import { type FS, Liquid } from 'liquidjs'
-import type { Http } from '../http/http'
+import { BrokenFile } from '../../util/brokenFile'
+import { failureStatus, type Http } from '../http/http'
 
 export type Values = Readonly<Record<string, unknown>>
 
@@ -10,6 +11,8 @@ export type Filters = Readonly<Record<string, (...values: never[]) => unknown>>
 const LIMITS = { renderLimit: 2000, memoryLimit: 10_000_000 }
 /** What may come out, pictures given as data included. More would stop the page while it is drawn. */
 const MOST = { characters: 10_000_000, tags: 50_000, files: 50 }
+
+const NOT_FOUND = 404
 
 function withinLimits(html: string): string {
   if (html.length > MOST.characters || html.split('<', MOST.tags + 1).length > MOST.tags)
@@ -45,7 +48,11 @@ export class Templates {
   }
 
   fill(template: string, values: Values): string {
-    return withinLimits(this.engine.parseAndRenderSync(template, values))
+    try {
+      return withinLimits(this.engine.parseAndRenderSync(template, values))
+    } catch (failure) {
+      throw new BrokenFile(failure, 'a custom section of dashboard.json or visit.json')
+    }
   }
 
   /** A layout may include other files. It begins anew when one has come, so that waiting does not count as work. */
@@ -54,9 +61,17 @@ export class Templates {
     while (files.size <= MOST.files) {
       const { html, missing } = this.tryLayout(address, values, files)
       if (missing === undefined) return html
-      files.set(missing, (await this.http.get<string>(missing, { asText: true })).data)
+      files.set(missing, await this.fetch(missing))
     }
-    throw new Error(`The layout ${address} includes too many files`)
+    throw new BrokenFile('Too many files are included', address)
+  }
+
+  private async fetch(address: string): Promise<string> {
+    try {
+      return (await this.http.get<string>(address, { asText: true, expected: [NOT_FOUND] })).data
+    } catch (failure) {
+      throw failureStatus(failure) === NOT_FOUND ? new BrokenFile('The file is missing', address) : failure
+    }
   }
 
   private tryLayout(address: string, values: Values, files: ReadonlyMap<string, string>) {
@@ -67,6 +82,8 @@ export class Templates {
     }
     try {
       return { html: withinLimits(this.engine.renderFileSync(address, values)), missing }
+    } catch (failure) {
+      throw new BrokenFile(failure, address)
     } finally {
       this.read = onlyInLayouts
     }

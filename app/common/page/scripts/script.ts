@@ -13,6 +13,8 @@ export interface ScriptOptions {
   readonly namespaces?: readonly string[]
   /** Our own code that runs in the context before the text, with `bridge` at hand. */
   readonly prelude?: string
+  /** Where the text comes from, which its failures tell. */
+  readonly file?: string
 }
 
 /** A script that failed, ran too long or too deep. */
@@ -37,10 +39,10 @@ const LIMITS_REACHED: Readonly<Record<string, string>> = {
 const segments = (path: ScriptPath) => (typeof path === 'string' ? path.split('.') : path)
 
 /** A script may throw anything; the engine's own errors have a name and a message. */
-function failureOf(thrown: unknown): ScriptFailure {
+function reasonOf(thrown: unknown): string {
   const isError = typeof thrown === 'object' && thrown !== null && 'name' in thrown && 'message' in thrown
   const text = isError ? `${thrown.name}: ${thrown.message}` : String(thrown)
-  return new ScriptFailure(LIMITS_REACHED[text] ?? text)
+  return LIMITS_REACHED[text] ?? text
 }
 
 function print(level: unknown, texts: readonly unknown[]): void {
@@ -57,8 +59,10 @@ export class Script {
   private deadline: number | null = null
   private isStopped = false
   private bridge: ScriptBridge = {}
+  private readonly file: string | undefined
 
-  constructor(engine: QuickJSWASMModule, text: string, { namespaces = [], prelude = '' }: ScriptOptions) {
+  constructor(engine: QuickJSWASMModule, text: string, { namespaces = [], prelude = '', file }: ScriptOptions) {
+    this.file = file
     const interruptHandler = () => this.stopIfLate()
     this.context = engine.newRuntime({ maxStackSizeBytes: STACK_LIMIT, interruptHandler }).newContext()
     this.lend('__print', (level, texts) => print(level, texts))
@@ -68,7 +72,7 @@ export class Script {
       for (const path of namespaces) this.ask('hold', path)
       for (const code of [prelude, text]) this.evaluate(code).dispose()
     } catch (failure) {
-      if (failure instanceof ScriptFailure && failure.message === TOO_LARGE) this.giveMemoryBack()
+      if (failure instanceof ScriptFailure && failure.message.startsWith(TOO_LARGE)) this.giveMemoryBack()
       throw failure
     }
   }
@@ -98,6 +102,10 @@ export class Script {
     return this.ask('read', path)
   }
 
+  private failure(reason: string): ScriptFailure {
+    return new ScriptFailure(this.file ? `${reason}, in ${this.file}` : reason)
+  }
+
   private giveMemoryBack(): void {
     for (const held of [this.operations, this.context, this.context.runtime]) held.dispose()
   }
@@ -125,7 +133,7 @@ export class Script {
   private copyOf(answer: QuickJSHandle): unknown {
     const { context } = this
     const text = answer.consume(held => (context.typeof(held) === 'string' ? context.getString(held) : undefined))
-    if (text === undefined) throw new ScriptFailure('A script of the configuration gave an answer that cannot be read')
+    if (text === undefined) throw this.failure('A script of the configuration gave an answer that cannot be read')
     return decodeValue(text)
   }
 
@@ -137,10 +145,10 @@ export class Script {
       const result = work()
       if (!result.error && !this.isStopped) return result.value
       const thrown = (result.error ?? result.value).consume(held => this.isStopped || this.context.dump(held))
-      throw this.isStopped ? new ScriptFailure(TOO_LONG) : failureOf(thrown)
+      throw this.failure(this.isStopped ? TOO_LONG : reasonOf(thrown))
     } catch (failure) {
       // A few recursions inside the engine itself use up the page's stack before its own.
-      throw failure instanceof RangeError ? new ScriptFailure(TOO_DEEP) : failure
+      throw failure instanceof RangeError ? this.failure(TOO_DEEP) : failure
     } finally {
       this.deadline = outer
       if (outer === null && this.isStopped) this.setStopped(false)

@@ -1,5 +1,6 @@
 import type { QuickJSWASMModule } from 'quickjs-emscripten-core'
 import { shareCall } from '../../util/calls/shareCall'
+import { fetchedCode } from '../http/fetchedCode'
 import { Script, ScriptFailure, type ScriptOptions } from './script'
 
 /**
@@ -39,7 +40,7 @@ export class Scripts {
 
   /** An engine that has failed to come is asked for again by the next call. */
   async ready(): Promise<void> {
-    this.engine ??= await this.bringEngine()
+    this.engine ??= await fetchedCode(this.bringEngine())
   }
 
   /** Runs a text once. The same text with the same options answers the same script, or the same failure, again. */

@@ -2,6 +2,7 @@ import { asValue } from 'awilix'
 import { observer } from 'mobx-react-lite'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createPage } from '../../page/createPage'
+import { HttpFailure } from '../../page/http/http'
 import { model } from '../../page/model'
 import { widget } from '../../page/screen'
 import { type PageServices, pageServices } from '../../page/services'
@@ -43,7 +44,7 @@ const files: Readonly<Record<string, unknown>> = {
 
 async function get(address: string) {
   const data = files[new URL(address, document.baseURI).pathname]
-  if (!data) throw new Error('404')
+  if (!data) throw new HttpFailure(404, undefined, address)
   return { data }
 }
 
@@ -103,19 +104,22 @@ function Broken(): never {
   throw new Error('No such visit')
 }
 
-it.each<[string, (printer: PrinterServices['printer']) => Promise<void>]>([
-  ['a layout cannot be had', printer => printer.print('missing.html', {})],
-  ['a layout cannot be read', printer => printer.print('layouts/broken.html', {})],
+it.each<[string, (printer: PrinterServices['printer']) => Promise<void>, string?]>([
+  ['a layout cannot be had', printer => printer.print('missing.html', {}), 'missing.html'],
+  ['a layout cannot be read', printer => printer.print('layouts/broken.html', {}), 'layouts/broken.html'],
   ['the frame waits on a network that hangs', printer => printer.printFromScope(<h1>Visit</h1>)],
   ['a view breaks', printer => printer.printFromScope(<Broken />, () => expect.unreachable())],
-])('prints nothing and says so when %s', async (_, print) => {
+])('prints nothing and says so when %s', async (_, print, file) => {
   vi.spyOn(console, 'warn').mockReturnValue()
   const { printer, session, messagingService } = printingPage()
   const end = print(printer)
   await timePassesUntil(() => !session.isBeingPrinted)
   await end
   expect([session.isBeingPrinted, frame(), document.querySelector('#overlay.shown')]).toEqual([false, null, null])
-  expect(messagingService.messages.error).toMatchObject([{ value: 'PRINT_FAILED' }])
+  expect(messagingService.messages.error).toMatchObject([
+    { value: 'PRINT_FAILED' },
+    ...(file ? [{ value: expect.stringContaining(file) }] : []),
+  ])
 })
 
 it('calls back after a view of our own is printed', async () => {

@@ -2,11 +2,13 @@ import { UIRouterContext, type UIRouterReact } from '@uirouter/react'
 import type { ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
+import { fetchedCode } from '../../page/http/fetchedCode'
 import type { Http } from '../../page/http/http'
 import type { Markup } from '../../page/markup/markup'
 import type { MessagingService } from '../../page/messages/messages'
 import { ServicesContext } from '../../page/screen'
 import type { PageSession } from '../../page/session'
+import { BrokenFile } from '../../util/brokenFile'
 import { pause } from '../../util/calls/pause'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { Spinner } from '../spinner/spinner'
@@ -39,7 +41,7 @@ export class Printer {
   /** Prints a layout of the implementation, filled in with the data. */
   async print(templateUrl: string, data: Readonly<Record<string, unknown>>): Promise<void> {
     const draw = async () =>
-      (await import('../../page/markup/drawing')).drawLayout(this.services.markup, templateUrl, data)
+      (await fetchedCode(import('../../page/markup/drawing'))).drawLayout(this.services.markup, templateUrl, data)
     await this.run(draw, LOOK_EVERY.layout)
   }
 
@@ -60,6 +62,7 @@ export class Printer {
     } catch (failure) {
       diagnosticLog('Printing failed', failure)
       messagingService.showMessage('error', 'PRINT_FAILED')
+      if (failure instanceof BrokenFile) messagingService.showMessage('error', String(failure))
       return false
     } finally {
       this.underWay--

@@ -1,9 +1,7 @@
 import type { Transition, UIRouter } from '@uirouter/core'
 import { onMoveGivenUp } from '../../page/routing/givenUpMoves'
+import { BEFORE_LOADING } from '../../page/screen'
 import type { Spinner } from './spinner'
-
-/** The router loads the next state's data at the same step with priority 1000. */
-const BEFORE_LOADING = { priority: 2000 }
 
 /** Shows the overlay during every state change, however it ends. */
 export class StateChangeSpinner {
