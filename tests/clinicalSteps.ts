@@ -36,10 +36,10 @@ export const expectPatient = (page: Page, nameOrNumber: string) =>
   expect(page.getByRole('banner').getByRole('heading', { level: 1 })).toContainText(nameOrNumber)
 
 /** From the list of patients, or from a patient's screen, to the dashboard of the only one of this name or number. */
-export async function openPatient(page: Page, nameOrNumber: string) {
+export async function openPatient(page: Page, nameOrNumber: string, typed = nameOrNumber) {
   if (await page.locator('#patients-link').isVisible()) await page.locator('#patients-link').click()
   await page.getByRole('button', { name: 'All patients' }).click()
-  await page.locator('#patientIdentifier').fill(nameOrNumber)
+  await page.locator('#patientIdentifier').fill(typed)
   await page.getByRole('button', { name: 'Search' }).click()
   await expectPatient(page, nameOrNumber)
 }

@@ -1,3 +1,4 @@
+import { typed } from './day/typed'
 import { platforms } from './platforms'
 import { expect, test } from './sandbox'
 import { changePassword, expectLauncher, expectStatus, logIn, logOut, reachLauncher, synchronise } from './steps'
@@ -56,7 +57,7 @@ for (const platform of platforms) {
         request: '*/identifiertype',
         status: 500,
         times: 1,
-        body: { error: { message: 'Out of memory', detail: 'at line 7' } },
+        body: { error: { message: `No room for ${typed.drug}`, detail: 'at line 7' } },
       })
       await synchronise(page, 'Sync Failed')
       await page.reload()
@@ -65,6 +66,7 @@ for (const platform of platforms) {
       await page.getByRole('link', { name: 'Error logs' }).click()
       const row = page.getByRole('row').filter({ hasText: 'identifiertype' })
       await expect(row).toContainText('500')
+      await expect(row).toContainText(JSON.stringify(`No room for ${typed.drug}`))
       const isCutOff = () => row.locator('pre').evaluate(trace => trace.scrollHeight > trace.clientHeight)
       expect(await isCutOff()).toBe(true)
       await row.getByRole('button', { name: 'More' }).click()

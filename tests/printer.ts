@@ -1,7 +1,8 @@
 import { type BrowserContext, expect } from '@playwright/test'
 
-interface Sheet {
+export interface Sheet {
   readonly text: string
+  readonly markup: string
   /** The widths of the pictures that could be drawn, by their id or class. */
   readonly pictures: Readonly<Record<string, number>>
   readonly values: readonly string[]
@@ -19,6 +20,7 @@ export async function watchPrinter(context: BrowserContext): Promise<() => Promi
       )({
         // biome-ignore lint/performance/useDomNodeTextContent: what counts is what is seen on the paper.
         text: document.body.innerText,
+        markup: document.body.innerHTML,
         pictures: Object.fromEntries(
           [...document.images].map(image => [image.id || image.className, image.naturalWidth]),
         ),

@@ -40,7 +40,7 @@ export async function addTemplate(page: Page, label: string) {
 export const openTemplate = (page: Page, label: string) =>
   page.locator('.template-panel > nav').getByRole('button', { name: label }).first().click()
 
-export const backToDashboard = (page: Page) => page.getByTitle(/^Back to .* Dashboard$/).click()
+export const backToDashboard = (page: Page) => page.getByTitle(/^Back to .*dashboard$/i).click()
 
 /** Types into the row that is empty, and answers that row. */
 export async function typeDiagnosis(page: Page, text: string) {

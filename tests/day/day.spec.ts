@@ -3,13 +3,15 @@ import type { SandboxServer } from '../../sandbox/server'
 import { expectPatientList, openPatient, reachPatientList } from '../clinicalSteps'
 import { told } from '../consultation/records'
 import { platforms } from '../platforms'
+import { watchPrinter } from '../printer'
 import { openRegistration, setUp } from '../registration/steps'
 import { expect } from '../sandbox'
 import { expectLauncher, expectStatus, logIn, logOut, synchronise } from '../steps'
 import { ordersAt, told as toldOrder } from '../treatment/records'
+import * as asTyped from './asTyped'
 import { test } from './device'
 import * as day from './steps'
-import { typed } from './typed'
+import { fullName, typed } from './typed'
 
 /** The first number that the sandbox's server gives out. */
 const NUMBER = 'ZAN700001'
@@ -73,7 +75,8 @@ for (const [place, platform] of platforms.entries()) {
       await day.register(page)
       await day.recordVisit(page)
       await day.printCard(desk)
-      await day.findAtDesk(page)
+      await asTyped.printCards(desk)
+      await asTyped.findAtDesk(page)
       await goHome(page)
       await logOut(page)
     })
@@ -90,12 +93,20 @@ for (const [place, platform] of platforms.entries()) {
       await day.consult(page)
       await day.correctDose(page)
       await day.expectDashboard(page, { unsent: 3 })
+      await asTyped.findInList(page)
+      await openPatient(page, 'ZAN200900')
+      await page.locator('#patients-link').click()
+      await asTyped.expectShown(page.locator('.patient-tiles'), fullName, typed.village)
+      await openPatient(page, typed.givenName)
+      await asTyped.openDialogs(page)
+      await asTyped.printSummary(desk)
       await day.printPrescription(desk)
     })
 
     await test.step('the browser is killed and started again, and the network returns', async () => {
       await device.kill(desk.page)
-      const { page } = await device.start()
+      const restarted = await device.start()
+      const { page } = restarted
       await page.goto(platform.firstPage(sandbox))
       await expect(page.getByLabel('User name')).toBeVisible()
       expect(server.hospital.patients.ownerOf(NUMBER)).toBeFalsy()
@@ -106,6 +117,7 @@ for (const [place, platform] of platforms.entries()) {
       expectOnceAtServer(server)
       await openFromLauncher(page, NUMBER)
       await day.expectDashboard(page, { unsent: 0 })
+      await asTyped.openVisit(restarted)
       await device.kill(page)
     })
 
@@ -125,9 +137,14 @@ for (const [place, platform] of platforms.entries()) {
       await elsewhere.close()
       const office = await browser.newPage()
       office.on('pageerror', exception => device.exceptions.push(exception))
+      const desk = { page: office, nextSheet: await watchPrinter(office.context()) }
       await reachPatientList(office, sandbox, 'online')
       await openPatient(office, typed.givenName)
       await day.expectDashboard(office, { unsent: 0 })
+      await asTyped.findInList(office)
+      await asTyped.openVisit(desk)
+      await asTyped.enrol(office)
+      await asTyped.printLatestPrescription(desk)
       await day.expectConsultation(office)
       await office.close()
     })

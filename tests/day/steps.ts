@@ -13,6 +13,7 @@ import {
 import { control, pressPrint } from '../displays/steps'
 import * as desk from '../registration/steps'
 import { addFreeText, reviseDose, savedLine } from '../treatment/steps'
+import { expectPrinted, expectShown, provokeMessages } from './asTyped'
 import type { Desk } from './device'
 import { fullName, typed } from './typed'
 
@@ -28,6 +29,8 @@ export async function register(page: Page) {
   await page.locator('#familyName').fill(typed.familyName)
   await page.getByLabel('Gender').selectOption('Female')
   await page.getByLabel('Years').fill('34')
+  // Far from her birthday: the server's day is not always the device's.
+  await page.getByLabel('Months').fill('6')
   // A village of the list brings its block and district; her own hamlet is in no list.
   await page.locator('#cityVillage').fill('Banj')
   await page.getByRole('option', { name: 'Banjkot, Rampur' }).click()
@@ -39,7 +42,12 @@ export async function register(page: Page) {
 
 export async function recordVisit(page: Page) {
   await page.getByRole('button', { name: 'Save and enter visit details' }).click()
-  await expect(page.getByText(fullName)).toBeVisible()
+  await expectShown(page.getByRole('main'), fullName)
+  await expect(page.getByRole('textbox', { name: 'Pulse' })).toBeVisible()
+  await expect(page.getByText('Must be filled in')).toHaveCount(0)
+  await desk.save(page)
+  await expect(page.getByText('Must be filled in')).not.toHaveCount(0)
+  await press(page, 'OK')
   await page.getByRole('textbox', { name: 'Registration Fee' }).fill('10')
   await page.getByRole('textbox', { name: 'Pulse' }).fill('72')
   await desk.save(page)
@@ -48,19 +56,9 @@ export async function recordVisit(page: Page) {
 
 export async function printCard({ page, nextSheet }: Desk) {
   await desk.print(page, 'Print the card')
-  const { text, pictures } = await nextSheet()
-  for (const part of [fullName, typed.fatherName, typed.village, 'Rampur']) expect(text).toContain(part)
-  expect(pictures.portrait).toBeGreaterThan(0)
-}
-
-export async function findAtDesk(page: Page) {
-  await page.getByRole('link', { name: 'Search' }).click()
-  const searches = { Name: typed.givenName, Village: typed.village, Phone: typed.fatherName }
-  for (const [label, text] of Object.entries(searches)) {
-    await desk.search(page, label, text)
-    await expect.poll(() => decodeURIComponent(page.url())).toContain(text)
-    await expect(page.getByRole('row').filter({ hasText: fullName })).toContainText(typed.village)
-  }
+  const sheet = await nextSheet()
+  expectPrinted(sheet, fullName, typed.fatherName, typed.village, 'Rampur')
+  expect(sheet.pictures.portrait).toBeGreaterThan(0)
 }
 
 export async function consult(page: Page) {
@@ -81,6 +79,7 @@ export async function consult(page: Page) {
 }
 
 export async function correctDose(page: Page) {
+  await provokeMessages(page)
   await reviseDose(page, savedLine(page, typed.drug), '2')
   await save(page)
   await expect(savedLine(page, typed.drug)).toContainText('2 Tablet(s), Twice a day')
@@ -91,21 +90,23 @@ export async function printPrescription({ page, nextSheet }: Desk) {
   await openTab(page, 'Prescription')
   await expect(page.locator('.custom-section').getByRole('rowheader')).toHaveCount(2)
   await pressPrint(page, 'Print the prescription')
-  const { text } = await nextSheet()
+  const sheet = await nextSheet()
+  const { text } = sheet
   for (const once of [typed.drug, 'Honey', '2 Tablet(s)', '1 Tablet(s)']) expect(text.split(once), text).toHaveLength(2)
-  expect(text).toContain(fullName)
+  expectPrinted(sheet, fullName, typed.village)
 }
 
 /** Her dashboard: everything as it was typed, and once. */
 export async function expectDashboard(page: Page, { unsent }: { readonly unsent: number }) {
   await expect(page.getByRole('banner')).toContainText(fullName)
   await expect(page.getByRole('banner')).toContainText('Female · 34 years')
-  for (const text of [typed.fatherName, typed.village]) await expect(page.getByRole('main')).toContainText(text)
+  await expect(page.getByRole('banner').locator('img')).toHaveJSProperty('naturalWidth', 180)
   for (const value of ['88 /min', '52 kg']) await expect(control(page, 'Vitals')).toContainText(value)
   await expect(control(page, 'Diagnoses').getByText(typed.diagnosis)).toHaveCount(1)
   for (const [drug, dose] of Object.entries({ [typed.drug]: '2 Tablet(s)', Honey: '1 Tablet(s)' }))
     await expect(control(page, 'Treatments').getByRole('row').filter({ hasText: drug })).toContainText(dose)
   await expect(page.getByRole('main').getByText('Not sent yet')).toHaveCount(unsent)
+  await expectShown(page.getByRole('main'), fullName, typed.fatherName, typed.village)
   // She has none.
   await expect(page.getByRole('banner')).not.toContainText('Phone')
 }
@@ -117,4 +118,5 @@ export async function expectConsultation(page: Page) {
   await expect(page.getByRole('button', { name: 'Remove Bilirubin' })).toHaveCount(1)
   await openBoard(page, 'Consultation')
   await expect(field(page, 'Consultation Notes')).toHaveValue(typed.note)
+  await expectShown(page.locator('body'), fullName, typed.diagnosis, typed.drug)
 }

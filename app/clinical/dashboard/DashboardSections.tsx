@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite'
 import { DashboardWidget } from '../../common/displayControls/dashboard/DashboardWidget'
-import { PatientContext } from '../../common/displayControls/patient/PatientContext'
 import { titleTranslate } from '../../common/i18n/titleTranslate'
 import { useServices } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
@@ -52,11 +51,7 @@ export const DashboardSections = observer(({ shown, isDashboardPrinting = false 
 })
 
 export const dashboardPrint = (shown: ShownDashboard) => (
-  <PrintedTab printing={shown.tab.printing}>
-    <PatientContext
-      patient={shown.inputs.patientContext.patient}
-      showNameAndImage={shown.tab.printing?.showNameAndImage}
-    />
+  <PrintedTab printing={shown.tab.printing} patient={shown.inputs.patientContext.patient}>
     <DashboardSections shown={shown} isDashboardPrinting />
   </PrintedTab>
 )

@@ -33,18 +33,23 @@ function AccountMenu() {
 
 /** The head of the patient list, and of those of a patient's screens that have no tabs. */
 export function PatientListHeader({ patientContext }: { patientContext?: PatientContext }) {
-  const hasLauncher = useServices<ClinicalServices>().offlineService.isOfflineApp()
-  const title = useTranslate()('PATIENTS_KEY')
+  const { navigation, offlineService } = useServices<ClinicalServices>()
+  const translate = useTranslate()
+  const hasLauncher = offlineService.isOfflineApp()
+  const toDashboard = {
+    title: translate('BACK_TO_PATIENT_DASHBOARD_KEY'),
+    go: () => navigation.go('patient.dashboard.show'),
+  }
   const tools = (
     <>
       <ContextButton />
       <SyncButtons />
     </>
   )
-  if (patientContext) return <PatientBar patient={patientContext.patient} tools={tools} />
+  if (patientContext) return <PatientBar patient={patientContext.patient} toDashboard={toDashboard} tools={tools} />
   return (
     <>
-      <Bar title={title} start={hasLauncher && <ZkBackLinks />}>
+      <Bar title={translate('PATIENTS_KEY')} start={hasLauncher && <ZkBackLinks />}>
         {tools}
         {!hasLauncher && <AccountMenu />}
       </Bar>

@@ -4,6 +4,7 @@ import { useTranslate } from '../../common/page/translation'
 import { type PatientFilterSources, patientFilters } from '../../common/patient/patientFilters'
 import { Table } from '../../common/ui/lists'
 import type { DateValue } from '../../common/util/dates/dateUtil'
+import { isolated } from '../../common/util/text/text'
 import { getHeadings, isHeadingOfIdentifier, isHeadingOfName } from './headings'
 import type { ListedPatient } from './search'
 
@@ -21,7 +22,7 @@ function Particulars({ patient }: { patient: ListedPatient }) {
   const known = [
     filters.dateToAge((birthdate ?? birthDate) as DateValue),
     typeof gender === 'string' && filters.gender(gender),
-    (addressFieldValue as { cityVillage?: string } | undefined)?.cityVillage,
+    isolated((addressFieldValue as { cityVillage?: string } | undefined)?.cityVillage ?? ''),
   ]
   return <span className="soft small">{known.filter(Boolean).join(' · ')}</span>
 }
@@ -37,7 +38,9 @@ export const PatientTiles = ({ patients, onChoose }: ListProps) => (
         <button type="button" className="card" onClick={() => onChoose(patient)}>
           <PatientPhoto src={patient.image} loading="lazy" />
           <span className="text">
-            <strong>{patient.name}</strong>
+            <strong>
+              <bdi>{patient.name}</bdi>
+            </strong>
             <span className="num">{patient.identifier}</span>
             <Particulars patient={patient} />
           </span>
@@ -54,10 +57,10 @@ export function PatientTable({ patients, onChoose }: ListProps) {
   const translate = useTranslate()
   const cell = (heading: string) => (patient: ListedPatient) => {
     const text = textOf(patient[heading])
-    if (!text || !(isHeadingOfIdentifier(heading) || isHeadingOfName(heading))) return text
+    if (!text || !(isHeadingOfIdentifier(heading) || isHeadingOfName(heading))) return <bdi>{text}</bdi>
     return (
       <button type="button" className="plain" onClick={() => onChoose(patient)}>
-        {text} {isHeadingOfName(heading) && isAdmitted(patient) && <Admitted />}
+        <bdi>{text}</bdi> {isHeadingOfName(heading) && isAdmitted(patient) && <Admitted />}
       </button>
     )
   }

@@ -35,7 +35,10 @@ const Patients = observer(({ controller }: Parts) => {
             aria-current={uuid === inputs.patient.uuid || undefined}
             onClick={() => controller.togglePatientsList()}
           >
-            {identifier ? `${name} (${identifier})` : name}
+            <span>
+              <bdi>{name}</bdi>
+              {identifier && ` (${identifier})`}
+            </span>
           </a>
         </li>
       ))}

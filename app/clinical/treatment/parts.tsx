@@ -42,7 +42,9 @@ export function Notes({ line }: { line: Line }) {
   const translate = useTranslate()
   return (
     <div className="drug-notes">
-      <p>{line.additionalInstructions || translate('MEDICATION_NO_NOTES_KEY')}</p>
+      <p>
+        <bdi>{line.additionalInstructions || translate('MEDICATION_NO_NOTES_KEY')}</bdi>
+      </p>
       {line.dateActivated && (
         <p className="soft small">
           {dayOf(line.dateActivated)}{' '}
@@ -84,11 +86,17 @@ export const Tags = observer(({ line, isRefused }: { line: Line; isRefused?: boo
 export const LineText = observer(({ children, ...tags }: ComponentProps<typeof Tags> & { children?: ReactNode }) => (
   <div className={classNames('drug-text', tags.line.isDiscontinuedOrStopped() && 'stopped')}>
     <p className="drug-name">
-      <strong>{tags.line.getDisplayName()}</strong>
+      <strong>
+        <bdi>{tags.line.getDisplayName()}</bdi>
+      </strong>
       <Tags {...tags} />
     </p>
     <p className="drug-description">{tags.line.getDescriptionWithQuantity()}</p>
-    {!hasDose(tags.line) && <p className="drug-notes">{tags.line.additionalInstructions}</p>}
+    {!hasDose(tags.line) && (
+      <p className="drug-notes">
+        <bdi>{tags.line.additionalInstructions}</bdi>
+      </p>
+    )}
     <p className="soft small">{children}</p>
   </div>
 ))

@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite'
-import { PatientContext } from '../../common/displayControls/patient/PatientContext'
 import type { VisitHistoryEntry } from '../../common/domain/visits/visitHistory'
 import { titleTranslate } from '../../common/i18n/titleTranslate'
 import { ErrorBoundary } from '../../common/page/errorBoundary'
@@ -54,11 +53,7 @@ export const VisitSections = observer(({ controller, isBeingPrinted }: Parts & {
 export const visitTabPrint = (controller: ShownVisit) => {
   const printing = controller.inputs.visitConfig.getPrintConfigForCurrentTab()
   return (
-    <PrintedTab printing={printing}>
-      <PatientContext
-        patient={controller.inputs.patientContext.patient}
-        showNameAndImage={printing?.showNameAndImage}
-      />
+    <PrintedTab printing={printing} patient={controller.inputs.patientContext.patient}>
       <VisitDates controller={controller} />
       <VisitSections controller={controller} isBeingPrinted />
     </PrintedTab>

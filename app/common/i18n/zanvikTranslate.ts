@@ -2,6 +2,7 @@ import type { KeyValueStorage } from '../page/browser/storage'
 import { model } from '../page/model'
 import type { Translation, TranslationValues } from '../page/translation'
 import { latestOnly } from '../util/calls/latestOnly'
+import { isolated } from '../util/text/text'
 import type { LocaleOptions, MergeLocaleFilesService } from './mergeLocaleFilesService'
 
 const STORED_LANGUAGE = 'ZANVIK_TRANSLATE_LANG_KEY'
@@ -34,10 +35,12 @@ export class ZanvikTranslate implements Translation {
     return language === undefined ? this.language : this.change(language)
   }
 
-  /** Values go in as they are: what draws or fills in a text escapes it. */
+  /** Values go in unescaped: what draws or fills in a text escapes it. */
   translate(key: string, values: TranslationValues = {}): string {
     const text = this.texts[key]
-    return typeof text === 'string' ? text.replace(PLACE, (_, name: string) => String(values[name] ?? '')) : key
+    return typeof text === 'string'
+      ? text.replace(PLACE, (_, name: string) => isolated(String(values[name] ?? '')))
+      : key
   }
 
   private readonly change = latestOnly(

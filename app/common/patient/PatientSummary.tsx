@@ -43,7 +43,11 @@ export const PatientSummary = widget(
   PatientSummaryController,
   observer(({ controller }) => (
     <span className="patient-summary">
-      <Icon name="fa-user" /> <strong>{controller.inputs.patient.name}</strong> ({controller.details})
+      <Icon name="fa-user" />{' '}
+      <strong>
+        <bdi>{controller.inputs.patient.name}</bdi>
+      </strong>{' '}
+      ({controller.details})
     </span>
   )),
 )

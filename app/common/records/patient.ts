@@ -61,6 +61,8 @@ export interface PatientRecord {
   readonly person: PersonRecord
   readonly identifiers?: readonly PatientIdentifier[]
   readonly voided?: boolean
+  /** A photo that was taken on this device, until the server's record has come back. */
+  readonly image?: string
   readonly [field: string]: unknown
 }
 

@@ -59,7 +59,8 @@ export function Dialog({ title, children, actions, onClose, closeLabel, closesOu
       onClose={() => show(dialog.current)}
     >
       {(title || closeLabel) && (
-        <header>
+        // biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: outside `main` it would be a second banner.
+        <header role="none">
           {title && <h2 id={`${id}-title`}>{title}</h2>}
           <span className="grow" />
           {closeLabel && <Button kind="quiet" icon="fa-times" aria-label={closeLabel} onClick={onClose} />}

@@ -39,17 +39,24 @@ function columnsOf(controller: SearchPatientController, translate: Translation['
     ...config.extraIdentifierTypes.map(({ name = '' }): Entry => [name, row => row.extraIdentifiers[name]]),
     [
       translate('REGISTRATION_LABEL_NAME'),
-      row => <strong>{[row.givenName, row.middleName, row.familyName].filter(Boolean).join(' ')}</strong>,
+      row => (
+        <strong>
+          <bdi>{[row.givenName, row.middleName, row.familyName].filter(Boolean).join(' ')}</bdi>
+        </strong>
+      ),
     ],
     ...config.personSearchResultsConfig.map(
-      (name): Entry => [convertToTableHeader(name), row => DateUtil.formatDateInStrictMode(row.customAttribute[name])],
+      (name): Entry => [
+        convertToTableHeader(name),
+        row => <bdi>{DateUtil.formatDateInStrictMode(row.customAttribute[name])}</bdi>,
+      ],
     ),
     [translate('REGISTRATION_LABEL_GENDER'), row => row.gender],
     [translate('REGISTRATION_LABEL_AGE'), row => row.age],
     ...config.addressSearchResultsConfig.map(
       (column): Entry => [
         convertToTableHeader(getAddressColumnName(config.addressLevels, column)),
-        row => row.addressFieldValue[column],
+        row => <bdi>{row.addressFieldValue[column]}</bdi>,
       ],
     ),
     [translate('REGISTRATION_LABEL_REGISTRATION_DATE'), row => DateUtil.formatDateWithoutTime(row.dateCreated)],

@@ -37,7 +37,10 @@ function Summary({ patient: { primaryIdentifier, name } }: { patient: PatientFor
           </p>
         )}
         <p>
-          {translate('REGISTRATION_LABEL_PATIENT_NAME')} : <strong>{name}</strong>
+          {translate('REGISTRATION_LABEL_PATIENT_NAME')} :{' '}
+          <strong>
+            <bdi>{name}</bdi>
+          </strong>
         </p>
       </div>
     </Card>

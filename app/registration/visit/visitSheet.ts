@@ -69,6 +69,8 @@ export class VisitSheet {
         form instanceof ConceptSetForm ? form.start() : form.open({ patient, validateForm: true }),
       ),
     )
+    // Nothing is wrong with a form that nobody has begun.
+    for (const form of this.forms) if (!form.hasSomeValue()) form.component?.showMarks(false)
   }
 
   /** The one thing to say against a save. All checks run, since each marks its own fields. */
@@ -78,6 +80,7 @@ export class VisitSheet {
       form instanceof ConceptSetForm && this.lacksValue(form) ? [form] : [],
     )
     for (const form of incomplete) form.markRequiredFields()
+    for (const form of this.forms) form.component?.showMarks(true)
     if (this.formValues().some(({ errors }) => errors?.length)) return 'REGISTRATION_FORM_ERRORS_MESSAGE_KEY'
     if (!allow) return errorMessage ?? 'REGISTRATION_LABEL_CORRECT_ERRORS'
     return incomplete.length > 0 ? 'REGISTRATION_LABEL_ENTER_MANDATORY_FIELDS' : undefined
@@ -97,8 +100,12 @@ export class VisitSheet {
     })
   }
 
+  private get forms(): ObservationForm[] {
+    return this.sections.flatMap(({ form }) => (form instanceof ObservationForm ? form : []))
+  }
+
   private formValues() {
-    return this.sections.flatMap(({ form }) => (form instanceof ObservationForm && form.component?.getValue()) || [])
+    return this.forms.flatMap(form => form.component?.getValue() ?? [])
   }
 
   /** Unlike in a consultation, a set that nobody has touched must have its required values too. */

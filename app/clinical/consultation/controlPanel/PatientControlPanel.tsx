@@ -30,7 +30,7 @@ function Patient({ controller }: Props) {
       <PatientPhoto src={image} />
       <span>
         <strong>
-          {name}
+          <bdi>{name}</bdi>
           {genderText && <> ({toElements(genderText)})</>}
         </strong>
         <span className="soft">{identifier}</span>

@@ -8,6 +8,7 @@ import { Load } from '../../../common/page/load/load'
 import { model } from '../../../common/page/model'
 import { known } from '../../../common/util/calls/notOnDevice'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
+import { isolated } from '../../../common/util/text/text'
 import type { ClinicalServices } from '../../clinicalServices'
 import type { ConsultationInputs } from '../header/consultationController'
 
@@ -34,7 +35,7 @@ export class ControlPanelController {
 
   get addressLine(): string {
     const { cityVillage, countyDistrict } = this.inputs.patientContext.patient.address
-    return [cityVillage, countyDistrict].filter(Boolean).join(' / ')
+    return [cityVillage, countyDistrict].flatMap(part => (part ? isolated(String(part)) : [])).join(' / ')
   }
 
   /** Only during a visit. */

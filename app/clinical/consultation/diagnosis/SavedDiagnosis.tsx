@@ -40,7 +40,9 @@ export const SavedDiagnosis = observer(({ controller, row }: RowProps) => {
         <button className="plain" type="button" aria-expanded={row.show} onClick={() => controller.toggle(row)}>
           <span>
             <Icon name={row.show ? 'fa-caret-down' : 'fa-caret-right'} className="fa-fw" />
-            <strong>{name}</strong>{' '}
+            <strong>
+              <bdi>{name}</bdi>
+            </strong>{' '}
             {row.isDirty && <span className="tag wait">{translate('CLINICAL_DIAGNOSIS_CHANGED_KEY')}</span>}
           </span>
           {first ? <Judgement heading="CLINICAL_DIAGNOSIS_INITIAL_KEY" diagnosis={first} /> : <span />}

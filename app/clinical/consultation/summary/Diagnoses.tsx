@@ -6,6 +6,7 @@ import { Icon } from '../../../common/ui/Icon'
 import { Card } from '../../../common/ui/page'
 import { ProviderDirective } from '../../../common/uiHelper/display/ProviderDirective'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
+import { isolated } from '../../../common/util/text/text'
 import { keyOf, ratingKey } from '../diagnosis/shown'
 import type { ConsultationSummaryController } from './consultationSummaryController'
 import { NotedRow, NotedTable } from './NotedRow'
@@ -15,9 +16,12 @@ function Row({ diagnosis, isNotSent }: { diagnosis: Diagnosis; isNotSent: boolea
   const { certainty, comments, diagnosisStatus, firstDiagnosis: first, order, revised } = diagnosis
   const name = diagnosis.getDisplayName()
   return (
-    <NotedRow name={name} note={comments && `${translate('CLINICAL_SUMMARY_DIAGNOSIS_NOTES_KEY')} ${comments}`}>
+    <NotedRow
+      name={name}
+      note={comments && `${translate('CLINICAL_SUMMARY_DIAGNOSIS_NOTES_KEY')} ${isolated(comments)}`}
+    >
       <td>
-        <span className={classNames(diagnosisStatus && 'struck')}>{name}</span>{' '}
+        <bdi className={classNames(diagnosisStatus && 'struck')}>{name}</bdi>{' '}
         {diagnosisStatus && <span className="tag">{translate(diagnosisStatus)}</span>}{' '}
         {isNotSent && <span className="tag wait">{translate('NOT_SENT_YET_KEY')}</span>}
       </td>

@@ -31,11 +31,13 @@ function Row({ observation }: Props) {
   const { abnormalObs, comment, label, observationDateTime, provider } = observation
   const origin = [DateUtil.formatTime(observationDateTime as DateValue), (provider as NamedRecord | undefined)?.name]
   return (
-    <NotedRow name={label} note={comment as string | undefined}>
+    <NotedRow name={label} note={Boolean(comment) && <bdi>{String(comment)}</bdi>}>
       <td>{label}</td>
       <td colSpan={2}>
         <strong>
-          <Value observation={observation} />
+          <bdi>
+            <Value observation={observation} />
+          </bdi>
         </strong>{' '}
         {abnormalObs?.value === true && <span className="tag wait">{translate('CLINICAL_SUMMARY_ABNORMAL_KEY')}</span>}
         <span className="soft small by">{origin.filter(Boolean).join(' ')}</span>

@@ -12,7 +12,7 @@ function Row({ line }: { line: DrugOrderViewModel }) {
   const struck = classNames((isStopped || line.isMarkedForDiscontinue) && 'struck')
   const note = (
     <>
-      {translate('CLINICAL_SUMMARY_TREATMENT_NOTES_KEY')} {line.additionalInstructions}
+      {translate('CLINICAL_SUMMARY_TREATMENT_NOTES_KEY')} <bdi>{line.additionalInstructions}</bdi>
       <span className="soft small by">
         {DateUtil.formatDateWithTime(line.effectiveStartDate) as string} {line.provider?.name}
       </span>
@@ -21,7 +21,7 @@ function Row({ line }: { line: DrugOrderViewModel }) {
   return (
     <NotedRow name={line.getDisplayName()} note={note}>
       <td>
-        <span className={struck}>{line.getDisplayName()}</span>{' '}
+        <bdi className={struck}>{line.getDisplayName()}</bdi>{' '}
         {line.isNotSent && <span className="tag wait">{translate('NOT_SENT_YET_KEY')}</span>}
       </td>
       <td colSpan={2}>

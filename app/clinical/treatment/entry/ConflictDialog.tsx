@@ -37,7 +37,9 @@ export const ConflictDialog = observer(({ entry }: EntryProps) => {
   return (
     <Dialog onClose={close} actions={actions}>
       <p>
-        <strong>{order.getDisplayName()}</strong>{' '}
+        <strong>
+          <bdi>{order.getDisplayName()}</bdi>
+        </strong>{' '}
         {translate(stop ? 'MEDICATION_CONFLICT_KEY' : 'MEDICATION_CONFLICT_WITHOUT_END_KEY', { start, stop })}
       </p>
       {entry.tab.waitsForPush(order) && <Notice kind="wait">{translate('MEDICATION_WAITS_FOR_PUSH_KEY')}</Notice>}

@@ -34,7 +34,9 @@ const BUTTONS: Readonly<Record<string, ComponentType<OrderProps & Props>>> = {
 const partsOf = ({ actions: names = [], captureStopReason }: SectionConfig, props: Props): RowParts => ({
   name: line => (
     <span className="drug-name">
-      <strong>{line.getDrugOrderName()}</strong>
+      <strong>
+        <bdi>{line.getDrugOrderName()}</bdi>
+      </strong>
       <Tags line={line} />
     </span>
   ),

@@ -72,14 +72,19 @@ const Conflicts = observer(({ orderSets }: Props) => {
   const translate = useTranslate()
   if (!orderSets.conflicts.length) return null
   return (
-    <Dialog onClose={() => orderSets.closeDialog()} closeLabel={translate('DIALOG_CLOSE_KEY')}>
-      <p>{translate('MEDICATION_ORDER_SET_CONFLICT_KEY')}</p>
+    <Dialog
+      title={translate('MEDICATION_ORDER_SET_CONFLICT_KEY')}
+      onClose={() => orderSets.closeDialog()}
+      closeLabel={translate('DIALOG_CLOSE_KEY')}
+    >
       <ol className="order-set-conflicts">
         {orderSets.conflicts.map(order => {
           const [start, stop] = [dayOf(order.effectiveStartDate), dayOf(order.effectiveStopDate)]
           return (
             <li key={order.key}>
-              <strong>{order.getDisplayName()}</strong>{' '}
+              <strong>
+                <bdi>{order.getDisplayName()}</bdi>
+              </strong>{' '}
               {translate(stop ? 'MEDICATION_FROM_TO_KEY' : 'MEDICATION_FROM_KEY', { start, stop })}
             </li>
           )

@@ -43,7 +43,7 @@ function DiagnosisLine({ diagnosis, controller }: { diagnosis: Diagnosis; contro
       signature={<Signature of={diagnosis as Signed} date={diagnosis.diagnosisDateTime} />}
     >
       <th scope="row">
-        {diagnosis.diagnosisStatus ? <s>{name}</s> : name} {!diagnosis.existingObs && <NotSentYet />}
+        <bdi>{diagnosis.diagnosisStatus ? <s>{name}</s> : name}</bdi> {!diagnosis.existingObs && <NotSentYet />}
       </th>
       <Revision diagnosis={initial} config={config} />
       {current && <Revision diagnosis={current} config={config} />}

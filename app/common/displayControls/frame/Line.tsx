@@ -14,7 +14,11 @@ interface Remarks {
 
 export const Remark = ({ note, signature }: Pick<Remarks, 'note' | 'signature'>) => (
   <div className="remark">
-    {note && <p className="written">{note}</p>}
+    {note && (
+      <p className="written">
+        <bdi>{note}</bdi>
+      </p>
+    )}
     {signature && <p className="soft small">{signature}</p>}
   </div>
 )

@@ -14,7 +14,12 @@ export function ObservationData({ observation }: { observation?: PlainObservatio
   return (
     <div className="finding">
       <div className="finding-row">
-        <span>{concept.display}</span> {!groupMembers?.length && <span className="written">{String(text)}</span>}
+        <span>{concept.display}</span>{' '}
+        {!groupMembers?.length && (
+          <span className="written">
+            <bdi>{String(text)}</bdi>
+          </span>
+        )}
       </div>
       <div className="finding-members">
         {groupMembers?.map((member, place) => (

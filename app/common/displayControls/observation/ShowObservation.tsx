@@ -36,12 +36,14 @@ function mediaOf(entry: DisplayEntry) {
 
 function Value({ entry }: { entry: DisplayEntry }) {
   const translate = useTranslate()
-  // The line of a grid holds the keys of "Yes" and "No" among its texts.
-  const text = translate(String(entry.getDisplayValue() ?? '')).replace(/OBS_BOOLEAN_\w+_KEY/g, key => translate(key))
+  const value = String(entry.getDisplayValue() ?? '')
+  // The line of a grid holds the keys of "Yes" and "No" among its texts. What somebody wrote is never a key.
+  const text =
+    entry.concept.dataType === 'Text' ? value : translate(value).replace(/OBS_BOOLEAN_\w+_KEY/g, key => translate(key))
   return (
     <span className="written">
       <Measured isAbnormal={entry.abnormal === true || entry.interpretation === 'ABNORMAL'}>
-        {text && [text, entry.concept.units].filter(Boolean).join(' ')}
+        <bdi>{text && [text, entry.concept.units].filter(Boolean).join(' ')}</bdi>
       </Measured>
     </span>
   )

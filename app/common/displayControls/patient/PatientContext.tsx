@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { widget } from '../../page/screen'
+import { Icon } from '../../ui/Icon'
 import { PatientPhoto } from './marks'
 import './patient.css'
 import { PatientContextController } from './patientContextController'
@@ -10,7 +11,12 @@ export const PatientContext = widget(
   observer(({ controller }: { controller: PatientContextController }) => {
     const { patient, link } = controller.inputs
     const { name, identifier, facts } = controller
-    const who = [name, identifier && `(${identifier})`].filter(Boolean).join(' ')
+    const who = (
+      <>
+        <bdi>{name}</bdi>
+        {identifier && ` (${identifier})`}
+      </>
+    )
     return (
       <div className="patient-context">
         <PatientPhoto src={controller.showsNameAndImage ? patient.image : null} />
@@ -24,6 +30,7 @@ export const PatientContext = widget(
                 accessKey={link.accessKey}
                 onClick={() => void link.go()}
               >
+                <Icon name="fa-arrow-left" />
                 {who}
               </button>
             ) : (

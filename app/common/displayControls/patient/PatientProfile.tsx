@@ -7,12 +7,13 @@ import { ControlFrame } from '../frame/ControlFrame'
 import { Admitted, PatientPhoto } from './marks'
 import './patient.css'
 import { PatientProfileController, type Profile } from './patientProfileController'
-import { titleCase } from './patientTexts'
 
 const Fact = ({ label, children }: { label: string; children: ReactNode }) => (
   <tr>
     <th scope="row">{useTranslate()(label)}</th>
-    <td>{children}</td>
+    <td>
+      <bdi>{children}</bdi>
+    </td>
   </tr>
 )
 
@@ -50,7 +51,9 @@ function Particulars({ profile, isAdmitted }: { profile: Profile; isAdmitted: bo
       <div className="patient-profile">
         <PatientPhoto src={image} />
         <p className="grow">
-          <strong>{titleCase(name).trim()}</strong>
+          <strong>
+            <bdi>{name.trim()}</bdi>
+          </strong>
           {identifier && ` (${identifier})`} - {profile.genderAndAge}
           {estimated}
           <br />

@@ -4,7 +4,7 @@ import { aClinicalPage, dashboardOf } from '../../../../tests/device/clinicalPag
 import { platforms } from '../../../../tests/device/testDevice'
 import { PatientContextController } from './patientContextController'
 import { PatientProfileController, type ProfileConfig } from './patientProfileController'
-import { attributeText, titleCase } from './patientTexts'
+import { attributeText } from './patientTexts'
 
 const { inpatient, tuberculosis } = cases
 
@@ -62,8 +62,7 @@ it('heads a screen with the preferred number, and with the known name while the 
   expect(new PatientContextController(page, { patient, showNameAndImage: false }).name).toBe('')
 })
 
-it('writes names and values as people do', () => {
-  expect([titleCase("éMILE o'NEIL-ray"), titleCase(null)]).toEqual(["Émile O'neil-ray", ''])
+it('writes values as people do', () => {
   expect([true, 'true', { display: 'Farmer' }, 0, null].map(value => attributeText(value))).toEqual([
     'Yes',
     'true',

@@ -5,6 +5,7 @@ import { Load } from '../../page/load/load'
 import { type PatientFilterSources, patientFilters } from '../../patient/patientFilters'
 import type { PatientDomainService } from '../../strategies/domainServices'
 import type { Spinner } from '../../uiHelper/spinner/spinner'
+import { isolated } from '../../util/text/text'
 import { attributeText } from './patientTexts'
 
 interface Services extends PatientFilterSources {
@@ -81,10 +82,12 @@ export class PatientContextController {
     return [
       (gender && filters.gender(gender)) || '',
       filters.birthDateToAgeText(typeof birthdate === 'string' ? calendarDay(birthdate) : birthdate).trim(),
-      ...Object.entries(additionalPatientIdentifiers ?? {}).map(([type, identifier]) => `${type}: ${identifier}`),
+      ...Object.entries(additionalPatientIdentifiers ?? {}).map(
+        ([type, identifier]) => `${type}: ${isolated(String(identifier))}`,
+      ),
       ...attributes
         .filter(([name, { value }]) => name !== this.settings.preferredIdentifier && textOf(value))
-        .map(([, { description, value }]) => `${translate(description)}: ${textOf(value)}`),
+        .map(([, { description, value }]) => `${translate(description)}: ${isolated(textOf(value))}`),
     ].filter(Boolean)
   }
 }

@@ -3,6 +3,7 @@ import { type DisplayedAttribute, type PatientDisplayRecord, patientMapperOf } f
 import { Load } from '../../page/load/load'
 import { patientFilters } from '../../patient/patientFilters'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { isolated } from '../../util/text/text'
 import type { Uses } from '../frame/services'
 import { attributeText, wordsOf } from './patientTexts'
 
@@ -104,7 +105,7 @@ export class PatientProfileController {
         .filter(Boolean)
         .join(', '),
       // A district is often named after its chief village.
-      addressLine: [...new Set(parts.filter(Boolean))].join(', '),
+      addressLine: [...new Set(parts.filter(Boolean))].map(part => isolated(String(part))).join(', '),
       showsDateOfBirth: showDOB !== false && patient.birthdate !== undefined,
       attributes: attributesOf(patient, patientAttributes, text => this.services.$zanvikTranslate.translate(text)),
       relationships: (related.data.results ?? []).map(one => this.relationshipOf(one as Relationship)),

@@ -12,7 +12,7 @@ export function Facts({ facts }: { facts: readonly Fact[] }) {
       {facts.map(([label, value]) => (
         <li key={label}>
           <span className="soft">{translate(label)} : </span>
-          {value}
+          <bdi>{value}</bdi>
         </li>
       ))}
     </ul>

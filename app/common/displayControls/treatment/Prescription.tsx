@@ -1,7 +1,9 @@
 import { observer } from 'mobx-react-lite'
 import type { DrugOrderViewModel } from '../../domain/orders/drugs/drugOrderViewModel'
+import { NotShown } from '../../page/load/Loaded'
 import { widget } from '../../page/screen'
 import { DateUtil } from '../../util/dates/dateUtil'
+import { isolated } from '../../util/text/text'
 import { ControlFrame } from '../frame/ControlFrame'
 import { Line } from '../frame/Line'
 import { NotSentYet } from '../frame/marks'
@@ -28,7 +30,9 @@ const Particulars = observer(({ controller }: { controller: PrescriptionControll
       {Object.entries(particulars).map(([label, value]) => (
         <li key={label}>
           <span className="soft">{label}</span>
-          <strong>{String(value ?? '')}</strong>
+          <strong>
+            <bdi>{String(value ?? '')}</bdi>
+          </strong>
         </li>
       ))}
     </ul>
@@ -41,7 +45,7 @@ function PrescribedDrug({ order, number }: { order: DrugOrderViewModel; number: 
   return (
     <Line
       cells={COLUMNS.length}
-      note={order.additionalInstructions && `Treatment Notes: ${order.additionalInstructions}`}
+      note={order.additionalInstructions && `Treatment Notes: ${isolated(order.additionalInstructions)}`}
     >
       <td>{number}.</td>
       <th scope="row">
@@ -85,9 +89,12 @@ function Treatment({ orders }: { orders: readonly DrugOrderViewModel[] }) {
   )
 }
 
+/** On paper the room stays free, to be written on. */
+const NoDrugs = () => !usePrinting() && <NotShown state="empty" empty="NO_DRUGS_IN_LATEST_VISIT_KEY" />
+
 /** The drug orders of one visit, as the patient takes them to the pharmacy. */
 export const Prescription = widget(PrescriptionController, ({ controller }) => (
   <ControlFrame load={controller.orders} above={<Particulars controller={controller} />}>
-    {orders => orders.length > 0 && <Treatment orders={orders} />}
+    {orders => (orders.length > 0 ? <Treatment orders={orders} /> : <NoDrugs />)}
   </ControlFrame>
 ))

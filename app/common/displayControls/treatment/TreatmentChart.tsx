@@ -31,7 +31,8 @@ export function TreatmentChart({ schedule: { fromDate, toDate, days, drugs } }: 
         columns={drugs}
         columnHead={drug => (
           <>
-            {drug.orders[0]?.getDisplayName()} {drug.isActive() && <span className="tag good">{active}</span>}
+            <bdi>{drug.orders[0]?.getDisplayName()}</bdi>{' '}
+            {drug.isActive() && <span className="tag good">{active}</span>}
           </>
         )}
         cell={({ date }, drug) => marks[drug.getStatusOnDate(date)]}

@@ -9,8 +9,9 @@ import { Signature } from '../frame/Signature'
 import type { Course } from './mergeContinuousTreatments'
 import type { TreatmentSection, TreatmentSettings } from './treatmentController'
 
-export const Struck = ({ when, children }: { when: boolean; children: ReactNode }) =>
-  when ? <s>{children}</s> : children
+export const Struck = ({ when, children }: { when: boolean; children: ReactNode }) => (
+  <bdi>{when ? <s>{children}</s> : children}</bdi>
+)
 
 /** Whether the drug is taken now, or will be. */
 export function TakenMark({ orders }: { orders: readonly DrugOrderViewModel[] }) {

@@ -12,7 +12,7 @@ import { Sign } from '../frame/marks'
 import { usePrinting } from '../frame/printing'
 import type { Uses } from '../frame/services'
 
-interface Services extends Uses<'navigation'> {
+interface Services extends Uses<'navigation' | 'offlineService'> {
   readonly patientVisitHistoryService: {
     getVisitHistory(patientUuid: string): Promise<VisitHistory>
   }
@@ -32,6 +32,11 @@ class VisitsController {
     private readonly services: Services,
     readonly inputs: Inputs,
   ) {}
+
+  /** Only the server opens visits, so a device may hold today's consultation and no visit. */
+  get noVisits(): string {
+    return this.services.offlineService.isOfflineApp() ? 'NO_VISITS_ON_DEVICE_KEY' : 'No Visits for this patient.'
+  }
 
   openVisit({ uuid }: Visit): Promise<void> {
     return this.services.navigation.go('patient.dashboard.visit', { visitUuid: uuid })
@@ -70,7 +75,7 @@ export const VisitsTable = widget(
   observer(({ controller }: { controller: VisitsController }) => {
     const { params, title = params?.title ?? 'Visits', details } = controller.inputs
     return (
-      <ControlFrame title={title} details={details} load={controller.visits} empty="No Visits for this patient.">
+      <ControlFrame title={title} details={details} load={controller.visits} empty={controller.noVisits}>
         {visits => (
           <table className="lines">
             {visits.slice(0, params?.maximumNoOfVisits ?? 4).map(visit => (

@@ -5,6 +5,7 @@ import { DateUtil } from '../../util/dates/dateUtil'
 import { escapeMarkup } from '../../util/text/escapeMarkup'
 import { ageParts } from './ageParts'
 import { identifierText } from './identifierText'
+import { JPEG } from './photo'
 
 interface AttributeType {
   readonly uuid: string
@@ -96,7 +97,9 @@ export class PatientMapper {
       ...(patient.identifiers?.length ? { identifier: identifierText(patient) } : {}),
       ...(birthdate && { birthdate }),
       ...(registrationDate && { registrationDate }),
-      image: this.sources.patientImageUrlByPatientUuid + encodeURIComponent(patient.uuid),
+      image: patient.image
+        ? JPEG + patient.image
+        : this.sources.patientImageUrlByPatientUuid + encodeURIComponent(patient.uuid),
     }
   }
 

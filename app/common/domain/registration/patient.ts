@@ -1,4 +1,5 @@
 import { observable } from 'mobx'
+import { JPEG } from '../patient/photo'
 import type { Identifier } from './identifier'
 import type { Identifiers } from './identifiers'
 import { type Relationship, RelationshipRow } from './relationships'
@@ -62,7 +63,6 @@ export interface PatientForm {
 }
 
 export const PLACEHOLDER = '../images/blank-user.gif'
-export const JPEG = 'data:image/jpeg;base64,'
 
 const text = (...values: readonly unknown[]): string => String(values.find(Boolean) ?? '')
 

@@ -1,4 +1,5 @@
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { isolated } from '../../util/text/text'
 
 interface ProviderProps {
   creatorName?: string | null
@@ -8,7 +9,8 @@ interface ProviderProps {
 
 /** Who recorded something, for whom, and at what time. */
 export function ProviderDirective({ creatorName, providerName, providerDate }: ProviderProps) {
-  const creator = creatorName && providerName && creatorName !== providerName ? `${creatorName} on behalf of ` : ''
+  const creator =
+    creatorName && providerName && creatorName !== providerName ? `${isolated(creatorName)} on behalf of ` : ''
   const time = providerDate ? ` ${DateUtil.formatTime(providerDate)} ` : ''
-  return <span>{`${creator}${providerName ?? ''}${time}`}</span>
+  return <span>{`${creator}${isolated(providerName ?? '')}${time}`}</span>
 }

@@ -22,7 +22,10 @@ export const ImpressionsPanel = observer(function ImpressionsPanel({ title, impr
       <h2>{title}</h2>
       {sourceObs.map(({ uuid, providers, observationDateTime, value }) => (
         <p key={uuid ?? value}>
-          <strong>{providers?.[0]?.name}</strong> ({DateUtil.formatDateWithoutTime(observationDateTime)}): {value}
+          <strong>
+            <bdi>{providers?.[0]?.name}</bdi>
+          </strong>{' '}
+          ({DateUtil.formatDateWithoutTime(observationDateTime)}): <bdi>{value}</bdi>
         </p>
       ))}
       {load.state !== 'shown' && <NotShown state={load.state} onRetry={() => load.run()} />}

@@ -6,6 +6,7 @@ import { Button } from '../../ui/Button'
 import { Icon } from '../../ui/Icon'
 import { Bar, IconButton } from '../../ui/page'
 import { DateUtil } from '../../util/dates/dateUtil'
+import { isolated } from '../../util/text/text'
 import { FileNotShown, StoredImage } from '../display/StoredImage'
 import { isPdf } from '../display/storedFiles'
 import type { GalleryController, GalleryImage } from './galleryController'
@@ -90,7 +91,7 @@ export const ZkGalleryPane = observer(function ZkGalleryPane({ gallery }: Props)
   const translate = useTranslate()
   const { activeImage: image, showImpression, inputs } = gallery
   const { name, identifier } = inputs.patient ?? {}
-  const title = [name, identifier && `(${identifier})`].filter(Boolean).join(' ')
+  const title = [name && isolated(name), identifier && `(${identifier})`].filter(Boolean).join(' ')
   const impressions = image && gallery.impressionsOf(image)
   const back = <IconButton icon="fa-arrow-left" label={translate('BACK_LINK_KEY')} onClick={() => gallery.close()} />
   return (

@@ -105,7 +105,7 @@ it('saves an impression against its picture, and keeps the text when that fails'
   expect([text.value, shown()]).toEqual(['Clear lungs', '/document_images/a.png'])
   restore()
   await press('Add')
-  await screen.findByText(/: Clear lungs/)
+  await screen.findByText('Clear lungs', { selector: 'p *' })
   expect([text.value, screen.queryByRole('alert')]).toEqual(['', null])
   expect(screen.getByTitle('has impression')).toBeTruthy()
   await press('GALLERY_NEXT_KEY')

@@ -23,7 +23,7 @@ export class PatientService implements PatientDomainService {
   private async stored(uuid: string): Promise<PatientRecord> {
     const profile = await storeOf(this.services).getPatientByUuid(uuid)
     if (!profile) throw new NotOnDevice(`The patient ${uuid} is not on this device`)
-    return profile.patient
+    return profile.image ? { ...profile.patient, image: profile.image } : profile.patient
   }
 
   search(query?: string, offset?: number, identifier?: string) {

@@ -111,6 +111,11 @@ export class Container {
     this.change(this.state.data, [], { form: this.access() })
   }
 
+  /** Shows or hides the marks of what is wrong. The next change shows them in any case. */
+  showMarks(marked: boolean): void {
+    this.show({ marked })
+  }
+
   get controls(): readonly ControlDefinition[] {
     return this.properties.metadata.controls
   }
