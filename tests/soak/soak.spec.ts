@@ -83,4 +83,5 @@ test('a device that is killed again and again over a bad network loses and doubl
   expectNoHarm(throughServices, [12, 14]))
 
 test('nor does it lose, double or misplace what its screens have confirmed', () =>
-  expectNoHarm(throughScreens(builtFolder()), [1]))
+  // Short lives: the first at the desk, the others in the clinic.
+  expectNoHarm({ ...throughScreens(builtFolder()), killedBetween: [3, 4] }, [5]))

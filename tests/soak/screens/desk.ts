@@ -30,6 +30,7 @@ async function register({ ledger, page }: Turn): Promise<string> {
   const change = ledger.numberFor()
   await openNewPatient(page)
   await fillInPatient(page, 'Asha')
+  await page.getByLabel('Years').fill('34')
   await middleName.write(page, change, false)
   await page.locator('#familyName').fill(newcomerOf(change))
   const uuid = await ledger.register(change, newcomerOf(change), async () => {

@@ -37,6 +37,16 @@ export interface PatientProfileRequest {
 
 const SERVER_DATE_TIME = 'YYYY-MM-DDTHH:mm:ss.SSSZZ'
 
+/**
+ * The server keeps the day that the moment has in its own time zone, where the device's evening may be tomorrow: a
+ * child born today would be unborn. So no birth date goes out with an hour later than noon.
+ */
+function birthdateText(birthdate: DateValue): string | undefined {
+  const moment = DateUtil.parse(birthdate)
+  const noon = moment && new Date(moment.getFullYear(), moment.getMonth(), moment.getDate(), 12)
+  return DateUtil.getDateTimeInSpecifiedFormat(noon && noon < moment ? noon : birthdate, SERVER_DATE_TIME) ?? undefined
+}
+
 export class CreatePatientRequestMapper {
   constructor(private readonly currentDate: Date) {}
 
@@ -77,13 +87,10 @@ export class CreatePatientRequestMapper {
 
   /** A patient whose birth date nobody knows gets the one that the age gives. */
   getBirthdate(birthdate: DateValue, age: TypedAge | null | undefined): string | undefined {
-    if (birthdate) return DateUtil.getDateTimeInSpecifiedFormat(birthdate, SERVER_DATE_TIME) ?? undefined
+    if (birthdate) return birthdateText(birthdate)
     if (!age) return undefined
     const afterDays = DateUtil.subtractDays(this.currentDate, age.days)
-    return DateUtil.getDateTimeInSpecifiedFormat(
-      DateUtil.subtractYears(DateUtil.subtractMonths(afterDays, age.months), age.years),
-      SERVER_DATE_TIME,
-    )
+    return birthdateText(DateUtil.subtractYears(DateUtil.subtractMonths(afterDays, age.months), age.years))
   }
 
   setImage<T extends PatientProfileRequest>(patient: Pick<PatientForm, 'getImageData'>, request: T): T {
