@@ -4,8 +4,9 @@ const within = (share: number) => (times: readonly number[]) =>
 
 export const median = within(0.5)
 export const p95 = within(0.95)
+export const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 
-const DECIMALS = { ms: 1, s: 2, x: 2, KB: 0 }
+const DECIMALS = { ms: 1, s: 2, x: 2, KB: 0, MB: 1 }
 
 /** One line of a measurement: `name: value unit`. */
 export const report = (name: string, value: number, unit: keyof typeof DECIMALS) =>

@@ -2,6 +2,7 @@
  * A browser on a machine of a fifth of the speed: the whole browser, workers included, is stopped and continued in
  * turns, running 4 of every 20 ms. The browser's own throttling leaves workers alone.
  */
+import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import { type Browser, type BrowserContext, chromium } from '@playwright/test'
 import { MEASURED, withBrowser } from './browser'
@@ -32,15 +33,26 @@ interface SlowBrowser {
   readonly slowly: Slowly
 }
 
+function leadsGroup(id: number): boolean {
+  try {
+    return process.kill(-id, 0)
+  } catch {
+    return false
+  }
+}
+
 /** `group` is the browser's first process, which leads all its others. */
 async function withTurns<T>(group: number | undefined, work: (slowly: Slowly) => Promise<T>): Promise<T> {
   if (!group) throw new Error('The browser has no process to slow down')
+  if (!leadsGroup(group)) throw new Error('This browser cannot be slowed down: another process leads its group')
   const flag = new Int32Array(new SharedArrayBuffer(4))
   const set = (value: number) => {
     Atomics.store(flag, 0, value)
     Atomics.notify(flag, 0)
   }
   const turns = new Worker(TURNS, { eval: true, workerData: { group, flag } })
+  // The turns end by themselves when the browser has gone.
+  const ended = once(turns, 'exit')
   const slowly: Slowly = async part => {
     set(SLOW)
     try {
@@ -53,7 +65,7 @@ async function withTurns<T>(group: number | undefined, work: (slowly: Slowly) =>
     return await work(slowly)
   } finally {
     set(OVER)
-    await new Promise(resolve => turns.once('exit', resolve))
+    await ended
   }
 }
 

@@ -1,23 +1,20 @@
 /** A consultation on a slow device: 100 saved observations in its open template, and 500 tests to order from. */
-
 import assert from 'node:assert/strict'
 import type { Locator, Page } from '@playwright/test'
 import type { ConceptRecord } from '../../app/common/records/metadata'
-import { createServer, type SandboxServer } from '../../sandbox/server'
+import type { SandboxServer } from '../../sandbox/server'
 import { cases } from '../../sandbox/server/hospital/cases'
 import { Chart } from '../../sandbox/server/hospital/cases/chart'
 import { conceptNamed } from '../../sandbox/server/hospital/dictionary'
 import { uuidOf } from '../../sandbox/server/hospital/seed'
-import { openPatient, reachPatientList } from '../../tests/clinicalSteps'
+import { openPatient } from '../../tests/clinicalSteps'
 import { told } from '../../tests/consultation/records'
 import { openBoard } from '../../tests/consultation/steps'
-import { platforms } from '../../tests/platforms'
 import { button } from '../../tests/roles'
-import { buildAside } from '../../tools/build'
-import { servedFolders } from '../../tools/servedFolders'
 import { median, p95, report } from '../measuring/figures'
-import { untilPainted } from '../measuring/painted'
-import { type Slowly, withSlowProfile } from '../measuring/slow'
+import { waitAfterPress } from '../measuring/painted'
+import type { Slowly } from '../measuring/slow'
+import { builtServer, withBrowserApp } from './browserApp'
 
 const [OBSERVATIONS, CATEGORIES, TESTS_EACH] = [100, 5, 100]
 const [OPENINGS, ROUNDS, ORDERS, SAVES] = [5, 5, 40, 21]
@@ -119,11 +116,7 @@ async function expectArrival({ hospital }: SandboxServer, page: Page): Promise<v
 }
 
 async function measure(page: Page, slowly: Slowly): Promise<void> {
-  const timed: Timed = async (target, shows) => {
-    const element = await target.elementHandle()
-    assert.ok(element)
-    return slowly(() => element.evaluate(untilPainted, shows))
-  }
+  const timed: Timed = (target, shows) => slowly(() => waitAfterPress(target, shows))
   report('opens', median(await openings(page, timed)), 'ms')
   const changes = await boardChanges(page, timed)
   report('board p95', p95(changes.map(([, time]) => time)), 'ms')
@@ -134,16 +127,11 @@ async function measure(page: Page, slowly: Slowly): Promise<void> {
 }
 
 export async function run(): Promise<void> {
-  const server = createServer({ patients: 20, ...servedFolders(await buildAside()) })
+  const server = await builtServer(20)
   prepare(server)
-  const sandbox = { server, address: await server.listen(), tablet: '' }
-  await withSlowProfile(async (profile, slowly) => {
-    profile.setDefaultTimeout(120_000)
-    const page = await profile.newPage()
-    await reachPatientList(page, sandbox, platforms.find(({ name }) => name === 'browser app') ?? 'online')
+  await withBrowserApp(server, 'Clinical', async (page, slowly) => {
     await openPatient(page, person.givenName)
     await measure(page, slowly)
     await expectArrival(server, page)
   })
-  await server.close()
 }

@@ -5,20 +5,16 @@
 import { cpSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { createServer } from '../../sandbox/server'
 import { Chart, drug, obs, vitals } from '../../sandbox/server/hospital/cases/chart'
 import { conceptNamed } from '../../sandbox/server/hospital/dictionary'
 import { medicines } from '../../sandbox/server/hospital/dictionary/medicines'
 import type { Hospital } from '../../sandbox/server/hospital/hospital'
 import { inventedResult } from '../../sandbox/server/hospital/ordering/laboratory'
 import { Dice } from '../../sandbox/server/hospital/seed'
-import { openPatient, reachPatientList } from '../../tests/clinicalSteps'
-import { platforms } from '../../tests/platforms'
-import { buildAside } from '../../tools/build'
-import { servedFolders } from '../../tools/servedFolders'
+import { openPatient } from '../../tests/clinicalSteps'
 import { median, report } from '../measuring/figures'
-import { untilPainted } from '../measuring/painted'
-import { withSlowProfile } from '../measuring/slow'
+import { waitAfterPress } from '../measuring/painted'
+import { builtServer, withBrowserApp } from './browserApp'
 
 const ROUNDS = 5
 const numberOfVisits = 60
@@ -117,28 +113,19 @@ function pressOnceThere(selector: string): void {
 }
 
 export async function run(): Promise<void> {
-  const built = await buildAside()
-  const server = createServer({
-    patients: 20,
-    configuration: configurationIn(join(built, 'configuration')),
-    ...servedFolders(built),
-  })
+  const server = await builtServer(20, built => configurationIn(join(built, 'configuration')))
   writeRecord(server.hospital)
-  const sandbox = { server, address: await server.listen(), tablet: '' }
-  await withSlowProfile(async (profile, slowly) => {
-    const page = await profile.newPage()
-    await reachPatientList(page, sandbox, platforms.find(({ name }) => name === 'browser app') ?? 'online')
+  await withBrowserApp(server, 'Clinical', async (page, slowly) => {
     await openPatient(page, PATIENT.familyName)
     for (const [name, { opens, shows }] of Object.entries(CONTROLS)) {
       const times = []
       while (times.length < ROUNDS) {
         if (opens) await page.evaluate(pressOnceThere, opens)
-        times.push(await slowly(() => tabOf(page, name).evaluate(untilPainted, shows)))
+        times.push(await slowly(() => waitAfterPress(tabOf(page, name), shows)))
         await tabOf(page, 'nothing').click()
         await page.locator('.control').waitFor({ state: 'detached' })
       }
       report(name, median(times), 'ms')
     }
   })
-  await server.close()
 }

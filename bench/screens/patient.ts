@@ -1,15 +1,14 @@
 /** How soon a patient with a long record stands on a slow device that holds many, from the press in the list. */
+import assert from 'node:assert/strict'
 import { randomUUID } from 'node:crypto'
 import type { Locator, Page } from '@playwright/test'
-import { createServer } from '../../sandbox/server'
 import { Chart, diagnosis, drug, obs, vitals } from '../../sandbox/server/hospital/cases/chart'
 import type { Hospital } from '../../sandbox/server/hospital/hospital'
-import { expectPatientList, openPatient } from '../../tests/clinicalSteps'
-import { logIn } from '../../tests/steps'
-import { buildAside } from '../../tools/build'
-import { servedFolders } from '../../tools/servedFolders'
+import { openPatient } from '../../tests/clinicalSteps'
 import { median, report } from '../measuring/figures'
-import { type Slowly, withSlowProfile } from '../measuring/slow'
+import { pressOf, waitsAfter } from '../measuring/painted'
+import type { Slowly } from '../measuring/slow'
+import { builtServer, withBrowserApp } from './browserApp'
 
 const PATIENTS = 10_000
 const VISITS = 50
@@ -18,7 +17,7 @@ const ROUNDS = 5
 const TYPING = 1500
 const FAMILY = { familyName: 'Luitel', gender: 'F', ageInDays: 20_000 } as const
 
-/** The others' past encounters would be a download of an hour, and no screen here reads them. */
+/** The others' past encounters would be a long download, and no screen here reads them. */
 function leaveOutPastEncounters({ log }: Hospital): void {
   const start = randomUUID()
   const after = log.after.bind(log)
@@ -42,70 +41,41 @@ function writeRecord(hospital: Hospital): void {
   }
 }
 
-/**
- * Runs in the page: presses, and answers when the patient's head and when all of a new screen's sections were painted.
- */
-async function pressAndWatch(target: HTMLElement): Promise<{ header: number; sections: number }> {
-  const before = document.querySelector('main')
-  const start = performance.now()
-  const [header = 0, sections = 0] = await Promise.all(
-    ['.bar .patient-context', 'main:has(.control):not(:has([data-state=loading]))'].map(
-      (selector, place) =>
-        new Promise<number>(done => {
-          const observer = new MutationObserver(() => {
-            const found = document.querySelector(selector)
-            if (!found || found === before) return
-            observer.disconnect()
-            requestAnimationFrame(() => setTimeout(() => done(performance.now() - start)))
-          })
-          observer.observe(document, { childList: true, subtree: true, attributes: true })
-          if (place === 1) target.click()
-        }),
-    ),
-  )
-  if (document.querySelector('[data-state=failed]')) throw new Error('A section has failed')
-  return { header, sections }
-}
+const HEADER = '.bar .patient-context'
+const SECTIONS = 'main:has(.control):not(:has([data-state=loading]))'
 
 /** On a page that is loaded afresh, and has shown no patient yet. */
-async function round(page: Page, slowly: Slowly, address: string) {
-  const press = async (target: Locator) => {
-    const element = await target.elementHandle()
-    return slowly(async () => element?.evaluate(pressAndWatch))
+async function round(page: Page, slowly: Slowly) {
+  const press = async (target: Locator, ...shows: string[]) => {
+    await target.waitFor()
+    const times = await slowly(() => waitsAfter(page, pressOf(target), shows))
+    assert.equal(await page.locator('[data-state=failed]').count(), 0, 'A section has failed')
+    return times
   }
+  const list = new URL('index.html', page.url()).href
   await page.goto('about:blank')
-  await page.goto(`${address}/clinical/index.html`)
+  await page.goto(list)
   await page.locator('#patientIdentifier').fill(FAMILY.familyName)
   await page.waitForTimeout(TYPING)
   await page.getByRole('button', { name: 'Search' }).click()
   await page.getByRole('heading', { name: 'Recent Patients' }).waitFor({ state: 'detached' })
-  const dashboard = await press(page.getByRole('button', { name: 'Devaki' }))
+  const [header, sections] = await press(page.getByRole('button', { name: 'Devaki' }), HEADER, SECTIONS)
   await page.locator('#Visits td button').nth(1).click()
   await page.locator('main.visit:has(.control):not(:has([data-state=loading]))').waitFor()
-  const visit = await press(page.getByRole('button', { name: 'Next visit' }))
-  return { header: dashboard?.header, 'all sections': dashboard?.sections, 'next visit': visit?.sections }
+  const [visit] = await press(page.getByRole('button', { name: 'Next visit' }), SECTIONS)
+  return { header, 'all sections': sections, 'next visit': visit }
 }
 
 export async function run(): Promise<void> {
-  const server = createServer({ patients: PATIENTS, ...servedFolders(await buildAside()) })
+  const server = await builtServer(PATIENTS)
   leaveOutPastEncounters(server.hospital)
   writeRecord(server.hospital)
-  const address = await server.listen()
-  await withSlowProfile(async (profile, slowly) => {
-    profile.setDefaultTimeout(600_000)
-    const page = await profile.newPage()
-    await page.goto(address)
-    await logIn(page, 'nurse', 'Nurse123')
-    await page.getByRole('dialog').filter({ hasText: 'Data Sync Complete' }).getByRole('button').click()
-    await page.getByRole('link', { name: 'Clinical' }).click()
-    profile.setDefaultTimeout(60_000)
-    await expectPatientList(page)
+  await withBrowserApp(server, 'Clinical', async (page, slowly) => {
     // The last of them has arrived too.
     await openPatient(page, server.hospital.population.at(PATIENTS - 1).identifier)
     const rounds: Awaited<ReturnType<typeof round>>[] = []
-    while (rounds.length < ROUNDS) rounds.push(await round(page, slowly, address))
+    while (rounds.length < ROUNDS) rounds.push(await round(page, slowly))
     for (const name of ['header', 'all sections', 'next visit'] as const)
       report(name, median(rounds.map(times => times[name] ?? Number.NaN)), 'ms')
   })
-  await server.close()
 }

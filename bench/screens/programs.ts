@@ -1,14 +1,12 @@
 /** The page of a patient with ten enrolments of six states and five attributes, in the browser app on a slow device. */
 import assert from 'node:assert/strict'
 import type { Page } from '@playwright/test'
-import { createServer, type SandboxServer } from '../../sandbox/server'
+import type { SandboxServer } from '../../sandbox/server'
 import { programs } from '../../sandbox/server/hospital/programs/catalogue'
 import { enrolInThePast } from '../../sandbox/server/hospital/programs/pastEnrolments'
-import { logIn, reachLauncher } from '../../tests/steps'
-import { buildAside } from '../../tools/build'
-import { servedFolders } from '../../tools/servedFolders'
 import { median, report } from '../measuring/figures'
-import { type Slowly, withSlowProfile } from '../measuring/slow'
+import type { Slowly } from '../measuring/slow'
+import { builtServer, withBrowserApp } from './browserApp'
 
 const ENROLMENTS = 10
 const STATES = 6
@@ -71,21 +69,15 @@ async function opening(page: Page, server: SandboxServer, slowly: Slowly) {
 }
 
 export async function run(): Promise<void> {
-  const server = createServer({ patients: 20, ...servedFolders(await buildAside()) })
-  const address = await server.listen()
+  const server = await builtServer(20)
   const patient = server.hospital.population.uuidAt(1)
   enrolMany(server, patient)
-  await withSlowProfile(async (profile, slowly) => {
-    const page = await profile.newPage()
+  await withBrowserApp(server, 'Clinical', async (page, slowly) => {
     await page.addInitScript(watchPainting)
-    await page.goto(address)
-    await logIn(page, 'doctor', 'Doctor123')
-    await reachLauncher(page)
-    await page.goto(`${address}/clinical/index.html#/default/patient/${patient}/consultationContext`)
+    await page.goto(new URL(`#/default/patient/${patient}/consultationContext`, page.url()).href)
     const times = []
     while (times.length < OPENINGS) times.push(await opening(page, server, slowly))
     report('drawn', median(times.map(({ drawn }) => drawn)), 'ms')
     report('edit', median(times.map(({ edit }) => edit)), 'ms')
   })
-  await server.close()
 }

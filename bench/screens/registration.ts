@@ -4,50 +4,25 @@
  * save 1000.
  */
 import type { Page } from '@playwright/test'
-import { createServer } from '../../sandbox/server'
-import { fillInPatient, openRegistration } from '../../tests/registration/steps'
-import { logIn, reachLauncher } from '../../tests/steps'
-import { buildAside } from '../../tools/build'
-import { servedFolders } from '../../tools/servedFolders'
+import { fillInPatient } from '../../tests/registration/steps'
 import { median, p95, report } from '../measuring/figures'
-import { type Slowly, withSlowProfile } from '../measuring/slow'
-
-declare const painted: Promise<number>
+import { waitAfter, waitsOfTyping } from '../measuring/painted'
+import type { Slowly } from '../measuring/slow'
+import { builtServer, withBrowserApp } from './browserApp'
 
 const NAMES = ['Mee', 'Kumar', 'Sam', 'Devi', 'Ra']
 const TYPED = 'Chandrakala Devi'
 
-/** Runs in the page: from the next key until a new element of this kind is painted, or else the key's own letter. */
-function watchNextKey(selector: string | undefined): void {
-  const before = selector && document.querySelector(selector)
-  const pressed = new Promise<Event>(done => addEventListener('keydown', done, { once: true, capture: true }))
-  const drawn = new Promise(done => {
-    if (!selector) return addEventListener('input', done, { once: true })
-    new MutationObserver((_, observer) => {
-      const now = document.querySelector(selector)
-      if (now && now !== before) done(observer.disconnect())
-    }).observe(document, { childList: true, subtree: true })
-  })
-  const time = drawn
-    .then(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))))
-    .then(async () => performance.now() - (await pressed).timeStamp)
-  Object.assign(window, { painted: time })
-}
-
 /** One patient's way through the desk. */
 async function round(page: Page, slowly: Slowly, name: string) {
-  const press = async (key: string, selector?: string) => {
-    await page.evaluate(watchNextKey, selector)
-    return slowly(() => page.keyboard.press(key).then(() => page.evaluate(() => painted)))
-  }
+  const press = (key: string, shows: string) => slowly(() => waitAfter(page, () => page.keyboard.press(key), shows))
   await page.getByLabel('Name', { exact: true }).fill(name)
   const search = await press('Enter', '.search-results tbody tr')
   await page.getByRole('link', { name: 'New patient' }).focus()
   const formOpens = await press('Enter', '#givenName')
   await fillInPatient(page, '')
   await page.locator('#givenName').focus()
-  const keys = []
-  for (const letter of TYPED) keys.push(await press(letter))
+  const keys = await slowly(() => waitsOfTyping(page, TYPED))
   await page.locator('#cityVillage').fill('k')
   const suggestions = await press('h', '[role=option]')
   await page.keyboard.press('Enter')
@@ -59,19 +34,10 @@ async function round(page: Page, slowly: Slowly, name: string) {
 }
 
 export async function run(): Promise<void> {
-  const server = createServer({ patients: 10_000, ...servedFolders(await buildAside()) })
-  const address = await server.listen()
   const rounds: Awaited<ReturnType<typeof round>>[] = []
-  await withSlowProfile(async (profile, slowly) => {
-    const page = await profile.newPage()
-    await page.goto(address)
-    await logIn(page, 'nurse', 'Nurse123')
-    await page.getByText('Data Sync Complete').waitFor({ timeout: 900_000 })
-    await reachLauncher(page)
-    await openRegistration(page)
+  await withBrowserApp(await builtServer(10_000), 'Registration', async (page, slowly) => {
     for (const name of NAMES) rounds.push(await round(page, slowly, name))
   })
-  await server.close()
   report('search', median(rounds.map(({ search }) => search)), 'ms')
   report('form opens', median(rounds.map(({ formOpens }) => formOpens)), 'ms')
   report('form opens for the first time', rounds[0]?.formOpens ?? Number.NaN, 'ms')

@@ -1,11 +1,10 @@
 /** A morning on a slow device that is set up: how soon the login can be used, and how soon after it the launcher. */
 import type { BrowserContext, Page } from '@playwright/test'
-import { createServer, type SandboxServer } from '../../sandbox/server'
+import type { SandboxServer } from '../../sandbox/server'
 import { enterHost, fillInLogin, logIn, reachLauncher } from '../../tests/steps'
-import { buildAside } from '../../tools/build'
-import { servedFolders } from '../../tools/servedFolders'
 import { median, report } from '../measuring/figures'
 import { type Slowly, withSlowProfile } from '../measuring/slow'
+import { builtServer } from './browserApp'
 
 const MORNINGS = 5
 const PLATFORMS = { tablet: '/android_asset/www/', 'browser app': '/' }
@@ -69,7 +68,7 @@ const measure = (server: SandboxServer, root: string) =>
 
 /** The first two lines are those of the slower platform. */
 export async function run(): Promise<void> {
-  const server = createServer({ patients: 200, ...servedFolders(await buildAside()) })
+  const server = await builtServer(200)
   const origin = await server.listen()
   const results = []
   for (const [name, path] of Object.entries(PLATFORMS))

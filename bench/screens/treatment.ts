@@ -1,20 +1,15 @@
 /** The medication tab on a slow device, for a patient with a long record and many drugs. */
 import type { Page } from '@playwright/test'
-import { createServer } from '../../sandbox/server'
 import { Chart, drug, vitals } from '../../sandbox/server/hospital/cases/chart'
 import { medicines } from '../../sandbox/server/hospital/dictionary/medicines'
 import type { Hospital } from '../../sandbox/server/hospital/hospital'
-import { openPatient, reachPatientList } from '../../tests/clinicalSteps'
+import { openPatient } from '../../tests/clinicalSteps'
 import { openBoard, openConsultation } from '../../tests/consultation/steps'
-import { platforms } from '../../tests/platforms'
 import { acceptDrug, field, fillInDose, form } from '../../tests/treatment/steps'
-import { buildAside } from '../../tools/build'
-import { servedFolders } from '../../tools/servedFolders'
 import { median, p95, report } from '../measuring/figures'
-import { untilPainted } from '../measuring/painted'
-import { type Slowly, withSlowProfile } from '../measuring/slow'
-
-declare const keyTimes: number[]
+import { waitAfterPress, waitsOfTyping } from '../measuring/painted'
+import type { Slowly } from '../measuring/slow'
+import { builtServer, withBrowserApp } from './browserApp'
 
 const [ENCOUNTERS, ACTIVE, NEW_LINES, ROUNDS] = [200, 20, 10, 5]
 const PATIENT = {
@@ -35,17 +30,6 @@ function writeRecord(hospital: Hospital): void {
   }
 }
 
-/** Runs in the page: from each key until the frame after it. */
-function watchKeys(): void {
-  const times: number[] = []
-  document.addEventListener(
-    'keydown',
-    ({ timeStamp }) => requestAnimationFrame(() => setTimeout(() => times.push(performance.now() - timeStamp))),
-    true,
-  )
-  Object.assign(window, { keyTimes: times })
-}
-
 /** Adds the lines; the times of all presses of "Add". */
 async function addLines(page: Page, slowly: Slowly): Promise<number[]> {
   const times = []
@@ -53,7 +37,7 @@ async function addLines(page: Page, slowly: Slowly): Promise<number[]> {
     await acceptDrug(page, `Mixture ${line}`)
     await fillInDose(page, '1', '5')
     const add = form(page).getByRole('button', { name: 'Add', exact: true })
-    times.push(await slowly(() => add.evaluate(untilPainted, `#new-drug-orders li:nth-child(${line})`)))
+    times.push(await slowly(() => waitAfterPress(add, `#new-drug-orders li:nth-child(${line})`)))
   }
   return times
 }
@@ -61,7 +45,7 @@ async function addLines(page: Page, slowly: Slowly): Promise<number[]> {
 async function open(page: Page, slowly: Slowly): Promise<number> {
   await openBoard(page, 'Diagnosis')
   const tab = page.getByRole('navigation').getByRole('button', { name: 'Medication', exact: true })
-  return slowly(() => tab.evaluate(untilPainted, `.drug-history li:nth-child(${ACTIVE})`))
+  return slowly(() => waitAfterPress(tab, `.drug-history li:nth-child(${ACTIVE})`))
 }
 
 async function type(page: Page, slowly: Slowly): Promise<number[]> {
@@ -72,21 +56,18 @@ async function type(page: Page, slowly: Slowly): Promise<number[]> {
     'Additional Instructions': 'With a glass of warm water',
   }
   await field(page, 'Frequency').selectOption('Twice a day')
-  await page.evaluate(watchKeys)
+  const times = []
   for (const [label, text] of Object.entries(texts)) {
     await field(page, label).focus()
-    await slowly(() => page.keyboard.type(text, { delay: 150 }))
+    times.push(...(await slowly(() => waitsOfTyping(page, text))))
   }
-  return page.evaluate(() => keyTimes)
+  return times
 }
 
 export async function run(): Promise<void> {
-  const server = createServer({ patients: 20, ...servedFolders(await buildAside()) })
+  const server = await builtServer(20)
   writeRecord(server.hospital)
-  const sandbox = { server, address: await server.listen(), tablet: '' }
-  await withSlowProfile(async (profile, slowly) => {
-    const page = await profile.newPage()
-    await reachPatientList(page, sandbox, platforms.find(({ name }) => name === 'browser app') ?? 'online')
+  await withBrowserApp(server, 'Clinical', async (page, slowly) => {
     await openPatient(page, PATIENT.familyName)
     await openConsultation(page)
     report('opens first', await open(page, slowly), 'ms')
@@ -97,5 +78,4 @@ export async function run(): Promise<void> {
     report('key p95', p95(await type(page, slowly)), 'ms')
     report('add', median(adds), 'ms')
   })
-  await server.close()
 }
