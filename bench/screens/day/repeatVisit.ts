@@ -3,6 +3,7 @@ import assert from 'node:assert/strict'
 import type { Locator, Page } from '@playwright/test'
 import type { SandboxServer } from '../../../sandbox/server'
 import { newEncounters, told } from '../../../tests/consultation/records'
+import { button } from '../../../tests/roles'
 import { newDrugOrders } from '../../../tests/treatment/records'
 import { field, form, savedLine } from '../../../tests/treatment/steps'
 import { sum } from '../../measuring/figures'
@@ -15,7 +16,6 @@ const DRUG = 'Paracetamol'
 /** A screen counts when the veil has gone and nothing in it is still loading. */
 const whole = (screen: string) => `body:not(:has(> #overlay.shown)) ${screen}:not(:has([data-state=loading]))`
 
-const button = (place: Page | Locator, name: string) => place.getByRole('button', { name, exact: true })
 const press = (target: Locator, shows?: string) => waitAfter(target.page(), () => target.click(), shows)
 const choose = (list: Locator, option: string) => waitAfter(list.page(), () => list.selectOption(option))
 const type = async (input: Locator, text: string) => (await press(input)) + sum(await waitsOfTyping(input.page(), text))
