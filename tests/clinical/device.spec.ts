@@ -4,9 +4,10 @@ import * as consultation from '../consultation/steps'
 import { platforms } from '../platforms'
 import { watchPrinter } from '../printer'
 import { expectMessage, fillInPatient, openNewPatient, openRegistration, save } from '../registration/steps'
+import { press } from '../roles'
 import { expect, test } from '../sandbox'
 import { expectLauncher } from '../steps'
-import { expectNothingSticksOut, press, section } from './steps'
+import { expectNothingSticksOut, section } from './steps'
 
 for (const platform of platforms) {
   test(`a record is found, read and printed on a ${platform.name} without a network`, async ({

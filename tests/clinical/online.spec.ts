@@ -2,8 +2,9 @@ import type { Locator, Page } from '@playwright/test'
 import { addCases } from '../../sandbox/server/hospital/cases'
 import { expectPatient, openPatient, openTab, reachPatientList } from '../clinicalSteps'
 import { watchPrinter } from '../printer'
+import { press } from '../roles'
 import { expect, test } from '../sandbox'
-import { press, section } from './steps'
+import { section } from './steps'
 
 test.use({ hasTouch: true })
 

@@ -1,7 +1,5 @@
 import { expect, type Page } from '@playwright/test'
 
-export { press } from '../consultation/steps'
-
 /** The area of a dashboard's section, by its title. */
 export const section = (page: Page, title: string) => page.locator(`[id="${title.replaceAll(' ', '-')}"]`)
 

@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { addCases, cases } from '../../sandbox/server/hospital/cases'
 import { openPatient, reachPatientList } from '../clinicalSteps'
 import { platforms } from '../platforms'
+import { press } from '../roles'
 import { expect, test } from '../sandbox'
 import { loseServer } from '../steps'
 import { newEncounters, told } from './records'
@@ -12,7 +13,6 @@ import {
   openBoard,
   openConsultation,
   openTemplate,
-  press,
   save,
 } from './steps'
 

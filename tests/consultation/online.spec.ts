@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { addCases, cases } from '../../sandbox/server/hospital/cases'
 import { expectPatient, expectPatientList, openPatient, reachPatientList } from '../clinicalSteps'
+import { press } from '../roles'
 import { expect, type Sandbox, test } from '../sandbox'
 import { newEncounters, told } from './records'
 import {
@@ -9,7 +10,6 @@ import {
   openBoard,
   openConsultation,
   openTemplate,
-  press,
   pressSave,
   pressTab,
   save,

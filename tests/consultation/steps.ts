@@ -1,10 +1,10 @@
 /** What a clinician does again and again in a consultation. */
+
 import type { Page } from '@playwright/test'
 import { expect } from '../expect'
+import { press } from '../roles'
 
 const boards = (page: Page) => page.getByRole('navigation', { name: 'Parts of the consultation' })
-
-export const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
 export const expectBoard = (page: Page, name: string) =>
   expect(boards(page).getByRole('button', { name, exact: true })).toHaveAttribute('aria-current', 'true')

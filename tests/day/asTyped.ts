@@ -1,12 +1,13 @@
 /** Everywhere else that the woman's awkward texts appear: searches, dialogs, messages, visits, programs and prints. */
 import { expect, type Locator, type Page } from '@playwright/test'
 import { openPatient } from '../clinicalSteps'
-import { backToDashboard, press, pressSave } from '../consultation/steps'
+import { backToDashboard, pressSave } from '../consultation/steps'
 import { control, pressPrint } from '../displays/steps'
 import { accessFindings } from '../everyState/findings'
 import type { Sheet } from '../printer'
 import * as desk from '../registration/steps'
-import { addFreeText, form, pressIn, savedLine } from '../treatment/steps'
+import { press } from '../roles'
+import { addFreeText, form, savedLine } from '../treatment/steps'
 import type { Desk } from './device'
 import { fullName, RIGHT_TO_LEFT, typed } from './typed'
 
@@ -72,14 +73,14 @@ export async function printCards({ page, nextSheet }: Desk) {
 export async function provokeMessages(page: Page) {
   await addFreeText(page, typed.drug)
   await expectDialog(page, `${typed.drug} from`)
-  await pressIn(form(page), 'Clear')
+  await press(form(page), 'Clear')
   const line = savedLine(page, typed.drug)
-  await pressIn(line, 'Stop')
+  await press(line, 'Stop')
   await line.getByLabel('Stop Date').clear()
   await pressSave(page)
   await expectShown(page.locator('.messages'), typed.drug)
-  await pressIn(page.locator('.messages'), 'OK')
-  await pressIn(line, 'Undo')
+  await press(page.locator('.messages'), 'OK')
+  await press(line, 'Undo')
   await expectShown(page.locator('body'), fullName, typed.drug)
 }
 

@@ -7,11 +7,11 @@ import {
   backToDashboard,
   openBoard,
   openConsultation,
-  press,
   save,
 } from '../consultation/steps'
 import { control, pressPrint } from '../displays/steps'
 import * as desk from '../registration/steps'
+import { press } from '../roles'
 import { addFreeText, reviseDose, savedLine } from '../treatment/steps'
 import { expectPrinted, expectShown, provokeMessages } from './asTyped'
 import type { Desk } from './device'

@@ -3,10 +3,11 @@ import { addCases, cases } from '../../sandbox/server/hospital/cases'
 import { openPatient, reachPatientList } from '../clinicalSteps'
 import { openBoard, openConsultation, save } from '../consultation/steps'
 import { platforms } from '../platforms'
+import { press } from '../roles'
 import { expect, test } from '../sandbox'
 import { loseServer, synchronise } from '../steps'
 import { newDrugOrders } from './records'
-import { addFreeText, field, form, pressAdd, pressIn, reviseDose, savedLine } from './steps'
+import { addFreeText, field, form, pressAdd, reviseDose, savedLine } from './steps'
 
 const { person, uuid } = cases.treated
 
@@ -55,11 +56,11 @@ for (const platform of platforms) {
     })
 
     await test.step('one is corrected and one withdrawn; one from the server is stopped and one revised', async () => {
-      await pressIn(page.getByRole('dialog'), 'Revise')
+      await press(page.getByRole('dialog'), 'Revise')
       await field(page, 'Dose').fill('2')
       await pressAdd(page)
-      await pressIn(savedLine(page, 'Honey'), 'Stop')
-      await pressIn(savedLine(page, 'Doxycycline'), 'Stop')
+      await press(savedLine(page, 'Honey'), 'Stop')
+      await press(savedLine(page, 'Doxycycline'), 'Stop')
       await reviseDose(page, savedLine(page, 'Metformin'), '2')
       await save(page)
       await expect(savedLine(page, 'Ginger tea')).toContainText('2 Tablet(s), Twice a day')

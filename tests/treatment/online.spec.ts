@@ -3,6 +3,7 @@ import { addCases, cases } from '../../sandbox/server/hospital/cases'
 import { openPatient, reachPatientList } from '../clinicalSteps'
 import { openBoard, openConsultation, pressSave, pressTab, save } from '../consultation/steps'
 import { watchPrinter } from '../printer'
+import { press } from '../roles'
 import { expect, type Sandbox, test } from '../sandbox'
 import { newDrugOrders } from './records'
 import {
@@ -14,7 +15,6 @@ import {
   history,
   newLines,
   pressAdd,
-  pressIn,
   reviseDose,
   savedLine,
 } from './steps'
@@ -44,7 +44,7 @@ test('new drugs on two tabs reach the server and the paper as the screen has the
   await test.step('"Clear" leaves nothing of what was typed', async () => {
     const typed = { 'Drug Name': 'Para', Dose: '1-2', Duration: '3.', 'Additional Instructions': 'At night' }
     for (const [label, text] of Object.entries(typed)) await field(page, label).fill(text)
-    await pressIn(form(page), 'Clear')
+    await press(form(page), 'Clear')
     for (const label of Object.keys(typed)) await expect(field(page, label)).toHaveValue('')
   })
 
@@ -62,7 +62,7 @@ test('new drugs on two tabs reach the server and the paper as the screen has the
     await page.keyboard.press('Enter')
     await expect(field(page, 'Drug Name')).toBeFocused()
     await chooseDrug(page, 'cetiri')
-    await pressIn(form(page), 'Doses by time of day')
+    await press(form(page), 'Doses by time of day')
     for (const [time, dose] of Object.entries({ Morning: '1', Afternoon: '0', Evening: '2', Duration: '3' }))
       await field(page, time).fill(dose)
     await pressAdd(page)
@@ -70,15 +70,15 @@ test('new drugs on two tabs reach the server and the paper as the screen has the
   })
 
   await test.step('an edit, and one duration for two lines', async () => {
-    await pressIn(newLines(page).first(), 'Edit')
+    await press(newLines(page).first(), 'Edit')
     await expect(field(page, 'and').locator(':checked')).toHaveText('½')
     await field(page, 'Dose').fill('1')
     await pressAdd(page)
-    await pressIn(page.getByRole('main'), 'Change Duration')
+    await press(page.getByRole('main'), 'Change Duration')
     await page.getByRole('checkbox', { name: 'Ginger tea' }).uncheck()
-    await pressIn(page.getByRole('main'), 'Longer')
+    await press(page.getByRole('main'), 'Longer')
     await page.locator('.bulk-duration select').selectOption('Week(s)')
-    await pressIn(page.getByRole('main'), 'Update')
+    await press(page.getByRole('main'), 'Update')
     await expect(newLines(page).locator('.drug-description')).toHaveText([
       '1½ Tablet(s), Thrice a day, After meals, Oral - 1 Week(s)(32 Tablet(s))',
       '1-0-2 Tablet(s), After meals, Oral - 1 Week(s)(21 Tablet(s))',
@@ -91,7 +91,7 @@ test('new drugs on two tabs reach the server and the paper as the screen has the
     await fillInDose(page, '1', '5')
     await pressAdd(page)
     await expect(dialog).toContainText('You can stop the active drug order and create a new one.')
-    await pressIn(dialog, 'Ok')
+    await press(dialog, 'Ok')
     await chooseDrug(page, 'doxy')
     await pressAdd(page)
     await expect(dialog.getByRole('button', { name: 'Refill' })).toBeFocused()
@@ -101,9 +101,9 @@ test('new drugs on two tabs reach the server and the paper as the screen has the
 
   await test.step('an order set of which one drug is taken already', async () => {
     await orderSets.getByLabel('Search').fill('diab')
-    await pressIn(orderSets, 'Add')
+    await press(orderSets, 'Add')
     await expect(dialog.getByRole('listitem')).toContainText(['Metformin'])
-    await pressIn(dialog, 'Close')
+    await press(dialog, 'Close')
     await page.getByRole('checkbox', { name: 'Enalapril' }).check()
   })
 
@@ -140,18 +140,18 @@ test('drugs that are taken are refilled, revised, stopped, voided and dispensed'
   const atServer = await reachMedication(page, sandbox)
   const row = (drug: string) => page.getByRole('region', { name: 'Taken now' }).getByRole('row', { name: drug })
 
-  await pressIn(savedLine(page, 'Paracetamol'), 'Refill')
+  await press(savedLine(page, 'Paracetamol'), 'Refill')
   await reviseDose(page, savedLine(page, 'Amlodipine'), '2')
-  await pressIn(savedLine(page, 'Omeprazole'), 'Dispensed')
-  await pressIn(savedLine(page, 'Metformin'), 'Stop')
-  await pressIn(savedLine(page, 'Doxycycline'), 'Stop')
+  await press(savedLine(page, 'Omeprazole'), 'Dispensed')
+  await press(savedLine(page, 'Metformin'), 'Stop')
+  await press(savedLine(page, 'Doxycycline'), 'Stop')
   await savedLine(page, 'Doxycycline').getByLabel('Reason').selectOption('Side effects')
   await savedLine(page, 'Doxycycline').getByLabel('Notes on the stop').fill('a rash')
 
   await openBoard(page, 'Long-term drugs')
-  await pressIn(row('Metformin'), 'Undo')
+  await press(row('Metformin'), 'Undo')
   page.once('dialog', question => question.accept())
-  await pressIn(row('Atenolol'), 'Remove')
+  await press(row('Atenolol'), 'Remove')
   await expect(row('Atenolol')).toHaveCount(0)
 
   faults.add({ request: 'POST */zanvikencounter', cut: true })

@@ -1,11 +1,12 @@
 /** What a doctor does again and again on a medication tab. */
+
 import type { Locator, Page } from '@playwright/test'
 import { expect } from '../expect'
+import { press } from '../roles'
 
 export const form = (page: Page) => page.getByRole('region', { name: 'Order Drug' })
 export const field = (page: Page, label: string) =>
   form(page).getByLabel(label, { exact: true }).and(page.locator('.input'))
-export const pressIn = (place: Locator, name: string) => place.getByRole('button', { name, exact: true }).click()
 
 export const newLines = (page: Page) => page.locator('#new-drug-orders').getByRole('listitem')
 export const history = (page: Page) => page.getByRole('region', { name: 'Prescriptions so far' })
@@ -18,7 +19,7 @@ export async function chooseDrug(page: Page, typed: string, offer = typed) {
 
 export async function acceptDrug(page: Page, name: string) {
   await field(page, 'Drug Name').fill(name)
-  await pressIn(form(page), 'Accept')
+  await press(form(page), 'Accept')
 }
 
 /** So many tablets twice a day. */
@@ -29,7 +30,7 @@ export async function fillInDose(page: Page, dose: string, days: string) {
   await field(page, 'Duration').fill(days)
 }
 
-export const pressAdd = (page: Page) => pressIn(form(page), 'Add')
+export const pressAdd = (page: Page) => press(form(page), 'Add')
 
 export async function addFreeText(page: Page, name: string, dose = '1', days = '5') {
   await acceptDrug(page, name)
@@ -38,7 +39,7 @@ export async function addFreeText(page: Page, name: string, dose = '1', days = '
 }
 
 export async function reviseDose(page: Page, line: Locator, dose: string) {
-  await pressIn(line, 'Revise')
+  await press(line, 'Revise')
   await expect(field(page, 'Dose')).toBeFocused()
   await field(page, 'Dose').fill(dose)
   await pressAdd(page)

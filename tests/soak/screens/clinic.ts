@@ -1,7 +1,7 @@
 import { expectPatient, expectPatientList, openPatient } from '../../clinicalSteps'
-import { backToDashboard, openConsultation, press, pressSave, save } from '../../consultation/steps'
+import { backToDashboard, openConsultation, pressSave, save } from '../../consultation/steps'
+import { press } from '../../roles'
 import { expectLauncher } from '../../steps'
-import { pressIn } from '../../treatment/steps'
 import { diagnosis, drugs, tests, values } from './entries'
 import type { Turn } from './turn'
 
@@ -51,10 +51,10 @@ async function leave(turn: Turn, patient: string, go: () => Promise<void>): Prom
   const changes = dice.chance(0.6) ? await enter(turn, patient) : []
   await go()
   const question = page.getByRole('dialog').filter({ hasText: "Don't save" })
-  if (changes.length > 0 && dice.chance(0.5)) return turn.save(patient, changes, () => pressIn(question, 'Save'))
+  if (changes.length > 0 && dice.chance(0.5)) return turn.save(patient, changes, () => press(question, 'Save'))
   // With nothing to lose the way from the dashboard to the list is free.
   await question.or(page.locator('#patientIdentifier')).waitFor()
-  if (changes.length > 0 || (await question.isVisible())) await pressIn(question, "Don't save")
+  if (changes.length > 0 || (await question.isVisible())) await press(question, "Don't save")
 }
 
 async function goToList({ page }: Turn): Promise<void> {

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
-import { press } from '../../consultation/steps'
 import { expect } from '../../expect'
 import { fillInPatient, openNewPatient, openRegistration, save, search } from '../../registration/steps'
+import { press } from '../../roles'
 import { expectLauncher } from '../../steps'
 import { newcomerOf } from '../facts'
 import { height, middleName, requiredAtDesk } from './entries'

@@ -1,8 +1,9 @@
 /** What can be entered on the screens, and how each is read back. */
 import type { Locator, Page } from '@playwright/test'
 import { conceptUuid } from '../../../sandbox/server/hospital/dictionary'
-import { addFreeTextDiagnosis, addTemplate, openBoard, openTemplate, press } from '../../consultation/steps'
-import { addFreeText, history, pressIn, reviseDose, savedLine } from '../../treatment/steps'
+import { addFreeTextDiagnosis, addTemplate, openBoard, openTemplate } from '../../consultation/steps'
+import { press } from '../../roles'
+import { addFreeText, history, reviseDose, savedLine } from '../../treatment/steps'
 import { changesIn, type Kind, noteOf } from '../facts'
 
 export interface Entry {
@@ -69,7 +70,7 @@ function test(name: string): Entry {
   async function inNotes<T>(page: Page, look: (field: Locator) => Promise<T>, leaveBy = 'Close'): Promise<T> {
     await press(page, `Notes for ${name}`)
     const seen = await look(page.getByRole('dialog').getByRole('textbox'))
-    await pressIn(page.getByRole('dialog'), leaveBy)
+    await press(page.getByRole('dialog'), leaveBy)
     return seen
   }
   return {
@@ -102,7 +103,7 @@ function drug(name: string): Entry {
       (await running(page).locator('.drug-description').allTextContents()).map(text => Number.parseFloat(text)),
     write: (page, dose, isThere) =>
       isThere ? reviseDose(page, running(page), String(dose)) : addFreeText(page, name, String(dose)),
-    takeBack: page => pressIn(running(page), 'Stop'),
+    takeBack: page => press(running(page), 'Stop'),
   }
 }
 
