@@ -86,7 +86,7 @@ describe('configured markup', () => {
     ],
     ['writes too many elements', '{% for i in (1..60000) %}<br>{% endfor %}'],
   ])('stops a template that %s', (_, template) => {
-    expect(() => drawMarkup(markup, template, {})).toThrow(/limit exceeded|too large/)
+    expect(() => drawMarkup(markup, template, {})).toThrow(/(limit exceeded|too large).*in a custom section/s)
   })
 
   it('leaves the page its own head and body when the markup is a whole document', () => {
