@@ -107,6 +107,7 @@ export async function expectDashboard(page: Page, { unsent }: { readonly unsent:
     await expect(control(page, 'Treatments').getByRole('row').filter({ hasText: drug })).toContainText(dose)
   await expect(page.getByRole('main').getByText('Not sent yet')).toHaveCount(unsent)
   await expectShown(page.getByRole('main'), fullName, typed.fatherName, typed.village)
+  await expect(control(page, 'Visits')).toContainText(unsent ? 'appears after the next sync' : '★')
   // She has none.
   await expect(page.getByRole('banner')).not.toContainText('Phone')
 }

@@ -170,6 +170,13 @@ it('prints the drugs of order sets first, each order once, and no name that it d
   expect(text).toMatch(/^Name: Sanu Bohara .* Registration No. ZAN100001 Village \/ Town: Rampur .* 02 Mar 26$/)
 })
 
+it('says on the screen, but not on paper, that a prescription has no drugs', async () => {
+  const { server, show } = await aClinic('online')
+  server.faults.add({ request: '*prescribedAndActive*', status: 200, body: { visitDrugOrders: [] } })
+  expect((await show(prescriptionOf(child))).text).toContain('NO_DRUGS_IN_LATEST_VISIT_KEY')
+  expect((await show(prescriptionOf(child), { printed: true })).text).toMatch(/Visit Date:$/)
+})
+
 it("keeps its section's title above the heading that its settings give the list", async () => {
   const { show } = await aClinic('online')
   await show(<TreatmentData title="Treatments" params={{ patientUuid: longTerm.uuid, translationKey: 'Last visit' }} />)
