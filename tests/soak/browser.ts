@@ -15,6 +15,8 @@ export const WITHOUT_SCREENS = '/services/'
 /** The device's browser, from one start to its death. It tells the server its name with each request. */
 export class Browser {
   isKilled = false
+  /** The calls under way that have no time limit of their own: they tell where a life hangs. */
+  readonly pending = new Set<{ readonly name: string }>()
   private readonly process
   private readonly context
 
@@ -27,7 +29,17 @@ export class Browser {
     this.context = this.process.connect()
   }
 
-  async openPage(path = '/'): Promise<Page> {
+  noting<T>(name: string, call: Promise<T>): Promise<T> {
+    const entry = { name }
+    this.pending.add(entry)
+    return call.finally(() => this.pending.delete(entry))
+  }
+
+  openPage(path = '/'): Promise<Page> {
+    return this.noting(`opening ${path}`, this.newPage(path))
+  }
+
+  private async newPage(path: string): Promise<Page> {
     const page = await (await this.context).newPage()
     page.setDefaultTimeout(PATIENCE)
     await markPosts(page)
@@ -48,7 +60,10 @@ export class Browser {
   async openWindow(): Promise<Window> {
     const page = await this.openPage(WITHOUT_SCREENS)
     const call = (name: string, args: unknown[]) =>
-      page.evaluate(([name, args]) => device[name]?.(...args), [name, args] as const)
+      this.noting(
+        name,
+        page.evaluate(([name, args]) => device[name]?.(...args), [name, args] as const),
+      )
     // Without a `then`, or it would be taken for a promise.
     return new Proxy({} as Window, {
       get: (_, name: string) => (name === 'then' ? undefined : (...args: unknown[]) => call(name, args)),

@@ -72,7 +72,7 @@ export class Round {
     const dice = new Dice(`life ${this.lives}`, this.seed)
     const browser = this.startBrowser()
     try {
-      await Promise.race([browser.untilKilled(life(browser, dice)), hangs()])
+      await Promise.race([browser.untilKilled(life(browser, dice)), hangs(browser)])
     } finally {
       this.network.onRequest = undefined
       this.ledger.onSave = undefined
@@ -174,8 +174,11 @@ export class Round {
   }
 }
 
-const hangs = () =>
-  pause(LONGEST_LIFE, undefined, { ref: false }).then(() => Promise.reject(new Error('The device hangs')))
+async function hangs(browser: Browser): Promise<never> {
+  await pause(LONGEST_LIFE, undefined, { ref: false })
+  const calls = [...browser.pending].map(({ name }) => name).join(', ') || 'a step on the screen'
+  throw new Error(`${browser.isKilled ? 'The driver of a killed browser' : 'The device'} hangs in: ${calls}`)
+}
 
 /** Does it when it is called for the n-th time. */
 function atCall(number: number, action: () => unknown): () => unknown {
