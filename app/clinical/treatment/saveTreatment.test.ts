@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { conceptOf, drug } from '../../../sandbox/server/hospital/cases/chart'
 import { nameOf, ordersAt } from '../../../tests/treatment/records'
+import { replacementOf, stopOf } from '../../common/domain/merge/drugOrderChanges'
 import type { DrugOrderRecord } from '../../common/records/encounter'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { generateUuid } from '../../common/util/uuid'
@@ -22,11 +23,15 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
 
   const synchronise = async () => platform === 'online' || expect(await doctor.device.synchronise()).toBe('succeeded')
 
-  async function givenYesterday(...drugOrders: DrugOrderRecord[]) {
+  function nurseOrders(...drugOrders: DrugOrderRecord[]) {
     const { hospital } = doctor.device.server
     const nurse = hospital.accounts.find(({ username }) => username === 'nurse')
     const encounter = { encounterUuid: generateUuid(), encounterDateTime: minute(-24 * 60), patientUuid: PATIENT }
     if (nurse) hospital.saveEncounter({ ...encounter, drugOrders }, nurse)
+  }
+
+  async function givenYesterday(...drugOrders: DrugOrderRecord[]) {
+    nurseOrders(...drugOrders)
     await synchronise()
     await doctor.open()
   }
@@ -72,6 +77,52 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
       await doctor.open()
       doctor.revise('Cetirizine', 2)
       expect(await startOf()).toBeGreaterThanOrEqual(Number(minute(11)))
+    })
+  })
+
+  describe('a stop that is marked on the first step of a tapering dose, when the tab is opened again', () => {
+    const LATER = minute(10 * 24 * 60)
+    const standing = () =>
+      ordersAt(doctor.device.server, PATIENT).filter(
+        order => nameOf(order).startsWith('Cetirizine') && !order.dateStopped && order.action !== 'DISCONTINUE',
+      )
+    const isLater = ({ effectiveStartDate }: DrugOrderRecord) =>
+      Number(DateUtil.parse(String(effectiveStartDate))) >= Number(LATER)
+    const first = () => standing().find(order => !isLater(order)) ?? {}
+    const second = () => standing().find(isLater) ?? {}
+    const revise = (order: DrugOrderRecord) => nurseOrders(replacementOf(order, { ...order, uuid: null }))
+    const stop = (order: DrugOrderRecord) => nurseOrders(stopOf(order, { dateStopped: minute(-1) }))
+    const mark = () => doctor.board.actions.discontinue(doctor.board.tab.lineOf(first()))
+    async function reopenAfter(...changes: (() => void)[]) {
+      for (const change of changes) change()
+      await synchronise()
+      await doctor.open()
+    }
+
+    beforeEach(() => givenYesterday(drug(CETIRIZINE, 5), { ...drug(CETIRIZINE, 5), scheduledDate: LATER }))
+
+    it.each([2, 3])('is refused after %i revisions by others, until it is put on the last', async count => {
+      await mark()
+      await reopenAfter(...Array.from({ length: count }, () => () => revise(first())))
+      await doctor.open()
+      expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+      for (const marked of doctor.consultation.discontinuedDrugs) doctor.board.actions.undoDiscontinue(marked)
+      await mark()
+      await savedOf('Cetirizine')
+      expect(standing().map(isLater)).toEqual([true])
+    })
+
+    it.each([
+      ['revised the other step twice', [() => revise(second()), () => revise(second())]],
+      ['stopped it, and revised the other step', [() => stop(first()), () => revise(second())]],
+      ['stopped it after two revisions', [() => revise(first()), () => revise(first()), () => stop(first())]],
+    ])('is no obstacle when others have %s', async (_, changes) => {
+      await reopenAfter(() => revise(second()))
+      await mark()
+      await doctor.add('"Tea"')
+      await reopenAfter(...changes)
+      await savedOf('Tea')
+      expect(standing().map(isLater)).toEqual([true])
     })
   })
 

@@ -23,15 +23,15 @@ function stopOrder(order: DrugOrderRecord, { dateStopped, orderReasonConcept, or
   })
 }
 
-/**
- * Puts the new lines of all tabs, and one stop for each marked order, where the save finds them. An order that has left
- * the `running` ones needs none; but only the store can tell what has become of one that was not sent.
- */
+/** An order that has left the `running` ones needs no stop; but only the store can tell of one that was not sent. */
+const orderToStop = (marked: Line, running: readonly Line[]) =>
+  running.find(line => isSameOrder(line, marked)) ?? (marked.isNotSent || marked.isUnlisted ? marked : undefined)
+
+/** Puts the new lines of all tabs, and one stop for each marked order, where the save finds them. */
 export function saveTreatment(consultation: Prescriptions, running: readonly Line[], runOut: readonly Line[]): void {
   gatherTreatments(consultation, runOut)
   consultation.removableDrugs = consultation.discontinuedDrugs.flatMap(marked => {
-    const order =
-      running.find(line => isSameOrder(line, marked)) ?? (marked.isNotSent || marked.isUnlisted ? marked : undefined)
+    const order = orderToStop(marked, running)
     return order?.savedOrder ? [stopOrder(order.savedOrder, marked)] : []
   })
 }
@@ -43,9 +43,25 @@ export const stoppedAndOrdered = ({ discontinuedDrugs }: Prescriptions, lines: r
 export const overlapping = (consultation: Prescriptions): Line[] =>
   overlappingLines(linesToSave(consultation), consultation.activeAndScheduledDrugOrders)
 
+/** Before the orders that are `running` now take the place of the consultation's last list. */
+export function noteVanishedOrders(consultation: Prescriptions, running: readonly Line[]): void {
+  const listed = consultation.activeAndScheduledDrugOrders.flatMap(order => [order.uuid, order.previousOrderUuid])
+  for (const marked of consultation.discontinuedDrugs)
+    marked.lastListedWith = orderToStop(marked, running)
+      ? undefined
+      : (marked.lastListedWith ?? listed.flatMap(uuid => uuid ?? []))
+}
+
+/** No list holds the steps between several revisions: the last is known by revising an order that nobody has seen. */
+const followsUnseen = ({ previousOrderUuid }: Line, { lastListedWith }: Line) =>
+  Boolean(previousOrderUuid && lastListedWith && !lastListedWith.includes(previousOrderUuid))
+
+const continues = (order: Line, marked: Line) =>
+  order.action === 'REVISE' && (revises(order, marked) || (isSameDrug(order, marked) && followsUnseen(order, marked)))
+
 /** Somebody has revised an order since it was marked: its stop would not be sent, and the drug would go on. */
 const stopsRevisedOrder = ({ activeAndScheduledDrugOrders: orders, discontinuedDrugs }: Prescriptions) =>
-  discontinuedDrugs.some(marked => orders.some(order => order.action === 'REVISE' && revises(order, marked)))
+  discontinuedDrugs.some(marked => orders.some(order => continues(order, marked)))
 
 /** Why the prescriptions can't be saved, whichever board is open. A device would hear it from the server too late. */
 export function treatmentObjection(consultation: Prescriptions): string | undefined {

@@ -8,7 +8,7 @@ import type { VisitHistory } from '../../common/domain/visits/visitHistory'
 import { list } from '../../common/page/model'
 import type { DrugOrderRecord } from '../../common/records/encounter'
 import type { BoardInputs } from '../consultation/boardState'
-import { saveTreatment } from './saveTreatment'
+import { noteVanishedOrders, saveTreatment } from './saveTreatment'
 
 export interface TreatmentInputs extends BoardInputs {
   readonly visitHistory: VisitHistory
@@ -53,6 +53,7 @@ export class TreatmentTab {
   attach(): void {
     const { consultation } = this
     consultation.newlyAddedTabTreatments = { ...consultation.newlyAddedTabTreatments, [this.name]: this.bucket }
+    noteVanishedOrders(consultation, this.running)
     consultation.activeAndScheduledDrugOrders = this.saved
     consultation.preSaveHandler.register('drugOrderSaveHandlerKey', () =>
       saveTreatment(consultation, this.running, this.runOut),

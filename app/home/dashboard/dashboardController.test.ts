@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { asValue } from 'awilix'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { aDevice } from '../../../tests/device/testDevice'
 import { runtimeServices } from '../../common/appFramework/runtimeServices'
 import { QueueDatabase } from '../../common/offline/queue/queueDatabase'
 import { queueServices } from '../../common/offline/queue/queueServices'
@@ -12,6 +13,7 @@ import type { SyncResult } from '../../common/records/sync'
 import { uiHelperServices } from '../../common/uiHelper/uiHelperServices'
 import type { HomeServices } from '../homeServices'
 import { DashboardController } from './dashboardController'
+import { launcherInitialization } from './launcherInitialization'
 
 const FAILED = 'Sync Failed, Press sync button to try again'
 const PENDING = 'Sync Pending, Press Sync button to Sync'
@@ -156,4 +158,23 @@ it('removes the app only when the person agrees', async () => {
     [['#/uninstalled', { replace: true }]],
     expect.any(String),
   ])
+})
+
+it('gets its links back with the synchronisation that brings a mended file', async () => {
+  const device = await (await aDevice()).setUp('nurse')
+  const page = device.openPage<HomeServices>()
+  const errors = () => page.messagingService.messages.error.map(({ value }) => value)
+  const complaints = [expect.stringContaining('home/extension.json')]
+  const sync = () => synchronise(page, () => page.offlinePull().then(() => 'succeeded'))
+  const mend = device.server.faults.add({ request: '*/home/home.json', status: 200, body: { 'extension.json': '{' } })
+  await sync()
+  const controller = new DashboardController(page, { initialize: await launcherInitialization(page) })
+  const leave = controller.start()
+  page.messagingService.clearAll()
+  await sync()
+  await vi.waitFor(() => expect([controller.appExtensions, errors()]).toEqual([[], complaints]), 10_000)
+  mend()
+  await sync()
+  await vi.waitFor(() => expect([controller.appExtensions.length > 0, errors()]).toEqual([true, []]), 10_000)
+  leave()
 })

@@ -1,3 +1,4 @@
+import { observableRef } from 'mobx'
 import type { Extension } from '../../common/appFramework/extension'
 import { logOut } from '../../common/auth/leaving/logOut'
 import { storeOf } from '../../common/offline/store/storeOf'
@@ -9,6 +10,7 @@ import { latestOnly } from '../../common/util/calls/latestOnly'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { HomeServices } from '../homeServices'
 import { UNINSTALL_CONFIRMED } from '../uninstalled/uninstalledController'
+import { launcherInitialization } from './launcherInitialization'
 import { IN_PROGRESS, syncStatus } from './syncStatus'
 
 /** The extension point whose links are the launcher's buttons. */
@@ -20,23 +22,35 @@ const TIME = 'dddd, MMMM Do YYYY, HH:mm:ss'
 
 /** The launcher: the way into the other parts of the app, and how synchronisation stands. */
 export class DashboardController {
-  readonly appExtensions: readonly Extension[]
+  appExtensions: readonly Extension[]
   locations: readonly LoginLocation[] = []
   syncStatusMessage = ''
   /** The last run could not reach the server. */
   wasOffline = false
   lastSyncTime: string | null = null
   errorsInSync = false
+  /** What was said of the broken file that keeps the links away. */
+  private complaint: string | undefined
 
-  constructor(private readonly services: HomeServices) {
-    this.appExtensions = services.appService.getAppDescriptor()?.getExtensions(DASHBOARD, 'link') ?? []
-    model(this, { services: false, appExtensions: false, showStatus: false })
+  constructor(
+    private readonly services: HomeServices,
+    inputs: { readonly initialize?: string } = {},
+  ) {
+    this.complaint = inputs.initialize
+    this.appExtensions = this.readLinks()
+    model(this, { services: false, appExtensions: observableRef, showStatus: false })
   }
 
   start() {
     void this.loadLocations()
     this.refresh()
-    return this.services.pageEvents.on('schedulerStage', () => this.refresh())
+    const { pageEvents } = this.services
+    const endStages = pageEvents.on('schedulerStage', () => this.refresh())
+    const endRuns = pageEvents.on('syncEnded', () => void this.takeMendedFile())
+    return () => {
+      endStages()
+      endRuns()
+    }
   }
 
   get isSyncing(): boolean | undefined {
@@ -107,6 +121,18 @@ export class DashboardController {
 
   logOut(): Promise<void> {
     return logOut(this.services)
+  }
+
+  private readLinks(): readonly Extension[] {
+    return this.services.appService.getAppDescriptor()?.getExtensions(DASHBOARD, 'link') ?? []
+  }
+
+  private async takeMendedFile(): Promise<void> {
+    const told = this.complaint
+    if (!told) return
+    this.complaint = await launcherInitialization(this.services)
+    if (this.complaint !== told) this.services.messagingService.withdraw('error', told)
+    this.appExtensions = this.readLinks()
   }
 
   private refresh(): void {

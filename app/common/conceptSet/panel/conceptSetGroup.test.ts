@@ -99,6 +99,17 @@ describe('a section', () => {
     expect([antenatal.isAvailable(), errors()]).toEqual([false, [expect.stringContaining('showIf of Antenatal Visit')]])
   })
 
+  it('calls a rule about the visit broken only when the missing visit does not explain its failure', async () => {
+    const { section, errors } = await aPanel()
+    const ask = (line: string, visitType?: object) => [
+      section('Vitals', [], { showIf: [line] }).isAvailable({ visitType, patient: {} }),
+      errors().length,
+    ]
+    expect(ask("return context.visitType.name === 'IPD'")).toEqual([false, 0])
+    expect(ask('return context.visitType.name ===')).toEqual([false, 1])
+    expect(ask('return context.visitType.kind.name', { name: 'IPD' })).toEqual([false, 2])
+  })
+
   it('of a data-defined form takes the observations of its name and version, with dots in either', async () => {
     const { page } = await aFormPage()
     const paths = ['Dr. Rao.1.2/1-0', 'Dr. Rao.1.20/1-0', 'Dr. Rao.1/1-0', undefined]

@@ -2,7 +2,7 @@ import { observableRef } from 'mobx'
 import type { Concept } from '../../domain/conceptMapper'
 import type { ObservationSource } from '../../domain/observationFilter'
 import { list, model } from '../../page/model'
-import { ScriptFailure } from '../../page/scripts/script'
+import { type Script, ScriptFailure } from '../../page/scripts/script'
 import type { Scripts } from '../../page/scripts/scripts'
 import type { ObservationRecord } from '../../records/encounter'
 import type { ConceptSettings } from '../concepts/conceptSetUi'
@@ -177,13 +177,17 @@ export class ConceptSetSection {
   private askRule(context: object): boolean {
     const { showIf } = this.options
     if (!showIf) return true
+    const text = `function showIf(context) {\n${[showIf].flat().join('\n')}\n}\nvar isAvailable = context => Boolean(showIf(context))`
+    const file = `the showIf of ${this.conceptName} in the extension file`
+    let rule: Script | undefined
     try {
-      const text = `function showIf(context) {\n${[showIf].flat().join('\n')}\n}\nvar isAvailable = context => Boolean(showIf(context))`
-      const file = `the showIf of ${this.conceptName} in the extension file`
-      return this.services.scripts.load(text, { file }).call<boolean>('isAvailable', [context])
+      rule = this.services.scripts.load(text, { file })
+      return rule.call<boolean>('isAvailable', [context])
     } catch (failure) {
       if (!(failure instanceof ScriptFailure)) throw failure
-      this.services.messagingService.showMessage('error', failure.message)
+      // Nothing is wrong with a rule that asks for the type of a visit which has not begun.
+      const lacksVisit = rule && text.includes('visitType') && !(context as { readonly visitType?: unknown }).visitType
+      if (!lacksVisit) this.services.messagingService.showMessage('error', failure.message)
       return false
     }
   }

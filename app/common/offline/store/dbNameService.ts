@@ -15,6 +15,7 @@ interface Services extends StoreChoice {
 const RULE = 'dbNameCondition'
 /** The record that the implementation's rule gives its function to. */
 const HOLDER = 'Zanvik.Common.Offline.dbNameCondition'
+const FILE = `${RULE}/${RULE}.js`
 const LAST_ANSWER = 'lastDbName'
 
 /** Tells which patient database belongs to a user at a login location. */
@@ -34,6 +35,19 @@ export class DbNameService {
     return name
   }
 
+  /** Fails for a bundle whose rule can name no database, whoever asks. */
+  async checkRule(files: Readonly<Record<string, unknown>>): Promise<void> {
+    const rule = files[`${RULE}.js`]
+    if (typeof rule !== 'string') return
+    await this.services.scripts.ready()
+    try {
+      if (!this.services.scripts.load(rule, { namespaces: [HOLDER] }).has(`${HOLDER}.get`))
+        throw new Error(`There is no ${HOLDER}.get`)
+    } catch (failure) {
+      throw new BrokenFile(failure, FILE)
+    }
+  }
+
   private async applyRule(rule: string, username: string, locationName: string | undefined): Promise<string> {
     await this.services.scripts.ready()
     try {
@@ -43,7 +57,7 @@ export class DbNameService {
       if (typeof name !== 'string') throw new Error(`The rule gave no name for ${username} at ${locationName}`)
       return `${name}_db`
     } catch (failure) {
-      throw new BrokenFile(failure, `${RULE}/${RULE}.js`)
+      throw new BrokenFile(failure, FILE)
     }
   }
 

@@ -112,6 +112,22 @@ describe('configuration', () => {
     expect([shown(), localStorage.getItem('schedulerInterval')]).toEqual([[expect.stringContaining(file)], '60000'])
   })
 
+  it.each(['not a script (', 'Zanvik.Common.Offline.dbNameCondition.gte = () => "typo"'])(
+    'keeps the rule for the databases until a sound one comes, and names %j',
+    async broken => {
+      const nameAfter = async (rule: string) => {
+        const body = JSON.stringify({ 'dbNameCondition.js': rule })
+        answers = path => (path.endsWith('dbNameCondition.json') ? { body } : undefined)
+        await page.offlineConfigInitialization()
+        return device.openPage().dbNameService.getDbName('nurse', 'OPD')
+      }
+      page.offlineService.setItem('allowMultipleLoginLocation', true)
+      expect(await nameAfter('Zanvik.Common.Offline.dbNameCondition.get = (_, place) => place')).toBe('OPD_db')
+      expect([await nameAfter(broken), shown()]).toEqual(['OPD_db', [expect.stringMatching(/dbNameCondition.js$/)]])
+      expect(await nameAfter('Zanvik.Common.Offline.dbNameCondition.get = user => user')).toBe('nurse_db')
+    },
+  )
+
   it('gets past a page that lies in the cache of the browser', async () => {
     answers = (_, request) => (request.headers.has('Cache-Control') ? undefined : { body: '<html>Log in</html>' })
     expect([await page.offlineConfigInitialization(), (await device.store.getConfig('home'))?.value]).toEqual([

@@ -7,6 +7,7 @@ import { BrokenFile, recordIn } from '../../util/brokenFile'
 import type { Constants } from '../../util/constants/constants'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { OfflineService } from '../offlineService'
+import type { DbNameService } from '../store/dbNameService'
 import { type StoreChoice, storeOf } from '../store/storeOf'
 import { askForChanged, logErrorAnswer } from './download'
 import type { LoggingService } from './loggingService'
@@ -27,6 +28,7 @@ interface DownloadServices extends StoreChoice {
 }
 
 interface Services extends DownloadServices {
+  readonly dbNameService: Pick<DbNameService, 'checkRule'>
   readonly loggingService: Pick<LoggingService, 'logSyncError'>
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly pageEvents: PageEvents
@@ -41,7 +43,12 @@ export const offlineConfigInitialization = (services: Services) => async (): Pro
   let isCurrent = true
   for (const module of severalLocations ? [...SCREEN_MODULES, DATABASE_RULE] : SCREEN_MODULES) {
     try {
-      await downloadConfiguration(services, module)
+      // No page would open with a broken rule, also where the mended one cannot be fetched for days.
+      await downloadConfiguration(
+        services,
+        module,
+        files => module === DATABASE_RULE && services.dbNameService.checkRule(files),
+      )
     } catch (failure) {
       await passOver(services, module, failure)
       isCurrent &&= failure instanceof BrokenFile || (failure instanceof HttpFailure && failure.status < 500)
@@ -50,8 +57,15 @@ export const offlineConfigInitialization = (services: Services) => async (): Pro
   return isCurrent
 }
 
-/** Stores what the server has for a module, if it differs from what is stored. */
-export async function downloadConfiguration(services: DownloadServices, module: string): Promise<void> {
+/**
+ * Stores what the server has for a module, if it differs from what is stored.
+ * @param check Fails for files that must not take the place of the stored ones.
+ */
+export async function downloadConfiguration(
+  services: DownloadServices,
+  module: string,
+  check?: (files: ConfigRow['value']) => unknown,
+): Promise<void> {
   const store = storeOf(services)
   const stored = await store.getConfig(module)
   const answer = await askForChanged<ConfigRow['value']>(
@@ -60,6 +74,7 @@ export async function downloadConfiguration(services: DownloadServices, module: 
     stored?.etag,
     { accepts: hasFieldsLike(FILE_NAME) },
   )
+  if (stored) await check?.(answer.data)
   await store.insertConfig(module, answer.data, answer.header('ETag'))
   if (module === 'home') services.offlineService.setItem('schedulerInterval', intervalOf(answer.data))
 }
