@@ -7,7 +7,7 @@ export default defineConfig({
   test: {
     environment: 'jsdom',
     include: ['{app,sandbox,tools}/**/*.test.{ts,tsx}'],
-    setupFiles: ['tools/jsdomGaps.ts'],
+    setupFiles: ['tools/jsdomGaps.ts', 'tools/longWaits.ts'],
     // Many tests begin with a device's whole first synchronisation, which takes seconds on a busy machine.
     testTimeout: 30_000,
     restoreMocks: true,

@@ -38,6 +38,15 @@ async function expectNamedBesideForm(tour: Tour, state: string, file: string): P
   await expect(tour.page.getByRole('button', { name: 'Save' }).first()).toBeVisible()
 }
 
+/** The page opens without them. Afterwards they are there, so that any message is a finding. */
+async function lackOptionalFiles(tour: Tour, supply: (path: string, text: string) => void): Promise<void> {
+  await tour.open(stopAt(tour, 'observations'), 'without the optional files', { afresh: true })
+  await expect(messages(tour)).toContainText('does not exist')
+  await expect(tour.page.getByRole('button', { name: 'Save' }).first()).toBeVisible()
+  for (const file of ASKED_ONLINE) supply(`apps/clinical/${file}`, '{}')
+  await tour.page.goto('about:blank')
+}
+
 async function breakOnline(tour: Tour): Promise<void> {
   const stopping = [...BARE.files, ...ASKED_ONLINE].map(file => ({ file, status: 200, body: BROKEN }))
   const missing = BARE.files.map(file => ({ file, status: 404, body: '' }))
@@ -100,7 +109,7 @@ for (const build of BUILDS) {
       writeFileSync(file, text)
     }
     for (const module of BARE.modules) mkdirSync(join(folder, 'apps', module), { recursive: true })
-    for (const file of [...BARE.files, ...(tour.isOnDevice ? [] : ASKED_ONLINE)]) supply(`apps/clinical/${file}`, '{}')
+    for (const file of BARE.files) supply(`apps/clinical/${file}`, '{}')
     sandbox.server.hospital.properties.allowMultipleLoginLocation = 'false'
     await tour.begin()
     await page.goto(`${tour.root}${tour.isOnDevice ? '' : 'home/'}index.html`)
@@ -109,6 +118,7 @@ for (const build of BUILDS) {
     if (tour.isOnDevice) await page.getByRole('button', { name: 'OK' }).click({ timeout: 120_000 })
     await expect(page).toHaveURL(/#\/(dashboard|default)/)
 
+    if (!tour.isOnDevice) await tour.round('without the optional files', () => lackOptionalFiles(tour, supply))
     await tour.round('bare', () => tour.see(shortWayOf(build), 'bare'))
 
     if (tour.isOnDevice) await tour.round('a bundle that is refused', () => refuseBundle(tour, supply))
