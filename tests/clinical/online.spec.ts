@@ -1,6 +1,10 @@
 import type { Locator, Page } from '@playwright/test'
 import { addCases } from '../../sandbox/server/hospital/cases'
+import { Chart } from '../../sandbox/server/hospital/cases/chart'
+import type { Hospital } from '../../sandbox/server/hospital/hospital'
 import { expectPatient, openPatient, openTab, reachPatientList } from '../clinicalSteps'
+import { expectPrinted, expectShown } from '../day/asTyped'
+import { fullName, typed } from '../day/typed'
 import { watchPrinter } from '../printer'
 import { press } from '../roles'
 import { expect, test } from '../sandbox'
@@ -19,6 +23,14 @@ async function spread(page: Page, element: Locator) {
   await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
 
+function admitWithAwkwardTexts(hospital: Hospital) {
+  const { givenName, familyName, village } = typed
+  const chart = new Chart(hospital, { givenName, familyName, gender: 'F', identifier: 'ZAN100009', ageInDays: 9000 })
+  const stay = chart.visit('IPD', 1)
+  chart.record(stay, chart.at(1), { encounterType: 'ADMISSION' })
+  hospital.beds.set(stay.uuid, { ward: village, bedNumber: '7' })
+}
+
 test('the online client lists who is in the hospital, and shows and prints their records', async ({
   context,
   page,
@@ -29,6 +41,7 @@ test('the online client lists who is in the hospital, and shows and prints their
   context.on('weberror', exception => exceptions.push(exception.error()))
   const nextSheet = await watchPrinter(context)
   addCases(sandbox.server.hospital)
+  admitWithAwkwardTexts(sandbox.server.hospital)
   await reachPatientList(page, sandbox, 'online')
 
   await test.step('a long list is drawn as it is scrolled, and says that there may be more', async () => {
@@ -46,12 +59,25 @@ test('the online client lists who is in the hospital, and shows and prints their
     await page.getByRole('button', { name: /^In the hospital \(\d\)/ }).click()
     await expect(page.getByRole('button', { name: 'Dambar Khatri' })).toContainText('Admitted')
     await expect(page.getByRole('button', { name: 'Birkha Damai' })).not.toContainText('Admitted')
-    await press(page, 'On the wards (1)')
+    await expectShown(page.locator('.patient-tiles'), fullName)
+    await press(page, 'On the wards (2)')
     await expect(page.getByRole('row', { name: 'Dambar Khatri' })).toContainText('G-12')
+    await expectShown(page.getByRole('table'), fullName, typed.village)
     await press(page, 'Print')
-    expect((await nextSheet()).text).toMatch(
-      /On the wards \(1\).*Bed.*ZAN100002\s+Dambar Khatri\s+General Ward\s+G-12/s,
+    const sheet = await nextSheet()
+    expect(sheet.text).toMatch(
+      /On the wards \(2\)\s+\d\d \w{3} \d\d \d+:\d\d [ap]m\s+Number.*ZAN100002\s+Dambar Khatri\s+General Ward\s+G-12/s,
     )
+    expectPrinted(sheet, fullName, typed.village)
+  })
+
+  await test.step('the print of a list that is narrowed down says so', async () => {
+    await page.locator('#patientIdentifier').fill(typed.familyName)
+    await press(page, 'Print')
+    const sheet = await nextSheet()
+    expectPrinted(sheet, 'On the wards (1)', `Not the whole list. Narrowed down to: ${typed.familyName}`, fullName)
+    expect(sheet.text).not.toContain('Dambar')
+    await page.locator('#patientIdentifier').clear()
   })
 
   await test.step('an admitted patient, whose visit prints in a window of its own', async () => {

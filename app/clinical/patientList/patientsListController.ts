@@ -116,13 +116,14 @@ export class PatientsListController {
   }
 
   async printPage(): Promise<void> {
-    const { constants, markup, printer } = this.services
+    const { clock, constants, markup, printer } = this.services
     const { searchType, searchParameter, searchResults, activePatients } = this.search
     const layout = searchType?.printHtmlLocation
     if (!layout) return
     markup.registerFilters({ getPrintableHeadings })
     await printer.print(layout.startsWith('/') ? constants.hostURL + layout : layout, {
       search: { searchType, searchParameter, searchResults, activePatients },
+      today: clock.now(),
     })
   }
 

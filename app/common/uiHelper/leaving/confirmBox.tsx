@@ -35,7 +35,7 @@ export const ConfirmBoxes = observer(() => {
     if (typeof step === 'function') step(close)
   }
   const buttons = actions.map(action => (
-    <Button key={action} id={action} onClick={() => run(action)}>
+    <Button key={action} id={action} danger={action === 'delete'} onClick={() => run(action)}>
       {action}
     </Button>
   ))
