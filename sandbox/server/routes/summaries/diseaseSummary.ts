@@ -17,6 +17,12 @@ interface Entry {
 const doseOf = ({ dosingInstructions: dosing }: DrugOrderRecord) =>
   `${dosing?.dose} ${dosing?.doseUnits}, ${dosing?.frequency}`
 
+const HALF_A_DAY = 12 * 60 * 60_000
+
+/** Not by the calendar: midnight may fall between a consultation and its sample. */
+const isSampleOf = ({ encounterDateTime }: EncounterTransaction, takenAt: string) =>
+  Math.abs(Number(momentOf(takenAt)) - Number(momentOf(encounterDateTime))) < HALF_A_DAY
+
 function entriesOf(hospital: Hospital, encounter: EncounterTransaction, request: Request): Entry[] {
   const named = (list: string) => (entry: Entry) => request.req.queries(list)?.includes(entry.name)
   const findings = leavesOf(observationsOf([encounter], [])).map(({ concept, value, abnormal }) => ({
@@ -28,9 +34,7 @@ function entriesOf(hospital: Hospital, encounter: EncounterTransaction, request:
     .filter(({ action }) => action !== 'DISCONTINUE')
     .map(order => ({ name: String((order.concept as NamedRecord).name), value: doseOf(order) }))
   const results = labLinesOf(hospital, encounter.patientUuid)
-    .filter(
-      ({ accessionDateTime }) => accessionDateTime.slice(0, 10) === String(encounter.encounterDateTime).slice(0, 10),
-    )
+    .filter(({ accessionDateTime }) => isSampleOf(encounter, accessionDateTime))
     .map(({ testName, result, abnormal }) => ({ name: testName, value: result, abnormal }))
   return [
     ...findings.filter(named('obsConcepts')),
