@@ -8,23 +8,12 @@ import { median, p95, report } from '../measuring/figures'
 import { withSlowBrowser } from '../measuring/slow'
 import { FIELDS, largeTemplate, rulesScript } from './conceptSetPage/largeTemplate'
 import type { Measured } from './conceptSetPage/main'
-import { keys, openings } from './form'
+import { keys, openings, typed as typedInForm } from './form'
 
 declare const measured: Measured
 
-/** Numbers with a rule, numbers without one, and texts, all over the form. */
-const typed = {
-  'Field 0.0': '120',
-  'Field 3.2': 'Since a week, worse at night',
-  'Field 8.0': '95',
-  'Field 13.0': '164',
-  'Field 16.0': '101.5',
-  'Field 21.0': '88.5',
-  'Field 25.2': 'Swollen, warm and tender',
-  'Field 30.0': '55',
-  'Field 38.0': '97',
-  'Field 39.2': 'No pain when walking slowly',
-}
+/** Two numbers differ, for this template's rules. */
+const typed = { ...typedInForm, 'Field 8.0': '95', 'Field 13.0': '164' }
 
 const server = new Hono()
   .get('/openmrs/ws/rest/v1/concept', request => request.json({ results: [largeTemplate] }))

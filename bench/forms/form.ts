@@ -12,7 +12,7 @@ const FIELDS = 200
 const OPENINGS = 7
 
 /** Numbers with a script, numbers without one, and texts, all over the form. */
-const typed = {
+export const typed = {
   'Field 0.0': '120',
   'Field 3.2': 'Since a week, worse at night',
   'Field 8.0': '215',
