@@ -141,6 +141,7 @@ test('drugs that are taken are refilled, revised, stopped, voided and dispensed'
   const row = (drug: string) => page.getByRole('region', { name: 'Taken now' }).getByRole('row', { name: drug })
 
   await press(savedLine(page, 'Paracetamol'), 'Refill')
+  await expect(field(page, 'Drug Name')).toBeFocused()
   await reviseDose(page, savedLine(page, 'Amlodipine'), '2')
   await press(savedLine(page, 'Omeprazole'), 'Dispensed')
   await press(savedLine(page, 'Metformin'), 'Stop')

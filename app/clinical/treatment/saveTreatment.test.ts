@@ -112,6 +112,28 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
       expect(standing().map(isLater)).toEqual([true])
     })
 
+    it('is refused when the last revision by others is of another drug', async () => {
+      const changeDrug = (order: DrugOrderRecord) =>
+        nurseOrders(replacementOf(order, drug('Amoxicillin 500 mg Capsule', 5)))
+      await mark()
+      await reopenAfter(
+        () => revise(first()),
+        () => changeDrug(first()),
+      )
+      expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+    })
+
+    it('is no obstacle when others have stopped it, and have prescribed the drug anew and revised that', async () => {
+      await mark()
+      await reopenAfter(
+        () => stop(first()),
+        () => nurseOrders({ ...drug(CETIRIZINE, 2), scheduledDate: minute(1) }),
+        () => revise(first()),
+      )
+      expect(await doctor.save()).toBe(true)
+      expect(standing().map(isLater)).toEqual([true, false])
+    })
+
     it.each([
       ['revised the other step twice', [() => revise(second()), () => revise(second())]],
       ['stopped it, and revised the other step', [() => stop(first()), () => revise(second())]],

@@ -1,11 +1,14 @@
 import { stopOf } from '../../common/domain/merge/drugOrderChanges'
+import { latest } from '../../common/domain/merge/drugOrderMerge'
 import { overlappingLines } from '../../common/domain/orders/drugs/conflicts'
 import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
-import { isSameDrug, isSameOrder, revises } from '../../common/domain/orders/drugs/identity'
+import { isSameDrug, isSameOrder } from '../../common/domain/orders/drugs/identity'
 import { gatherTreatments, linesToSave, type Prescriptions } from '../../common/domain/orders/drugs/prescriptions'
+import { isRunning } from '../../common/domain/orders/drugs/savedOrders'
 import type { StopReason } from '../../common/domain/orders/drugs/treatmentConfig'
 import type { DrugOrderRecord } from '../../common/records/encounter'
 import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
+import { DateUtil } from '../../common/util/dates/dateUtil'
 import { ClinicalConstants } from '../constants'
 
 export const nameOfReason = (reason: StopReason | null | undefined): string | undefined =>
@@ -43,30 +46,20 @@ export const stoppedAndOrdered = ({ discontinuedDrugs }: Prescriptions, lines: r
 export const overlapping = (consultation: Prescriptions): Line[] =>
   overlappingLines(linesToSave(consultation), consultation.activeAndScheduledDrugOrders)
 
-/** Before the orders that are `running` now take the place of the consultation's last list. */
-export function noteVanishedOrders(consultation: Prescriptions, running: readonly Line[]): void {
-  const listed = consultation.activeAndScheduledDrugOrders.flatMap(order => [order.uuid, order.previousOrderUuid])
-  for (const marked of consultation.discontinuedDrugs)
-    marked.lastListedWith = orderToStop(marked, running)
-      ? undefined
-      : (marked.lastListedWith ?? listed.flatMap(uuid => uuid ?? []))
+/** A revision may be revised in turn, with another drug. `orders` are those that the patient has had, as of now. */
+export function noteRevisedOrders({ discontinuedDrugs }: Prescriptions, orders: readonly DrugOrderRecord[]): void {
+  for (const marked of discontinuedDrugs) {
+    const fate = latest(orders, marked.savedOrder)
+    marked.isRevisedMeanwhile = fate && fate !== marked.savedOrder && isRunning(fate, DateUtil.now())
+  }
 }
-
-/** No list holds the steps between several revisions: the last is known by revising an order that nobody has seen. */
-const followsUnseen = ({ previousOrderUuid }: Line, { lastListedWith }: Line) =>
-  Boolean(previousOrderUuid && lastListedWith && !lastListedWith.includes(previousOrderUuid))
-
-const continues = (order: Line, marked: Line) =>
-  order.action === 'REVISE' && (revises(order, marked) || (isSameDrug(order, marked) && followsUnseen(order, marked)))
-
-/** Somebody has revised an order since it was marked: its stop would not be sent, and the drug would go on. */
-const stopsRevisedOrder = ({ activeAndScheduledDrugOrders: orders, discontinuedDrugs }: Prescriptions) =>
-  discontinuedDrugs.some(marked => orders.some(order => continues(order, marked)))
 
 /** Why the prescriptions can't be saved, whichever board is open. A device would hear it from the server too late. */
 export function treatmentObjection(consultation: Prescriptions): string | undefined {
   if (stoppedAndOrdered(consultation, linesToSave(consultation)).length)
     return ClinicalConstants.errorMessages.discontinuingAndOrderingSameDrug
-  if (stopsRevisedOrder(consultation)) return 'MEDICATION_CHANGED_MEANWHILE_KEY'
+  // Their stops would not be sent, and the drugs would go on.
+  if (consultation.discontinuedDrugs.some(marked => marked.isRevisedMeanwhile))
+    return 'MEDICATION_CHANGED_MEANWHILE_KEY'
   return overlapping(consultation).length ? CONFLICTING_DRUGS : undefined
 }

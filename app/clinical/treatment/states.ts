@@ -1,20 +1,19 @@
 import type { Consultation } from '../../common/domain/consultation/consultation'
-import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { ClinicalServices } from '../clinicalServices'
 import { boardState } from '../consultation/boardState'
 import { clinicalState, DASHBOARD, lazy, optionalText, step } from '../routing'
 
 const TAB = `${DASHBOARD}.treatment`
 
-/** Since the encounter began: they are no longer active, but a line that starts with it would overlap them. */
-export async function drugOrdersRunOut(
+/**
+ * An order that has ended since the encounter began may be in the way of a line that starts with it, and one that has
+ * been marked may have been revised: without encounter and marks, nobody needs the orders that are no longer active.
+ */
+export const earlierDrugOrders = async (
   { treatmentService }: ClinicalServices,
   patientUuid: string,
-  { encounterDateTime }: Consultation,
-) {
-  const since = DateUtil.parse(encounterDateTime)
-  return since ? treatmentService.getDrugOrdersRunOut(patientUuid, since) : []
-}
+  { discontinuedDrugs, encounterDateTime }: Consultation,
+) => (encounterDateTime || discontinuedDrugs.length ? treatmentService.getDrugOrdersOfAllTime(patientUuid) : [])
 
 export const treatmentStates = [
   boardState({
@@ -45,8 +44,8 @@ export const treatmentStates = [
         ({ treatmentService }, { patientUuid, dateEnrolled, dateCompleted }) =>
           treatmentService.getActiveDrugOrders(patientUuid, dateEnrolled, dateCompleted),
       ),
-      step('drugOrdersRunOut', ['consultation'], (services, { patientUuid }, consultation: Consultation) =>
-        drugOrdersRunOut(services, patientUuid, consultation),
+      step('earlierDrugOrders', ['consultation'], (services, { patientUuid }, consultation: Consultation) =>
+        earlierDrugOrders(services, patientUuid, consultation),
       ),
     ],
   }),

@@ -12,7 +12,7 @@ import type { ConsultationHolder } from '../consultation/holder'
 import { ConsultationSave } from '../consultation/save/consultationSave'
 import { initialization } from '../start/initialization'
 import { patientInitialization, visitHistoryInitialization } from '../start/patientInitialization'
-import { drugOrdersRunOut } from './states'
+import { earlierDrugOrders } from './states'
 import { TreatmentController } from './treatmentController'
 
 interface Entry {
@@ -76,7 +76,7 @@ export class Prescriber {
     this.board = new TreatmentController(page, {
       activeDrugOrders: await page.treatmentService.getActiveDrugOrders(PATIENT),
       consultation: this.consultation,
-      drugOrdersRunOut: await drugOrdersRunOut(page, PATIENT, this.consultation),
+      earlierDrugOrders: await earlierDrugOrders(page, PATIENT, this.consultation),
       patientContext: await patientInitialization(page, PATIENT),
       tabConfigName,
       treatmentConfig: Object.assign(await page.treatmentConfig(tabConfigName), settings),

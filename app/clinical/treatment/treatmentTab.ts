@@ -3,19 +3,21 @@ import { getConflictingDrugOrder } from '../../common/domain/orders/drugs/confli
 import { DrugOrderViewModel } from '../../common/domain/orders/drugs/drugOrderViewModel'
 import { isSameOrder } from '../../common/domain/orders/drugs/identity'
 import { TabBucket } from '../../common/domain/orders/drugs/prescriptions'
+import { runOutSince } from '../../common/domain/orders/drugs/savedOrders'
 import type { TreatmentConfig } from '../../common/domain/orders/drugs/treatmentConfig'
 import type { VisitHistory } from '../../common/domain/visits/visitHistory'
 import { list } from '../../common/page/model'
 import type { DrugOrderRecord } from '../../common/records/encounter'
+import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { BoardInputs } from '../consultation/boardState'
-import { noteVanishedOrders, saveTreatment } from './saveTreatment'
+import { noteRevisedOrders, saveTreatment } from './saveTreatment'
 
 export interface TreatmentInputs extends BoardInputs {
   readonly visitHistory: VisitHistory
   readonly tabConfigName: string
   readonly treatmentConfig: TreatmentConfig
   readonly activeDrugOrders: readonly DrugOrderRecord[]
-  readonly drugOrdersRunOut: readonly DrugOrderRecord[]
+  readonly earlierDrugOrders: readonly DrugOrderRecord[]
 }
 
 /** What the parts of a medication tab work on together. */
@@ -34,8 +36,9 @@ export class TreatmentTab {
   private readonly runOut: readonly DrugOrderViewModel[]
   private readonly unlisted: DrugOrderViewModel[] = []
 
-  constructor(inputs: TreatmentInputs) {
-    const { activeDrugOrders, consultation, drugOrdersRunOut, patientContext, tabConfigName, treatmentConfig } = inputs
+  constructor(private readonly inputs: TreatmentInputs) {
+    const { activeDrugOrders, consultation, earlierDrugOrders, patientContext, tabConfigName, treatmentConfig } = inputs
+    const since = DateUtil.parse(consultation.encounterDateTime)
     const lineOf = (order: DrugOrderRecord) => DrugOrderViewModel.createFromContract(order, treatmentConfig)
     this.name = tabConfigName
     this.config = treatmentConfig
@@ -43,7 +46,7 @@ export class TreatmentTab {
     this.patient = patientContext.patient
     this.bucket = consultation.newlyAddedTabTreatments[tabConfigName] ?? new TabBucket()
     this.running = activeDrugOrders.map(lineOf)
-    this.runOut = drugOrdersRunOut.map(lineOf)
+    this.runOut = since ? runOutSince(since, earlierDrugOrders).map(lineOf) : []
     const { discontinuedDrugs, drugOrdersWithUpdatedOrderAttributes: changed } = consultation
     const unmarked = this.running.filter(order => !discontinuedDrugs.some(marked => isSameOrder(marked, order)))
     this.saved = list([...unmarked.map(order => changed[order.uuid ?? ''] ?? order), ...discontinuedDrugs])
@@ -53,7 +56,7 @@ export class TreatmentTab {
   attach(): void {
     const { consultation } = this
     consultation.newlyAddedTabTreatments = { ...consultation.newlyAddedTabTreatments, [this.name]: this.bucket }
-    noteVanishedOrders(consultation, this.running)
+    noteRevisedOrders(consultation, this.inputs.earlierDrugOrders)
     consultation.activeAndScheduledDrugOrders = this.saved
     consultation.preSaveHandler.register('drugOrderSaveHandlerKey', () =>
       saveTreatment(consultation, this.running, this.runOut),

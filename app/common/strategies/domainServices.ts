@@ -162,8 +162,8 @@ export interface TreatmentDomainService {
   getConfig(): Promise<Envelope | undefined>
   getNonCodedDrugConcept(): Promise<string | undefined>
   getActiveDrugOrders(patientUuid: string, fromDate?: DateValue, toDate?: DateValue): Promise<DrugOrder[]>
-  /** The orders that have come to their end, without being stopped, since that moment. */
-  getDrugOrdersRunOut(patientUuid: string, since: Date): Promise<readonly DrugOrderRecord[]>
+  /** All that the patient has ever been prescribed, as far as it is known here. */
+  getDrugOrdersOfAllTime(patientUuid: string): Promise<readonly DrugOrderRecord[]>
   getPrescribedDrugOrders(
     patientUuid: string,
     includeActiveVisit?: boolean,

@@ -48,7 +48,8 @@ export const AddTreatment = observer(({ entry }: EntryProps) => {
   const translate = useTranslate()
   const { focus } = entry
   useEffect(() => {
-    if (!ios()) document.getElementById(idOf(focus.field))?.focus({ preventScroll: !focus.scroll })
+    if (ios() || (focus.onlyWithMouse && !window.matchMedia('(pointer: fine)').matches)) return
+    document.getElementById(idOf(focus.field))?.focus({ preventScroll: !focus.scroll })
   }, [focus])
   const submit = (event: FormEvent) => {
     event.preventDefault()

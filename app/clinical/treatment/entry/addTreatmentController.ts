@@ -14,6 +14,13 @@ import type { EntryField } from './entryRules'
 
 type Services = Pick<ClinicalServices, 'clinicalAppConfigService' | 'drugService' | 'locationService'>
 
+interface Focus {
+  readonly field: EntryField
+  readonly scroll: boolean
+  /** Not on a touch screen, where a keyboard would come up over the history. */
+  readonly onlyWithMouse?: boolean
+}
+
 /** The form of a medication tab, and the way of a line into it and out of it. */
 export class AddTreatmentController {
   form: EntryForm
@@ -21,7 +28,7 @@ export class AddTreatmentController {
   formInvalid = false
   isOpen = true
   /** Made anew each time the focus is to move. */
-  focus: { readonly field: EntryField; readonly scroll: boolean } = { field: 'drugName', scroll: false }
+  focus: Focus = { field: 'drugName', scroll: false }
   /** The order that keeps the entry from being added, while the dialog tells of it. */
   alreadyActiveSimilarOrder: DrugOrderViewModel | undefined = undefined
   /** What the drop-down offers. */
@@ -89,6 +96,11 @@ export class AddTreatmentController {
   clearForm(): void {
     this.take(this.freshForm())
     this.focus = { field: 'drugName', scroll: false }
+  }
+
+  /** A refill is listed, and the next drug may be typed. */
+  awaitNextDrug(): void {
+    this.focus = { field: 'drugName', scroll: false, onlyWithMouse: true }
   }
 
   clearHighlights(): void {

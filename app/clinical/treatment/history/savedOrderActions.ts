@@ -31,13 +31,15 @@ export class SavedOrderActions {
   canStop = (order: Line): boolean => order.isActive() && order.isDiscontinuedAllowed && !this.tab.waitsForPush(order)
 
   refill(order: Line): void {
-    if (!this.canRefill(order)) return
-    this.tab.lastRefill = order.refill()
-    this.tab.append(this.tab.lastRefill)
+    this.refillAll([order])
+    this.entry.awaitNextDrug()
   }
 
   refillAll(orders: readonly Line[]): void {
-    for (const order of orders) this.refill(order)
+    for (const order of orders.filter(this.canRefill)) {
+      this.tab.lastRefill = order.refill()
+      this.tab.append(this.tab.lastRefill)
+    }
   }
 
   revise(order: Line): void {

@@ -13,7 +13,7 @@ const standingIn = (orders: Orders) =>
   orders.filter(order => !order.voided && !order.dateStopped && !isStop(order) && !successorOf(orders, order.uuid))
 
 /** What has become of an order: itself, or its last revision, or its stop. */
-function latest(orders: Orders, order: DrugOrderRecord | undefined): DrugOrderRecord | undefined {
+export function latest(orders: Orders, order: DrugOrderRecord | undefined): DrugOrderRecord | undefined {
   const next = successorOf(orders, order?.uuid)
   return next ? latest(orders, next) : order
 }

@@ -60,13 +60,14 @@ export class TreatmentService implements TreatmentDomainService {
   }
 
   /** From every stored encounter, sent or not: what was prescribed a minute ago must not be prescribed again. */
-  getActiveDrugOrders(patientUuid: string) {
-    return this.runningAt(patientUuid, DateUtil.now())
+  async getActiveDrugOrders(patientUuid: string) {
+    const [orders, now] = [await this.getDrugOrdersOfAllTime(patientUuid), DateUtil.now()]
+    return withoutReplaced(orders).filter(order => isRunning(order, now))
   }
 
-  async getDrugOrdersRunOut(patientUuid: string, since: Date) {
-    const now = DateUtil.now()
-    return (await this.runningAt(patientUuid, since)).filter(order => !isRunning(order, now))
+  async getDrugOrdersOfAllTime(patientUuid: string) {
+    const stored = await storeOf(this.services).getEncountersByPatientUuid(patientUuid, { withoutObservations: true })
+    return stored.flatMap(({ encounter }) => ordersOf(encounter))
   }
 
   getConfig() {
@@ -80,10 +81,4 @@ export class TreatmentService implements TreatmentDomainService {
   getPrescribedDrugOrders = noOrders
   getAllDrugOrdersFor = noOrders
   voidDrugOrder = emptyRecord
-
-  private async runningAt(patientUuid: string, moment: Date) {
-    const stored = await storeOf(this.services).getEncountersByPatientUuid(patientUuid, { withoutObservations: true })
-    const orders = withoutReplaced(stored.flatMap(({ encounter }) => ordersOf(encounter)))
-    return orders.filter(order => isRunning(order, moment))
-  }
 }

@@ -1,5 +1,4 @@
 import { DrugOrder } from '../../domain/orders/drugOrder'
-import { isRunning } from '../../domain/orders/drugs/savedOrders'
 import type { QueryValue } from '../../page/http/http'
 import type { DrugOrderRecord } from '../../records/encounter'
 import type { DateValue } from '../../util/dates/dateUtil'
@@ -61,8 +60,8 @@ export class TreatmentService implements TreatmentDomainService {
     )
   }
 
-  async getDrugOrdersRunOut(patientUuid: string, since: Date) {
-    return (await this.getAllDrugOrdersFor(patientUuid, null, null, false)).filter(order => isRunning(order, since))
+  getDrugOrdersOfAllTime(patientUuid: string) {
+    return this.getAllDrugOrdersFor(patientUuid)
   }
 
   async getPrescribedDrugOrders(

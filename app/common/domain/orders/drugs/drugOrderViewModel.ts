@@ -73,8 +73,8 @@ export class DrugOrderViewModel implements Line {
   isNotSent?: boolean
   /** A history shows it although the tab's active orders lack it: these may be limited to the days of a program. */
   isUnlisted?: boolean
-  /** Of a marked order that has left the active ones: the `uuid`s that the last list with it held, or had replaced. */
-  lastListedWith?: readonly string[]
+  /** Somebody has revised the order since it was marked, and the drug is still taken. */
+  isRevisedMeanwhile?: boolean
   /** What the line was read from. */
   savedOrder?: DrugOrderRecord
   /** The unsent order that this line takes the place of. */

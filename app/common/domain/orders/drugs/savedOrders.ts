@@ -73,3 +73,7 @@ export function isRunning({ action, dateStopped, effectiveStopDate, voided }: Dr
   const stop = dateOf(effectiveStopDate)
   return !voided && !dateStopped && action !== 'DISCONTINUE' && (!stop || stop >= now)
 }
+
+/** The orders that have come to their end since that moment, without being stopped or revised. */
+export const runOutSince = (since: Date, orders: readonly DrugOrderRecord[]): DrugOrderRecord[] =>
+  withoutReplaced(orders).filter(order => isRunning(order, since) && !isRunning(order, DateUtil.now()))
