@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 import { ownBrowser } from '../../sandbox/store/ownBrowser'
 import { PATIENCE } from '../expect'
@@ -12,11 +13,12 @@ export type Window = Pick<Device, keyof Device>
 /** Where the page without screens stands, beside those of the app. */
 export const WITHOUT_SCREENS = '/services/'
 
+/** In milliseconds. A run of synchronisation waits two minutes for a request that nobody answers, and may meet two. */
+const LONGEST_CALL = 300_000
+
 /** The device's browser, from one start to its death. It tells the server its name with each request. */
 export class Browser {
   isKilled = false
-  /** The calls under way that have no time limit of their own: they tell where a life hangs. */
-  readonly pending = new Set<{ readonly name: string }>()
   private readonly process
   private readonly context
 
@@ -29,14 +31,20 @@ export class Browser {
     this.context = this.process.connect()
   }
 
-  noting<T>(name: string, call: Promise<T>): Promise<T> {
-    const entry = { name }
-    this.pending.add(entry)
-    return call.finally(() => this.pending.delete(entry))
+  /** For calls that have no time limit of their own. On a busy machine a whole life may take long, but none of these. */
+  async limited<T>(name: string, call: Promise<T>, limit = LONGEST_CALL): Promise<T> {
+    const ended = new AbortController()
+    const hangs = pause(limit, undefined, { ref: false, signal: ended.signal }).then(() => {
+      throw new Error(`${this.isKilled ? 'The driver of a killed browser' : 'The device'} hangs in: ${name}`)
+    })
+    return Promise.race([call, hangs]).finally(() => {
+      hangs.catch(() => undefined)
+      ended.abort()
+    })
   }
 
   openPage(path = '/'): Promise<Page> {
-    return this.noting(`opening ${path}`, this.newPage(path))
+    return this.limited(`opening ${path}`, this.newPage(path))
   }
 
   private async newPage(path: string): Promise<Page> {
@@ -60,7 +68,7 @@ export class Browser {
   async openWindow(): Promise<Window> {
     const page = await this.openPage(WITHOUT_SCREENS)
     const call = (name: string, args: unknown[]) =>
-      this.noting(
+      this.limited(
         name,
         page.evaluate(([name, args]) => device[name]?.(...args), [name, args] as const),
       )

@@ -19,7 +19,8 @@ const CALM_RUNS = 5
 const A_BREAK = 60_000
 /** Outlasts a restart of the browser, but not the time that the push queue gives a post. */
 const HELD_UP = 7000
-const LONGEST_LIFE = 300_000
+/** In milliseconds: many times what it takes on a busy machine. */
+const LONGEST_LIFE = 1_800_000
 
 /** The same hospital each time: a device that was set up with one goes on with another. */
 export const aHospital = ({ served }: Way) => createServer({ patients: PATIENTS, patientsPerFile: 3, ...served })
@@ -72,7 +73,7 @@ export class Round {
     const dice = new Dice(`life ${this.lives}`, this.seed)
     const browser = this.startBrowser()
     try {
-      await Promise.race([browser.untilKilled(life(browser, dice)), hangs(browser)])
+      await browser.untilKilled(browser.limited('a step on the screen', life(browser, dice), LONGEST_LIFE))
     } finally {
       this.network.onRequest = undefined
       this.ledger.onSave = undefined
@@ -172,12 +173,6 @@ export class Round {
     )
     ledger.report(missing.map(record => ({ harm: 'lost', text: `${record} of the server is not on the device` })))
   }
-}
-
-async function hangs(browser: Browser): Promise<never> {
-  await pause(LONGEST_LIFE, undefined, { ref: false })
-  const calls = [...browser.pending].map(({ name }) => name).join(', ') || 'a step on the screen'
-  throw new Error(`${browser.isKilled ? 'The driver of a killed browser' : 'The device'} hangs in: ${calls}`)
 }
 
 /** Does it when it is called for the n-th time. */

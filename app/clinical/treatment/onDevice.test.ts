@@ -1,6 +1,8 @@
 import { beforeEach, describe, expect, it } from 'vitest'
+import { conceptUuid } from '../../../sandbox/server/hospital/dictionary'
 import { platforms } from '../../../tests/device/testDevice'
 import { replacementOf, stopOf } from '../../common/domain/merge/drugOrderChanges'
+import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
 import type { DrugOrderRecord } from '../../common/records/encounter'
 import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
 import { DateUtil } from '../../common/util/dates/dateUtil'
@@ -224,6 +226,64 @@ describe.each(platforms)('prescribing on %s', platform => {
         expect(await doctor.save()).toBe(true)
         await doctor.device.synchronise()
         expect(doctor.atServer().filter(order => !order.endsWith('(ended)'))).toEqual(['DISCONTINUE Tea'])
+      },
+    )
+
+    const prescribesTea = (order: DrugOrderRecord): DrugOrderRecord => {
+      const concept = { uuid: conceptUuid('Other Medicine') }
+      return { ...order, uuid: null, drug: null, drugNonCoded: 'Tea', concept, action: 'NEW' }
+    }
+    const withdraw = (name: string) =>
+      doctor.board.actions.discontinue(
+        doctor.recent.find(line => line.isNotSent && namesOf([line])[0] === name) as Line,
+      )
+    const ofHers = (days: number) => `: 1 Tablet(s) Twice a day for ${days} Day(s)`
+
+    it.each([
+      {
+        what: 'prescription',
+        order: prescribesTea,
+        prescribe: () => doctor.add('"Tea"'),
+        settle: () => withdraw('Tea'),
+        left: [`NEW Tea${ofHers(30)}`],
+      },
+      {
+        what: 'revision',
+        order: revises,
+        prescribe: async () => doctor.revise('Metformin', 2),
+        settle: () => withdraw('Metformin'),
+        left: [`REVISE Metformin 500 mg Tablet${ofHers(60)}`],
+      },
+      {
+        what: 'stop',
+        order: revises,
+        prescribe: () => doctor.stop('Metformin'),
+        settle: () => doctor.stop('Metformin'),
+        left: ['DISCONTINUE Metformin 500 mg Tablet', `REVISE Metformin 500 mg Tablet${ofHers(60)} (ended)`],
+      },
+    ])(
+      'sends all but the $what that clashes with an order of hers, and the rest once that is settled',
+      async ({ order, prescribe, settle, left }) => {
+        colleague(order)
+        await prescribe()
+        await doctor.add('"Honey"')
+        await doctor.save()
+        const { journal } = doctor.device.server
+        const posts = []
+        for (let run = 0; run < 3; run++) {
+          journal.clear()
+          expect(await doctor.device.synchronise()).toBe('failed')
+          posts.push(journal.sentTo('zanvikencounter').length)
+        }
+        // The second run knows why the first was refused, and the third has nothing more to send.
+        expect(posts).toEqual([1, 2, 1])
+        expect(doctor.atServer()).toContain('NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)')
+
+        await doctor.reload()
+        await settle()
+        expect(await doctor.save()).toBe(true)
+        await doctor.device.synchronise()
+        await expectAtServer(...[...left, 'NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)'].sort())
       },
     )
 

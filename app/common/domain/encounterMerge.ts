@@ -12,12 +12,14 @@ import { DrugCourses, drugOrdersBeside } from './merge/drugCourses'
 import {
   bringsChangeOfEnded,
   bringsOverlap,
+  clashingWith,
   endsFirst,
   isIdleStop,
   layDrugOrders,
   missesMovedOrder,
   missesRevisedOrder,
   stopsFor,
+  withoutLateWithdrawals,
 } from './merge/drugOrderMerge'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
 import { SaveRefusal } from './merge/saveRefusal'
@@ -128,8 +130,9 @@ export function mergeSavedEncounter(
   if (stored && stored.patientUuid !== saved.patientUuid) throw new SaveRefusal('anotherPatient')
   const courses = new DrugCourses(saved.encounterDateTime ?? stored?.encounterDateTime)
   const merged = stored ? laterSave(stored, saved, courses) : firstSave(saved, courses)
-  const [before, entries, after] = [stored?.drugOrders ?? [], saved.drugOrders ?? [], merged.drugOrders ?? []]
   const elsewhere = drugOrdersBeside(saved, encounters)
+  const [before, entries] = [stored?.drugOrders ?? [], saved.drugOrders ?? []]
+  const after = withoutLateWithdrawals(before, merged.drugOrders ?? [], elsewhere)
   if (
     bringsChangeOfEnded(before, after, elsewhere) ||
     missesMovedOrder(before, entries, after, courses) ||
@@ -138,7 +141,7 @@ export function mergeSavedEncounter(
     throw new SaveRefusal('orderHasEnded')
   if (bringsOverlap([...elsewhere, ...before], [...elsewhere, ...after], courses))
     throw new SaveRefusal('overlappingDrugOrders')
-  return merged
+  return merged.drugOrders ? { ...merged, drugOrders: after } : merged
 }
 
 /**
@@ -146,9 +149,20 @@ export function mergeSavedEncounter(
  * Answers the same record when the patient's other `encounters` show no such stop.
  */
 export function withoutIdleStops(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
-  const elsewhere = drugOrdersBeside(stored, encounters)
-  const drugOrders = stored.drugOrders?.filter(order => !isIdleStop(order, elsewhere))
+  const sent = (stored.drugOrders ?? []).filter(order => !isUnsentOrder(order))
+  const known = [...drugOrdersBeside(stored, encounters), ...sent]
+  const drugOrders = stored.drugOrders?.filter(order => !isIdleStop(order, known))
   return drugOrders?.length === stored.drugOrders?.length ? stored : { ...stored, drugOrders }
+}
+
+/**
+ * What the server still takes of an encounter that it has refused, as far as the patient's other `encounters` tell why.
+ * Answers the same record when they don't.
+ */
+export function withoutClashes(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
+  const { drugOrders = [], encounterDateTime } = stored
+  const clashing = clashingWith(drugOrdersBeside(stored, encounters), drugOrders, new DrugCourses(encounterDateTime))
+  return clashing.length > 0 ? { ...stored, drugOrders: drugOrders.filter(order => !clashing.includes(order)) } : stored
 }
 
 /**

@@ -56,7 +56,7 @@ async function launcher({ past = [], logs = [], extensions = [] }: Device = {}) 
       }),
     }),
     navigation: asValue(navigation),
-    offlineDbService: asValue({ getAllLogs: async () => logs }),
+    offlineDbService: asValue({ getAllLogs: async () => logs, getCurrentDbName: () => 'OPD_db' }),
     schedulerService: asValue(schedulerService),
     syncWatch: SyncWatch,
   })
@@ -118,8 +118,11 @@ describe('the status of synchronisation', () => {
   })
 })
 
-it('offers the error log while something is in it', async () => {
-  const { controller } = await launcher({ logs: [{}] })
+it.each<[string, Device]>([
+  ['something is in it', { logs: [{}] }],
+  ['the server refuses a record', { past: [refusal] }],
+])('offers the error log while %s', async (_, device) => {
+  const { controller } = await launcher(device)
   await vi.waitFor(() => expect(controller.errorsInSync).toBe(true))
 })
 

@@ -156,7 +156,12 @@ export class DashboardController {
   )
 
   private async showErrors(): Promise<void> {
-    this.errorsInSync = (await storeOf(this.services).getAllLogs()).length > 0
+    const store = storeOf(this.services)
+    const [logs, refused] = await Promise.all([
+      store.getAllLogs(),
+      this.services.eventQueue.getRefused(store.getCurrentDbName() ?? ''),
+    ])
+    this.errorsInSync = logs.length + refused.length > 0
   }
 
   private async loadLocations(): Promise<void> {

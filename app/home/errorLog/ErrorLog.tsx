@@ -37,7 +37,7 @@ export const ErrorLog = screen(
   ErrorLogController,
   observer(({ controller }: { controller: ErrorLogController }) => {
     const translate = useTranslate()
-    const { errorLogs, hasFailed } = controller
+    const { errorLogs, hasFailed, refused } = controller
     const retry = <Button onClick={() => controller.load()}>{translate('TRY_AGAIN_KEY')}</Button>
     return (
       <>
@@ -48,7 +48,19 @@ export const ErrorLog = screen(
               {translate('ERROR_LOGS_NOT_READ')}
             </Notice>
           )}
-          {errorLogs?.length === 0 && <Notice kind="good">No errors present</Notice>}
+          {refused.length > 0 && (
+            <Notice kind="bad">
+              <p>{translate('RECORDS_REFUSED_KEY')}</p>
+              <ul>
+                {refused.map(({ uuid, name, address }) => (
+                  <li key={uuid}>
+                    <a href={address}>{name}</a>
+                  </li>
+                ))}
+              </ul>
+            </Notice>
+          )}
+          {errorLogs?.length === 0 && refused.length === 0 && <Notice kind="good">No errors present</Notice>}
           {errorLogs && errorLogs.length > 0 && (
             <Card flush className="error-log">
               <Table columns={columns} rows={errorLogs} rowKey={row => row.uuid} />

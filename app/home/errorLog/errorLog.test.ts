@@ -1,23 +1,24 @@
-import { asValue } from 'awilix'
-import { expect, it, vi } from 'vitest'
-import { platformServices } from '../../common/offline/platformServices'
-import { createPage } from '../../common/page/createPage'
-import { pageServices } from '../../common/page/services'
-import { uiHelperServices } from '../../common/uiHelper/uiHelperServices'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { aDevice, DATABASE, type TestDevice } from '../../../tests/device/testDevice'
+import { anEncounter, aPatient } from '../../common/records/testRecords'
 import type { HomeServices } from '../homeServices'
 import { ErrorLogController } from './errorLogController'
 
-const getAllLogs = vi.fn()
-const { services } = createPage<HomeServices>(pageServices, platformServices, uiHelperServices, {
-  offlineDbService: asValue({ getAllLogs }),
+let device: TestDevice
+let services: HomeServices
+let controller: ErrorLogController
+
+beforeEach(async () => {
+  device = await aDevice()
+  services = device.openPage<HomeServices>()
+  controller = new ErrorLogController(services)
 })
 
 it('shows the newest failure first, with its trace read', async () => {
-  getAllLogs.mockResolvedValueOnce([
+  vi.spyOn(services.offlineDbService, 'getAllLogs').mockResolvedValue([
     { uuid: 'old', logDateTime: '2026-12-25T08:00:00Z', stackTrace: 'no JSON' },
     { uuid: 'new', logDateTime: '2026-12-26T08:00:00Z', stackTrace: '{"errorMessage":"x"}' },
-  ])
-  const controller = new ErrorLogController(services)
+  ] as never)
   await controller.load()
   expect(controller.errorLogs).toMatchObject([
     { uuid: 'new', stackTrace: { errorMessage: 'x' } },
@@ -27,10 +28,28 @@ it('shows the newest failure first, with its trace read', async () => {
 
 it('never takes a failed read for an empty log', async () => {
   vi.stubGlobal('reportError', () => undefined)
-  getAllLogs.mockRejectedValueOnce(new Error('locked')).mockResolvedValueOnce([])
-  const controller = new ErrorLogController(services)
+  vi.spyOn(services.offlineDbService, 'getAllLogs').mockRejectedValueOnce(new Error('locked'))
   await controller.load()
   expect([controller.hasFailed, controller.errorLogs]).toEqual([true, null])
   await controller.load()
   expect([controller.hasFailed, controller.errorLogs]).toEqual([false, []])
+})
+
+it('names each patient of whom the server refuses a record, although the log of it has been sent', async () => {
+  const [seen, registered] = [aPatient({ givenName: 'Asha' }), aPatient({ givenName: 'Bina' })]
+  for (const patient of [seen, registered]) await device.store.createPatient({ patient })
+  await device.store.insertEncounterData(anEncounter({ encounterUuid: 'refused', patientUuid: seen.uuid }))
+  const encounter = { type: 'encounter', encounterUuid: 'refused', dbName: DATABASE } as const
+  for (const event of [
+    encounter,
+    { url: '/patientprofile/', patientUuid: registered.uuid, dbName: DATABASE },
+    { ...encounter, dbName: 'Ward_db' },
+    { type: 'Error', uuid: 'log', dbName: DATABASE } as const,
+  ])
+    await services.eventQueue.addToErrorQueue(event)
+  await controller.load()
+  expect(controller.refused.map(({ name, address }) => [name.split(' ')[0], address])).toEqual([
+    ['Asha', `../clinical/index.html#/default/patient/${seen.uuid}/dashboard`],
+    ['Bina', `../registration/index.html#/patient/${registered.uuid}`],
+  ])
 })

@@ -2,6 +2,7 @@ import { storeOf } from '../../common/offline/store/storeOf'
 import { model } from '../../common/page/model'
 import type { ErrorLogRow } from '../../common/records/metadata'
 import type { HomeServices } from '../homeServices'
+import { type RefusedPatient, refusedPatients } from './refusedPatients'
 
 /** A stack trace may be stored as JSON text. */
 function parsed(trace: unknown): unknown {
@@ -18,12 +19,13 @@ const timeOf = ({ logDateTime }: ErrorLogRow) => new Date(logDateTime).getTime()
 export class ErrorLogController {
   /** The newest first; null until they are read. */
   errorLogs: readonly ErrorLogRow[] | null = null
+  refused: readonly RefusedPatient[] = []
   hasFailed = false
 
   constructor(
     private readonly services: Pick<
       HomeServices,
-      'androidDbService' | 'offlineDbService' | 'offlineService' | 'spinner'
+      'androidDbService' | 'eventQueue' | 'offlineDbService' | 'offlineService' | 'spinner'
     >,
   ) {
     model(this, { services: false })
@@ -36,7 +38,9 @@ export class ErrorLogController {
   async load(): Promise<void> {
     this.hasFailed = false
     try {
-      const rows = await this.services.spinner.forPromise(storeOf(this.services).getAllLogs())
+      const { spinner } = this.services
+      this.refused = await spinner.forPromise(refusedPatients(this.services))
+      const rows = await spinner.forPromise(storeOf(this.services).getAllLogs())
       this.errorLogs = rows
         .map(row => ({ ...row, stackTrace: parsed(row.stackTrace) }))
         .sort((one, other) => timeOf(other) - timeOf(one))

@@ -53,8 +53,8 @@ export class Doctor implements Staff {
     if (await this.endsAtLogin(sitting, work)) {
       await expect(sitting.page.getByLabel('User name')).toBeVisible()
       // Whatever step still waits for its screen ends with the window.
-      await sitting.browser.noting('closing the window', sitting.page.close())
-      await sitting.browser.noting('the steps of a closed window', Promise.allSettled([work]))
+      await sitting.browser.limited('closing the window', sitting.page.close())
+      await sitting.browser.limited('the steps of a closed window', Promise.allSettled([work]))
       await this.ledger.resume(window)
       await this.sitDown(sitting.browser, '/home/index.html#/login')
     }

@@ -106,14 +106,11 @@ export function missesRevisedOrder(before: Orders, saved: Orders, elsewhere: Ord
   return standingIn(elsewhere).some(order => fates.includes(order))
 }
 
-/** What has become of the order of another encounter that this one revises or stops, if the device knows that one. */
+/** What other encounters have made of the order that this one revises or stops, if the device knows of that. */
 function fateOfChanged(order: DrugOrderRecord, elsewhere: Orders): DrugOrderRecord | undefined {
   const changed = order.uuid ? undefined : changedBy(order)
   return changed
-    ? latest(
-        elsewhere,
-        elsewhere.find(({ uuid }) => uuid === changed),
-      )
+    ? latest(elsewhere, elsewhere.find(({ uuid }) => uuid === changed) ?? successorOf(elsewhere, changed))
     : undefined
 }
 
@@ -123,13 +120,38 @@ export function isIdleStop(order: DrugOrderRecord, elsewhere: Orders): boolean {
   return Boolean(fate?.uuid && (isStop(fate) || fate.voided))
 }
 
+/** Whether an order revises or stops one that another encounter has revised or stopped. */
+function changesEnded(order: DrugOrderRecord, elsewhere: Orders): boolean {
+  const fate = fateOfChanged(order, elsewhere)
+  return fate !== undefined && (fate.uuid !== changedBy(order) || !standingIn(elsewhere).includes(fate))
+}
+
 /** Whether `after` has gained the revision or stop of an order that another encounter has revised or stopped. */
-export function bringsChangeOfEnded(before: Orders, after: Orders, elsewhere: Orders): boolean {
-  return after.some(order => {
-    const fate = fateOfChanged(order, elsewhere)
-    if (!fate || isIdleStop(order, elsewhere) || before.some(old => changedBy(old) === changedBy(order))) return false
-    return fate.uuid !== changedBy(order) || !standingIn(elsewhere).includes(fate)
+export const bringsChangeOfEnded = (before: Orders, after: Orders, elsewhere: Orders): boolean =>
+  after.some(
+    order =>
+      changesEnded(order, elsewhere) &&
+      !isIdleStop(order, elsewhere) &&
+      !before.some(old => changedBy(old) === changedBy(order)),
+  )
+
+/**
+ * Leaves out the stops by which a save takes back revisions that came too late: another encounter had changed those
+ * orders, and the server refuses to stop them too.
+ */
+export const withoutLateWithdrawals = (before: Orders, after: Orders, elsewhere: Orders): Orders =>
+  after.filter(order => {
+    const isOfRevision = (old: DrugOrderRecord) => !old.uuid && !isStop(old) && changedBy(old) === changedBy(order)
+    return !(isStop(order) && changesEnded(order, elsewhere) && before.some(isOfRevision))
   })
+
+/** The unsent orders that the server refuses, as far as the device knows what other encounters have sent. */
+export function clashingWith(elsewhere: Orders, own: Orders, courses: DrugCourses): Orders {
+  const sent = elsewhere.filter(({ uuid }) => uuid)
+  const standing = standingIn([...sent, ...own])
+  const overlaps = (order: DrugOrderRecord) =>
+    standing.includes(order) && standing.some(other => sent.includes(other) && courses.overlap(order, other))
+  return own.filter(order => !order.uuid && (changesEnded(order, sent) || overlaps(order)))
 }
 
 /**

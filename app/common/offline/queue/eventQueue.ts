@@ -61,9 +61,14 @@ export class EventQueue implements PushQueue {
 
   moveToErrorQueue(item: QueueItem): Promise<QueueItem> {
     return this.inOneStep(async () => {
-      const { data, posted, refusals, silences } = (await this.removeFromQueue(item)) ?? item
-      return this.put(data, { tube: 'error_queue', posted, refusals, silences })
+      const { data, posted, settled, refusals, silences } = (await this.removeFromQueue(item)) ?? item
+      return this.put(data, { tube: 'error_queue', posted, settled, refusals, silences })
     })
+  }
+
+  async getRefused(dbName: string): Promise<readonly PushEvent[]> {
+    const refused = await this.items.filter(item => item.tube === 'error_queue' || (item.refusals ?? 0) > 1).toArray()
+    return refused.map(({ data }) => data).filter(event => event.type !== 'Error' && event.dbName === dbName)
   }
 
   remember({ id }: ItemId, history: PostHistory): Promise<unknown> {

@@ -34,6 +34,8 @@ export interface PostHistory {
    * its connection broke.
    */
   readonly posted?: SentLists
+  /** What the server has taken of a refused encounter: all but the orders that clash with those of others. */
+  readonly settled?: EncounterTransaction
   /** How often the server has answered that it doesn't know or allow this. */
   readonly refusals?: number
   /** In how many runs it got no answer although the server answered other requests. */
@@ -70,6 +72,8 @@ export interface PushQueue {
   peekFromQueue(id: number): Promise<QueueItem | undefined>
   /** Puts the item's event on the error queue and takes the item away, in one step. */
   moveToErrorQueue(item: QueueItem): Promise<QueueItem>
+  /** The events of records in that database that the server has refused. They are tried again with every push. */
+  getRefused(dbName: string): Promise<readonly PushEvent[]>
   /** Keeps it with the reserved item, safe from any crash. The item's time to run begins anew. */
   remember(item: Pick<QueueItem, 'id'>, history: PostHistory): Promise<unknown>
 

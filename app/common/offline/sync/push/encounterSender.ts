@@ -1,8 +1,10 @@
 import { mergeServerAnswer, unsentPart } from '../../../domain/encounterMerge'
 import { fatesOf, leftOut } from '../../../domain/merge/observationFates'
 import { hasIdentifier } from '../../../page/http/answers'
+import { failureStatus } from '../../../page/http/http'
 import type { EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
+import { sameRecord } from '../../../util/sameRecord'
 import type { EncounterEvent, QueueItem, SentLists } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
@@ -11,6 +13,9 @@ import { LocalEncounter } from './localEncounter'
 import { mergeLostAnswer, readAtServer } from './lostAnswer'
 import { AS_RECORD, type PushServices } from './pushServices'
 import { withoutRepeats } from './repeatedPost'
+
+/** How the server answers to what a record holds. */
+const REFUSED: readonly number[] = [400, 409, 500]
 
 /** Sends the encounters of one run. */
 export class EncounterSender {
@@ -22,12 +27,19 @@ export class EncounterSender {
   constructor(private readonly services: PushServices) {}
 
   async send(item: QueueItem, event: EncounterEvent, database: Database | undefined): Promise<boolean> {
-    const { constants, eventQueue, http } = this.services
     const local = new LocalEncounter(this.services, event.encounterUuid, database)
     if (item.posted) await this.takeLostAnswer(local, item.posted)
     const stored = await local.readForPost()
     if (!stored) return false
+    await this.post(item, local, stored).catch(async refusal => {
+      if (REFUSED.includes(failureStatus(refusal) ?? 0)) await this.postRest(item, local)
+      throw refusal
+    })
+    return true
+  }
 
+  private async post(item: QueueItem, local: LocalEncounter, stored: EncounterTransaction): Promise<void> {
+    const { constants, eventQueue, http } = this.services
     const sent = unsentPart(stored)
     const { orders, drugOrders, zanvikDiagnoses, observations } = sent
     const posted = { orders, drugOrders, zanvikDiagnoses, observations }
@@ -42,10 +54,20 @@ export class EncounterSender {
         ? mergeLostAnswer(current, posted, withoutRepeats(whole, posted))
         : mergeServerAnswer(current, stored, answer),
     )
-    if (whole || answer !== data) await eventQueue.addToEventQueue(event)
+    if (whole || answer !== data) await eventQueue.addToEventQueue(item.data)
     await this.visitStored
-    this.visitStored = this.storeVisit(answer, database)
-    return true
+    this.visitStored = this.storeVisit(answer, local.database)
+  }
+
+  /**
+   * A drug order that clashes with a colleague's must not keep the rest of a consultation from the server. It stays to
+   * be sent, until somebody has settled it.
+   */
+  private async postRest(item: QueueItem, local: LocalEncounter): Promise<void> {
+    const rest = await local.readWithoutClashes()
+    if (!rest || sameRecord(rest, item.settled)) return
+    await this.post(item, local, rest)
+    await this.services.eventQueue.remember(item, { settled: await local.readWithoutClashes() })
   }
 
   /**

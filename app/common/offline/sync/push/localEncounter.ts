@@ -1,4 +1,4 @@
-import { withoutIdleStops } from '../../../domain/encounterMerge'
+import { withoutClashes, withoutIdleStops } from '../../../domain/encounterMerge'
 import type { EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { Database } from '../../store/localStore'
@@ -10,7 +10,7 @@ export class LocalEncounter {
   constructor(
     private readonly services: PushServices,
     readonly uuid: string,
-    private readonly database: Database | undefined,
+    readonly database: Database | undefined,
   ) {}
 
   async read(): Promise<EncounterTransaction | undefined> {
@@ -21,13 +21,24 @@ export class LocalEncounter {
   async readForPost(): Promise<EncounterTransaction | undefined> {
     const stored = await this.read()
     if (!stored?.drugOrders?.some(({ uuid, action }) => !uuid && action === 'DISCONTINUE')) return stored
-    const ofPatient = await storeOf(this.services).getEncountersByPatientUuid(stored.patientUuid, {
-      withoutObservations: true,
-    })
-    const encounters = ofPatient.map(({ encounter }) => encounter)
+    const encounters = await this.encountersOfPatient(stored)
     if (withoutIdleStops(stored, encounters) === stored) return stored
     await this.change(current => withoutIdleStops(current, encounters))
     return this.read()
+  }
+
+  /** What can be sent of it although the server has refused the whole; nothing when the device doesn't know why. */
+  async readWithoutClashes(): Promise<EncounterTransaction | undefined> {
+    const stored = await this.read()
+    const rest = stored && withoutClashes(stored, await this.encountersOfPatient(stored))
+    return rest === stored ? undefined : rest
+  }
+
+  private async encountersOfPatient({ patientUuid }: EncounterTransaction): Promise<EncounterTransaction[]> {
+    const needs = { withoutObservations: true }
+    return (await storeOf(this.services).getEncountersByPatientUuid(patientUuid, needs)).map(
+      ({ encounter }) => encounter,
+    )
   }
 
   /** Changes it as it is stored at that moment: a save may have come while the server was at work. */

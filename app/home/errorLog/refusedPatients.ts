@@ -1,0 +1,38 @@
+import type { PushEvent } from '../../common/offline/queue/pushEvent'
+import { storeOf } from '../../common/offline/store/storeOf'
+import type { HomeServices } from '../homeServices'
+
+export interface RefusedPatient {
+  readonly uuid: string
+  readonly name: string
+  /** Where what was refused can be looked at and changed. */
+  readonly address: string
+}
+
+type Services = Pick<HomeServices, 'androidDbService' | 'eventQueue' | 'offlineDbService' | 'offlineService'>
+
+const pageOf = (event: PushEvent, uuid: string) =>
+  event.type === 'encounter'
+    ? `../clinical/index.html#/default/patient/${uuid}/dashboard`
+    : `../registration/index.html#/patient/${uuid}`
+
+/** Of whom the server has refused a record, in the patient database of this login. */
+export async function refusedPatients(services: Services): Promise<readonly RefusedPatient[]> {
+  const store = storeOf(services)
+  const patients = new Map<string, RefusedPatient>()
+  for (const event of await services.eventQueue.getRefused(store.getCurrentDbName() ?? '')) {
+    const uuid = await patientOf(event, services)
+    const person = uuid && (await store.getPatientByUuid(uuid))?.patient.person
+    if (!uuid || !person) continue
+    const { givenName, familyName } = person.names?.[0] ?? {}
+    const name = [givenName, familyName].filter(Boolean).join(' ')
+    patients.set(uuid, { uuid, name, address: pageOf(event, uuid) })
+  }
+  return [...patients.values()]
+}
+
+async function patientOf(event: PushEvent, services: Services): Promise<string | undefined> {
+  if (event.type === undefined) return event.patientUuid
+  if (event.type === 'Error') return undefined
+  return (await storeOf(services).getEncounterByEncounterUuid(event.encounterUuid))?.encounter.patientUuid
+}
