@@ -99,13 +99,18 @@ const BirthDate = observer(({ form }: Parts) => {
   )
 })
 
-/** Only the time of day counts. */
+/**
+ * Only the time of day counts. The server gives it back on a day of its own, where summer time may be other than today's:
+ * so it is kept on a day that never changes.
+ */
+const DAY_OF_TIMES = '1970-01-01'
+
 const BirthTime = observer(({ form }: Parts) => (
   <Field id="birthtime" label={useTranslate()('REGISTRATION_LABEL_BIRTH_TIME')}>
     <Input
       type="time"
       value={DateUtil.getDateTimeInSpecifiedFormat(form.patient.birthtime, 'HH:mm')}
-      onChange={time => Object.assign(form.patient, { birthtime: DateUtil.parse(time && `${form.today}T${time}`) })}
+      onChange={time => Object.assign(form.patient, { birthtime: DateUtil.parse(time && `${DAY_OF_TIMES}T${time}`) })}
       onBlur={() => form.handleUpdate('birthtime')}
     />
   </Field>

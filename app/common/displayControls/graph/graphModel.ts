@@ -1,6 +1,6 @@
-import { calendarDay } from '../../domain/patient/patientMapper'
 import type { ObservationRecord } from '../../records/encounter'
 import { AgeUtil } from '../../util/dates/ageUtil'
+import { calendarDay } from '../../util/dates/calendarDay'
 import { instantOf } from '../../util/dates/instantOf'
 import { groupBy } from '../../util/groupBy'
 import { ObservationGraphLine } from '../chart/observationGraphLine'

@@ -1,10 +1,11 @@
 import type { AppService } from '../../appFramework/appService'
 import type { PatientContextRecord } from '../../domain/patient/patientContextMapper'
-import { calendarDay, type PatientDisplayRecord } from '../../domain/patient/patientMapper'
+import type { PatientDisplayRecord } from '../../domain/patient/patientMapper'
 import { Load } from '../../page/load/load'
 import { type PatientFilterSources, patientFilters } from '../../patient/patientFilters'
 import type { PatientDomainService } from '../../strategies/domainServices'
 import type { Spinner } from '../../uiHelper/spinner/spinner'
+import { calendarDay } from '../../util/dates/calendarDay'
 import { isolated } from '../../util/text/text'
 import { attributeText } from './patientTexts'
 

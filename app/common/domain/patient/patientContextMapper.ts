@@ -1,7 +1,8 @@
 import type { AttributeTypeRow } from '../../records/metadata'
 import type { PatientRecord } from '../../records/patient'
+import { calendarDay } from '../../util/dates/calendarDay'
 import { identifierText } from './identifierText'
-import { calendarDay, standingAttributes } from './patientMapper'
+import { standingAttributes } from './patientMapper'
 
 type Attributes = Readonly<Record<string, { readonly description: string; readonly value: unknown }>>
 

@@ -1,6 +1,7 @@
 import type { Translation } from '../../page/translation'
 import type { PatientRecord, PersonAddress, PersonAttribute, PersonRecord } from '../../records/patient'
 import { recordNames } from '../../util/constants/constants'
+import { calendarDay } from '../../util/dates/calendarDay'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { escapeMarkup } from '../../util/text/escapeMarkup'
 import { ageParts } from './ageParts'
@@ -53,10 +54,6 @@ interface Sources {
 }
 
 const span = (text: unknown) => `<span>${escapeMarkup(text)}</span>`
-
-/** The calendar day that the server wrote, whatever the time zones of server and device. */
-export const calendarDay = (text: unknown): Date | undefined =>
-  text ? (DateUtil.parse(String(text).slice(0, 10)) ?? undefined) : undefined
 
 /** A downloaded patient may bring the values that were taken back, too. */
 export const standingAttributes = ({ attributes }: PersonRecord): readonly PersonAttribute[] =>

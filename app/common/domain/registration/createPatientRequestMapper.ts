@@ -37,15 +37,8 @@ export interface PatientProfileRequest {
 
 const SERVER_DATE_TIME = 'YYYY-MM-DDTHH:mm:ss.SSSZZ'
 
-/**
- * The server keeps the day that the moment has in its own time zone, where the device's evening may be tomorrow: a
- * child born today would be unborn. So no birth date goes out with an hour later than noon.
- */
-function birthdateText(birthdate: DateValue): string | undefined {
-  const moment = DateUtil.parse(birthdate)
-  const noon = moment && new Date(moment.getFullYear(), moment.getMonth(), moment.getDate(), 12)
-  return DateUtil.getDateTimeInSpecifiedFormat(noon && noon < moment ? noon : birthdate, SERVER_DATE_TIME) ?? undefined
-}
+const birthdateText = (birthdate: DateValue) =>
+  DateUtil.getDateTimeInSpecifiedFormat(birthdate, SERVER_DATE_TIME) ?? undefined
 
 export class CreatePatientRequestMapper {
   constructor(private readonly currentDate: Date) {}

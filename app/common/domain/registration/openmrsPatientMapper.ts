@@ -2,10 +2,10 @@ import { observable } from 'mobx'
 import type { NamedRecord } from '../../records/common'
 import type { PatientProfile, PersonRecord } from '../../records/patient'
 import type { Constants } from '../../util/constants/constants'
+import { calendarDay } from '../../util/dates/calendarDay'
 import type { Clock } from '../../util/dates/clock'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { Age } from '../patient/age'
-import { calendarDay } from '../patient/patientMapper'
 import { JPEG } from '../patient/photo'
 import { attributeFormats } from './attributeFormatter'
 import type { Identifiers } from './identifiers'
@@ -20,17 +20,6 @@ interface Services {
   readonly identifiers: Identifiers
   readonly patient: Patient
   readonly patientConfiguration: Pick<PatientConfig, 'get'>
-}
-
-const HALF_A_DAY = 12 * 60
-
-/**
- * A birth date goes back as a moment. Where the server's time zone is ahead of the device's, its midnight is the day
- * before here: noon is the same day for both.
- */
-function readBirthdate(text: string | null | undefined): Date | null {
-  const [moment, day] = [DateUtil.parseServerDateToDate(text), calendarDay(text)]
-  return !day || DateUtil.isSameDate(moment, day) ? moment : DateUtil.addMinutes(day, HALF_A_DAY)
 }
 
 /** The server names the cause by its concept, a save on the device by the concept's uuid alone. */
@@ -54,7 +43,7 @@ export class OpenmrsPatientMapper {
     const { age, identifiers, patient } = this.services
     const { uuid, person } = profile.patient
     const { givenName, middleName, familyName } = person.preferredName ?? {}
-    const birthdate = readBirthdate(person.birthdate)
+    const birthdate = calendarDay(person.birthdate) ?? null
     const relationships = (profile.relationships ?? []) as readonly Relationship[]
     return Object.assign(
       patient.create(),

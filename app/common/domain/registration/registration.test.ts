@@ -138,11 +138,6 @@ describe('the record that is saved', () => {
     ])
   })
 
-  it('sends the birth date of an evening so that a server further east keeps the same day', () => {
-    const { birthdate } = request({ birthdate: new Date(2026, 11, 25, 21, 15) }).patient.person
-    expect(birthdate).toMatch(/^2026-12-25T12:00/)
-  })
-
   it('turns an age into a birth date, and leaves out what there is not', () => {
     const saved = request({ age: { years: '2', months: 1, days: 30 } })
     expect(saved.patient.person.birthdate).toMatch(/^2024-10-26T09:30/)

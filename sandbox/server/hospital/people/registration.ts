@@ -23,6 +23,13 @@ const dayOf = (value: unknown): string | null => {
   return time && dateOnly(time)
 }
 
+/** A day without a time is one of the server's own calendar; of a moment it keeps the day that it is here. */
+function birthdateOf({ birthdate }: PersonRecord): string | null {
+  const day = /^\d{4}-\d\d-\d\d$/.test(birthdate ?? '') ? dateOnly(birthdate ?? '') : dayOf(birthdate)
+  if (day && Number(momentOf(day)) > Date.now()) throw new Refusal(400, 'Birthdate cannot be in the future')
+  return day
+}
+
 function nameOf(sent: PersonRecord, stored: PatientRecord | undefined): Part {
   const { uuid, givenName, middleName = null, familyName = null } = (sent.names?.[0] ?? {}) as Part
   if (!givenName) throw new Refusal(400, 'Patient must have a given name')
@@ -100,7 +107,7 @@ export function settleProfile(
       uuid,
       display: name.display,
       gender: sent.gender,
-      birthdate: dayOf(sent.birthdate),
+      birthdate: birthdateOf(sent),
       birthdateEstimated: Boolean(sent.birthdateEstimated),
       birthtime: timeOf(sent.birthtime),
       dead: Boolean(sent.dead),

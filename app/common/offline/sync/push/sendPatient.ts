@@ -2,7 +2,7 @@ import { identifierOfType } from '../../../domain/registration/identifier'
 import { isClearedUnnamed, withServerNumbers } from '../../../domain/registration/storedIdentifiers'
 import { hasIdentifier, isRecord } from '../../../page/http/answers'
 import { failureStatus, HttpFailure } from '../../../page/http/http'
-import type { PatientIdentifier, PatientProfile, PatientRecord } from '../../../records/patient'
+import type { PatientIdentifier, PatientProfile, PatientRecord, PersonRecord } from '../../../records/patient'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { PatientEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
@@ -64,9 +64,17 @@ function saysAlreadyThere(failure: unknown): boolean {
   return String(detail).includes('org.hibernate.NonUniqueObjectException')
 }
 
+/**
+ * Of a moment the server would keep the day that it has in the server's own time zone. So the birth date goes as the
+ * bare day, which is the same everywhere.
+ */
+function personToPost({ preferredName, preferredAddress, ...person }: PersonRecord, isNew: boolean): PersonRecord {
+  const birthdate = person.birthdate?.slice(0, 'YYYY-MM-DD'.length)
+  return { ...person, ...(!isNew && { preferredName, preferredAddress }), birthdate }
+}
+
 function post({ http }: PushServices, event: PatientEvent, profile: PatientProfile) {
-  const { preferredName: _, preferredAddress: __, ...person } = profile.patient.person
-  const patient = isNewPatient(event) ? { ...profile.patient, person } : profile.patient
+  const patient = { ...profile.patient, person: personToPost(profile.patient.person, isNewPatient(event)) }
   const accepts = (data: unknown) => isRecord(data) && hasIdentifier('uuid', event.patientUuid)(data.patient)
   return http.post<PatientProfile>(event.url, { ...profile, patient, relationships: [] }, { ...AS_RECORD, accepts })
 }

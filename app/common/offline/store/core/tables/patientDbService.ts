@@ -1,4 +1,5 @@
 import type { PatientProfile, PatientRecord } from '../../../../records/patient'
+import { calendarDay } from '../../../../util/dates/calendarDay'
 import { tables } from '../schema/tables'
 import { milliseconds, select, upsert } from '../sql/rows'
 import type { Sql } from '../sql/sql'
@@ -20,7 +21,7 @@ export function insertPatientData(sql: Sql, { patient, ...beside }: PatientProfi
     middleName,
     familyName,
     gender,
-    birthdate: milliseconds(birthdate),
+    birthdate: milliseconds(calendarDay(birthdate)),
     dateCreated,
   }
   upsert(sql, tables.Patient, {
