@@ -100,6 +100,17 @@ describe('the clinical page', () => {
       expect.stringMatching(/^Incorrect Configuration: {2}\S.*clinical\/visit.json$/),
     ])
   })
+
+  it.each([
+    ['app.json', { extensionPoints: { id: 'a record where a list is due' } }],
+    ['app.json', { config: { program: 1 }, extensionPoints: 5 }],
+    ['extension.json', 'Hello'],
+  ])('names %s when it holds something else than is due: %j', async (file, content) => {
+    const { appService } = await device.logIn('doctor', 'Doctor123')
+    answer(configPath(file), JSON.stringify(content))
+    const failure = await appService.initApp('clinical').catch(reason => reason)
+    expect([failure, String(failure)]).toEqual([expect.any(BrokenFile), expect.stringContaining(`clinical/${file}`)])
+  })
 })
 
 describe('files read by name', () => {

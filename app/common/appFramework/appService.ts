@@ -4,6 +4,7 @@ import type { MessagingService } from '../page/messages/messages'
 import type { PageEvents } from '../page/pageEvents'
 import type { Envelope } from '../records/common'
 import type { UserRecord } from '../records/user'
+import { BrokenFile } from '../util/brokenFile'
 import type { Constants } from '../util/constants/constants'
 import { AppDescriptor } from './appDescriptor'
 import { type ConfigContent, type ConfigFileSource, ConfigFiles } from './configFiles'
@@ -117,10 +118,15 @@ export class AppService {
     return user
   }
 
-  /** Hands over what a file holds, unless it is missing or empty. */
+  /** Hands over what a file holds, unless it is missing or empty. A record in a list's place is a fault of the file. */
   private async load(path: string, use: (base: ConfigContent, custom: ConfigContent | null) => void): Promise<void> {
     const file = await this.files.find(path, this.contextPath)
-    if (file && Object.keys(file.base).length > 0) use(file.base, file.custom)
+    if (!file || Object.keys(file.base).length === 0) return
+    try {
+      use(file.base, file.custom)
+    } catch (failure) {
+      throw new BrokenFile(failure, path)
+    }
   }
 
   private async loadPage(descriptor: AppDescriptor, page: string): Promise<void> {

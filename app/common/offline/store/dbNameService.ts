@@ -1,15 +1,20 @@
 import type { MessagingService } from '../../page/messages/messages'
 import type { Scripts } from '../../page/scripts/scripts'
+import type { LoginInformation, UserRecord } from '../../records/user'
 import { BrokenFile } from '../../util/brokenFile'
 import type { Constants } from '../../util/constants/constants'
 import type { OfflineService } from '../offlineService'
 import { type StoreChoice, storeOf } from './storeOf'
 
 interface Services extends StoreChoice {
-  readonly constants: Pick<Constants, 'defaultVellicoDb' | 'offlineErrorMessages'>
+  readonly constants: Pick<Constants, 'defaultVellicoDb' | 'LoginInformation' | 'offlineErrorMessages'>
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isAndroidApp'>
   readonly scripts: Pick<Scripts, 'load' | 'ready'>
+}
+
+interface LoginKey {
+  readonly constants: Pick<Constants, 'LoginInformation'>
 }
 
 const RULE = 'dbNameCondition'
@@ -17,6 +22,15 @@ const RULE = 'dbNameCondition'
 const HOLDER = 'Zanvik.Common.Offline.dbNameCondition'
 const FILE = `${RULE}/${RULE}.js`
 const LAST_ANSWER = 'lastDbName'
+
+/** Whom the patient database follows: who logged in last, and where. */
+export function lastLogin({ constants, offlineService }: Pick<Services, 'offlineService'> & LoginKey) {
+  const locationName = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation?.display
+  if (!locationName) return undefined
+  const user = offlineService.getItem<{ readonly results: readonly UserRecord[] }>('userData')?.results[0]
+  if (!user) throw new Error('Nothing is stored of the user who logged in')
+  return { username: user.username, locationName }
+}
 
 /** Tells which patient database belongs to a user at a login location. */
 export class DbNameService {
@@ -35,17 +49,11 @@ export class DbNameService {
     return name
   }
 
-  /** Fails for a bundle whose rule can name no database, whoever asks. */
+  /** Fails for a bundle whose rule names no database for the last login. */
   async checkRule(files: Readonly<Record<string, unknown>>): Promise<void> {
     const rule = files[`${RULE}.js`]
-    if (typeof rule !== 'string') return
-    await this.services.scripts.ready()
-    try {
-      if (!this.services.scripts.load(rule, { namespaces: [HOLDER] }).has(`${HOLDER}.get`))
-        throw new Error(`There is no ${HOLDER}.get`)
-    } catch (failure) {
-      throw new BrokenFile(failure, FILE)
-    }
+    const login = lastLogin(this.services)
+    if (typeof rule === 'string' && login) await this.applyRule(rule, login.username, login.locationName)
   }
 
   private async applyRule(rule: string, username: string, locationName: string | undefined): Promise<string> {

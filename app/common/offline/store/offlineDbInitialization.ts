@@ -1,9 +1,8 @@
 import type { PageEvents } from '../../page/pageEvents'
 import type { PageSession } from '../../page/session'
-import type { LoginInformation, UserRecord } from '../../records/user'
 import type { Constants } from '../../util/constants/constants'
 import type { OfflineService } from '../offlineService'
-import type { DbNameService } from './dbNameService'
+import { type DbNameService, lastLogin } from './dbNameService'
 import type { Database } from './localStore'
 import { type StoreChoice, storeOf } from './storeOf'
 
@@ -35,12 +34,11 @@ export function offlineDbInitialization(services: Services): () => Promise<Datab
   }
 }
 
-async function nameOfLastLogin({ constants, dbNameService, offlineService }: Services): Promise<string | undefined> {
-  const location = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation?.display
-  if (!location) return undefined
-  const user = offlineService.getItem<{ readonly results: readonly UserRecord[] }>('userData')?.results[0]
-  if (!user) throw new Error('Nothing is stored of the user who logged in')
-  const name = await dbNameService.getDbName(user.username, location)
+async function nameOfLastLogin(services: Services): Promise<string | undefined> {
+  const { dbNameService, offlineService } = services
+  const login = lastLogin(services)
+  if (!login) return undefined
+  const name = await dbNameService.getDbName(login.username, login.locationName)
   offlineService.setItem('dbNames', [...new Set([...(offlineService.getItem<string[]>('dbNames') ?? []), name])])
   offlineService.setItem('currentDbName', name)
   return name

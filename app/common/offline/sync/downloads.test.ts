@@ -112,21 +112,25 @@ describe('configuration', () => {
     expect([shown(), localStorage.getItem('schedulerInterval')]).toEqual([[expect.stringContaining(file)], '60000'])
   })
 
-  it.each(['not a script (', 'Zanvik.Common.Offline.dbNameCondition.gte = () => "typo"'])(
-    'keeps the rule for the databases until a sound one comes, and names %j',
-    async broken => {
-      const nameAfter = async (rule: string) => {
-        const body = JSON.stringify({ 'dbNameCondition.js': rule })
-        answers = path => (path.endsWith('dbNameCondition.json') ? { body } : undefined)
-        await page.offlineConfigInitialization()
-        return device.openPage().dbNameService.getDbName('nurse', 'OPD')
-      }
-      page.offlineService.setItem('allowMultipleLoginLocation', true)
-      expect(await nameAfter('Zanvik.Common.Offline.dbNameCondition.get = (_, place) => place')).toBe('OPD_db')
-      expect([await nameAfter(broken), shown()]).toEqual(['OPD_db', [expect.stringMatching(/dbNameCondition.js$/)]])
-      expect(await nameAfter('Zanvik.Common.Offline.dbNameCondition.get = user => user')).toBe('nurse_db')
-    },
-  )
+  it.each([
+    'not a script (',
+    'Zanvik.Common.Offline.dbNameCondition.gte = () => "typo"',
+    'Zanvik.Common.Offline.dbNameCondition.get = () => place',
+    'Zanvik.Common.Offline.dbNameCondition.get = (_, place) => ({ Ward: "Ward" })[place]',
+  ])('keeps the rule for the databases until a sound one comes, and names %j', async broken => {
+    const nameAfter = async (rule: string) => {
+      const body = JSON.stringify({ 'dbNameCondition.js': rule })
+      answers = path => (path.endsWith('dbNameCondition.json') ? { body } : undefined)
+      await page.offlineConfigInitialization()
+      return device.openPage().dbNameService.getDbName('nurse', 'OPD')
+    }
+    page.offlineService.setItem('allowMultipleLoginLocation', true)
+    page.offlineService.setItem('userData', { results: [{ username: 'nurse' }] })
+    rememberLogin({ display: 'OPD' })
+    expect(await nameAfter('Zanvik.Common.Offline.dbNameCondition.get = (_, place) => place')).toBe('OPD_db')
+    expect([await nameAfter(broken), shown()]).toEqual(['OPD_db', [expect.stringMatching(/dbNameCondition.js$/)]])
+    expect(await nameAfter('Zanvik.Common.Offline.dbNameCondition.get = user => user')).toBe('nurse_db')
+  })
 
   it('gets past a page that lies in the cache of the browser', async () => {
     answers = (_, request) => (request.headers.has('Cache-Control') ? undefined : { body: '<html>Log in</html>' })
