@@ -1,7 +1,8 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { cases } from '../../../sandbox/server/hospital/cases'
 import { aClinicalPage, dashboardOf } from '../../../tests/device/clinicalPage'
-import { platforms, type TestPlatform } from '../../../tests/device/testDevice'
+import { DATABASE, platforms, type TestPlatform } from '../../../tests/device/testDevice'
+import { aPatient } from '../../common/records/testRecords'
 import { getHeadings } from './headings'
 import { PatientsListController } from './patientsListController'
 import type { SearchType } from './search'
@@ -38,6 +39,22 @@ describe.each(platforms)('on %s', platform => {
     expect([names().length > 1, follow.mock.calls]).toEqual([true, []])
     await find('ZAN100001')
     expect(follow.mock.lastCall?.[0]).toBe(`#${dashboardOf(cases.child)}`)
+  })
+
+  it('shows the photo of a patient who is not sent yet', async () => {
+    const { begin, device } = await aList(platform)
+    const patient = aPatient({ givenName: 'Tara', familyName: 'Damai' })
+    await device
+      .openPage()
+      .eventQueue.saveAndQueue({ url: '/patientprofile/', patientUuid: patient.uuid, dbName: DATABASE }, () =>
+        device.store.createPatient({ patient, image: 'AAAA' }),
+      )
+    const { list, settled, find } = begin()
+    await settled()
+    await find('Damai')
+    const imageOf = (name: string) => list.search.searchResults.find(row => row.name === name)?.image
+    await vi.waitFor(() => expect(imageOf('Tara Damai')).toBe('data:image/jpeg;base64,AAAA'))
+    expect(imageOf('Birkha Damai')).toMatch(/patientImage\?patientUuid=/)
   })
 
   it("lets no late list of recent patients replace a search's result or another tab", async () => {

@@ -5,6 +5,7 @@ import { model } from '../../common/page/model'
 import type { PatientSearchAnswer } from '../../common/records/patientSearch'
 import { known } from '../../common/util/calls/notOnDevice'
 import { pause } from '../../common/util/calls/pause'
+import { diagnosticLog } from '../../common/util/diagnosticLog'
 import type { ClinicalServices } from '../clinicalServices'
 import { getPrintableHeadings } from './headings'
 import { type ListedPatient, Search, type SearchType, searchTypeOf } from './search'
@@ -94,6 +95,7 @@ export class PatientsListController {
     if (!rows) return
     search.updateSearchResults(rows)
     this.filterPatientsAndSubmit()
+    void this.showUnsentPhotos()
   }
 
   filterPatientsAndSubmit(): void {
@@ -141,6 +143,16 @@ export class PatientsListController {
     if (!rows) return
     this.search.updatePatientList(rows)
     if (searchType?.handler) this.search.filterPatients()
+    void this.showUnsentPhotos()
+  }
+
+  /** The list doesn't wait for them, and does without them. */
+  private async showUnsentPhotos(): Promise<void> {
+    const uuids = this.search.activePatients.map(({ uuid }) => uuid)
+    const photos = await this.services.patientService
+      .getUnsentPhotos?.(uuids)
+      .catch(failure => diagnosticLog('Photos could not be read', failure))
+    if (photos) this.search.showPhotos(photos)
   }
 
   /** Answers nothing when it has failed, or when the screen has asked something else since. */

@@ -93,6 +93,15 @@ export class Search {
     this.noResultsMessage = rows.length === 0 && this.searchParameter ? 'No results found' : null
   }
 
+  /** The list may have changed since the photos were asked for. */
+  showPhotos(photos: ReadonlyMap<string, string>): void {
+    if (photos.size === 0) return
+    const [all, shown] = [this.activePatients, this.searchResults]
+    const withPhotos = new Map(all.map(row => [row, { ...row, image: photos.get(row.uuid) ?? row.image }]))
+    this.activePatients = [...withPhotos.values()]
+    this.searchResults = shown.map(row => withPhotos.get(row) ?? row)
+  }
+
   patientsCount = () => this.activePatients.length
   hasSingleActivePatient = () => this.patientsCount() === 1
 

@@ -214,6 +214,8 @@ export interface PatientDomainService {
   ): Answer<PatientContextRecord>
   /** On the device only. */
   getRecentPatients?(duration?: number | null): Promise<PatientSearchAnswer>
+  /** On the device only: the photos that the server doesn't have yet, as addresses, by patient. */
+  getUnsentPhotos?(patientUuids: readonly string[]): Promise<ReadonlyMap<string, string>>
 }
 
 export interface FormDomainService {

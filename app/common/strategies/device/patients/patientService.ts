@@ -1,4 +1,6 @@
 import { PatientContextMapper, type PatientContextRecord } from '../../../domain/patient/patientContextMapper'
+import { JPEG } from '../../../domain/patient/photo'
+import type { PushQueue } from '../../../offline/queue/pushEvent'
 import { type StoreChoice, storeOf } from '../../../offline/store/storeOf'
 import type { Envelope } from '../../../records/common'
 import type { PatientRecord } from '../../../records/patient'
@@ -12,9 +14,11 @@ import { type PatientSearchChoice, searchPatients } from './patientSearch'
 const ADDRESS_FIELD = 'cityVillage'
 const RECENT_DAYS = 14
 
+type Services = StoreChoice & PatientSearchChoice & { readonly eventQueue: Pick<PushQueue, 'unsentAmong'> }
+
 /** The patients of the clinical pages. */
 export class PatientService implements PatientDomainService {
-  constructor(private readonly services: StoreChoice & PatientSearchChoice) {}
+  constructor(private readonly services: Services) {}
 
   async getPatient(uuid: string): Promise<Envelope<PatientRecord>> {
     return { data: withPreferred(await this.stored(uuid)) }
@@ -42,6 +46,17 @@ export class PatientService implements PatientDomainService {
       addressFieldName: ADDRESS_FIELD,
       duration: duration || RECENT_DAYS,
     })
+  }
+
+  async getUnsentPhotos(patientUuids: readonly string[]): Promise<ReadonlyMap<string, string>> {
+    const store = storeOf(this.services)
+    const unsent = await this.services.eventQueue.unsentAmong(store.getCurrentDbName() ?? '', patientUuids)
+    const photos = new Map<string, string>()
+    for (const uuid of unsent) {
+      const profile = await store.getPatientByUuid(uuid)
+      if (profile?.image) photos.set(uuid, JPEG + profile.image)
+    }
+    return photos
   }
 
   async getPatientContext(
