@@ -27,10 +27,10 @@ test('a long record is read, on the screen, in its dialogs and on paper', async 
   const report = await page.getByRole('link', { name: 'Open the report' }).getAttribute('href')
   expect((await page.request.get(sandbox.address + report)).headers()['content-type']).toBe('application/pdf')
   await pressPrint(page, 'Print the summary')
+  const summary = await nextSheet()
+  expect(summary.markup).toMatch(/@bottom-center \{ content: "\d\d \w+ \d\d \d+:\d\d [ap]m" \}/)
   // The dates of the grid run across, and the sample that is closed on the screen is there too.
-  expect((await nextSheet()).text).toMatch(
-    /Blood Sugar Fasting[^\n]*\t\s*\d+\t\s*104.*stood for an hour.*Sample at .*Stopped on/s,
-  )
+  expect(summary.text).toMatch(/Blood Sugar Fasting[^\n]*\t\s*\d+\t\s*104.*stood for an hour.*Sample at .*Stopped on/s)
 
   await openTab(page, 'Long-term care')
   await expect(control(page, 'Drugs being taken')).toContainText('Scheduled')

@@ -33,6 +33,11 @@ const View = observer(({ controller }: { controller: ManageProgramController }) 
           />
         </Card>
       )}
+      {rows && rows.activePrograms.length + rows.endedPrograms.length === 0 && (
+        <Card flush>
+          <NotShown state="empty" empty="NO_ACTIVE_PASSIVE_PROGRAMS_MESSAGE" />
+        </Card>
+      )}
       {controller.offersEnrolment && <NewEnrolment controller={controller} />}
       {group('PROGRAM_MANAGEMENT_ACTIVE_PROGRAM_KEY', rows?.activePrograms)}
       {group('PROGRAM_MANAGEMENT_PAST_PROGRAM_KEY', rows?.endedPrograms)}

@@ -304,14 +304,19 @@ describe('without an answer', () => {
     expect([screen.queryAllByRole('form'), screen.queryByText('Enrol in a program')]).toEqual([[], null])
   })
 
-  it('the dashboard never says that the patient is in no program', async () => {
+  it.each([
+    ['dashboard', Programs],
+    ['page of programs', ManagePrograms],
+  ])('the %s says only afterwards that the patient is in no program', async (_, Widget) => {
+    const none = 'This patient has never been enrolled in a program.'
     patient = { uuid: device.server.hospital.population.uuidAt(1) }
     const back = device.loseServer()
-    show(Programs)
+    show(Widget)
     await screen.findByText('Programs need the server, which does not answer.')
+    expect(screen.queryByText(none)).toBeNull()
     back()
     await press('Try again')
-    await screen.findByText('This patient has never been enrolled in a program.')
+    await screen.findByText(none)
   })
 })
 

@@ -2,10 +2,12 @@ import { useRouter } from '@uirouter/react'
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
 import { ConceptSet } from '../../conceptSet/form/ConceptSet'
+import { isPlain, type SavedNode } from '../../conceptSet/tree/treeNode'
 import { widget } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { Button } from '../../ui/Button'
 import { useFocusOnInputErrors } from '../../uiHelper/forms/focus'
+import { DateUtil } from '../../util/dates/dateUtil'
 import { ControlDialog } from '../frame/ControlDialog'
 import { ControlFrame } from '../frame/ControlFrame'
 import { EditObservationController } from './editObservationController'
@@ -34,12 +36,22 @@ function useLeaveQuestions(controller: EditObservationController): void {
   }, [controller, question])
 }
 
+/** Unlike the title of a group, the label of a single field says more than the heading: it names the unit. */
+const isField = (root: SavedNode | null) => root !== null && (!isPlain(root) || root.isFormElement())
+
 function Editor({ controller, title }: Parts & { title?: string }) {
   useLeaveQuestions(controller)
   useFocusOnInputErrors()
   return (
     <ControlFrame title={title} className="edit-observation" load={controller.edit} empty="OBSERVATION_IS_GONE_KEY">
-      {edit => edit && <ConceptSet form={edit.form} showTitle={false} />}
+      {edit =>
+        edit && (
+          <>
+            <p className="recorded soft num">{DateUtil.formatDateWithTime(edit.date)}</p>
+            <ConceptSet form={edit.form} showTitle={isField(edit.form.rootObservation)} />
+          </>
+        )
+      }
     </ControlFrame>
   )
 }

@@ -5,6 +5,7 @@ import { withoutVoided } from '../../../../sandbox/server/hospital/records/findi
 import { everyObservation } from '../../../../sandbox/server/hospital/records/recordSearch'
 import { aClinicalPage, dashboardOf } from '../../../../tests/device/clinicalPage'
 import type { EncounterTransaction } from '../../records/encounter'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { FormsTable } from '../forms/FormsTable'
 import { aClinic, longTerm, textsOf, unshown } from '../frame/testControls'
 import { EditObservationDialog } from './EditObservation'
@@ -82,16 +83,22 @@ it('edits the stored encounter on a device without a network, and offers no save
   expect(values(clinic)).toEqual(before.map(value => value.replace('Ulcer Width 1.5', 'Ulcer Width 1.2')))
 })
 
-it('edits one observation on a screen of its own, and opens it afresh after the save', async () => {
+it('edits one value on a screen of its own, with its unit and date, and opens it afresh after the save', async () => {
   const { device, draw, exceptions, open } = await aClinicalPage()
-  const nutrition = () => findings(device).find(({ concept }) => concept.name === 'Nutrition')
-  await open(dashboardOf(longTerm, `/observation/${nutrition()?.uuid}`))
+  const valuesOfPulse = () =>
+    findings(device).flatMap(({ concept, value }) => (concept.name === 'Pulse' ? [Number(value)] : []))
+  // The server gives a value and its abnormal mark as one observation, under the value's name.
+  const pulse = findings(device).find(({ concept }) => concept.name === 'Pulse Data')
+  await open(dashboardOf(longTerm, `/observation/${pulse?.uuid}`))
   draw()
-  const weight = await screen.findByLabelText(/^Weight/, {}, { timeout: 15_000 })
-  fireEvent.change(weight, { target: { value: '61' } })
+  const field = await screen.findByLabelText(/^Pulse.*\/min/, {}, { timeout: 15_000 })
+  expect([Number((field as HTMLInputElement).value)]).toEqual(valuesOfPulse())
+  screen.getByText(String(DateUtil.formatDateWithTime(latestOf(device).encounterDateTime as DateValue)))
+  fireEvent.change(field, { target: { value: '84' } })
   await userEvent.click(screen.getByRole('button', { name: 'Save' }))
-  await waitFor(() => expect(weight.isConnected).toBe(false), { timeout: 15_000 })
-  expect(await screen.findByLabelText(/^Weight/, {}, { timeout: 15_000 })).toHaveProperty('value', '61')
+  await waitFor(() => expect(field.isConnected).toBe(false), { timeout: 15_000 })
+  expect(await screen.findByLabelText(/^Pulse/, {}, { timeout: 15_000 })).toHaveProperty('value', '84')
+  expect(valuesOfPulse()).toEqual([84])
   expect(exceptions).toEqual([])
 })
 

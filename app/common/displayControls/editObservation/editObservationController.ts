@@ -8,6 +8,7 @@ import { Load } from '../../page/load/load'
 import { model } from '../../page/model'
 import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
 import { known } from '../../util/calls/notOnDevice'
+import type { DateValue } from '../../util/dates/dateUtil'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import { configValue, type Uses } from '../frame/services'
 
@@ -20,6 +21,8 @@ export interface EditInputs {
 
 interface Edit {
   readonly encounter: Consultation
+  /** When it was recorded. */
+  readonly date: DateValue
   /** The form puts what it edits into this list. */
   readonly editable: ObservationSource[]
   readonly form: ConceptSetForm
@@ -132,12 +135,14 @@ export class EditObservationController {
     // Somebody else has changed or removed it since the list was drawn.
     if (observation.uuid && !editable.length) return undefined
     const form = new ConceptSetForm(this.services, {
-      conceptSetName,
+      // Lists know a value with its abnormal mark by the name of the value, and the encounter by that of their group.
+      conceptSetName: observation.uuid ? String(editable[0]?.concept.name) : conceptSetName,
       observations: editable,
       patient: { uuid: loaded.patientUuid },
     })
     await form.open()
-    return { encounter, editable, form }
+    const date = (observation.uuid && editable[0]?.observationDateTime) || encounter.encounterDateTime
+    return { encounter, date: date as DateValue, editable, form }
   }
 
   /** Only what was edited: a save leaves alone whatever it doesn't name, orders included. */

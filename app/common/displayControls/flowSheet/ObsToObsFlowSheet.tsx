@@ -22,9 +22,11 @@ interface CellProps {
   row: FlowSheetRow
   header: FlowSheetHeader
   controller: FlowSheetController
+  /** Stands first, so it also says when the row was recorded. */
+  isKey: boolean
 }
 
-function Cell({ row, header, controller }: CellProps) {
+function Cell({ row, header, controller, isKey }: CellProps) {
   const { groupByConcept, isEditable, pivotOn } = controller.config
   const observations = row.columns[header.name]
   const first = observations?.[0]
@@ -36,12 +38,13 @@ function Cell({ row, header, controller }: CellProps) {
         {controller.commafy(observations)}
       </Measured>
     )
+  if (!isKey) return content
   const edited = isEditable && header.name === groupByConcept && controller.getEditObsData(row)
-  if (!edited) return content
   return (
     <span className="key">
       {content}
-      <EditButton {...edited} />
+      {edited && <EditButton {...edited} />}
+      <small className="soft num">{controller.dateOf(row, header)}</small>
     </span>
   )
 }
@@ -55,13 +58,13 @@ function Sheet({ sheet: { headers, rows }, controller }: { sheet: FlowSheet; con
   }
   const concepts = headers
     .filter(({ name }) => name !== MONTH)
-    .map(header => ({
+    .map((header, place) => ({
       head: (
         <>
           {controller.getHeaderName(header)} <Hint conceptDetails={header} />
         </>
       ),
-      cell: (row: FlowSheetRow) => <Cell row={row} header={header} controller={controller} />,
+      cell: (row: FlowSheetRow) => <Cell row={row} header={header} controller={controller} isKey={place === 0} />,
     }))
   const columns = rows[0]?.columns[MONTH] ? [month, ...concepts] : concepts
   if (!isTurned) return <ColumnGrid rows={rows} columns={columns} />

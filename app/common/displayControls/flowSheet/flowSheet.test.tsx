@@ -9,6 +9,7 @@ const cell = (name: string, dataType: string, ...values: unknown[]) => ({
     value,
     valueAsString: 'Second',
     abnormal: value === 72,
+    encounterDateTime: '2026-03-01T09:30:00.000+0000',
   })),
 })
 const coded = (name: string, source: string) => ({
@@ -38,7 +39,7 @@ const SHEET = {
   ],
 }
 
-it('names columns and values by their sources, the key first, either way round; a pulse is no date', async () => {
+it('names columns and values by their sources, the key first, either way round; a row without a date of its own is dated', async () => {
   const { server, show } = await aClinic('online')
   server.faults.add({ request: '*flowSheet*', status: 200, body: SHEET })
   const config = { templateName: 'Unknown', groupByConcept: 'Diagnosed In' }
@@ -60,4 +61,7 @@ it('names columns and values by their sources, the key first, either way round; 
 
   await show(<ObsToObsFlowSheet patient={longTerm} section={section} />)
   expect(textsOf('tr').slice(0, 3)).toEqual(['Month 2', 'Diagnosed In Mar 19', 'PULSE (/min) (< 70) 72 !'])
+  const byPulse = { ...section, expandedViewConfig: { groupByConcept: 'Pulse' } }
+  await show(<ObsToObsFlowSheet patient={longTerm} section={byPulse} />)
+  expect(textsOf('td')[0]).toBe('72 ! 01 Mar 26')
 })

@@ -87,6 +87,15 @@ export class FlowSheetController {
     return observations.map(observation => this.textOf(observation)).join(', ')
   }
 
+  /** When a row was recorded, unless it is headed by a date of its own. */
+  dateOf({ columns }: FlowSheetRow, key: FlowSheetHeader): string | null {
+    const isDate = ['Date', 'Datetime'].includes(String(columns[key.name]?.[0]?.concept.dataType))
+    const any = Object.values(columns)
+      .flat()
+      .find(each => each?.encounterDateTime)
+    return isDate ? null : DateUtil.formatDateWithoutTime(any?.encounterDateTime as DateValue)
+  }
+
   /** Any observation of a row names the filled-in template, so one whose own cell is empty can be edited too. */
   getEditObsData({ columns }: FlowSheetRow): EditInputs | undefined {
     const { groupByConcept = '', templateName: conceptSetName = '' } = this.config

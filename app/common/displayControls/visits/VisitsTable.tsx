@@ -3,6 +3,7 @@ import { useContext } from 'react'
 import type { VisitHistoryEntry as Visit, VisitHistory } from '../../domain/visits/visitHistory'
 import { Load } from '../../page/load/load'
 import { widget } from '../../page/screen'
+import { useTranslate } from '../../page/translation'
 import { DateUtil } from '../../util/dates/dateUtil'
 import type { Heading } from '../frame/ControlCard'
 import { CloseDialogContext } from '../frame/ControlDialog'
@@ -73,15 +74,22 @@ function VisitLine({ visit, controller }: { visit: Visit; controller: VisitsCont
 export const VisitsTable = widget(
   VisitsController,
   observer(({ controller }: { controller: VisitsController }) => {
+    const translate = useTranslate()
     const { params, title = params?.title ?? 'Visits', details } = controller.inputs
+    const latest = params?.maximumNoOfVisits ?? 4
     return (
       <ControlFrame title={title} details={details} load={controller.visits} empty={controller.noVisits}>
         {visits => (
-          <table className="lines">
-            {visits.slice(0, params?.maximumNoOfVisits ?? 4).map(visit => (
-              <VisitLine key={visit.uuid} visit={visit} controller={controller} />
-            ))}
-          </table>
+          <>
+            <table className="lines">
+              {visits.slice(0, latest).map(visit => (
+                <VisitLine key={visit.uuid} visit={visit} controller={controller} />
+              ))}
+            </table>
+            {visits.length > latest && (
+              <p className="sentence soft">{translate('LATEST_VISITS_KEY', { latest, count: visits.length })}</p>
+            )}
+          </>
         )}
       </ControlFrame>
     )

@@ -6,9 +6,10 @@ import { AdmissionDetails } from './AdmissionDetails'
 import { Disposition } from './Disposition'
 import { VisitsTable } from './VisitsTable'
 
-it('lists the latest visits, stars the open one, and leads to a visit', async () => {
+it('lists the latest visits and says how many there are, stars the open one, and leads to a visit', async () => {
   const { page, server, show } = await aClinic('android')
-  await show(<VisitsTable patientUuid={longTerm.uuid} />)
+  const { text } = await show(<VisitsTable patientUuid={longTerm.uuid} />)
+  expect(text).toMatch(/LATEST_VISITS_KEY$/)
   expect(textsOf('tr')).toEqual(Array(4).fill(expect.stringMatching(/^\d\d \w+ \d\d - \d\d \w+ \d\d OPD$/)))
   expect((await show(<VisitsTable patientUuid={inpatient.uuid} />)).text).toMatch(/^Visits \d\d \w+ \d\d ★ IPD$/)
   fireEvent.click(screen.getByRole('button'))
