@@ -71,13 +71,16 @@ it('brings a database of the oldest version up to date with everything in it', (
   expect(store.getMarker('patient')?.lastReadEventUuid).toBe('event 7')
 })
 
-it('still finds a name that version 4 has kept with a final sigma', () => {
+it.each([
+  [4, 'a final sigma', 'Νίκος', 'νίκος'],
+  [5, 'a letter and its mark apart', 'Jose\u0301', 'jose\u0301'],
+])('still finds a name that version %i has kept with %s', (version, _, givenName, kept) => {
   const sql = newFile()
   const open = () => storeOperations(new Databases(name => (name === 'Zanvik' ? sql : newFile())), 'Zanvik')
-  open().createPatient({ patient: aPatient({ givenName: 'Νίκος' }) })
-  sql.run("UPDATE patient_search SET names = 'νίκος'")
-  sql.run('PRAGMA user_version = 4')
-  expect(open().search({ q: 'νίκος' }).data.pageOfResults).toHaveLength(1)
+  open().createPatient({ patient: aPatient({ givenName }) })
+  sql.run('UPDATE patient_search SET names = ?', [kept])
+  sql.run(`PRAGMA user_version = ${version}`)
+  expect(open().search({ q: givenName }).data.pageOfResults).toHaveLength(1)
 })
 
 it('gives each kind of database its own tables, once', () => {

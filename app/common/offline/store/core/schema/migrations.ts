@@ -53,4 +53,5 @@ export const patientMigrations: readonly Migration[] = [
     CopyOver: [storeAllPatientsAgain],
   },
   { from: 4, Queries: [], CopyOver: [foldAgain] },
+  { from: 5, Queries: [], CopyOver: [foldAgain] },
 ]

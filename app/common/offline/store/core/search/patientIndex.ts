@@ -90,13 +90,18 @@ export function removeFromIndex(sql: Sql, patientUuid: string): void {
   sql.run('DELETE FROM patient_search WHERE patientUuid = ?', [patientUuid])
 }
 
-/** For the patients whose texts hold letters that version 4 folded otherwise. */
+/** For the patients whose texts an earlier version folded otherwise. All have always folded plain letters alike. */
 export function foldAgain(sql: Sql): void {
-  const rows = sql.rows(
-    'SELECT listed FROM patient_search WHERE names || identifiers || attributes || address GLOB ?',
-    ['*[ςı\u0307]*'],
-  )
-  for (const patient of rows.map(({ listed }): ListedPatient => JSON.parse(String(listed)))) {
+  const texts = "names || '\n' || identifiers || '\n' || attributes || '\n' || address"
+  const rows = sql.rows(`SELECT ${texts} AS texts, listed FROM patient_search WHERE ${texts} GLOB ?`, ['*[^\n -~]*'])
+  for (const { texts, listed } of rows) {
+    if (
+      String(texts)
+        .split('\n')
+        .every(line => fold(line) === line)
+    )
+      continue
+    const patient: ListedPatient = JSON.parse(String(listed))
     removeFromIndex(sql, patient.uuid)
     indexPatient(sql, patient)
   }

@@ -5,7 +5,6 @@ import type { PatientSearchParameters } from '../../../../records/patientSearch'
 import { anEncounter, aPatient, attributeTypes, people } from '../../../../records/testRecords'
 import { memoryDatabases } from '../memoryDatabases'
 import { type StoreOperations, storeOperations } from '../operations'
-import { TypedText } from './typedText'
 
 let store: StoreOperations
 
@@ -134,10 +133,16 @@ it.each([
   ['İzm', 'İzmir'],
   ['izm', 'İzmir'],
   ['ISI', 'Işık Isıl'],
+  ['jose\u0301', 'Jos\u00e9'],
+  ['JOS\u00c9', 'Jose\u0301'],
+  ['बड\u093cा', 'ब\u095cा'],
+  ['ब\u095cा', 'बड\u093cा'],
+  ['आर्या', '\u200fआर्\u200dया'],
 ])('finds by "%s" the patient and the place %s', async (typed, name) => {
   const own = storeOperations(await memoryDatabases(), 'Zanvik')
   own.createPatient({ patient: aPatient({ givenName: name }) })
   expect(own.search({ q: typed }).data.pageOfResults).toHaveLength(1)
-  const sql = (await memoryDatabases()).named('Zanvik')
-  expect(sql.rows('SELECT ? GLOB ? AS found', [name, new TypedText(typed).globInAnyCase])).toEqual([{ found: 1 }])
+  const level = { levelId: 1, uuid: 'level', name: 'Village', required: false, addressField: 'CITY_VILLAGE' }
+  own.insertAddressHierarchy({ addressHierarchyEntryId: 1, uuid: 'place', name, addressHierarchyLevel: level })
+  expect(own.searchAddress({ addressField: 'cityVillage', searchString: typed }).data).toMatchObject([{ name }])
 })

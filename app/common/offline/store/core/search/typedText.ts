@@ -1,9 +1,11 @@
-/** Letters with more than two forms: the Turkish i with and without its dot, the Greek s at the end of a word. */
-const FORMS: Readonly<Record<string, string>> = { i: 'iIİı', σ: 'σΣς' }
-
-/** Texts as they are compared: case makes no difference, and a value is one line. */
+/**
+ * Texts as they are compared: case makes no difference, and a value is one line. Keyboards write a letter with its mark
+ * as one character or as two, and put joiners and marks of direction between letters, which nobody sees.
+ */
 export const fold = (text: string): string =>
   text
+    .normalize('NFC')
+    .replace(/\p{Cf}/gu, '')
     .toLowerCase()
     .replace(/i\u0307|ı/g, 'i')
     .replace(/ς/g, 'σ')
@@ -33,9 +35,10 @@ export class TypedText {
     return `*${this.pieces.map(piece => piece.replace(/[*?[]/g, '[$&]')).join('[^\n]')}*`
   }
 
-  /** For GLOB on texts that are kept as they came. */
-  get globInAnyCase(): string {
-    return `*${this.pieces.map(piece => Array.from(piece, inAnyCase).join('')).join('?')}*`
+  /** For GLOB on texts that are kept as they came. It finds all that hold the text, and some that `isIn` refuses. */
+  get globOfCandidates(): string {
+    const isPlain = this.pieces.every(piece => /^[ -~]*$/.test(piece))
+    return isPlain ? `*${this.pieces.map(piece => Array.from(piece, inAnyCase).join('')).join('?')}*` : '*'
   }
 
   /** All groups of three characters in it. */
@@ -48,8 +51,7 @@ export class TypedText {
 }
 
 function inAnyCase(character: string): string {
-  if (FORMS[character]) return `[${FORMS[character]}]`
+  if (character === 'i') return '[iIİı]'
   const upper = character.toUpperCase()
-  if (upper === character || Array.from(upper).length > 1) return character.replace(/[*?[]/, '[$&]')
-  return `[${character}${upper}]`
+  return upper === character ? character.replace(/[*?[]/, '[$&]') : `[${character}${upper}]`
 }

@@ -3,7 +3,7 @@ import { AddressFields } from '../../addressFields'
 import type { AddressQuery } from '../../localStore'
 import { tables } from '../schema/tables'
 import { TypedText } from '../search/typedText'
-import { NO_LIMIT, select, upsert } from '../sql/rows'
+import { select, upsert } from '../sql/rows'
 import type { Sql, SqlValue } from '../sql/sql'
 
 type Fields = Readonly<Record<string, unknown>>
@@ -33,15 +33,17 @@ export function search(sql: Sql, { addressField, searchString, parentUuid, limit
   ])
   const [parent] = parentUuid ? entries(sql, 'WHERE uuid = ?', [parentUuid]) : []
   if (!level || (parentUuid && !parent)) return []
-  const named = [level.id ?? null, new TypedText(searchString).globInAnyCase]
-  const found = parent
-    ? entries(sql, 'WHERE levelId = ? AND name GLOB ? AND parentId = ? LIMIT ?', [
-        ...named,
-        parent.id,
-        limit ?? NO_LIMIT,
-      ])
-    : entries(sql, 'WHERE levelId = ? AND name GLOB ? LIMIT ?', [...named, limit ?? NO_LIMIT])
-  return found.map(entry => withParents(sql, entry, []))
+  const typed = new TypedText(searchString)
+  const found: number[] = []
+  sql.walk(
+    `SELECT id, name FROM address_hierarchy_entry WHERE levelId = ? AND name GLOB ? ${parent ? 'AND parentId = ?' : ''}`,
+    [level.id ?? null, typed.globOfCandidates, ...(parent ? [parent.id] : [])],
+    ({ id, name }) => {
+      if (typed.isIn(String(name))) found.push(Number(id))
+      return found.length !== limit
+    },
+  )
+  return found.flatMap(id => getParentAddressById(sql, id, []) ?? [])
 }
 
 /** `below` are the entries that led here: a hierarchy that runs in a circle ends there. */
