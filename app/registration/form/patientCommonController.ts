@@ -22,6 +22,8 @@ export class PatientCommonController {
   readonly address: AddressFieldsController
   readonly relationships: PatientRelationshipController
   readonly deathConcepts: Load<DeathConcept[] | undefined>
+  /** What the form held at first. */
+  readonly opened: ReturnType<typeof snapshotOf>
   private readonly readOnlyFields: readonly string[]
 
   constructor(
@@ -30,6 +32,7 @@ export class PatientCommonController {
   ) {
     const { dynamicResourceLoader, settings } = services
     this.isNew = !patient.uuid
+    this.opened = snapshotOf(patient)
     this.config = formConfigOf(settings)
     this.readOnlyFields = this.isNew ? [] : this.config.readOnlyFields.filter(name => patient[name])
     this.sections = settings.patientConfiguration

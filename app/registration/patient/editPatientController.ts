@@ -1,9 +1,10 @@
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
-import type { PatientProfile, PatientRecord } from '../../common/records/patient'
+import type { PatientProfile } from '../../common/records/patient'
 import { LeavePrompt } from '../form/leavePrompt'
 import { PatientCommonController } from '../form/patientCommonController'
 import type { RegistrationServices } from '../registrationServices'
+import { editsOver } from './editsOver'
 import { followGivenNumbers } from './givenNumbers'
 import { PatientAction } from './patientAction'
 import { savePatient } from './savePatient'
@@ -17,7 +18,6 @@ export class EditPatientController {
   form: PatientCommonController | undefined = undefined
   /** The patient's papers have been scanned. */
   isDigitized = false
-  private openMRSPatient: PatientRecord | undefined = undefined
   private isShown = false
   private endForm: (() => void) | undefined = undefined
 
@@ -40,11 +40,10 @@ export class EditPatientController {
   }
 
   update(): Promise<void> {
-    const { patientService, singleSubmit } = this.services
-    return singleSubmit.run(async () => {
-      const { form, openMRSPatient } = this
-      if (!form || !openMRSPatient) return
-      const saved = await savePatient(this.services, form, () => patientService.update(form.patient, openMRSPatient))
+    return this.services.singleSubmit.run(async () => {
+      const { form } = this
+      if (!form) return
+      const saved = await savePatient(this.services, form, () => this.store(form))
       if (!saved) return
       this.show(saved)
       await this.actions.followUpAction(saved.patient.uuid)
@@ -53,6 +52,12 @@ export class EditPatientController {
 
   afterSave(): void {
     this.services.messagingService.showMessage('info', 'REGISTRATION_LABEL_SAVED')
+  }
+
+  private async store({ patient, opened }: PatientCommonController) {
+    const { openmrsPatientMapper, patientService } = this.services
+    const latest = await patientService.get(String(patient.uuid))
+    return patientService.update(editsOver(openmrsPatientMapper.map(latest), patient, opened), latest.patient)
   }
 
   private async load(uuid: string): Promise<PatientProfile> {
@@ -66,7 +71,6 @@ export class EditPatientController {
   private show(profile: PatientProfile): void {
     if (!this.isShown) return
     this.endForm?.()
-    this.openMRSPatient = profile.patient
     this.form = new PatientCommonController(this.services, this.services.openmrsPatientMapper.map(profile))
     this.endForm = this.form.start()
   }

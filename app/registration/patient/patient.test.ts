@@ -193,6 +193,31 @@ describe('a cleared number', () => {
   })
 })
 
+it('keeps what another window or a synchronisation has changed while the form was open', async () => {
+  const desk = await aDesk()
+  const { openmrsPatientMapper, patientService } = desk.page
+  const { screen, form } = await desk.edit(people.meena.uuid)
+  const current = await patientService.get(people.meena.uuid)
+  const other = Object.assign(openmrsPatientMapper.map(current), { phoneNumber: '7654321', dead: true })
+  other.address.address1 = 'By the mill'
+  type(other.extraIdentifiers[0], '44-9999')
+  await patientService.update(other, current.patient)
+  form.setName('middleName', 'Devi')
+  form.patient.address.cityVillage = 'Banjkot'
+  await screen.update()
+  expect([desk.errors(), screen.form?.patient]).toMatchObject([
+    [],
+    {
+      givenName: 'Meena',
+      middleName: 'Devi',
+      phoneNumber: '7654321',
+      dead: true,
+      address: { cityVillage: 'Banjkot', address1: 'By the mill' },
+      extraIdentifiers: [{ text: '44-9999' }],
+    },
+  ])
+})
+
 it('keeps a death and the days of the server through edits without the server', async () => {
   const desk = await aDesk()
   const first = await desk.edit(people.samir.uuid)
