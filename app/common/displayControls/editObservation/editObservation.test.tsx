@@ -1,4 +1,4 @@
-import { fireEvent, screen, waitFor } from '@testing-library/react'
+import { fireEvent, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
 import { withoutVoided } from '../../../../sandbox/server/hospital/records/findings'
@@ -115,4 +115,8 @@ it('lists the latest filling of each form on the dashboard, and every filling in
   fireEvent.click(screen.getByRole('button', { name: 'Forms' }))
   await settled()
   expect(textsOf('dialog tbody th').filter(name => name === 'Vitals')).toHaveLength(3)
+  const [third] = screen.getAllByRole('row', { name: /Vitals/ }).slice(-1)
+  fireEvent.click(within(third as HTMLElement).getAllByRole('button')[0] as HTMLElement)
+  await settled()
+  expect(textsOf('dialog').at(-1)).toContain(`Vitals · ${textsOf('td', third)[0]}`)
 })

@@ -85,6 +85,7 @@ export const ObsToObsFlowSheet: ComponentType<FlowSheetInputs> = widget(
         details={details}
         load={controller.sheet}
         empty="NO_DATA_MESSAGE"
+        latestVisits={controller.config.numberOfVisits}
         rotateInPrint={section.rotateInPrint}
       >
         {sheet => <Sheet sheet={sheet} controller={controller} />}

@@ -9,6 +9,7 @@ import { ControlFrame } from '../frame/ControlFrame'
 import { templateName } from '../frame/conceptNames'
 import { Line } from '../frame/Line'
 import { usePrinting } from '../frame/printing'
+import { useSearchedVisits } from '../frame/searchedVisits'
 import { useAllOf, useTitle } from '../frame/titles'
 import { ZanvikObservation } from '../observation/ZanvikObservation'
 import { FormsController, type FormsInputs } from './formsController'
@@ -19,20 +20,16 @@ interface FormProps {
   controller: FormsController
 }
 
-function ViewButton({ form: { concept, encounterUuid, uuid }, controller }: FormProps) {
+function ViewButton({ form, controller }: FormProps) {
+  const { concept, encounterUuid, uuid } = form
   const [isOpen, setOpen] = useState(false)
   const label = useTranslate()('VIEW_FORM_KEY', { form: templateName(concept) })
-  const config = {
-    conceptNames: [concept.displayString],
-    showGroupDateTime: false,
-    encounterUuid,
-    observationUuid: uuid,
-  }
+  const config = { showGroupDateTime: false, encounterUuid, observationUuid: uuid }
   return (
     <>
       <Button kind="quiet" icon="fa-eye" aria-label={label} title={label} onClick={() => setOpen(true)} />
       {isOpen && (
-        <ControlDialog title={concept.displayString} onClose={() => setOpen(false)}>
+        <ControlDialog title={`${concept.displayString} · ${controller.dateOf(form)}`} onClose={() => setOpen(false)}>
           <ZanvikObservation patient={controller.inputs.patient} config={config} />
         </ControlDialog>
       )}
@@ -66,15 +63,25 @@ export const FormsTable: ComponentType<FormsInputs> = widget(
   observer(({ controller }: { controller: FormsController }) => {
     const { patient, section, isOnDashboard } = controller.inputs
     const title = useTitle(section)
+    const latestVisits = section.dashboardConfig?.maximumNoOfVisits
+    const searched = useSearchedVisits(latestVisits)
     const details = { title: useAllOf(title), content: <FormsTable patient={patient} section={section} /> }
     return (
-      <ControlFrame {...(isOnDashboard && { title, details })} load={controller.forms} empty="NO_DATA_MESSAGE">
+      <ControlFrame
+        {...(isOnDashboard && { title, details })}
+        load={controller.forms}
+        empty="NO_DATA_MESSAGE"
+        latestVisits={latestVisits}
+      >
         {forms => (
-          <table className="lines">
-            {forms.map(form => (
-              <FormLine key={form.uuid} form={form} controller={controller} />
-            ))}
-          </table>
+          <>
+            <table className="lines">
+              {forms.map(form => (
+                <FormLine key={form.uuid} form={form} controller={controller} />
+              ))}
+            </table>
+            {searched && <p className="sentence soft">{searched}</p>}
+          </>
         )}
       </ControlFrame>
     )

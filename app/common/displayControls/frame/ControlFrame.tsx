@@ -3,8 +3,10 @@ import { type ReactNode, useEffect, useRef } from 'react'
 import { Loaded, type LoadSentences } from '../../page/load/Loaded'
 import type { Load } from '../../page/load/load'
 import { useServices } from '../../page/screen'
+import { useTranslate } from '../../page/translation'
 import { ControlCard, type ControlCardProps } from './ControlCard'
 import { usePrinting } from './printing'
+import { useSearchedVisits } from './searchedVisits'
 import type { Uses } from './services'
 
 interface ControlFrameProps<T> extends Omit<ControlCardProps, 'ref'>, Pick<LoadSentences, 'failed' | 'needsServer'> {
@@ -12,6 +14,8 @@ interface ControlFrameProps<T> extends Omit<ControlCardProps, 'ref'>, Pick<LoadS
   load: Load<T>
   /** The sentence, or its key, for a real answer with nothing in it. */
   empty?: string
+  /** How many of the latest visits were searched. Where that isn't all, "nothing" must not read as "never". */
+  latestVisits?: number | null
   /** With nothing to show the control is left out of a print. That it could not be loaded is always printed. */
   printsOnlyData?: boolean
   /** Known beforehand, so it shows however the load ends. */
@@ -19,13 +23,21 @@ interface ControlFrameProps<T> extends Omit<ControlCardProps, 'ref'>, Pick<LoadS
   children: (value: T) => ReactNode
 }
 
+function useEmptySentence(empty: string | undefined, latestVisits: number | null | undefined): string | undefined {
+  const searched = useSearchedVisits(latestVisits)
+  const translate = useTranslate()
+  return empty && searched ? `${translate(empty).replace(/\.?$/, '.')} ${searched}` : empty
+}
+
 /** A control that loads what it shows: it is busy in its own area, and a print waits for it. */
 export const ControlFrame = observer(function ControlFrame<T>(properties: ControlFrameProps<T>) {
-  const { load, empty, failed, needsServer, printsOnlyData, rotateInPrint, above, children, ...card } = properties
+  const { load, latestVisits, failed, needsServer, printsOnlyData, rotateInPrint, above, children, ...card } =
+    properties
   const { spinner } = useServices<Uses<'spinner'>>()
   const printing = usePrinting()
   const area = useRef<HTMLElement>(null)
   useEffect(() => void spinner.forPromise(load.run(), area.current ?? undefined), [load, spinner])
+  const empty = useEmptySentence(properties.empty, latestVisits)
   if (printing && printsOnlyData && load.state === 'empty') return null
   return (
     <ControlCard {...card} ref={area} rotateInPrint={rotateInPrint && load.state === 'shown'}>

@@ -18,7 +18,7 @@ import { TreatmentData } from '../treatment/TreatmentData'
 import { AdmissionDetails } from '../visits/AdmissionDetails'
 import { Disposition } from '../visits/Disposition'
 import { VisitsTable } from '../visits/VisitsTable'
-import { aClinic, longTerm, unshown } from './testControls'
+import { aClinic, longTerm, textsOf, unshown } from './testControls'
 
 /** Every control for one patient, by where a device gets its answer. */
 function controlsFor(patientUuid: string) {
@@ -71,6 +71,11 @@ it('says "none" only for a real answer with nothing in it', async () => {
   )
   await show(all)
   expect(unshown()).toEqual(times(17, 'empty'))
+  // Observations, lab results, treatments and dispositions may well stand in older visits.
+  expect(textsOf('.load-note').flatMap(text => text.match(/ONLY_LATEST_\w+/) ?? [])).toEqual([
+    ...times(3, 'ONLY_LATEST_VISIT_KEY'),
+    'ONLY_LATEST_VISITS_KEY',
+  ])
   const mend = server.faults.add({ request: '*', status: 500 })
   await show(all)
   expect(unshown()).toEqual(times(17, 'failed'))

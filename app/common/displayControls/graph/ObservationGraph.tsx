@@ -6,8 +6,13 @@ import { GraphController, type GraphInputs } from './graphController'
 
 const Graph = widget(
   GraphController,
-  observer(({ controller: { title, graph } }: { controller: GraphController }) => (
-    <ControlFrame title={title} load={graph} empty="No Data">
+  observer(({ controller: { title, graph, inputs } }: { controller: GraphController }) => (
+    <ControlFrame
+      title={title}
+      load={graph}
+      empty="No Data"
+      latestVisits={inputs.visitUuid ? undefined : inputs.params?.config?.numberOfVisits}
+    >
       {({ config, lines }) => <LineChart config={config} lines={lines} title={title} />}
     </ControlFrame>
   )),

@@ -10,7 +10,8 @@ import './labResults.css'
 /** A patient's lab results. The table's heading heads the whole control unless that is given a title. */
 export const InvestigationResults = widget(
   LabResultsController,
-  observer(({ controller: { results, settings, inputs } }: { controller: LabResultsController }) => {
+  observer(({ controller }: { controller: LabResultsController }) => {
+    const { results, settings, inputs } = controller
     const heading = useTitle(settings.title ? settings : null)
     return (
       <ControlFrame
@@ -18,6 +19,7 @@ export const InvestigationResults = widget(
         details={inputs.details}
         load={results}
         empty={settings.noLabOrdersMessage}
+        latestVisits={controller.latestVisits}
       >
         {({ tabular, labAccessions }) => (
           <>

@@ -54,11 +54,17 @@ export class LabResultsController {
   )
 
   constructor(
-    private readonly services: Uses<'labOrderResultService'>,
+    private readonly services: Uses<'labOrderResultService' | 'offlineService'>,
     readonly inputs: Heading & { readonly params?: Partial<LabSettings> | null },
   ) {}
 
   get settings(): LabSettings {
     return { ...DEFAULTS, ...this.inputs.params }
+  }
+
+  /** A device answers the results of all visits. */
+  get latestVisits(): number | undefined {
+    const { numberOfVisits, visitUuids } = this.settings
+    return visitUuids?.length || this.services.offlineService.isOfflineApp() ? undefined : numberOfVisits
   }
 }

@@ -11,13 +11,20 @@ import { ShowObservations } from './ShowObservation'
 /** A patient's saved observations, in dated groups. */
 export const ZanvikObservation = widget(
   ObservationController,
-  observer(({ controller: { groups, inputs, config } }: { controller: ObservationController }) => {
+  observer(({ controller: { groups, inputs, config, latestVisits } }: { controller: ObservationController }) => {
     const translate = useTranslate()
     const title = useTitle(inputs.sectionTitle)
     const displayControl = title || translate('OBSERVATIONS_TITLE_KEY')
     const empty = inputs.message ?? translate('DISPLAY_CONTROL_ERROR_MESSAGE_KEY', { displayControl })
     return (
-      <ControlFrame title={title} details={inputs.details} load={groups} empty={empty} printsOnlyData>
+      <ControlFrame
+        title={title}
+        details={inputs.details}
+        load={groups}
+        empty={empty}
+        latestVisits={latestVisits}
+        printsOnlyData
+      >
         {shown =>
           shown.map(({ key, date, value }, place) => {
             const entries = (

@@ -46,6 +46,15 @@ export class ObservationController {
     return this.inputs.config ?? {}
   }
 
+  /** None where all visits are searched, or others than the latest. */
+  get latestVisits(): number | undefined {
+    const { observationUuid, encounterUuid, numberOfVisits } = this.config
+    const { enrollment, observations, visitUuid } = this.inputs
+    return observations || observationUuid || encounterUuid || enrollment || visitUuid
+      ? undefined
+      : (numberOfVisits ?? 1)
+  }
+
   private async loadGroups() {
     const { conceptNames, persistOrderOfConcepts } = this.config
     const records = this.inputs.observations ?? (await this.fetch())
@@ -67,10 +76,10 @@ export class ObservationController {
   private ask() {
     const { observationsService: source } = this.services
     const { patient, visitUuid, enrollment } = this.inputs
-    const { observationUuid, encounterUuid, conceptNames = [], scope, numberOfVisits, obsIgnoreList } = this.config
+    const { observationUuid, encounterUuid, conceptNames = [], scope, obsIgnoreList } = this.config
     if (observationUuid) return source.getByUuid(observationUuid)
     if (encounterUuid) return source.fetchForEncounter(encounterUuid, conceptNames)
     if (enrollment) return source.fetchForPatientProgram(enrollment, conceptNames, scope)
-    return source.fetch(patient.uuid, conceptNames, scope, numberOfVisits ?? 1, visitUuid, obsIgnoreList, null)
+    return source.fetch(patient.uuid, conceptNames, scope, this.latestVisits, visitUuid, obsIgnoreList, null)
   }
 }

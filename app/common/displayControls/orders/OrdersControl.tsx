@@ -54,7 +54,7 @@ function Order({
 export const OrdersControl: ComponentType<OrdersInputs> = widget(
   OrdersController,
   observer(({ controller }: { controller: OrdersController }) => {
-    const { section, orderType, isOnDashboard } = controller.inputs
+    const { section, orderType, isOnDashboard, visitUuid, config } = controller.inputs
     const title = useTitle(section)
     const empty = useTranslate()('DISPLAY_CONTROL_ERROR_MESSAGE_KEY', { displayControl: title || orderType })
     const content = <OrdersControl {...controller.inputs} config={section.expandedViewConfig} isOnDashboard={false} />
@@ -65,6 +65,7 @@ export const OrdersControl: ComponentType<OrdersInputs> = widget(
         details={isOnDashboard && section.expandedViewConfig ? details : undefined}
         load={controller.orders}
         empty={empty}
+        latestVisits={visitUuid ? undefined : config?.numberOfVisits}
       >
         {orders =>
           orders.map((order, place) => (

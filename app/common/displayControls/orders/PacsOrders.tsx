@@ -37,10 +37,15 @@ const ImageLine = observer(({ order, controller }: { order: FulfilledOrder; cont
 export const PacsOrders = widget(
   PacsController,
   observer(({ controller }: { controller: PacsController }) => {
-    const { section, orderType } = controller.inputs
+    const { section, orderType, visitUuid, config } = controller.inputs
     const empty = useTranslate()('DISPLAY_CONTROL_ERROR_MESSAGE_KEY', { displayControl: orderType })
     return (
-      <ControlFrame title={useTitle(section)} load={controller.orders} empty={empty}>
+      <ControlFrame
+        title={useTitle(section)}
+        load={controller.orders}
+        empty={empty}
+        latestVisits={visitUuid ? undefined : config?.numberOfVisits}
+      >
         {orders => (
           <table className="lines">
             {orders.map(order => (

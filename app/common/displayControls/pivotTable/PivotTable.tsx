@@ -101,7 +101,7 @@ function ScrollButtons({ scroller, dates }: { scroller: HTMLElement; dates: numb
 const Pivot = widget(
   PivotTableController,
   observer(({ controller }: { controller: PivotTableController }) => {
-    const { displayName, diseaseName, details, rotateInPrint } = controller.inputs
+    const { displayName, diseaseName, details, rotateInPrint, visitUuid, config } = controller.inputs
     const [scroller, setScroller] = useState<HTMLDivElement | null>(null)
     const actions = scroller && (
       <ScrollButtons scroller={scroller} dates={controller.summary.value?.dates.length ?? 0} />
@@ -113,6 +113,7 @@ const Pivot = widget(
         actions={actions}
         load={controller.summary}
         empty="NO_DATA_MESSAGE"
+        latestVisits={visitUuid ? undefined : config?.numberOfVisits}
         rotateInPrint={rotateInPrint}
       >
         {summary => <Table summary={summary} controller={controller} ref={setScroller} />}

@@ -21,6 +21,7 @@ export const TreatmentData = widget(
         details={inputs.details}
         load={treatments}
         empty="NO_TREATMENTS_MESSAGE"
+        latestVisits={settings.visitUuids?.length ? undefined : settings.numberOfVisits}
       >
         {({ sections, schedule }) => (
           <>

@@ -64,6 +64,7 @@ export const Disposition = widget(
         title={title}
         load={dispositions}
         empty="NO_DISPOSTIONS_AVAILABLE_MESSAGE_KEY"
+        latestVisits={inputs.visitUuid ? undefined : inputs.params?.numberOfVisits}
         printsOnlyData
       >
         {decisions => (
