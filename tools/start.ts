@@ -30,8 +30,12 @@ const options = readOptions()
 const port = wholeNumber('port', options.port, 65_535)
 const patients = wholeNumber('patients', options.patients, 1_000_000)
 
+let open = () => {}
+const opening = new Promise<void>(done => {
+  open = done
+})
 // The port comes before the build, which would take the files from under a sandbox that is already running.
-const server = createServer({ patients, ...servedFolders('dist') })
+const server = createServer({ patients, opening, ...servedFolders('dist') })
 addCases(server.hospital)
 const address = await server
   .listen(port)
@@ -42,7 +46,9 @@ const address = await server
         : message,
     ),
   )
+console.log('Building the app …')
 await buildAll()
+open()
 const onTablet = address.replace('localhost', 'tablet.localhost')
 const named = Object.values(cases).map(({ person, about }) => `${person.givenName} ${person.familyName}, ${about}`)
 

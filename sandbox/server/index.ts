@@ -31,6 +31,8 @@ export interface ServerOptions extends HospitalOptions {
   readonly folders?: Readonly<Record<string, string>>
   /** The folder of the pages that are packaged for the tablet. */
   readonly tablet?: string
+  /** Requests wait for it, as for an app that is still being built. */
+  readonly opening?: Promise<unknown>
 }
 
 const sampleConfiguration = join(import.meta.dirname, '../../zanvik_config')
@@ -70,6 +72,10 @@ export function createServer(options: ServerOptions = {}) {
   const app = new Hono<Environment>()
 
   app.onError(answerFailure)
+  app.use(async (_, next) => {
+    await options.opening
+    await next()
+  })
   app.use('/sandbox/*', fromThisMachine)
   mount(app, controlRoutes(faults, journal))
   mount(app, sandboxSessionRoutes(hospital))
