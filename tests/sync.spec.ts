@@ -93,7 +93,7 @@ async function meetUpdates(page: Page, server: SandboxServer, isTablet: boolean)
   await expect(dialog).toHaveCount(1)
   expect(firstRequests(server, 'home.json', '/events/')).toEqual([-1, -1])
   await dialog.getByRole('button', { name: 'Close' }).click()
-  await expectStatus(page, 'Sync Failed')
+  await expect(page.getByText('press Update at the top')).toBeVisible()
 
   await page.goto(new URL('#/errorLog', page.url()).href)
   await nextRun(page)

@@ -13,7 +13,7 @@ export interface HomeServices
     UiHelperServices,
     Pick<DomainServices, 'localeService' | 'locationService'>,
     Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
-    Pick<SyncServices, 'eventQueue' | 'schedulerService' | 'syncWatch'> {
+    Pick<SyncServices, 'appUpdateService' | 'eventQueue' | 'schedulerService' | 'syncWatch'> {
   readonly dbNameService: DbNameService
   readonly offlineDbInitialization: () => Promise<string | undefined>
 }

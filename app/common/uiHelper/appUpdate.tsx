@@ -80,9 +80,12 @@ class AppUpdateController {
 /** Stands in the header of a page while there is a newer version. */
 export const AppUpdateButton = widget(
   AppUpdateController,
-  observer(({ controller }) =>
-    controller.isUpdateAvailable() ? <Button onClick={() => controller.update()}>Update</Button> : null,
-  ),
+  observer(({ controller }) => {
+    const translate = useTranslate()
+    return controller.isUpdateAvailable() ? (
+      <Button onClick={() => controller.update()}>{translate('Update')}</Button>
+    ) : null
+  }),
 )
 
 function DownloadLink({ address }: { address: string | undefined }) {
@@ -90,10 +93,9 @@ function DownloadLink({ address }: { address: string | undefined }) {
   if (!address) return <Notice kind="bad">{translate('APP_UPDATE_ADDRESS_KEY')}</Notice>
   return (
     <p>
-      {'Please download the app from '}
-      {/* biome-ignore lint/a11y/noAmbiguousAnchorText: the sentence around it says where it leads. */}
+      {translate('Please download the app from')}{' '}
       <a href={address} target="_blank" rel="noopener">
-        link
+        {translate('link')}
       </a>
     </p>
   )
@@ -108,13 +110,13 @@ export const AppUpdatePopup = widget(
     if (!offered) return null
     return (
       <Dialog
-        title="App requires an update"
+        title={translate('App requires an update')}
         onClose={() => controller.close()}
         closeLabel={translate('DIALOG_CLOSE_KEY')}
       >
         {isAndroid ? (
           <Button kind="main" onClick={() => controller.update(offered.latestAndroidAppUrl)}>
-            Update
+            {translate('Update')}
           </Button>
         ) : (
           <DownloadLink address={downloadAddress} />

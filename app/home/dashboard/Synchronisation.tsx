@@ -14,14 +14,13 @@ const KINDS = { success: 'good', pending: 'wait', fail: 'bad', inProgress: undef
 
 const Status = observer(({ controller }: Parts) => {
   const translate = useTranslate()
-  const { syncStatusMessage, wasOffline } = controller
+  const { explanationKey, syncStatusMessage } = controller
   const style = controller.getStatusStyleCode()
-  // A missing network is a day like any other, and no cause for alarm.
-  const kind = wasOffline ? 'wait' : style && KINDS[style]
+  const kind = explanationKey ? 'wait' : style && KINDS[style]
   return (
     <Notice kind={kind} role="status">
-      <p className="sync-status">{syncStatusMessage}</p>
-      {wasOffline && <p>{translate('SYNC_WITHOUT_SERVER_KEY')}</p>}
+      <p className="sync-status">{translate(syncStatusMessage)}</p>
+      {explanationKey && <p>{translate(explanationKey)}</p>}
     </Notice>
   )
 })
@@ -33,7 +32,7 @@ export const Synchronisation = observer(({ controller }: Parts) => {
     <>
       {errorsInSync && (
         <LinkButton kind="quiet" danger icon="fa-warning" href="#/errorLog">
-          Error logs
+          {translate('Error logs')}
         </LinkButton>
       )}
       <SyncButton isBusy={isBusy} onClick={() => controller.sync()} />
@@ -43,8 +42,7 @@ export const Synchronisation = observer(({ controller }: Parts) => {
     <Card className="synchronisation" title={translate('SYNCHRONISATION_KEY')} actions={actions}>
       <Status controller={controller} />
       <p className="soft">
-        {'Last Successful Sync Time : '}
-        <span className="num">{lastSyncTime}</span>
+        {translate('Last Successful Sync Time :')} <span className="num">{lastSyncTime}</span>
       </p>
     </Card>
   )

@@ -38,9 +38,11 @@ interface Device {
   past?: readonly Past[]
   logs?: readonly object[]
   extensions?: readonly object[]
+  /** The server no longer works with the installed version. */
+  isOutdated?: boolean
 }
 
-async function launcher({ past = [], logs = [], extensions = [] }: Device = {}) {
+async function launcher({ past = [], logs = [], extensions = [], isOutdated = false }: Device = {}) {
   const schedulerService = { sync: vi.fn(), stopSync: vi.fn() }
   const navigation = { reloadPage: vi.fn(), openPage: vi.fn() }
   const { services } = createPage<HomeServices>(pageServices, runtimeServices, uiHelperServices, queueServices, {
@@ -56,6 +58,7 @@ async function launcher({ past = [], logs = [], extensions = [] }: Device = {}) 
       }),
     }),
     navigation: asValue(navigation),
+    appUpdateService: asValue({ isUpdateRequired: () => isOutdated }),
     offlineDbService: asValue({ getAllLogs: async () => logs, getCurrentDbName: () => 'OPD_db' }),
     schedulerService: asValue(schedulerService),
     syncWatch: SyncWatch,
@@ -95,6 +98,14 @@ describe('the status of synchronisation', () => {
   ])('when %s', async (_, past, text, style) => {
     const { controller } = await launcher({ past })
     expect([controller.syncStatusMessage, controller.getStatusStyleCode()]).toEqual([text, style])
+  })
+
+  it('asks for the update without which no other try can succeed', async () => {
+    const { controller } = await launcher({ past: [run('failed'), save], isOutdated: true })
+    expect([controller.syncStatusMessage, controller.explanationKey]).toEqual([
+      'App requires an update',
+      'SYNC_NEEDS_UPDATE_KEY',
+    ])
   })
 
   it('follows a run from the press to its end, and reads its time', async () => {

@@ -11,7 +11,7 @@ import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { HomeServices } from '../homeServices'
 import { UNINSTALL_CONFIRMED } from '../uninstalled/uninstalledController'
 import { launcherInitialization } from './launcherInitialization'
-import { IN_PROGRESS, syncStatus } from './syncStatus'
+import { IN_PROGRESS, type SyncStatus, syncStatus } from './syncStatus'
 
 /** The extension point whose links are the launcher's buttons. */
 const DASHBOARD = 'org.zanvik.home.dashboard'
@@ -24,9 +24,7 @@ const TIME = 'dddd, MMMM Do YYYY, HH:mm:ss'
 export class DashboardController {
   appExtensions: readonly Extension[]
   locations: readonly LoginLocation[] = []
-  syncStatusMessage = ''
-  /** The last run could not reach the server. */
-  wasOffline = false
+  private status: SyncStatus = { text: '' }
   lastSyncTime: string | null = null
   errorsInSync = false
   /** What was said of the broken file that keeps the links away. */
@@ -75,6 +73,14 @@ export class DashboardController {
     const isOnline = this.services.networkStatusService.isOnline()
     if (exclusiveOnlineModule) return isOnline
     return !exclusiveOfflineModule || !isOnline
+  }
+
+  get syncStatusMessage(): string {
+    return this.status.text
+  }
+
+  get explanationKey(): string | undefined {
+    return this.status.explanationKey
   }
 
   get isPWAapp(): boolean {
@@ -140,17 +146,14 @@ export class DashboardController {
     void this.showErrors()
   }
 
-  private async readStatus() {
-    if (this.isBusy) return { text: IN_PROGRESS, wasOffline: false }
-    const result = readSyncOutcome(this.services.offlineService)?.result
-    return { text: await syncStatus(this.services, result), wasOffline: result === 'offline' }
+  private async readStatus(): Promise<SyncStatus> {
+    return this.isBusy ? IN_PROGRESS : syncStatus(this.services, readSyncOutcome(this.services.offlineService)?.result)
   }
 
   private readonly showStatus = latestOnly(
     () => this.readStatus(),
-    ({ text, wasOffline }) => {
-      this.syncStatusMessage = text
-      this.wasOffline = wasOffline
+    status => {
+      this.status = status
       this.lastSyncTime = DateUtil.getDateTimeInSpecifiedFormat(readLastSyncTime(this.services.offlineService), TIME)
     },
   )

@@ -14,19 +14,20 @@ import './errorLog.css'
 import { ErrorLogController } from './errorLogController'
 
 function StackTrace({ row }: { row: ErrorLogRow }) {
+  const translate = useTranslate()
   const [isOpen, setOpen] = useState(false)
   return (
     <>
       <pre className={isOpen ? 'trace open' : 'trace'}>{JSON.stringify(row.stackTrace, null, 4)}</pre>
       {!isOpen && <p aria-hidden="true">.....</p>}
       <Toggle className="button quiet" value={isOpen} onChange={setOpen}>
-        {isOpen ? 'Less' : 'More'}
+        {translate(isOpen ? 'Less' : 'More')}
       </Toggle>
     </>
   )
 }
 
-const columns: readonly Column<ErrorLogRow>[] = [
+const columns: readonly (Column<ErrorLogRow> & { readonly head: string })[] = [
   { key: 'url', head: 'Request Url', cell: row => row.failedRequestUrl },
   { key: 'status', head: 'Response Status', cell: row => row.responseStatus },
   { key: 'time', head: 'Error Time', cell: row => DateUtil.formatDateWithTime(row.logDateTime) },
@@ -41,7 +42,7 @@ export const ErrorLog = screen(
     const retry = <Button onClick={() => controller.load()}>{translate('TRY_AGAIN_KEY')}</Button>
     return (
       <>
-        <HomeBar title="Error logs" />
+        <HomeBar title={translate('Error logs')} />
         <main>
           {hasFailed && (
             <Notice kind="bad" role="alert" actions={retry}>
@@ -60,10 +61,16 @@ export const ErrorLog = screen(
               </ul>
             </Notice>
           )}
-          {errorLogs?.length === 0 && refused.length === 0 && <Notice kind="good">No errors present</Notice>}
+          {errorLogs?.length === 0 && refused.length === 0 && (
+            <Notice kind="good">{translate('No errors present')}</Notice>
+          )}
           {errorLogs && errorLogs.length > 0 && (
             <Card flush className="error-log">
-              <Table columns={columns} rows={errorLogs} rowKey={row => row.uuid} />
+              <Table
+                columns={columns.map(column => ({ ...column, head: translate(column.head) }))}
+                rows={errorLogs}
+                rowKey={row => row.uuid}
+              />
             </Card>
           )}
         </main>

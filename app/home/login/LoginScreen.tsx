@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { useRef } from 'react'
 import { screen } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import type { LoginLocation } from '../../common/records/metadata'
@@ -58,9 +59,13 @@ const Location = observer(({ controller }: Parts) => {
     note: location.isSynced ? translate('LOGIN_LABEL_LOCATION_SYNCED') : undefined,
   })
   return (
-    <Field label={translate('LOGIN_LABEL_LOCATION_KEY')} required error={locationIsMissing && 'Location is required'}>
+    <Field
+      label={translate('LOGIN_LABEL_LOCATION_KEY')}
+      required
+      error={locationIsMissing && translate('Location is required')}
+    >
       <SearchList
-        title="Select Location"
+        title={translate('Select Location')}
         placeholder={translate('LOGIN_MESSAGE_CHOOSE_LOCATION_KEY')}
         options={locations.map(toOption)}
         value={loginInfo.currentLocation && toOption(loginInfo.currentLocation)}
@@ -71,11 +76,22 @@ const Location = observer(({ controller }: Parts) => {
   )
 })
 
+/** Where the next try begins: the field takes the focus when an action ends with a word to the person. */
+function useNextTry(controller: LoginController) {
+  const field = useRef<HTMLInputElement>(null)
+  const following = (act: () => Promise<void>) => async () => {
+    await act()
+    if (controller.errorMessageTranslateKey && !controller.locationIsMissing) field.current?.select()
+  }
+  return { field, following }
+}
+
 const Credentials = observer(({ controller }: Parts) => {
   const translate = useTranslate()
+  const { field, following } = useNextTry(controller)
   const { loginInfo } = controller
   return (
-    <ZkForm className="stack" autofillable onSubmit={() => controller.login()}>
+    <ZkForm className="stack" autofillable onSubmit={following(() => controller.login())}>
       <div className="line">
         <h1 className="grow">{translate('LOGIN_LABEL_LOGIN_KEY')}</h1>
         <Locale controller={controller} />
@@ -96,6 +112,7 @@ const Credentials = observer(({ controller }: Parts) => {
       </Field>
       <Field label={translate('LOGIN_LABEL_PASSWORD_KEY')} required>
         <Input
+          ref={field}
           type="password"
           name="password"
           autoComplete="current-password"
@@ -116,15 +133,17 @@ const Credentials = observer(({ controller }: Parts) => {
 
 const OneTimePassword = observer(({ controller }: Parts) => {
   const translate = useTranslate()
+  const { field, following } = useNextTry(controller)
   const { loginInfo } = controller
   const label = translate('LOGIN_LABEL_ENTER_OTP_KEY')
   return (
-    <ZkForm className="stack" onSubmit={() => controller.login()}>
+    <ZkForm className="stack" onSubmit={following(() => controller.login())}>
       <h1>{translate('LOGIN_LABEL_LOGIN_KEY')}</h1>
       <p className="soft">{translate('LOGIN_LABEL_OTP_SENT')}</p>
       <Message controller={controller} />
       <Field label={label} required>
         <Input
+          ref={field}
           type="password"
           name="otp"
           inputMode="numeric"
@@ -141,7 +160,7 @@ const OneTimePassword = observer(({ controller }: Parts) => {
       <Button type="submit" kind="main">
         {translate('LOGIN_LABEL_SUBMIT_KEY')}
       </Button>
-      <Button kind="quiet" onClick={() => controller.resendOTP()}>
+      <Button kind="quiet" onClick={following(() => controller.resendOTP())}>
         {translate('LOGIN_LABEL_RESEND_OTP')}
       </Button>
       <Button kind="quiet" onClick={() => controller.cancelOTP()}>

@@ -15,7 +15,7 @@ export const SetupFailure = observer(({ onOk }: { onOk: () => unknown }) => {
     </Button>
   )
   return (
-    <Outcome kind="bad" text="Initial sync failed. Please contact system administrator." action={ok}>
+    <Outcome kind="bad" text={translate('Initial sync failed. Please contact system administrator.')} action={ok}>
       {messagingService.messages.error.map(({ value }) => (
         <p key={value} className="soft">
           {translate(value)}

@@ -8,26 +8,31 @@ import { SetupFailure } from '../error/SetupFailure'
 import { Waiting } from '../Waiting'
 import { InitSyncController } from './initSyncController'
 
-const Progress = observer(({ savedEvents, totalEvents }: { savedEvents: number; totalEvents: number }) => (
-  <main className="alone">
-    <Card>
-      <h1>Syncing...</h1>
-      <progress aria-label="Syncing..." value={totalEvents ? savedEvents : undefined} max={totalEvents || undefined} />
-      <p className="num">
-        {savedEvents} out of {totalEvents} events synced...
-      </p>
-      <p className="soft">{useTranslate()('FIRST_SYNC_NOTE_KEY')}</p>
-    </Card>
-  </main>
-))
+const Progress = observer(({ savedEvents, totalEvents }: { savedEvents: number; totalEvents: number }) => {
+  const translate = useTranslate()
+  const title = translate('Syncing...')
+  return (
+    <main className="alone">
+      <Card>
+        <h1>{title}</h1>
+        <progress aria-label={title} value={totalEvents ? savedEvents : undefined} max={totalEvents || undefined} />
+        <p className="num">
+          {savedEvents} {translate('out of')} {totalEvents} {translate('events synced...')}
+        </p>
+        <p className="soft">{translate('FIRST_SYNC_NOTE_KEY')}</p>
+      </Card>
+    </main>
+  )
+})
 
 function Success({ onOk }: { onOk: () => void }) {
+  const translate = useTranslate()
   const ok = (
     <Button kind="main" onClick={onOk}>
       OK
     </Button>
   )
-  return <Outcome kind="good" text="Data Sync Complete. Device is ready for use." action={ok} />
+  return <Outcome kind="good" text={translate('Data Sync Complete. Device is ready for use.')} action={ok} />
 }
 
 export const InitSync = screen(

@@ -45,13 +45,18 @@ export class AppUpdateService {
     return (
       this.stored && {
         ...this.stored,
-        forcedUpdateRequired: this.isUpdateAvailable() && !this.versions.includes(this.installed),
+        forcedUpdateRequired: this.isUpdateRequired(),
       }
     )
   }
 
   isUpdateAvailable(): boolean {
     return Math.max(...this.versions) > this.installed
+  }
+
+  /** The server no longer works with the installed version. */
+  isUpdateRequired(): boolean {
+    return this.isUpdateAvailable() && !this.versions.includes(this.installed)
   }
 
   get stored(): AppUpdateInfo | undefined {
