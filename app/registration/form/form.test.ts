@@ -89,13 +89,9 @@ it('locks only the read-only fields that have a saved value, and asks for number
   expect([form.isReadOnly('phoneNumber'), form.isReadOnly('caste'), inputs(form)[0]]).toEqual([true, false, ['text']])
 })
 
-it('asks before unsaved entries are left, until the clerk has chosen to leave', async () => {
+it('asks before the form is left, until the clerk has chosen to leave', async () => {
   const { edit, page } = await aDesk()
-  await edit(people.meena.uuid)
-  await page.navigation.go('search')
-  const { screen, form } = await edit(people.meena.uuid)
-  const { leavePrompt } = screen
-  form.setName('middleName', 'Devi')
+  const { leavePrompt } = (await edit(people.meena.uuid)).screen
   const held = page.navigation.go('search')
   await vi.waitUntil(() => leavePrompt.isOpen)
   leavePrompt.cancelTransition()

@@ -5,17 +5,20 @@ import type { RegistrationServices } from '../registrationServices'
 const ASKED_BEFORE: readonly string[] = ['search', 'newpatient']
 
 /**
- * Asks before unsaved entries are left for the search, a new patient or the launcher, where the hospital wants that. Who
- * were asked after each patient would soon press without reading.
+ * Asks before the patient form is left for the search, a new patient or the launcher, where the hospital wants that.
  */
 export class LeavePrompt {
   /** Takes the answer, while the question stands. */
   private answer: ((mayLeave: boolean) => void) | undefined = undefined
   private asks: boolean
 
-  constructor(private readonly services: RegistrationServices) {
+  constructor(
+    private readonly services: RegistrationServices,
+    /** Whether a form is there to be left. */
+    private readonly hasForm: () => boolean = () => true,
+  ) {
     this.asks = Boolean(services.settings.descriptor.getConfigValue('showSaveConfirmDialog'))
-    model(this, { services: false })
+    model(this, { services: false, hasForm: false })
   }
 
   start(): () => void {
@@ -54,7 +57,7 @@ export class LeavePrompt {
   }
 
   private get mustAsk(): boolean {
-    return this.asks && this.services.session.unsaved
+    return this.asks && this.hasForm()
   }
 
   private confirmationPrompt(): Promise<boolean> {

@@ -24,7 +24,7 @@ export class EditPatientController {
   constructor(private readonly services: RegistrationServices) {
     const uuid = String(services.navigation.parameters.patientUuid)
     this.loading = new Load(() => services.spinner.forAjaxPromise(this.load(uuid)))
-    this.leavePrompt = new LeavePrompt(services)
+    this.leavePrompt = new LeavePrompt(services, () => this.form !== undefined)
     this.actions = new PatientAction(services, this)
     model(this, { services: false })
   }
