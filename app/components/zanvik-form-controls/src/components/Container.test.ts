@@ -156,6 +156,22 @@ describe('a form', () => {
     ).toEqual(closed)
   })
 
+  it('leaves a group what no control shows of it, however often it is opened, until the group is removed', () => {
+    const form = aForm([aGroup(1, [anObs(2)], { addMore: true })])
+    const groups = ['1-0', '1-1'].map(at =>
+      saved(at, undefined, { groupMembers: [saved(`${at}/2-0`, 'x'), saved(`${at}/9-0`, 'of an earlier form')] }),
+    )
+    const reopened = open(form, open(form, groups).getValue().observations)
+    const { onControlRemove, onValueChanged } = reopened.getState().form
+    onValueChanged(path('1-0/2-0'), { value: undefined })
+    onControlRemove(path('1-1'))
+    const voided = (at: string) => [at, undefined, 'saved voided']
+    expect(told(reopened.getValue())).toEqual([
+      ['1-0', [voided('1-0/2-0'), ['1-0/9-0', 'of an earlier form', 'saved']], 'saved'],
+      ['1-1', [voided('1-1/2-0'), ['1-1/9-0', 'of an earlier form', 'saved voided']], 'saved voided removed'],
+    ])
+  })
+
   it('shares nothing with what it hands back, and keeps a stored interpretation', () => {
     const container = open(aForm([anObs(1, 'Coded')]), [saved('1-0', anAnswer('Yes'), { interpretation: 'ABNORMAL' })])
     Object.assign(container.getValue().observations[0]?.value ?? {}, { uuid: 'changed by the host' })

@@ -1,3 +1,4 @@
+import type { FormObservation } from '../contracts'
 import { getUpdatedFormFieldPath, isAnyAncestorOrControlHasAddMore } from '../helpers/formNamespace'
 import { createObsFromControl, type Obs } from '../helpers/Obs'
 import type { Mapper } from './Mapper'
@@ -14,6 +15,16 @@ function withNestedPaths(group: Obs): Obs {
   }
 }
 
+const voidedWhole = (member: Obs): Obs => ({
+  ...member,
+  voided: true,
+  groupMembers: member.groupMembers?.map(voidedWhole),
+})
+
+/** Saved members that no control of the form shows. They are saved again as they are, and keep their group. */
+const unlisted = ({ groupMembers = [] }: Obs, listed: readonly FormObservation[]): Obs[] =>
+  groupMembers.filter(({ uuid, voided }) => uuid && !voided && !listed.some(member => member.uuid === uuid))
+
 /** One observation that holds those of its members, and is voided when all of them are. */
 export const ObsGroupMapper: Mapper<Obs> = {
   getInitialObject(place, control) {
@@ -22,9 +33,11 @@ export const ObsGroupMapper: Mapper<Obs> = {
   },
   getValue: () => ({}),
   getChildren: ({ groupMembers }) => groupMembers ?? [],
-  getData(record, obs, groupMembers) {
+  getData({ formFieldPath, active, voided: isRemoved }, obs, listed) {
+    const others = unlisted(obs, listed)
+    const groupMembers = [...listed, ...(isRemoved ? others.map(voidedWhole) : others)]
     if (!obs.uuid && !groupMembers.length) return []
-    const voided = !record.active || groupMembers.every(member => member.voided)
-    return [{ ...obs, formFieldPath: record.formFieldPath, groupMembers, voided, inactive: !record.active }]
+    const voided = !active || groupMembers.every(member => member.voided)
+    return [{ ...obs, formFieldPath, groupMembers, voided, inactive: !active }]
   },
 }
