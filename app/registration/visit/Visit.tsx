@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite'
-import type { MouseEvent } from 'react'
 import { ConceptSet } from '../../common/conceptSet/form/ConceptSet'
 import { FormControls } from '../../common/conceptSet/sections/FormControls'
 import { ObservationForm } from '../../common/conceptSet/sections/observationForm'
@@ -97,8 +96,6 @@ export const Visit = screen(
   VisitController,
   observer(({ controller }: Parts) => {
     const { patient, sheet } = controller
-    const markAnswered = ({ target }: MouseEvent) =>
-      (target as Element).closest('[aria-pressed]') && controller.markEdited()
     useFocusOnInputErrors()
     if (!patient || !sheet)
       return (
@@ -108,12 +105,7 @@ export const Visit = screen(
       )
     return (
       <Layout headerExtension={<PrintOptions patient={patient} observations={sheet.observations} />}>
-        <form
-          noValidate
-          onSubmit={event => event.preventDefault()}
-          onInputCapture={() => controller.markEdited()}
-          onClickCapture={markAnswered}
-        >
+        <form noValidate onSubmit={event => event.preventDefault()}>
           <main key={sheet.key}>
             <Summary patient={patient} />
             {sheet.sections.map(section => (

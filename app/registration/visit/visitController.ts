@@ -22,6 +22,7 @@ export class VisitController {
   private visitToClose: string | undefined = undefined
   private storedForms: readonly FormRecord[] = []
   private readonly patientUuid: string
+  private stopWatching = () => {}
 
   constructor(private readonly services: RegistrationServices) {
     this.patientUuid = String(services.navigation.parameters.patientUuid)
@@ -34,6 +35,7 @@ export class VisitController {
     const stopFollowing = followGivenNumbers(this.services, () => this.patient)
     return () => {
       stopFollowing()
+      this.stopWatching()
       this.services.session.unsaved = false
     }
   }
@@ -44,10 +46,6 @@ export class VisitController {
 
   get canCloseVisit(): boolean {
     return this.visitToClose !== undefined
-  }
-
-  markEdited(): void {
-    this.services.session.unsaved = true
   }
 
   submit(): Promise<void> {
@@ -95,8 +93,17 @@ export class VisitController {
   }
 
   private show(patient: PatientForm, observations: readonly ObservationRecord[] = []): Promise<void> {
-    this.sheet = new VisitSheet(this.services, patient, observations, this.storedForms)
-    return this.sheet.open()
+    const { session } = this.services
+    const sheet = new VisitSheet(this.services, patient, observations, this.storedForms)
+    this.stopWatching()
+    this.stopWatching = sheet.watch(
+      () => session.unsaved,
+      () => {
+        session.unsaved = true
+      },
+    )
+    this.sheet = sheet
+    return sheet.open()
   }
 
   private async findVisitToClose(): Promise<void> {

@@ -1,6 +1,7 @@
 import type { Extension } from '../../common/appFramework/extension'
 import { ConceptSetForm } from '../../common/conceptSet/form/conceptSetForm'
 import { ConceptSetSection } from '../../common/conceptSet/sections/conceptSetSection'
+import { watchEdits } from '../../common/conceptSet/sections/edits'
 import { ObservationForm } from '../../common/conceptSet/sections/observationForm'
 import { isStanding, optionsOf, type SectionOptions } from '../../common/conceptSet/sections/sectionValues'
 import {
@@ -70,7 +71,15 @@ export class VisitSheet {
       ),
     )
     // Nothing is wrong with a form that nobody has begun.
-    for (const form of this.forms) if (!form.hasSomeValue()) form.component?.showMarks(false)
+    for (const form of this.forms) if (!form.hasSomeValue()) form.component?.hideMarks()
+  }
+
+  /** Tells of each edit while none is known. Answers what ends that. */
+  watch(isKnown: () => boolean, onEdited: () => void): () => void {
+    const ends = this.sections.map(({ form }) => watchEdits(form, isKnown, onEdited))
+    return () => {
+      for (const end of ends) end()
+    }
   }
 
   /** The one thing to say against a save. All checks run, since each marks its own fields. */
@@ -80,7 +89,7 @@ export class VisitSheet {
       form instanceof ConceptSetForm && this.lacksValue(form) ? [form] : [],
     )
     for (const form of incomplete) form.markRequiredFields()
-    for (const form of this.forms) form.component?.showMarks(true)
+    for (const form of this.forms) form.component?.showErrors()
     if (this.formValues().some(({ errors }) => errors?.length)) return 'REGISTRATION_FORM_ERRORS_MESSAGE_KEY'
     if (!allow) return errorMessage ?? 'REGISTRATION_LABEL_CORRECT_ERRORS'
     return incomplete.length > 0 ? 'REGISTRATION_LABEL_ENTER_MANDATORY_FIELDS' : undefined

@@ -54,6 +54,7 @@ export class BoardValidation {
   private formErrors({ observationForms = [] }: Consultation): string | undefined {
     const wrong = observationForms.filter(({ component }) => component?.getValue().errors?.length)
     const shown = wrong.find(({ klass }) => klass === 'active') ?? wrong[0]
+    for (const { component } of wrong) component?.showErrors()
     if (shown) shown.klass = 'active'
     return shown && FORM_ERRORS
   }

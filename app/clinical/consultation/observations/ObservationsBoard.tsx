@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite'
-import type { KeyboardEvent, SyntheticEvent } from 'react'
 import { ConceptSetGroup } from '../../../common/conceptSet/panel/ConceptSetGroup'
 import { getNormalized } from '../../../common/conceptSet/panel/conceptSetGroupController'
 import { NotShown } from '../../../common/page/load/Loaded'
@@ -11,8 +10,6 @@ import { ZkPopOver, ZkPopOverTarget, ZkPopOverTrigger } from '../../../common/ui
 import { ConceptSetPageController } from './conceptSetPageController'
 import './observations.css'
 
-/** The open section, without its title bar. */
-const FORM = '[id^="concept-set-"] > .in'
 const NOT_READ = 'CLINICAL_FORMS_NOT_READ_KEY'
 
 interface Props {
@@ -56,18 +53,13 @@ const Catalogue = observer(({ controller }: Props) => {
 
 const Templates = observer(({ controller }: Props) => {
   const { catalogue, consultation, patient } = controller
-  // Forms of two kinds stand here, and neither tells of a change: whatever is typed or pressed in one counts as one.
-  const noteEdit = ({ target }: SyntheticEvent) => (target as Element).closest(FORM) && consultation.markEdited()
-  const noteChoice = (event: KeyboardEvent) => event.key === 'Enter' && noteEdit(event)
   return (
-    <div onInputCapture={noteEdit} onClickCapture={noteEdit} onKeyDownCapture={noteChoice}>
-      <ConceptSetGroup
-        allTemplates={catalogue.selection}
-        context={catalogue.context}
-        patient={patient}
-        consultation={consultation}
-      />
-    </div>
+    <ConceptSetGroup
+      allTemplates={catalogue.selection}
+      context={catalogue.context}
+      patient={patient}
+      consultation={consultation}
+    />
   )
 })
 

@@ -84,6 +84,11 @@ export class ConceptSetForm {
     return this.tree.value ?? null
   }
 
+  /** What it would save now. */
+  get entered(): ObservationRecord | null {
+    return this.rootObservation?.toRecord() ?? null
+  }
+
   get settings() {
     return this.config[this.inputs.conceptSetName] ?? NO_SETTINGS
   }

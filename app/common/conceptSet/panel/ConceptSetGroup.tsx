@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
-import { useServices, widget } from '../../page/screen'
+import { widget } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import type { ObservationRecord } from '../../records/encounter'
 import { Button } from '../../ui/Button'
@@ -12,7 +12,7 @@ import { keyOf } from '../fields/keyOf'
 import { ConceptSet } from '../form/ConceptSet'
 import { FormControls } from '../sections/FormControls'
 import { isFormTemplate, type ObservationPageSection } from '../sections/observationPageSection'
-import { ConceptSetGroupController, type ConceptSetGroupServices, getNormalized } from './conceptSetGroupController'
+import { ConceptSetGroupController, getNormalized } from './conceptSetGroupController'
 import './panel.css'
 
 interface SectionProps {
@@ -90,13 +90,13 @@ const TitleBar = observer(function TitleBar({ panel, section }: SectionProps) {
 })
 
 const OpenSection = observer(function OpenSection({ panel, section }: SectionProps) {
-  const { pageEvents } = useServices<ConceptSetGroupServices>()
+  useEffect(() => panel.watch(section), [panel, section])
   useEffect(() => {
     // The corner alone is reached without laying the page out first.
     window.scrollTo(0, 0)
     // Who opens a section that was refused has come to mend it.
-    if (section.isValid === false) pageEvents.emit('event:errorsOnForm')
-  }, [section, pageEvents])
+    if (section.isValid === false) panel.showErrors()
+  }, [section, panel])
   return (
     <section id={section.id} className="card" aria-label={section.label}>
       <TitleBar panel={panel} section={section} />

@@ -9,6 +9,9 @@ import { ConceptSetSection } from '../sections/conceptSetSection'
 import { ObservationForm } from '../sections/observationForm'
 import type { ObservationPageSection } from '../sections/observationPageSection'
 import { aFormPage, answer, field, saved, toSave } from '../testForms'
+import type { MultiSelectObservation } from '../tree/multiSelectObservation'
+import type { TabularObservations } from '../tree/tabularObservations'
+import type { SavedNode } from '../tree/treeNode'
 import { ConceptSetGroupController, getNormalized } from './conceptSetGroupController'
 import { ConceptSetGroupPanelViewValidationHandler, ConceptSetGroupValidationHandler } from './validationHandlers'
 
@@ -58,6 +61,49 @@ function enter({ component }: ObservationForm, value: unknown) {
   const { form, data } = component?.getState() ?? {}
   form?.onValueChanged(data?.children?.first()?.key ?? '', { value })
 }
+
+it('the consultation hears of whatever is entered or taken away in the open section, and of nothing else', async () => {
+  const { add, consultation, panel, section, triage } = await aPanel()
+  const [review, form] = [
+    section('Chronic Care Review'),
+    triage([{ ...saved('Pulse', 70), formFieldPath: 'Triage.1/1-0' }]),
+  ]
+  const heard = (act: () => unknown) => {
+    consultation.isEdited = false
+    act()
+    return consultation.isEdited
+  }
+  const stop = panel.watch(await add(review))
+  const root = rootOf(review) as SavedNode
+  const table = field<TabularObservations>(root, 'Home Medicine')
+  const ulcer = field(root, 'Ulcer')
+  expect([
+    heard(() => review.minimizeInnerSections()),
+    heard(() => review.validate()),
+    heard(() => Object.assign(ulcer, { isOpen: true })),
+    heard(() => Object.assign(field(root, 'Waist Data'), { comment: 'after lunch' })),
+    heard(() => field<MultiSelectObservation>(root, 'Advice Topics').toggleSelection(answer('Diet'))),
+    heard(() => review.form?.cloneNew(ulcer, root)),
+    heard(() => review.form?.removeClonedObs(field(root, 'Ulcer', 1))),
+    heard(() => Object.assign(field(root, 'Tablets a Day'), { value: 2 })),
+    heard(() => table.rows[0] && review.form?.addRow(table, table.rows[0])),
+  ]).toEqual([false, false, false, true, true, true, true, true, true])
+  stop()
+  expect(heard(() => Object.assign(field(root, 'Tablets a Day'), { value: 3 }))).toBe(false)
+
+  panel.watch(await add(form))
+  const { onControlRemove, onValueChanged, showNotification } = form.component?.getState().form ?? {}
+  const key = form.component?.getState().data.children?.first()?.key ?? ''
+  expect([
+    heard(() => form.minimizeInnerSections()),
+    heard(() => form.component?.showErrors()),
+    heard(() => showNotification?.('Read this', 'success')),
+    heard(() => enter(form, '80')),
+    heard(() => enter(form, '81')),
+    heard(() => onValueChanged?.(key, { comment: 'after a walk' })),
+    heard(() => onControlRemove?.(key)),
+  ]).toEqual([false, false, false, true, true, true, true])
+})
 
 describe('a section', () => {
   it('starts open and added with saved values, added by default, and otherwise neither', async () => {

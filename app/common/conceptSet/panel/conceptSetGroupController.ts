@@ -10,6 +10,7 @@ import type { ObservationRecord } from '../../records/encounter'
 import type { UiHelperServices } from '../../uiHelper/uiHelperServices'
 import type { ConceptSetServices } from '../conceptSetServices'
 import type { ConceptSetSection } from '../sections/conceptSetSection'
+import { watchEdits } from '../sections/edits'
 import { isFormTemplate, type ObservationPageSection as Section } from '../sections/observationPageSection'
 import { type ComputeServices, computeField } from './computeField'
 import { ConceptSetGroupPanelViewValidationHandler } from './validationHandlers'
@@ -145,9 +146,26 @@ export class ConceptSetGroupController {
   }
 
   focusOnErrors(): void {
-    const { messagingService, pageEvents } = this.services
-    messagingService.showMessage('error', this.leftPanelConceptSet?.errorMessage || 'CLINICAL_FORM_ERRORS_MESSAGE_KEY')
-    pageEvents.emit('event:errorsOnForm')
+    const open = this.leftPanelConceptSet
+    this.services.messagingService.showMessage('error', open?.errorMessage || 'CLINICAL_FORM_ERRORS_MESSAGE_KEY')
+    this.showErrors()
+  }
+
+  /** Brings the person to what is wrong in the open section. */
+  showErrors(): void {
+    const open = this.leftPanelConceptSet
+    if (open && isFormTemplate(open)) open.component?.showErrors()
+    this.services.pageEvents.emit('event:errorsOnForm')
+  }
+
+  /** The consultation hears of the edits of one section. Answers what ends that. */
+  watch(section: Section): () => void {
+    const { consultation } = this.inputs
+    return watchEdits(
+      section,
+      () => consultation.isEdited,
+      () => consultation.markEdited(),
+    )
   }
 
   showPreviousButton(conceptSetName: string): boolean {

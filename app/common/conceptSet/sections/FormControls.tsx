@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
+import { ErrorBoundary } from '../../page/errorBoundary'
 import { Loaded, NotShown } from '../../page/load/Loaded'
 import type { FormOpening, ObservationForm } from './observationForm'
 
@@ -13,7 +14,11 @@ export const FormControls = observer(function FormControls(props: FormOpening & 
     <div id={section.formUuid}>
       {section.content ? (
         <Loaded load={section.content} failed="OBS_FORM_NOT_OPENED_KEY">
-          {({ Form, container }) => <Form container={container} />}
+          {({ Form, container }) => (
+            <ErrorBoundary>
+              <Form container={container} />
+            </ErrorBoundary>
+          )}
         </Loaded>
       ) : (
         <NotShown state="loading" />

@@ -81,6 +81,10 @@ export class ConceptSetSection {
     model(this, { services: false, observations: observableRef, availability: false })
   }
 
+  get entered() {
+    return this.form?.entered ?? null
+  }
+
   /** The rule runs once for each context record. One that fails, as for a visit that a device doesn't know, says no. */
   isAvailable(context: object = NO_CONTEXT): boolean {
     const isAvailable = this.availability.get(context) ?? this.askRule(context)

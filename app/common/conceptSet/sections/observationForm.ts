@@ -46,6 +46,8 @@ export class ObservationForm {
   /** From the first opening on. */
   content: Load<OpenForm> | undefined = undefined
   isValid: boolean | undefined = undefined
+  /** Each edit makes another one of it. */
+  private edit = {}
   readonly errorMessage = null
   private added: boolean
 
@@ -74,6 +76,10 @@ export class ObservationForm {
   /** The form as it is filled in. None before it was opened, or when it could not be: `observations` then stand. */
   get component(): Container | undefined {
     return this.content?.value?.container
+  }
+
+  get entered(): object | null {
+    return this.component ? this.edit : null
   }
 
   /** A form that holds a value is always added. */
@@ -129,6 +135,9 @@ export class ObservationForm {
         collapse: this.collapseInnerSections.value,
         patient: patient as { readonly uuid?: string },
         validateForm,
+        onEdited: () => {
+          this.edit = {}
+        },
       }),
     )
     await this.content.run()

@@ -35,6 +35,8 @@ export interface FormSection extends TemplateSection {
   /** There from the moment when the form is first shown. */
   readonly component?: {
     getValue(): { readonly observations: readonly object[]; readonly errors?: readonly unknown[] }
+    /** Opens what hides them. */
+    showErrors(): void
   } | null
 }
 

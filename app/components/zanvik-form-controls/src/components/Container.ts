@@ -14,6 +14,7 @@ import type {
 import type { ControlRecord } from '../helpers/ControlRecord'
 import { build } from '../helpers/ControlRecordTreeBuilder'
 import { add, find, getBrothers, liveRecords, remove, update } from '../helpers/ControlRecordTreeMgr'
+import { asObservation } from '../helpers/fieldTypes'
 import { getErrors, hasErrors } from '../helpers/findings'
 import { formRequests } from '../helpers/media/FormRequests'
 import { reportingRecords, withRoomForMedia } from '../helpers/reactions'
@@ -39,6 +40,8 @@ export interface ContainerProperties extends FormSettings {
   readonly metadata: FormDefinition
   /** What was saved of this form, or what `getValue` gave when it was last closed. */
   readonly observations: readonly FormObservation[]
+  /** Called for each thing that the person enters, changes or takes away, when the form has taken it in. */
+  readonly onEdited?: () => void
 }
 
 interface FormValue {
@@ -53,6 +56,8 @@ interface FormState {
   readonly form: FormAccess
   /** Error marks are to be seen. */
   readonly marked: boolean
+  /** A fresh one for each save that was refused: what holds an error then is shown, wherever it stands. */
+  readonly refusal?: object
   readonly collapse?: Collapse
   readonly notification?: Notice
 }
@@ -68,6 +73,7 @@ const collapseTo = (collapsed: boolean | undefined): Collapse | undefined =>
  * has gone.
  */
 export class Container {
+  readonly controls: readonly ControlDefinition[]
   private state: FormState
   private runner: ScriptRunner
   /**
@@ -86,7 +92,9 @@ export class Container {
     const { metadata, observations, collapse, validateForm } = properties
     this.runner = new ScriptRunner(services, patientRecord(properties))
     this.collapse = collapse
-    const data = withRoomForMedia(this.runner.execute(metadata.events?.onFormInit, build(metadata, observations)))
+    this.controls = metadata.controls.map(asObservation)
+    const built = build({ ...metadata, controls: this.controls }, observations)
+    const data = withRoomForMedia(this.runner.execute(metadata.events?.onFormInit, built))
     this.state = { data, form: this.access(), marked: false, collapse: collapseTo(collapse) }
     const reporting = reportingRecords(liveRecords(data), validateForm)
     if (!reporting.length) return
@@ -111,13 +119,14 @@ export class Container {
     this.change(this.state.data, [], { form: this.access() })
   }
 
-  /** Shows or hides the marks of what is wrong. The next change shows them in any case. */
-  showMarks(marked: boolean): void {
-    this.show({ marked })
+  /** Hides the marks of what is wrong until the next change. */
+  hideMarks(): void {
+    this.show({ marked: false })
   }
 
-  get controls(): readonly ControlDefinition[] {
-    return this.properties.metadata.controls
+  /** After a refused save: marks what is wrong, and opens what hides it. */
+  showErrors(): void {
+    this.show({ marked: true, refusal: {} })
   }
 
   getState = (): FormState => this.state
@@ -149,6 +158,7 @@ export class Container {
     this.collapse = undefined
     const grown = record.showAddMore ? withRoomForMedia(changed, getBrothers(changed, record.formFieldPath)) : changed
     this.change(grown, isNewValue ? [record] : [], grown === changed ? {} : this.addedNotice(key))
+    this.properties.onEdited?.()
   }
 
   private readonly onControlAdd = (key: string): void => {
@@ -161,6 +171,7 @@ export class Container {
   private readonly onControlRemove = (key: string): void => {
     this.collapse = undefined
     this.change(remove(this.state.data, key))
+    this.properties.onEdited?.()
   }
 
   private readonly showNotification = (message: string, type: MessageType): void => {

@@ -9,6 +9,7 @@ import { groupBy } from '../helpers/groupBy'
 import { componentStore } from '../registry'
 import type { ControlProps } from './controlProps'
 import { MarksContext } from './formContext'
+import { useRefused } from './useRefused'
 import { useRowsSoFar } from './useRowsSoFar'
 
 interface Level {
@@ -85,13 +86,14 @@ const Cell = memo(function Cell({ index, ...props }: CellProps) {
   const { record, metadata } = props
   const { location, sameLine } = metadata.properties
   const isMarked = useContext(MarksContext) || isFurtherInstance(record.formFieldPath)
+  const refused = useRefused(record)
   const types = getFindings(record).map(({ type }) => type)
   return (
     <div
       className={classNames(
         'form-builder-column',
         `form-builder-column-${location.column}-index${index}`,
-        record.hidden && 'hidden',
+        record.hidden && !refused && 'hidden',
         sameLine && 'same-line',
       )}
     >

@@ -8,6 +8,9 @@ export const FormContext = createContext<FormAccess | null>(null)
 /** True from the first change on: until then only added instances show their error marks. */
 export const MarksContext = createContext(false)
 
+/** What tells a refused save from the one before. Absent until there is one. */
+export const RefusalContext = createContext<object | undefined>(undefined)
+
 /** The form around a control. */
 export function useForm(): FormAccess {
   const form = useContext(FormContext)

@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useContext, useEffect, useState } from 'react'
+import { RefusalContext } from './formContext'
 
 /** The lines that an upright tablet shows at once. */
 const SCREENFUL = 24
@@ -15,14 +16,18 @@ function withScreenful<Row>(rows: readonly Row[], drawn: number, linesOf: (row: 
   return count
 }
 
-/** A long form comes a screenful at a time, one with each frame: its beginning can be read and filled in at once. */
+/**
+ * A long form comes a screenful at a time, one with each frame: its beginning can be read and filled in at once. After
+ * a refused save all is there, so that what is wrong can take the focus.
+ */
 export function useRowsSoFar<Row>(rows: readonly Row[], linesOf: (row: Row) => number): readonly Row[] {
   const [drawn, setDrawn] = useState(() => withScreenful(rows, 0, linesOf))
+  const isRefused = useContext(RefusalContext) !== undefined
   const next = withScreenful(rows, drawn, linesOf)
   useEffect(() => {
     if (next === drawn) return
     const frame = requestAnimationFrame(() => setDrawn(next))
     return () => cancelAnimationFrame(frame)
   }, [drawn, next])
-  return rows.slice(0, drawn)
+  return isRefused ? rows : rows.slice(0, drawn)
 }

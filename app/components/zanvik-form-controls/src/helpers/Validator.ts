@@ -26,7 +26,7 @@ const warningIf = (fails: boolean, message: string): FormError | undefined =>
   fails ? { type: Constants.errorTypes.warning, message } : undefined
 
 /** Blanks are no text: they are not saved either. */
-function nonEmpty(value: unknown): boolean {
+export function nonEmpty(value: unknown): boolean {
   if (typeof value === 'string') return value.trim() !== ''
   return Array.isArray(value) ? value.length > 0 : value !== undefined && value !== null
 }

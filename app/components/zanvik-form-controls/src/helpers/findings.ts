@@ -7,7 +7,7 @@ import { liveRecords } from './ControlRecordTreeMgr'
 import { splitDateTime } from './dateTime'
 import { isCreateByAddMore } from './formNamespace'
 import { isDeleted } from './media/media'
-import { getValidations, Validator } from './Validator'
+import { getValidations, nonEmpty, Validator } from './Validator'
 
 const { allowRange, minMaxRange, mandatory } = Constants.validations
 
@@ -15,6 +15,9 @@ export const INCORRECT_DATE_TIME = 'Incorrect Date Time'
 export const NOT_A_NUMBER = 'Not a number'
 
 const validationsOf = ({ properties, concept }: ControlDefinition) => getValidations(properties, concept?.properties)
+
+/** Notes are saved with a value only. */
+export const NOTE_ALONE = 'noteAlone'
 
 const check = (control: ControlDefinition, value: unknown): FormError[] =>
   Validator.getErrors({ validations: validationsOf(control), value })
@@ -66,7 +69,8 @@ export function getFindings(record: ControlRecord): FormError[] {
   const kind = datatype === 'complex' ? control.concept?.conceptHandler?.toLowerCase() : datatype
   // A kind that no host has registered either has no field to fill in, so it must not stop a save.
   const checkKind = checks[kind ?? ''] ?? (componentStore.getRegisteredComponent(kind) && check)
-  return checkKind?.(control, value.value, record) ?? []
+  const findings = checkKind?.(control, value.value, record) ?? []
+  return value.comment && !nonEmpty(value.value) ? [...findings, { type: 'warning', message: NOTE_ALONE }] : findings
 }
 
 export const hasErrors = (record: ControlRecord): boolean => getFindings(record).some(({ type }) => type === 'error')
@@ -82,6 +86,10 @@ export const getErrors = (tree: ControlRecord): FormError[][] =>
   liveRecords(tree)
     .map(errorsThatCount)
     .filter(errors => errors.length > 0)
+
+/** Whether a save is refused for what the record holds, at any depth. */
+export const stopsSave = (record: ControlRecord): boolean =>
+  errorsThatCount(record).length > 0 || getErrors(record).length > 0
 
 /** "ABNORMAL" for a value out of its normal range, on controls that ask for it. */
 export function getInterpretation(record: ControlRecord): ValueRecord['interpretation'] {

@@ -1,5 +1,5 @@
 import type { ControlDefinition, TranslatedText } from '../../contracts'
-import { getFindings, INCORRECT_DATE_TIME, NOT_A_NUMBER } from '../../helpers/findings'
+import { getFindings, INCORRECT_DATE_TIME, NOT_A_NUMBER, NOTE_ALONE } from '../../helpers/findings'
 import type { ControlProps } from '../controlProps'
 import { useForm } from '../formContext'
 import { fill, texts } from '../texts'
@@ -15,6 +15,7 @@ const wordings: Readonly<Record<string, (control: ControlDefinition, value: unkn
     return typeof lowAbsolute === 'number' ? texts.between : texts.atMost
   },
   [INCORRECT_DATE_TIME]: () => texts.incompleteDateTime,
+  [NOTE_ALONE]: () => texts.noteAlone,
   [NOT_A_NUMBER]: () => texts.notANumber,
 }
 

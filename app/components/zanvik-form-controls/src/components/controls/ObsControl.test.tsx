@@ -1,7 +1,7 @@
 import { cleanup, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, describe, expect, it } from 'vitest'
-import { anObs, aPicture, saved } from '../../testForms'
+import { anAnswer, anObs, aPicture, aSection, saved } from '../../testForms'
 import { showForm } from './testForm'
 
 afterEach(cleanup)
@@ -46,6 +46,18 @@ describe('an observation', () => {
     expect([abnormal.getAttribute('aria-pressed'), errors()]).toEqual(['false', undefined])
   })
 
+  it('says that a note without a value is not saved', async () => {
+    const { container } = showForm([anObs(1, 'Numeric', { flags: { notes: true } })])
+    await userEvent.click(screen.getByRole('button', { name: 'Notes' }))
+    await userEvent.type(screen.getByRole('textbox', { name: 'Notes' }), 'refused')
+    expect([screen.queryByText('Notes are only saved with a value') !== null, container.getValue()]).toEqual([
+      true,
+      { observations: [] },
+    ])
+    await userEvent.type(screen.getByLabelText('Control 1'), '0')
+    expect(screen.queryByText('Notes are only saved with a value')).toBeNull()
+  })
+
   it('offers notes on a picture only once there is one, without a button', () => {
     const flags = { notes: true }
     showForm([aPicture(1, flags), aPicture(2, flags)], {
@@ -55,6 +67,21 @@ describe('an observation', () => {
       screen.getAllByRole('textbox', { name: 'Notes' }).map(field => (field as HTMLTextAreaElement).value),
     ).toEqual(['left arm'])
     expect(screen.queryByRole('button', { name: 'Notes' })).toBeNull()
+  })
+
+  it('may name its field as its type, and stays one of its concept', async () => {
+    const answers = ['Mild', 'Severe'].map(anAnswer)
+    const pain = { datatype: 'Coded', answers }
+    const { values, errors } = showForm([
+      { ...anObs(1, 'Text', { flags: { mandatory: true } }), type: 'text' },
+      { ...anObs(2, 'Coded', { concept: pain }), type: 'radio' },
+      aSection(3, [{ ...anObs(4, 'Coded', { concept: pain }), type: 'dropDown' }]),
+    ])
+    await userEvent.click(screen.getByRole('button', { name: 'Severe' }))
+    expect(errors()).toEqual(['mandatory'])
+    await userEvent.type(screen.getByLabelText('Control 1'), 'x')
+    await userEvent.selectOptions(screen.getByLabelText('Control 4'), 'Mild')
+    expect([values(), errors()]).toEqual([{ '1-0': 'x', '2-0': answers[1], '4-0': answers[0] }, undefined])
   })
 
   it('of an unknown kind says so, and leaves the others alone', () => {

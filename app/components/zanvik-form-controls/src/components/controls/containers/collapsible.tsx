@@ -4,6 +4,7 @@ import { Icon } from '../../../../../../common/ui/Icon'
 import { ControlRows } from '../../ControlRows'
 import type { ControlProps } from '../../controlProps'
 import { useForm } from '../../formContext'
+import { useRefused } from '../../useRefused'
 
 /**
  * The person's own toggles last until the form says anew how its sections have to stand. What the person adds starts
@@ -15,6 +16,12 @@ export function useCollapse({ collapse, record }: ControlProps): [isCollapsed: b
   if (collapse && collapse !== followed) {
     setFollowed(collapse)
     setCollapsed(collapse.collapsed)
+  }
+  const refused = useRefused(record)
+  const [openedFor, setOpenedFor] = useState<object>()
+  if (refused !== openedFor) {
+    setOpenedFor(refused)
+    if (refused) setCollapsed(false)
   }
   return [isCollapsed, () => setCollapsed(!isCollapsed)]
 }

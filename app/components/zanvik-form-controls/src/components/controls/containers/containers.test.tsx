@@ -1,7 +1,7 @@
 import { act, cleanup, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it } from 'vitest'
-import { aGroup, anObs, aSection, aTable } from '../../../testForms'
+import { aGroup, anObs, aSection, aTable, saved } from '../../../testForms'
 import { showForm } from '../testForm'
 
 afterEach(cleanup)
@@ -32,6 +32,37 @@ it('an untouched form closes its sections again with each addition; what is adde
   await toggle('Control 3')
   await toggle('Add')
   expect(open()).toEqual(['Control 1', 'Control 1', 'Control 3'])
+})
+
+it('after a refused save whatever hides an error shows it until that is mended, and nothing else opens', async () => {
+  const { container } = showForm(
+    [
+      aSection(1, [aGroup(2, [anObs(3, 'Numeric', { hiAbsolute: 40 })])]),
+      aSection(4, [anObs(5)]),
+      anObs(6, 'Numeric'),
+      anObs(7),
+    ],
+    {
+      collapse: true,
+      observations: [saved('2-0', undefined, { groupMembers: [saved('3-0', 400)] }), saved('6-0', '6,')],
+      script:
+        'form => { form.getById(1).setHidden(true); form.getById(6).setHidden(true); form.getById(7).setHidden(true) }',
+    },
+  )
+  const isSeen = (name: string) => !screen.queryByLabelText(name)?.closest('.hidden, .closing-group-controls')
+  expect([screen.queryByLabelText('Control 3'), isSeen('Control 6')]).toEqual([null, false])
+  act(() => container.showErrors())
+  expect([open(), isSeen('Control 3'), isSeen('Control 6'), isSeen('Control 7')]).toEqual([
+    ['Control 1', 'Control 2'],
+    true,
+    true,
+    false,
+  ])
+  await userEvent.clear(screen.getByLabelText('Control 3'))
+  await userEvent.type(screen.getByLabelText('Control 3'), '24')
+  expect([isSeen('Control 3'), container.getValue().errors?.length]).toEqual([true, 1])
+  act(() => container.showErrors())
+  expect([isSeen('Control 3'), isSeen('Control 6')]).toEqual([false, true])
 })
 
 it('a disabled section disables what is inside, and still opens and closes', async () => {
