@@ -98,6 +98,24 @@ describe.each(platforms)('prescribing on %s', platform => {
     expect((await doctor.reload()).saved('Tea').effectiveStopDate).toEqual(tomorrow)
   })
 
+  it.each([
+    ['Year(s)', 365, 365 * 24],
+    ['Hour(s)', 1 / 24, 1],
+  ])("ends an order by the hospital's own unit %s, before and after its push", async (name, factor, hours) => {
+    await doctor.open('allMedicines', { durationUnits: [{ name, factor }] })
+    await doctor.enter('"Tea"', { days: 1 })
+    doctor.board.entry.form.setDurationUnit(name)
+    doctor.board.entry.add()
+    await doctor.save()
+    const hoursTaken = async () => {
+      const { effectiveStartDate, effectiveStopDate } = (await doctor.reload()).saved('Tea')
+      return Math.round(DateUtil.diffInSeconds(effectiveStopDate, effectiveStartDate) / 3600)
+    }
+    expect(await hoursTaken()).toBe(hours)
+    await doctor.device.synchronise()
+    expect(await hoursTaken()).toBe(hours)
+  })
+
   it('can only refill an unsent order of an earlier encounter', async () => {
     doctor.device.time = DateUtil.subtractDays(DateUtil.now(), 1)
     await doctor.reload()

@@ -12,7 +12,7 @@ import {
 } from '../dose'
 import { DrugOrder } from '../drugOrder'
 import type { Line, LineDrug } from './line'
-import { daysOf, defaultDurationUnitOf, overlap, quantityOf } from './lineArithmetic'
+import { daysOf, defaultDurationUnitOf, endAfter, overlap, quantityOf } from './lineArithmetic'
 import { editableCopyOf, refillOf, revisionOf } from './lineCopies'
 import { lineFieldsOf } from './lineFromOrder'
 import * as texts from './lineTexts'
@@ -238,8 +238,7 @@ export class DrugOrderViewModel implements Line {
   renewEnd(): void {
     this.calculateDurationInDays()
     this.autoExpireDate = null
-    this.effectiveStopDate =
-      this.start && this.durationInDays ? DateUtil.addDays(this.start, this.durationInDays) : null
+    this.effectiveStopDate = this.start && this.durationInDays ? endAfter(this.start, this.durationInDays) : null
   }
 
   /** A stop that is being entered, or was taken back, doesn't count. */

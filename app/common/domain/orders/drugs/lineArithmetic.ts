@@ -2,11 +2,19 @@ import { DateUtil } from '../../../util/dates/dateUtil'
 import { calculateUniformDose, dosesOfDay, exactly } from '../dose'
 import { isInRange } from './frequencyBounds'
 import type { Line } from './line'
-import type { DurationUnit } from './treatmentConfig'
+import { DURATION_UNITS, type DurationUnit } from './treatmentConfig'
 
 /** Not a number without a duration. */
 export const daysOf = (duration: unknown, unit: unknown, units: readonly DurationUnit[] = []): number =>
   (Number(duration) || Number.NaN) * (units.find(({ name }) => name === unit)?.factor || 1)
+
+/** A hospital may have a unit that is shorter than a day. */
+export const endAfter = (start: Date, days: number): Date =>
+  Number.isInteger(days) ? DateUtil.addDays(start, days) : DateUtil.addSeconds(start, Math.round(days * 86_400))
+
+/** The server, and a device that has not sent the order, don't know a hospital's own units. */
+export const isCountedOtherwise = ({ duration, durationInDays, durationUnit }: Line): boolean =>
+  Boolean(duration) && daysOf(duration, durationUnit, DURATION_UNITS) !== durationInDays
 
 /** Not a number for a frequency that the hospital doesn't know. */
 const timesPerDay = ({ config, uniformDosingType: { frequency } }: Line): number =>

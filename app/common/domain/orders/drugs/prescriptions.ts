@@ -3,6 +3,7 @@ import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
 import { isSameDrug, revises } from './identity'
+import { isCountedOtherwise } from './lineArithmetic'
 
 /** The order set that is being looked for, or has been added. */
 class NewOrderSet {
@@ -80,8 +81,8 @@ export function gatherTreatments(consultation: Prescriptions, runOut: readonly L
     if (encounterDateTime && !DateUtil.isSameDate(start, encounterDateTime)) line.scheduledDate = start
     startAfterEarlier(line, [...runOut, ...activeAndScheduledDrugOrders], encounterDateTime)
     // The server counts the duration from the moment of saving, and would run the line into the one that follows it.
-    if (stop && all.some(other => isSameDrug(other, line) && Number(other.effectiveStartDate) > Number(stop)))
-      line.autoExpireDate = stop
+    const isFollowed = all.some(other => isSameDrug(other, line) && Number(other.effectiveStartDate) > Number(stop))
+    if (stop && (isFollowed || (isCountedOtherwise(line) && stop > DateUtil.now()))) line.autoExpireDate = stop
   }
   consultation.newlyAddedTreatments = lines
 }
