@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { type ComponentProps, useState } from 'react'
 import { afterEach, expect, test } from 'vitest'
 import { Input, NumberInput, type TypedNumber } from '../inputs'
+import { isUnreadable } from './typedNumbers'
 
 afterEach(() => {
   cleanup()
@@ -69,4 +70,9 @@ test('bounds and steps refuse the form', async () => {
     isValid.push(field().checkValidity())
   }
   expect(isValid).toEqual([false, true, false, false, true])
+})
+
+test('digits beyond what a number can hold are no number', () => {
+  expect(['8', '9'].map(digit => isUnreadable(digit.repeat(309)))).toEqual([true, true])
+  expect(isUnreadable('8'.repeat(300))).toBe(false)
 })

@@ -12,7 +12,7 @@ export function readTyped(typed: string): string {
 
 /** Whether a number field's value is something that was typed and is no number, such as "3-4". It must not be saved. */
 export const isUnreadable = (value: unknown): boolean =>
-  typeof value === 'string' && value.trim() !== '' && !NUMBER.test(value.trim())
+  typeof value === 'string' && value.trim() !== '' && !(NUMBER.test(value.trim()) && Number.isFinite(Number(value)))
 
 /** A value as it stands in a number field of the page's language. */
 export function asTyped(value: string | number | null | undefined): string {
