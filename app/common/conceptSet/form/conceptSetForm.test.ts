@@ -39,7 +39,7 @@ it('tells of a tree that cannot be built, and leaves what was saved', async () =
   expect([form.tree.state, errors(), list]).toEqual(['failed', [expect.stringContaining("'Cause'")], [earlier]])
 })
 
-it('fills empty fields with their defaults, once for a tree', async () => {
+it('fills the empty fields of a new form with their defaults, and none that was cleared or saved empty', async () => {
   const defaults = {
     'Advice Topics': ['Exercise', 'Prayer', 'Diet'],
     'Left Foot': 'Numb',
@@ -49,12 +49,14 @@ it('fills empty fields with their defaults, once for a tree', async () => {
     Waist: 100,
   }
   const { start } = await aFormPage({ settings: { defaults } })
-  const list = [saved(REVIEW, [saved('Foot Check', [saved('Right Foot', 'Painful')])])]
+  const list: ObservationSource[] = []
   const { form, root } = await start(REVIEW, list)
   expect(toSave(root).split(', +')).toEqual([
     '+Waist Data[+Waist=100',
     'Waist Abnormal=true]',
-    'Home Medicine[+Tablets a Day=0], Foot Check[+Left Foot=Numb, Right Foot=Painful]',
+    'Home Medicine[+Tablets a Day=0]',
+    'Foot Check[+Left Foot=Numb',
+    'Right Foot=Numb]',
     'Weeks to Next Review=4',
     'Advice Topics=Exercise',
     'Advice Topics=Diet',
@@ -65,6 +67,8 @@ it('fills empty fields with their defaults, once for a tree', async () => {
   await form.open()
   await start(REVIEW, list)
   expect(toSave(root)).not.toMatch(/Left Foot|Advice/)
+  const earlier = saved(REVIEW, [saved('Foot Check', [saved('Right Foot', 'Painful')])])
+  expect(toSave((await start(REVIEW, [earlier])).root)).toBe('Foot Check[Right Foot=Painful]')
 })
 
 it('gives the focus to the first plain field among its own members', async () => {
@@ -104,16 +108,17 @@ it.each<[string, Record<string, unknown>, boolean, unknown]>([
 })
 
 it('is not refused for a copy that was removed, and voids it if it was saved', async () => {
-  const { start, page } = await aFormPage({ settings: { defaults: {} } })
+  const { start, page } = await aFormPage()
   const ulcer = (uuid: string, width: number) => ({ ...saved('Ulcer', [saved('Ulcer Width', width)]), uuid })
-  const { form, root } = await start(REVIEW, [saved(REVIEW, [ulcer('a', 1), ulcer('b', 2)])])
+  const review = saved('Weeks to Next Review', 4)
+  const { form, root } = await start(REVIEW, [saved(REVIEW, [ulcer('a', 1), ulcer('b', 2), review])])
   form.cloneNew(field(root, 'Ulcer', 1), root)
   expect(page.messagingService.messages.info.at(-1)?.value).toBe('A new Ulcer section has been added')
   for (const index of [1, 2]) field(root, 'Ulcer Width', index).value = 99
   expect(page.contextChangeHandler.execute()).toEqual({ allow: false, errorMessage: RANGE })
   for (const index of [2, 1]) form.removeClonedObs(field(root, 'Ulcer', index))
   expect(page.contextChangeHandler.execute()).toEqual({ allow: true })
-  expect(toSave(root)).toBe('Ulcer[Ulcer Width=2], -Ulcer[-Ulcer Width], +Weeks to Next Review=4')
+  expect(toSave(root)).toBe('Ulcer[Ulcer Width=2], -Ulcer[-Ulcer Width], Weeks to Next Review=4')
 })
 
 it('takes an upload only when the server says where it keeps the file', async () => {

@@ -203,7 +203,8 @@ export class ConceptSetForm {
     if (root === entry) return root
     root.conceptSetName = conceptSetName
     observations.splice(entry ? observations.indexOf(entry) : observations.length, 1, root)
-    if (this.config.defaults) setDefaultsForGroupMembers(root, this.config.defaults as Defaults)
+    // What stands empty in a saved form was left so, or cleared.
+    if (this.config.defaults && !entry) setDefaultsForGroupMembers(root, this.config.defaults as Defaults)
     const first = drawnMembersOf(root).find(node => !isDetails(node) && !isTable(node) && node.isFormElement())
     if (first && conceptSetFocused) Object.assign(first, { isFocused: true })
     return root

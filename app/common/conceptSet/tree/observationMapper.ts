@@ -23,13 +23,21 @@ export const entryFor = <T extends Entry>(observations: readonly T[], conceptUui
     return concept?.uuid === conceptUuid && !voided
   })
 
-/** Saved copies stand last first, and new ones fill up to the configured number. */
-function mapMembers(concepts: readonly ConceptRecord[], saved: readonly ObservationRecord[], config: ConceptSetUi) {
-  const byConcept = groupBy(saved, ({ concept }) => concept.uuid)
+/**
+ * Saved copies stand last first, and empty ones fill up to the configured number. In a group that was saved these were
+ * left empty or cleared: their default value must not come back.
+ */
+function mapMembers(
+  concepts: readonly ConceptRecord[],
+  saved: readonly ObservationRecord[] | undefined,
+  config: ConceptSetUi,
+) {
+  const byConcept = groupBy(saved ?? [], ({ concept }) => concept.uuid)
   return concepts.flatMap(concept => {
     const own = byConcept.get(concept.uuid)?.toReversed() ?? []
     const length = Math.max(own.length, config[concept.name.name]?.multiple || 1)
-    return Array.from({ length }, (_, index) => mapObservation(concept, own[index], config))
+    const leftEmpty = saved && { concept: mapped(concept), value: undefined }
+    return Array.from({ length }, (_, index) => mapObservation(concept, own[index] ?? leftEmpty, config))
   })
 }
 
@@ -51,9 +59,9 @@ function mapObservation(
 ): SavedNode {
   const concept = mapped(definition)
   const listed = (concept.set && definition.setMembers) || []
-  const savedMembers = saved?.groupMembers?.filter(member => member?.concept && !member.voided) ?? []
+  const savedMembers = saved && (saved.groupMembers ?? []).filter(member => member?.concept && !member.voided)
   const groupMembers: ConceptSetTreeNode[] = concept.set ? mapMembers(listed, savedMembers, config) : []
-  const unlisted = savedMembers.filter(member => !listed.some(({ uuid }) => uuid === member.concept.uuid))
+  const unlisted = savedMembers?.filter(member => !listed.some(({ uuid }) => uuid === member.concept.uuid))
   const record = { concept, groupMembers, unlisted }
   if (concept.conceptClass === recordNames.conceptDetailsClassName) return new ObservationNode(record, saved, config)
   if (concept.dataType === 'Boolean') return new BooleanObservation(new Observation(record, saved, config), config)
