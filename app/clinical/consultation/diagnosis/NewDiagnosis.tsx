@@ -11,13 +11,15 @@ import { Comment, CommentButton, Ratings, type RowProps } from './Ratings'
 
 function objectionTo({ controller, row }: RowProps): string | undefined {
   if (controller.isDuplicate(row)) return 'CLINICAL_DIAGNOSIS_TWICE_KEY'
+  if (controller.lacksName(row)) return 'CLINICAL_DIAGNOSIS_NAME_MISSING_KEY'
   if (row.isValidAnswer()) return undefined
   if (controller.allowOnlyCodedDiagnosis) return 'CLINICAL_DIAGNOSIS_CHOOSE_KEY'
   return controller.isOnDevice ? 'CLINICAL_DIAGNOSIS_ACCEPT_TEXT_KEY' : 'CLINICAL_DIAGNOSIS_CHOOSE_OR_ACCEPT_KEY'
 }
 
 const NameInput = observer(({ controller, row }: RowProps) => {
-  const isWrong = controller.isDuplicate(row) || (controller.allowOnlyCodedDiagnosis && !row.isValidAnswer())
+  const isRefused = controller.isDuplicate(row) || controller.lacksName(row)
+  const isWrong = isRefused || (controller.allowOnlyCodedDiagnosis && !row.isValidAnswer())
   const attributes = {
     className: classNames(isWrong && 'illegalValue', row.isNonCodedAnswer && 'active'),
     value: nameIn(row),

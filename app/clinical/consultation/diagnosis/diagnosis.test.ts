@@ -67,6 +67,10 @@ it('refuses a save with one message for each thing that is wrong, until it is me
   board.change(fever, RATED)
   expect(await refusal()).toEqual(['Please correct what is marked in red.'])
   board.toggleAccepted(fever)
+  const blank = board.rows.at(-1) as Diagnosis
+  board.change(blank, { comments: 'Since the rains' })
+  expect(await refusal()).toEqual(['Please correct what is marked in red.'])
+  board.change(blank, { comments: '' })
   const saved = past(board, 'Hypertension')
   board.change(saved, { order: undefined })
   expect([await refusal(), saved.show, await atServer()]).toEqual([['Please correct what is marked in red.'], true, []])

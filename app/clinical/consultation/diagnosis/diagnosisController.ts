@@ -120,6 +120,11 @@ export class DiagnosisController {
     return !row.isEmpty() && this.consultation.newlyAddedDiagnoses.some(isSame)
   }
 
+  /** An empty row is not saved, and a comment in it would be lost. */
+  lacksName(row: Diagnosis): boolean {
+    return row.isEmpty() && Boolean(row.comments.trim())
+  }
+
   /** A saved row in free text has no coded name, and needs order and certainty all the same. */
   isValid(row: Diagnosis): boolean {
     if (row.isDirty) return Boolean(row.order && row.certainty)
@@ -179,7 +184,8 @@ export class DiagnosisController {
     for (const row of unfinished) row.show = true
     if (rows.some(row => this.isDuplicate(row)))
       return { allow: false, errorMessage: 'CLINICAL_DUPLICATE_DIAGNOSIS_ERROR_MESSAGE' }
-    return { allow: unfinished.length === 0 && rows.every(row => this.isValid(row)) }
+    const isComplete = this.rows.every(row => this.isValid(row) && !this.lacksName(row))
+    return { allow: unfinished.length === 0 && isComplete }
   }
 
   private removeBlankDiagnosis(): void {

@@ -46,7 +46,7 @@ export const ConceptField = observer(function ConceptField(props: Placed<FieldNo
       {details?.durationObs && (
         <DurationValue node={details} isIllegal={problem === 'duration'} handleUpdate={handleUpdate} />
       )}
-      {noted && <NotesButton node={noted} />}
+      {noted && <NotesButton node={noted} onBlur={details || isFile(noted) ? undefined : handleUpdate} />}
       {!isMultiSelect(node) && (isClone || showAddMoreButton) && (
         <CopyButtons {...{ node, parent, isClone, showAddMoreButton }} />
       )}

@@ -7,7 +7,12 @@ import { isFile, type SavedNode } from '../tree/treeNode'
 
 const LONGEST = 255
 
-export const NotesButton = observer(function NotesButton({ node }: { node: SavedNode }) {
+interface NotesButtonProps {
+  node: SavedNode
+  onBlur?: () => void
+}
+
+export const NotesButton = observer(function NotesButton({ node, onBlur }: NotesButtonProps) {
   const name = useTranslate()(node.comment ? 'OBS_NOTES_WRITTEN_KEY' : 'OBS_NOTES_KEY', { label: node.label })
   return (
     <Toggle
@@ -17,6 +22,7 @@ export const NotesButton = observer(function NotesButton({ node }: { node: Saved
       disabled={node.disabled}
       value={node.showComment}
       onChange={showComment => Object.assign(node, { showComment })}
+      onBlur={onBlur}
     >
       <Icon name={node.comment ? 'fa-commenting' : 'fa-comment-o'} />
     </Toggle>

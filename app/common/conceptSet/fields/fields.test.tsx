@@ -1,6 +1,6 @@
 import { cleanup, render, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { conceptNamed } from '../../../../sandbox/server/hospital/dictionary'
 import { ServicesContext } from '../../page/screen'
 import type { ObservationRecord } from '../../records/encounter'
@@ -77,6 +77,19 @@ it('marks the missing half of a duration, which is not saved without it', async 
     false,
     'Illness=Weak Heart, +Illness Duration=180',
   ])
+})
+
+it('leaving the button for notes runs the rule of its field again', async () => {
+  const script = `conditions.rules = { 'Respiratory Rate': () => ({ error: 'Count for a whole minute' }) }`
+  const setting = await aFormPage({ script })
+  const warn = vi.spyOn(setting.page.messagingService, 'showMessage')
+  await draw(setting, 'Vitals')
+  expect(warn).toHaveBeenCalledTimes(1)
+  buttons('OBS_NOTES_KEY')
+    .find(button => button.closest('.field')?.textContent?.includes('Respiratory Rate'))
+    ?.focus()
+  await userEvent.tab()
+  expect(warn).toHaveBeenCalledTimes(2)
 })
 
 it('a deleted picture stays in sight, and can be restored', async () => {

@@ -13,6 +13,7 @@ const SENTENCES = {
   unchosen: 'OBS_CHOOSE_FROM_LIST_KEY',
   unaccepted: 'OBS_ACCEPT_TEXT_KEY',
   duration: 'OBS_DURATION_NEEDED_KEY',
+  noteAlone: 'OBS_NOTE_ALONE_KEY',
 } satisfies Record<Exclude<Problem, 'rule' | 'member' | 'range'>, string>
 
 type Translate = Translation['translate']

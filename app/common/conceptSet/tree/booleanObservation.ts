@@ -2,7 +2,7 @@ import type { Concept } from '../../domain/conceptMapper'
 import type { ObservationRecord } from '../../records/encounter'
 import type { ConceptSetUi } from '../concepts/conceptSetUi'
 import { ConceptNode } from './conceptNode'
-import { addMoreButtonId, newUniqueId } from './nodeState'
+import { addMoreButtonId, isNoteAlone, newUniqueId } from './nodeState'
 import type { Observation } from './observation'
 import type { ConceptSetTreeNode, ControlType, Problem } from './treeNode'
 import { isValue } from './values'
@@ -105,6 +105,7 @@ export class BooleanObservation extends ConceptNode {
 
   problem(checkRequiredFields: boolean): Problem | undefined {
     if (this.error) return 'rule'
+    if (isNoteAlone(this, this.plain.comment, this.hasValue())) return 'noteAlone'
     return checkRequiredFields && this.isRequired() && !this.hasValue() ? 'required' : undefined
   }
 

@@ -26,6 +26,13 @@ export function defaultValueOf({ defaultValue, freeTextAutocomplete }: ConceptSe
     .find(({ uuid, name, shortName }) => [uuid, name, shortName].includes(defaultValue))
 }
 
+/** A note that was written beside no value. The server keeps none without one; a saved note goes with its value. */
+export const isNoteAlone = (
+  { comment }: Pick<SavedNode, 'comment'>,
+  savedComment: unknown,
+  hasValue: boolean,
+): boolean => Boolean(comment?.trim()) && comment !== savedComment && !hasValue
+
 /** What a node saves. */
 export function nodeRecord(
   node: SavedNode,

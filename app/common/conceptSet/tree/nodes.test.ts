@@ -5,6 +5,7 @@ import { answer, aTree, field, saved, toSave } from '../testForms'
 import type { BooleanObservation } from './booleanObservation'
 import type { MultiSelectObservation } from './multiSelectObservation'
 import type { Observation } from './observation'
+import { ObservationMapper } from './observationMapper'
 import type { ObservationNode } from './observationNode'
 import type { TabularObservations } from './tabularObservations'
 import { drawnMembersOf, type Problem } from './treeNode'
@@ -89,6 +90,32 @@ describe('a plain field', () => {
   })
 })
 
+const VALUES: Readonly<Record<string, unknown>> = {
+  Pulse: 80,
+  Posture: answer('Lying'),
+  'Foot Check': answer('Numb'),
+  'Allergies Known': false,
+  'Clinic Sugar Data': 90,
+}
+
+it.each(Object.keys(VALUES))(
+  'a note beside %s stops the save until there is a value, and a saved one goes with its value',
+  name => {
+    const config = { 'Foot Check': { grid: true } }
+    const holderIn = (node: Observation) => (name === 'Foot Check' ? field(node, 'Left Foot') : node)
+    const node = aTree(name, config)
+    node.comment = 'In pain'
+    expect(node.problem(false)).toBe('noteAlone')
+    holderIn(node).value = VALUES[name]
+    expect(node.problem(false)).toBeUndefined()
+
+    const records = [{ ...node.toRecord(), uuid: 'saved' }]
+    const earlier = new ObservationMapper().map(records, answer(name), config) as Observation
+    holderIn(earlier).value = null
+    expect([earlier.comment, earlier.problem(false)]).toEqual(['In pain', undefined])
+  },
+)
+
 describe('a Concept Details field', () => {
   const aSugar = () => aTree('Clinic Sugar Data') as unknown as ObservationNode
 
@@ -107,8 +134,8 @@ describe('a Concept Details field', () => {
 
   it('is no longer unknown once it has a value', () => {
     const node = aSugar()
-    node.toggleUnknown()
-    expect(toSave(node)).toBe('+Clinic Sugar Unknown=true')
+    Object.assign(node, { comment: 'No strips' }).toggleUnknown()
+    expect([toSave(node), node.problem(false)]).toEqual(['+Clinic Sugar Unknown=true', undefined])
     node.value = 100
     expect(node.unknownObs?.value).toBe(false)
     node.value = ''

@@ -6,7 +6,7 @@ import { recordNames } from '../../util/constants/constants'
 import { type ConceptSetUi, isOn } from '../concepts/conceptSetUi'
 import { ConceptNode } from './conceptNode'
 import { MultiSelectObservations } from './multiSelectObservation'
-import { addMoreButtonId, defaultValueOf, newUniqueId, nodeRecord } from './nodeState'
+import { addMoreButtonId, defaultValueOf, isNoteAlone, newUniqueId, nodeRecord } from './nodeState'
 import { TabularObservations } from './tabularObservations'
 import {
   type Answer,
@@ -223,6 +223,7 @@ export class Observation extends ConceptNode {
   problem(checkRequiredFields: boolean): Problem | undefined {
     const problem = numberProblem(this.value, this.concept) ?? (this.error ? 'rule' : undefined)
     if (problem || this.hidden) return problem
+    if (isNoteAlone(this, this.saved?.comment, this.atLeastOneValueSet())) return 'noteAlone'
     if (checkRequiredFields && this.isGroup())
       return liveMembersOf(this).every(member => member.isValid(true)) ? undefined : 'member'
     if (checkRequiredFields && this.isRequired() && !this.hasValue()) return 'required'

@@ -5,7 +5,7 @@ import { recordNames } from '../../util/constants/constants'
 import type { ConceptSetUi } from '../concepts/conceptSetUi'
 import type { BooleanObservation } from './booleanObservation'
 import { ConceptNode } from './conceptNode'
-import { addMoreButtonId, defaultValueOf, newUniqueId, nodeRecord } from './nodeState'
+import { addMoreButtonId, defaultValueOf, isNoteAlone, newUniqueId, nodeRecord } from './nodeState'
 import type { Observation } from './observation'
 import { memberOfClass, primaryMember } from './primaryMember'
 import { type Answer, type ConceptSetNodeRecord, type ControlType, isPlain, isYesNo, type Problem } from './treeNode'
@@ -215,6 +215,8 @@ export class ObservationNode extends ConceptNode {
   problem(checkRequiredFields: boolean): Problem | undefined {
     const { primaryObs: primary, durationObs } = this
     if (checkRequiredFields && this.isRequired() && !primary.hasValue()) return 'required'
+    if (isNoteAlone(this, this.saved?.comment, primary.hasValue() || this.unknownObs?.value === true))
+      return 'noteAlone'
     if (checkRequiredFields && this.isFreeText && !this.isValidFreeTextAutocomplete()) return 'unaccepted'
     const isImpossible = durationObs?.hasValue() && (durationObs.erroneousValue || !(Number(durationObs.value) >= 0))
     const isDurationWrong = isImpossible || (this.isDurationRequired() && this.doesNotHaveDuration())

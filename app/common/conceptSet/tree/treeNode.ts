@@ -41,6 +41,7 @@ export type Problem =
   | 'unchosen'
   | 'unaccepted'
   | 'duration'
+  | 'noteAlone'
   | 'member'
 
 /** What a node is built from. */
