@@ -84,7 +84,24 @@ export class EncounterService implements EncounterDomainService {
 
   async find(query: EncounterQuery) {
     const active = (await this.services.offlineEncounterServiceStrategy.find(query))?.encounter
-    return { data: active && isOfDayAskedFor(active, query) ? active : emptyEncounter() }
+    if (active && isOfDayAskedFor(active, query)) return { data: active }
+    return { data: (await this.findBackDated(query)) ?? emptyEncounter() }
+  }
+
+  /** Entries that are dated back begin with their day. Who comes back to that day goes on where they stopped. */
+  private async findBackDated({ encounterDateTimeFrom: from, patientUuid, providerUuids }: EncounterQuery) {
+    if (!from) return undefined
+    const { offlineEncounterServiceStrategy: local } = this.services
+    const type = (await local.getDefaultEncounterType())?.data
+    const day = Number(DateUtil.getDate(from))
+    return (await local.getEncountersByPatientUuid(patientUuid))
+      .map(({ encounter }) => encounter)
+      .find(
+        ({ encounterDateTime, encounterType, providers }) =>
+          Number(DateUtil.parse(encounterDateTime)) === day &&
+          encounterType?.toUpperCase() === type?.toUpperCase() &&
+          providers?.some(({ uuid }) => providerUuids.includes(uuid)),
+      )
   }
 
   async findByEncounterUuid(encounterUuid: string) {

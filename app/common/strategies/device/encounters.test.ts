@@ -156,6 +156,21 @@ describe.each(platforms)('encounters on %s', platform => {
     expect((await services.encounterService.find({ ...query, ...today })).data).toEqual(data)
   })
 
+  it('are found again for the day that they were dated back to, by whoever wrote them', async () => {
+    const encounterDateTime = new Date(2026, 11, 20)
+    const { data } = await services.encounterService.create(draft({ encounterDateTime }))
+    const found = async (day: string, provider = nurse.uuid) => {
+      const at = `2026-12-${day}T00:00:00.000`
+      const query = { patientUuid, providerUuids: [provider], encounterDateTimeFrom: at, encounterDateTimeTo: at }
+      return (await services.encounterService.find(query)).data.encounterUuid
+    }
+    expect([await found('20'), await found('20', 'doctor'), await found('19')]).toEqual([
+      data.encounterUuid,
+      null,
+      null,
+    ])
+  })
+
   it('are not active while they lie further ahead than a session lasts', async () => {
     const query = { patientUuid, providerUuids: [nurse.uuid] }
     const minutesAhead = async (minutes: number) => {
