@@ -17,6 +17,13 @@ import { withoutRepeats } from './repeatedPost'
 /** How the server answers to what a record holds. */
 const REFUSED: readonly number[] = [400, 409, 500]
 
+const listsOf = ({ orders, drugOrders, zanvikDiagnoses, observations }: EncounterTransaction): SentLists => ({
+  orders,
+  drugOrders,
+  zanvikDiagnoses,
+  observations,
+})
+
 /** Sends the encounters of one run. */
 export class EncounterSender {
   /**
@@ -32,7 +39,7 @@ export class EncounterSender {
     const stored = await local.readForPost()
     if (!stored) return false
     await this.post(item, local, stored).catch(async refusal => {
-      if (REFUSED.includes(failureStatus(refusal) ?? 0)) await this.postRest(item, local)
+      if (REFUSED.includes(failureStatus(refusal) ?? 0)) await this.postRest(item, local, stored)
       throw refusal
     })
     return true
@@ -41,8 +48,7 @@ export class EncounterSender {
   private async post(item: QueueItem, local: LocalEncounter, stored: EncounterTransaction): Promise<void> {
     const { constants, eventQueue, http } = this.services
     const sent = unsentPart(stored)
-    const { orders, drugOrders, zanvikDiagnoses, observations } = sent
-    const posted = { orders, drugOrders, zanvikDiagnoses, observations }
+    const posted = listsOf(sent)
     await eventQueue.remember(item, { posted })
     const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid) }
     const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, sent, options)
@@ -63,10 +69,13 @@ export class EncounterSender {
    * A drug order that clashes with a colleague's must not keep the rest of a consultation from the server. It stays to
    * be sent, until somebody has settled it.
    */
-  private async postRest(item: QueueItem, local: LocalEncounter): Promise<void> {
+  private async postRest(item: QueueItem, local: LocalEncounter, refused: EncounterTransaction): Promise<void> {
+    const known = await local.readWithoutClashes()
+    if (!known || sameRecord(known, item.settled)) return
+    // A server can also fail after it has stored everything.
+    await this.takeLostAnswer(local, listsOf(unsentPart(refused)))
     const rest = await local.readWithoutClashes()
-    if (!rest || sameRecord(rest, item.settled)) return
-    await this.post(item, local, rest)
+    if (rest) await this.post(item, local, rest)
     await this.services.eventQueue.remember(item, { settled: await local.readWithoutClashes() })
   }
 

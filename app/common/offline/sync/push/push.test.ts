@@ -183,6 +183,17 @@ describe.each(platforms)('the push on %s', platform => {
       },
     )
 
+    it('stores a diagnosis once when the server fails after the storing, and the device believes that a drug clashes', async () => {
+      const hers = { ...drug(0), uuid: 'hers', effectiveStartDate: '2026-12-25T10:00:00.000+0000' }
+      await device.store.insertEncounterData(
+        anEncounter({ encounterUuid: 'hers', patientUuid: known(), drugOrders: [hers] }),
+      )
+      await consult({ drugOrders: [drug(0)], zanvikDiagnoses: [diagnosis('Cough')] })
+      server.faults.add({ request: ENCOUNTERS, times: 1, status: 500, afterStoring: true })
+      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['failed', 'succeeded'])
+      expect([atServer()?.zanvikDiagnoses?.length, standing(atServer()).drugs]).toEqual([1, [0]])
+    })
+
     it('takes no older order of the same thing for the one that was posted', async () => {
       await consult({ orders: [test('Urea')] })
       await page.offlinePush()
