@@ -50,7 +50,9 @@ export class EncounterSender {
     const sent = unsentPart(stored)
     const posted = listsOf(sent)
     await eventQueue.remember(item, { posted })
-    const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid) }
+    // The person may be with another patient by now, so a refusal that repeats itself is left to the error log.
+    const expected = item.tube === 'error_queue' ? REFUSED : []
+    const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), expected }
     const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, sent, options)
 
     const answer = withoutRepeats(data, sent)

@@ -361,13 +361,18 @@ describe.each(platforms)('the push on %s', platform => {
       expect(await waiting()).toEqual([0, 0])
     })
 
-    it('is sent once a run, and an error log that nobody takes holds up nothing', async () => {
+    it('is sent once a run and told of once, and an error log that nobody takes holds up nothing', async () => {
+      const { messagingService } = page
+      const told = () => messagingService.messages.error.map(({ value }) => value)
       await consult({})
-      server.faults.add({ request: ENCOUNTERS, status: 500 })
+      server.faults.add({ request: ENCOUNTERS, status: 500, body: { error: { message: 'Drug is retired' } } })
       server.faults.add({ request: 'POST /log/', status: 404 })
       await page.offlinePush()
+      expect(told()).toContain('Drug is retired')
+      messagingService.clearAll()
       server.journal.clear()
       await page.offlinePush()
+      expect(told()).not.toContain('Drug is retired')
       expect([sent('zanvikencounter').length, sent('log').length]).toEqual([1, 1])
       expect(await waiting()).toEqual([1, 1])
     })
