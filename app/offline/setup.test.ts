@@ -31,6 +31,14 @@ describe('device', () => {
     expect([services.navigation.moves, services.offlineService.getAppPlatform()]).toEqual([[], undefined])
   })
 
+  it('takes no notice of a network for the setting', async () => {
+    const device = await aNewDevice()
+    device.server.faults.add({ request: '*/globalproperty', status: 200, body: { message: 'Please log in' } })
+    const { services, leadsTo } = setupPage(device, DeviceController, { deviceType: 'android' })
+    await leadsTo('error')
+    expect(services.offlineService.getItem('allowMultipleLoginLocation')).toBeNull()
+  })
+
   it('asks again after a failure', async () => {
     const device = await aNewDevice()
     device.loseServer()

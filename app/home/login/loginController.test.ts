@@ -80,6 +80,13 @@ describe('login', () => {
     expect(openPage).toHaveBeenCalledExactlyOnceWith(next, { replace: true })
   })
 
+  it('takes no blank behind the user name for a part of it', async () => {
+    const { logIn, openPage, services } = open()
+    await logIn({ ...nurse, username: 'Nurse ' })
+    expect(services.offlineService.getItem('LoginInformation')).toHaveProperty('username', 'Nurse')
+    expect(openPage).toHaveBeenCalledOnce()
+  })
+
   it('lets a second press go while the first is under way', async () => {
     const { logIn } = open()
     await Promise.all([logIn(nurse), logIn(nurse)])

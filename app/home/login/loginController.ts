@@ -141,6 +141,8 @@ export class LoginController {
   private async signIn(location: LoginLocation): Promise<void> {
     const { $zanvikCookieStore, constants, messagingService, pageEvents, session, sessionService, userService } =
       this.services
+    // Keyboards that propose words put a blank behind them, which nobody sees.
+    this.loginInfo.username = this.loginInfo.username.trim()
     const { username, password, otp } = this.loginInfo
     this.errorMessageTranslateKey = null
     this.isServerLost = false

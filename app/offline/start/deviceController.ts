@@ -1,4 +1,5 @@
 import { PATIENCE } from '../../common/offline/sync/download'
+import { isSetting } from '../../common/page/http/answers'
 import { carryOut } from '../failure'
 import type { SetupServices } from '../setupServices'
 
@@ -25,6 +26,7 @@ export class DeviceController {
       const { data } = await http.get(constants.globalPropertyUrl, {
         params: { property },
         patience: PATIENCE,
+        accepts: isSetting,
       })
       offlineService.setItem(property, data)
     }

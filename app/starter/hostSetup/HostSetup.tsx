@@ -24,7 +24,11 @@ export const HostSetup = observer(({ controller }: { controller: HostController 
           </Notice>
         )}
         <form className="stack" onSubmit={submit} noValidate>
-          <Field label="Hostname / IP Address" required>
+          <Field
+            label="Hostname / IP Address"
+            required
+            hint="Such as clinic.example.org or 192.168.1.10, without a port or blanks"
+          >
             <Input
               name="ipValue"
               value={controller.ipValue}

@@ -1,3 +1,4 @@
+import { isSetting } from '../../page/http/answers'
 import type { LocaleDomainService } from '../domainServices'
 import type { ServerServices } from './serverServices'
 
@@ -6,6 +7,10 @@ export class LocaleService implements LocaleDomainService {
 
   allowedLocalesList() {
     const { constants, http } = this.services
-    return http.get<string>(constants.globalPropertyUrl, { params: { property: 'locale.allowed.list' }, asText: true })
+    return http.get<string>(constants.globalPropertyUrl, {
+      params: { property: 'locale.allowed.list' },
+      asText: true,
+      accepts: isSetting,
+    })
   }
 }
