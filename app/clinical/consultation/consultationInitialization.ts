@@ -1,4 +1,4 @@
-import type { LoadedEncounter } from '../../common/domain/consultation/consultation'
+import type { Consultation, LoadedEncounter } from '../../common/domain/consultation/consultation'
 import { consultationMapperOf } from '../../common/domain/consultation/consultationMapper'
 import { encounterProviders } from '../../common/strategies/encounterProviders'
 import { DateUtil } from '../../common/util/dates/dateUtil'
@@ -8,7 +8,7 @@ import { namedEncounter } from '../start/patientInitialization'
 import { ConsultationHolder } from './holder'
 
 /** The encounter that is being written, today or on the day that entries are dated back to; an empty one if none is. */
-async function activeEncounter(
+export async function activeEncounter(
   services: ClinicalServices,
   { enrollment, patientUuid, programUuid }: ClinicalParameters,
 ): Promise<LoadedEncounter> {
@@ -29,12 +29,21 @@ async function activeEncounter(
   return day ? ({ ...data, encounterDateTime: day.getTime() } as LoadedEncounter) : data
 }
 
+/** With the patient's earlier diagnoses. */
+export async function consultationOf(
+  { configurations, diagnosisService }: ClinicalServices,
+  { patientUuid }: Pick<ClinicalParameters, 'patientUuid'>,
+  encounter: LoadedEncounter,
+): Promise<Consultation> {
+  const consultation = consultationMapperOf(configurations).map(encounter)
+  await diagnosisService.populateDiagnosisInformation(patientUuid, consultation)
+  return consultation
+}
+
 export async function consultationInitialization(services: ClinicalServices, parameters: ClinicalParameters) {
   const { encounterUuid, patientUuid } = parameters
   const encounter = await (encounterUuid
     ? namedEncounter(services, patientUuid, encounterUuid)
     : activeEncounter(services, parameters))
-  const consultation = consultationMapperOf(services.configurations).map(encounter)
-  await services.diagnosisService.populateDiagnosisInformation(patientUuid, consultation)
-  return new ConsultationHolder(consultation)
+  return new ConsultationHolder(await consultationOf(services, parameters, encounter))
 }

@@ -12,6 +12,7 @@ import { ConsultationSave } from '../save/consultationSave'
 import { boardAddress, isBoard, isShownBy, targetOf } from './boards'
 import { BoardValidation } from './boardValidation'
 import { LeaveGuard } from './leaveGuard'
+import { Renewal } from './renewal'
 
 const LONGEST_NAME = 18
 const CUT = '...'
@@ -26,6 +27,7 @@ export class ConsultationController {
   readonly guard: LeaveGuard
   private readonly allowsPatientSwitch: boolean
   private readonly holder: ConsultationHolder
+  private readonly renewal: Renewal
   private readonly saving: ConsultationSave
   private readonly validation: BoardValidation
 
@@ -41,6 +43,10 @@ export class ConsultationController {
     this.allowsPatientSwitch = clinicalAppConfigService.value('allowPatientSwitchOnConsultation') === true
     this.guard = new LeaveGuard(services, { holder, saving, validation })
     this.holder = holder
+    this.renewal = new Renewal(services, holder, {
+      isBusy: () => saving.isUnderWay || this.guard.answer !== undefined,
+      reopen: () => services.spinner.forAjaxPromise(this.reopen()),
+    })
     this.saving = saving
     this.validation = validation
     model(this, { services: false, inputs: false, save: false, reopen: false })
@@ -55,6 +61,7 @@ export class ConsultationController {
       router.transitionService.onSuccess({}, () => this.arrive()),
       router.transitionService.onError({}, move => this.stay(move)),
       consultationGuard.answerBy(() => this.mayLeave()),
+      this.renewal.start(),
     ]
     return () => {
       for (const end of ends) end()

@@ -1,0 +1,74 @@
+import type { Consultation } from '../../../common/domain/consultation/consultation'
+import { DateUtil } from '../../../common/util/dates/dateUtil'
+import type { ClinicalParameters } from '../../clinicalParameters'
+import type { ClinicalServices } from '../../clinicalServices'
+import { activeEncounter, consultationOf } from '../consultationInitialization'
+import type { ConsultationHolder } from '../holder'
+import { isBoard } from './boards'
+
+const MINUTE = 60_000
+const PAUSE = 10 * MINUTE
+/** No session is shorter. */
+const SESSION = 30 * MINUTE
+
+interface Screen {
+  isBusy(): boolean
+  /** Shows what is in the holder now. */
+  reopen(): Promise<void>
+}
+
+/**
+ * An encounter ends with its session, but its consultation may stay open until the next morning. What is entered then
+ * must not take the place of yesterday's values: an untouched consultation makes way for a new one.
+ */
+export class Renewal {
+  constructor(
+    private readonly services: ClinicalServices,
+    private readonly holder: ConsultationHolder,
+    private readonly screen: Screen,
+  ) {}
+
+  /** Looks now, from time to time, and when somebody comes back to the screen. */
+  start(): () => void {
+    const look = () => void this.look()
+    const timer = setInterval(look, PAUSE)
+    document.addEventListener('visibilitychange', look)
+    look()
+    return () => {
+      clearInterval(timer)
+      document.removeEventListener('visibilitychange', look)
+    }
+  }
+
+  /** Without an answer the consultation stays as it is, until the next time. */
+  private async look(): Promise<void> {
+    const { holder, services } = this
+    const { current } = holder
+    if (!this.mayHaveEnded()) return
+    const next = await this.readNext().catch(() => undefined)
+    if (!next || holder.current !== current || !this.mayHaveEnded()) return
+    holder.replace(next)
+    if (!isBoard(services.clinicalController.stateName)) {
+      holder.isBoardStale = false
+      return
+    }
+    services.messagingService.showMessage('info', 'CLINICAL_CONSULTATION_RENEWED_KEY')
+    await this.screen.reopen()
+  }
+
+  /** Nothing while the encounter is still the one in hand. */
+  private async readNext(): Promise<Consultation | undefined> {
+    const { holder, services } = this
+    const { encounterUuid } = holder.current
+    const parameters = services.clinicalController.parameters as ClinicalParameters
+    const active = await activeEncounter(services, parameters)
+    return active.encounterUuid === encounterUuid ? undefined : consultationOf(services, parameters, active)
+  }
+
+  private mayHaveEnded(): boolean {
+    const { encounterDateTime, encounterUuid, isEdited } = this.holder.current
+    const age = Number(DateUtil.now()) - Number(DateUtil.parse(encounterDateTime))
+    const isNamed = this.services.clinicalController.parameters.encounterUuid
+    return Boolean(encounterUuid) && !isNamed && !isEdited && age > SESSION && !this.screen.isBusy()
+  }
+}
