@@ -201,7 +201,7 @@ test.describe('on a tablet', () => {
     await page
       .getByLabel('Film of the gait')
       .setInputFiles({ name: 'gait.mp4', mimeType: 'video/mp4', buffer: Buffer.from('film') })
-    await expect(page.locator('video')).toBeVisible()
+    await expect(page.getByLabel('Film of the gait')).toBeDisabled()
 
     await page.getByLabel('Blood group').selectOption('O positive')
     await page.getByRole('combobox', { name: 'Seen by' }).fill('prak')

@@ -137,6 +137,8 @@ export class ObservationForm {
         validateForm,
         onEdited: () => {
           this.edit = {}
+          // The mark of a refused form goes with its last error.
+          if (this.isValid === false) this.readBack()
         },
       }),
     )

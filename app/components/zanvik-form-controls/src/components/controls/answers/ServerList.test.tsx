@@ -36,7 +36,8 @@ it('locations and providers come from the server, and are stored by number', asy
 
 it('without the server a stored value stays, is seen to be there, and can be cleared and put back', async () => {
   const controls = [aList(1, 'LocationObsHandler'), aList(2, 'LocationObsHandler', { style: 'autocomplete' })]
-  const { values } = showForm(controls, { observations: [saved('1-0', 12), saved('2-0', '7')] })
+  const get = vi.fn().mockRejectedValue(new Error('No answer'))
+  const { values } = showForm(controls, { observations: [saved('1-0', 12), saved('2-0', '7')], http: { get } })
   expect(await screen.findByText('Failed to fetch location data')).toBeTruthy()
   const list = screen.getByDisplayValue('No. 12 (name not available)')
   expect(screen.getByDisplayValue('No. 7 (name not available)')).toBeTruthy()
@@ -45,6 +46,11 @@ it('without the server a stored value stays, is seen to be there, and can be cle
   expect(values()['1-0']).toBeUndefined()
   await userEvent.selectOptions(list, 'No. 12 (name not available)')
   expect(values()['1-0']).toBe(12)
+  expect(screen.getAllByText(/answers come from the server/)).toHaveLength(2)
+  get.mockResolvedValue({ data: { results } })
+  await userEvent.click(screen.getAllByRole('button', { name: 'Try again' })[0] as HTMLElement)
+  expect(await screen.findByDisplayValue('District Hospital')).toBeTruthy()
+  expect(screen.getAllByText(/answers come from the server/)).toHaveLength(1)
 })
 
 it('that failure neither marks an untouched form nor shuts the section just opened, as it comes or goes', async () => {

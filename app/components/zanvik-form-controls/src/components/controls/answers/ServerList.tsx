@@ -2,6 +2,7 @@ import { type ComponentType, useEffect, useEffectEvent, useState } from 'react'
 import type { TranslatedText, ValueControlProps } from '../../../contracts'
 import { useForm } from '../../formContext'
 import { fill, texts } from '../../texts'
+import { NotFetched } from '../NotFetched'
 import { AnswerList } from './AnswerList'
 import { AnswerSearch } from './AnswerSearch'
 import { type PresentationProps, present } from './presentation'
@@ -26,12 +27,18 @@ const numberOf = (value: unknown) => Number.parseInt(String(value), 10)
 export function ServerList({ url, failure, metadata, value, enabled, hasErrors, onChange }: ServerListProps) {
   const { getResults, showNotification, translate } = useForm()
   const [entries, setEntries] = useState<readonly Entry[]>([])
+  const [hasFailed, setFailed] = useState(false)
   const [opened] = useState(value)
   const { URL, style } = metadata.properties
-  const fetchEntries = useEffectEvent(() =>
-    getResults<Entry>(URL || url).then(setEntries, () => showNotification(translate(failure), 'error')),
-  )
-  useEffect(() => void fetchEntries(), [])
+  const fetchEntries = () => {
+    setFailed(false)
+    getResults<Entry>(URL || url).then(setEntries, () => {
+      setFailed(true)
+      showNotification(translate(failure), 'error')
+    })
+  }
+  const fetchFirst = useEffectEvent(fetchEntries)
+  useEffect(() => fetchFirst(), [])
   const Presentation: ComponentType<PresentationProps<Entry>> = style === 'autocomplete' ? AnswerSearch : AnswerList
   const unnamed = [...new Set([opened, value].map(numberOf))]
     .filter(id => !Number.isNaN(id) && !entries.some(entry => entry.id === id))
@@ -39,11 +46,14 @@ export function ServerList({ url, failure, metadata, value, enabled, hasErrors, 
   const offered = [...unnamed, ...entries]
   const stored = offered.filter(({ id }) => id === numberOf(value)).slice(0, 1)
   return (
-    <Presentation
-      {...present(offered, stored, ({ name }) => name)}
-      enabled={enabled}
-      hasErrors={hasErrors}
-      onValueChange={([entry]) => onChange(entry?.value.id)}
-    />
+    <>
+      <Presentation
+        {...present(offered, stored, ({ name }) => name)}
+        enabled={enabled}
+        hasErrors={hasErrors}
+        onValueChange={([entry]) => onChange(entry?.value.id)}
+      />
+      {hasFailed && <NotFetched text={texts.listNotFetched} onRetry={fetchEntries} />}
+    </>
   )
 }

@@ -14,8 +14,12 @@ export function Image(props: ValueControlProps) {
       {...props}
       className="image-upload"
       accept="application/pdf, image/*"
-      preview={address =>
-        isPdf ? <Icon name="fa-file-pdf-o" /> : <img src={address} alt={label ? translate(label) : ''} />
+      preview={(address, onMissing) =>
+        isPdf ? (
+          <Icon name="fa-file-pdf-o" />
+        ) : (
+          <img src={address} alt={label ? translate(label) : ''} onError={onMissing} />
+        )
       }
       placeholderClass="placeholder"
       placeholder={

@@ -1,4 +1,4 @@
-import { cleanup, screen, waitFor } from '@testing-library/react'
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { anObs, aPicture, saved } from '../../../testForms'
@@ -31,6 +31,32 @@ describe('a file', () => {
     })
     expect(screen.getByRole<HTMLImageElement>('img').src).toBe('https://clinic.example/document_images/100/1.png')
     expect(screen.getByLabelText<HTMLInputElement>('Control 1', { exact: false }).disabled).toBe(true)
+  })
+
+  it('that takes too long can be given up, and a late answer then changes nothing', async () => {
+    const answers: ((answer: object) => void)[] = []
+    const post = vi.fn(() => new Promise<never>(resolve => answers.push(resolve as never)))
+    const { values } = showForm([aPicture(1)], { http: { post } })
+    await choose('Control 1', picture)
+    await waitFor(() => expect(answers).toHaveLength(1))
+    await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+    expect(screen.queryByText('Uploading …')).toBeNull()
+    await choose('Control 1', picture)
+    await waitFor(() => expect(answers).toHaveLength(2))
+    answers[0]?.({ data: { url: 'late.png' } })
+    answers[1]?.({ data: { url: 'second.png' } })
+    await waitFor(() => expect(values()).toEqual({ '1-0': 'second.png' }))
+  })
+
+  it('that the server does not show is said to be kept there, and can be asked for again', async () => {
+    const { values } = showForm([aPicture(1), aFilm(2)], {
+      observations: [saved('1-0', '100/1.png'), saved('2-0', '100/1.mp4')],
+    })
+    for (const source of document.querySelectorAll('img, source')) fireEvent.error(source)
+    expect([screen.getAllByText(/kept on the server/).length, document.querySelector('img, source')]).toEqual([2, null])
+    for (const button of screen.getAllByRole('button', { name: 'Try again' })) await userEvent.click(button)
+    expect(document.querySelectorAll('img, source')).toHaveLength(2)
+    expect(values()).toEqual({ '1-0': '100/1.png', '2-0': '100/1.mp4' })
   })
 
   it.each([

@@ -1,4 +1,4 @@
-import type { ChangeEvent, ReactNode } from 'react'
+import { type ChangeEvent, type ReactNode, useState } from 'react'
 import { classNames } from '../../../../../../common/ui/classNames'
 import { useFieldLinks } from '../../../../../../common/ui/Field'
 import { Icon } from '../../../../../../common/ui/Icon'
@@ -6,6 +6,7 @@ import type { ValueControlProps } from '../../../contracts'
 import { getFileType, isDeleted, markDeleted, withoutMark } from '../../../helpers/media/media'
 import { useForm } from '../../formContext'
 import { texts } from '../../texts'
+import { NotFetched } from '../NotFetched'
 import { Spinner } from './Spinner'
 import { useUpload } from './useUpload'
 
@@ -16,8 +17,8 @@ interface MediaControlProps extends ValueControlProps {
   inputClass?: string
   /** What the server is told about a chosen file. */
   typeOf?: (file: File) => string
-  /** Shows the stored file. */
-  preview: (address: string) => ReactNode
+  /** Shows the stored file, and tells when it did not come. */
+  preview: (address: string, onMissing: () => void) => ReactNode
   /** Opens the file chooser while there is no file. */
   placeholder: ReactNode
   placeholderClass: string
@@ -40,7 +41,8 @@ export function MediaControl(props: MediaControlProps) {
     preview,
   } = props
   const { documentUrl, showNotification, translate } = useForm()
-  const { loading, upload } = useUpload(onChange)
+  const { loading, upload, cancel } = useUpload(onChange)
+  const [missing, setMissing] = useState<string>()
   const links = useFieldLinks()
   const path = typeof value === 'string' ? value : ''
   const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
@@ -55,7 +57,7 @@ export function MediaControl(props: MediaControlProps) {
   }
   return (
     <div className={className}>
-      <Spinner show={loading} />
+      <Spinner show={loading} onCancel={cancel} />
       <input
         {...links}
         type="file"
@@ -65,7 +67,8 @@ export function MediaControl(props: MediaControlProps) {
         onChange={choose}
       />
       <div className={classNames('file', !path && 'hidden')}>
-        {path && preview(documentUrl(path))}
+        {path && path !== missing && preview(documentUrl(path), () => setMissing(path))}
+        {path && path === missing && <NotFetched text={texts.fileNotFetched} onRetry={() => setMissing(undefined)} />}
         {path && (
           <button
             type="button"

@@ -19,14 +19,14 @@ export function Video(props: ValueControlProps) {
       inputClass="file-browse"
       accept=".mkv,.flv,.ogg,video/*,audio/3gpp"
       typeOf={typeOf}
-      preview={address => (
+      preview={(address, onMissing) => (
         // biome-ignore lint/a11y/useMediaCaption: films from a clinic have none.
         <video
           className={classNames('obs-video', isDeleted(props.value) && 'obs-disabled')}
           controls
           preload="metadata"
         >
-          <source src={address} />
+          <source src={address} onError={onMissing} />
           {'Your browser does not support the video tag. '}
         </video>
       )}

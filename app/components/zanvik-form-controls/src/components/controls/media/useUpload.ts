@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useForm } from '../../formContext'
 import { texts } from '../../texts'
 
@@ -11,17 +11,33 @@ const readAsDataUrl = (file: File) =>
   })
 
 /**
- * Stores a chosen file on the server and hands on its path there. What cannot be stored leaves everything as it was.
+ * Stores a chosen file on the server and hands on its path there. What cannot be stored, or takes the person too long,
+ * leaves everything as it was.
  */
 export function useUpload(onStored: (path: string) => void) {
   const { uploadFile, showNotification, translate } = useForm()
   const [loading, setLoading] = useState(false)
+  const awaited = useRef<object>(undefined)
+  const cancel = () => {
+    awaited.current = undefined
+    setLoading(false)
+  }
   const upload = async (file: File, fileType: string) => {
+    const own = {}
+    awaited.current = own
     setLoading(true)
+    /** An answer that nobody waits for any more changes nothing. */
+    const end = (act: () => void) => {
+      if (awaited.current !== own) return
+      cancel()
+      act()
+    }
     await readAsDataUrl(file)
       .then(content => uploadFile(content, fileType))
-      .finally(() => setLoading(false))
-      .then(onStored, () => showNotification(translate(texts.uploadFailed), 'error'))
+      .then(
+        path => end(() => onStored(path)),
+        () => end(() => showNotification(translate(texts.uploadFailed), 'error')),
+      )
   }
-  return { loading, upload }
+  return { loading, upload, cancel }
 }
