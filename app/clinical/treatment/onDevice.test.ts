@@ -116,26 +116,46 @@ describe.each(platforms)('prescribing on %s', platform => {
     expect(await hoursTaken()).toBe(hours)
   })
 
-  it('can only refill an unsent order of an earlier encounter', async () => {
+  async function prescribeYesterday(...drugs: readonly string[]) {
     doctor.device.time = DateUtil.subtractDays(DateUtil.now(), 1)
     await doctor.reload()
-    await doctor.add('"Tea"')
+    for (const drug of drugs) await doctor.add(drug)
     await doctor.save()
     doctor.device.time = DateUtil.addDays(DateUtil.now(), 1)
-    const { actions, entry } = (await doctor.reload()).board
-    const tea = doctor.saved('Tea')
+    await doctor.reload()
+  }
+
+  it('cannot revise an unsent order of an earlier encounter, but refill it', async () => {
+    await prescribeYesterday('"Tea"')
+    const { actions, entry } = doctor.board
     await doctor.add('"Tea"', { dose: 2 })
-    expect([actions.canRevise(tea), actions.canStop(tea), entry.canReviseConflictingDrug]).toEqual([
-      false,
-      false,
-      false,
-    ])
+    expect([actions.canRevise(doctor.saved('Tea')), entry.canReviseConflictingDrug]).toEqual([false, false])
     entry.refillConflictingDrug()
     await doctor.save()
     await expectAtServer(
       'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)',
       'NEW Tea: 2 Tablet(s) Twice a day for 5 Day(s)',
     )
+  })
+
+  it('stops an unsent order of an earlier encounter there, and keeps the day for which it was taken', async () => {
+    await prescribeYesterday('"Tea"', '"Honey"')
+    await doctor.stop('Tea')
+    await doctor.add('"Milk"')
+    expect(await doctor.save()).toBe(true)
+    doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
+    expect(namesOf((await doctor.reload()).board.tab.saved)).not.toContain('Tea')
+    expect(await doctor.device.synchronise()).toBe('succeeded')
+    const orders = doctor.device.server.hospital.encounters
+      .of(PATIENT)
+      .map(({ drugOrders = [] }) =>
+        drugOrders.flatMap(({ drugNonCoded, effectiveStartDate, effectiveStopDate }) =>
+          drugNonCoded
+            ? `${drugNonCoded} ${DateUtil.diffInDaysRegardlessOfTime(effectiveStartDate as string, effectiveStopDate as string)}`
+            : [],
+        ),
+      )
+    expect(orders.filter(({ length }) => length > 0)).toEqual([['Milk 5'], ['Tea 1', 'Honey 5']])
   })
 
   describe('beside another window that has moved the start of an unsent order', () => {
@@ -304,6 +324,17 @@ describe.each(platforms)('prescribing on %s', platform => {
         await expectAtServer(...[...left, 'NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)'].sort())
       },
     )
+
+    it('withdraws a clashing order on a later day too, when it could only be sent as taken for some days', async () => {
+      const scheduledDate = DateUtil.subtractDays(DateUtil.now(), 2)
+      colleague(order => ({ ...prescribesTea(order), scheduledDate }))
+      await prescribeYesterday('"Tea"', '"Honey"')
+      for (let run = 0; run < 2; run++) expect(await doctor.device.synchronise()).toBe('failed')
+      await doctor.reload()
+      await withdraw('Tea')
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      await expectAtServer('NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)', `NEW Tea${ofHers(30)}`)
+    })
 
     it('sends the rest of a consultation that stops a drug which she has stopped meanwhile', async () => {
       colleague(stops)

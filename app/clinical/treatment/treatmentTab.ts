@@ -76,7 +76,7 @@ export class TreatmentTab {
     return line
   }
 
-  /** A save can change an unsent order only within its own encounter. */
+  /** Outside its own encounter an unsent order can only be stopped. */
   waitsForPush({ isNotSent, encounterUuid }: DrugOrderViewModel): boolean {
     return Boolean(isNotSent) && encounterUuid !== this.consultation.encounterUuid
   }

@@ -19,7 +19,7 @@ import {
   missesMovedOrder,
   missesRevisedOrder,
   stopsFor,
-  withoutLateWithdrawals,
+  withoutRefusedRemains,
 } from './merge/drugOrderMerge'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
 import { SaveRefusal } from './merge/saveRefusal'
@@ -132,7 +132,7 @@ export function mergeSavedEncounter(
   const merged = stored ? laterSave(stored, saved, courses) : firstSave(saved, courses)
   const elsewhere = drugOrdersBeside(saved, encounters)
   const [before, entries] = [stored?.drugOrders ?? [], saved.drugOrders ?? []]
-  const after = withoutLateWithdrawals(before, merged.drugOrders ?? [], elsewhere)
+  const after = withoutRefusedRemains(before, entries, merged.drugOrders ?? [], elsewhere, courses)
   if (
     bringsChangeOfEnded(before, after, elsewhere) ||
     missesMovedOrder(before, entries, after, courses) ||

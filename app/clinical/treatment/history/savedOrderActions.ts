@@ -28,7 +28,7 @@ export class SavedOrderActions {
 
   canRefill = (order: Line): boolean => Boolean(order.effectiveStopDate) && !order.isDrugRetired
   canRevise = (order: Line): boolean => order.isActive() && order.isEditAllowed && !this.tab.waitsForPush(order)
-  canStop = (order: Line): boolean => order.isActive() && order.isDiscontinuedAllowed && !this.tab.waitsForPush(order)
+  canStop = (order: Line): boolean => order.isActive() && order.isDiscontinuedAllowed
 
   refill(order: Line): void {
     this.refillAll([order])

@@ -135,16 +135,6 @@ export const bringsChangeOfEnded = (before: Orders, after: Orders, elsewhere: Or
       !before.some(old => changedBy(old) === changedBy(order)),
   )
 
-/**
- * Leaves out the stops by which a save takes back revisions that came too late: another encounter had changed those
- * orders, and the server refuses to stop them too.
- */
-export const withoutLateWithdrawals = (before: Orders, after: Orders, elsewhere: Orders): Orders =>
-  after.filter(order => {
-    const isOfRevision = (old: DrugOrderRecord) => !old.uuid && !isStop(old) && changedBy(old) === changedBy(order)
-    return !(isStop(order) && changesEnded(order, elsewhere) && before.some(isOfRevision))
-  })
-
 /** The unsent orders that the server refuses, as far as the device knows what other encounters have sent. */
 export function clashingWith(elsewhere: Orders, own: Orders, courses: DrugCourses): Orders {
   const sent = elsewhere.filter(({ uuid }) => uuid)
@@ -152,6 +142,26 @@ export function clashingWith(elsewhere: Orders, own: Orders, courses: DrugCourse
   const overlaps = (order: DrugOrderRecord) =>
     standing.includes(order) && standing.some(other => sent.includes(other) && courses.overlap(order, other))
   return own.filter(order => !order.uuid && (changesEnded(order, sent) || overlaps(order)))
+}
+
+/**
+ * Leaves out what a save has left of unsent orders that it stops, where the server would refuse that because of others:
+ * the days before the stop, or the stop of a revision that came too late.
+ */
+export function withoutRefusedRemains(
+  before: Orders,
+  saved: Orders,
+  after: Orders,
+  elsewhere: Orders,
+  courses: DrugCourses,
+): Orders {
+  const stopped = saved.filter(isStop).flatMap(({ replaces }) => replaces ?? [])
+  const isRemainder = (order: DrugOrderRecord) =>
+    isStop(order)
+      ? before.some(old => !old.uuid && !isStop(old) && changedBy(old) === changedBy(order))
+      : !before.includes(order) && stopped.some(name => courses.hasName(order, name))
+  const refused = clashingWith(elsewhere, after.filter(isRemainder), courses)
+  return after.filter(order => !refused.includes(order))
 }
 
 /**

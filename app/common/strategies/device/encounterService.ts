@@ -4,7 +4,7 @@ import type { PushQueue } from '../../offline/queue/pushEvent'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Uuids } from '../../page/browser/uuids'
 import type { Envelope } from '../../records/common'
-import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'
+import type { DrugOrderRecord, EncounterDraft, EncounterTransaction } from '../../records/encounter'
 import type { Clock } from '../../util/dates/clock'
 import { DateUtil } from '../../util/dates/dateUtil'
 import type { EncounterDomainService, EncounterQuery } from '../domainServices'
@@ -30,6 +30,10 @@ function isOfDayAskedFor(
   return !(from && to) || (DateUtil.getDate(from) <= day && day <= DateUtil.getDate(to))
 }
 
+/** The stop of an unsent order takes it back where it was prescribed. */
+const isOfAnotherEncounter = (order: DrugOrderRecord, { encounterUuid }: EncounterTransaction) =>
+  Boolean(order.isNotSent && order.encounterUuid) && order.encounterUuid !== encounterUuid
+
 /** Reads and saves encounters on the device. The push sends them later. */
 export class EncounterService implements EncounterDomainService {
   constructor(private readonly services: Services) {}
@@ -54,10 +58,26 @@ export class EncounterService implements EncounterDomainService {
 
   /** Completes the given record in place, and answers the encounter with everything that is recorded in it. */
   async create(encounter: EncounterDraft): Promise<Envelope<EncounterTransaction>> {
+    const saved = await this.complete(encounter)
+    const { drugOrders = [], encounterTypeUuid, patientUuid } = saved
+    const stopped = drugOrders.filter(order => isOfAnotherEncounter(order, saved))
+    if (stopped.length === 0) return this.save(saved)
+    // A save that breaks off in between can be made again: what stands already is left alone.
+    const answer = await this.save({ ...saved, drugOrders: drugOrders.filter(order => !stopped.includes(order)) })
+    for (const stop of stopped)
+      await this.save({
+        encounterUuid: String(stop.encounterUuid),
+        encounterTypeUuid,
+        patientUuid,
+        drugOrders: [stop],
+      })
+    return answer
+  }
+
+  private save(saved: EncounterTransaction): Promise<Envelope<EncounterTransaction>> {
     const { eventQueue, offlineEncounterServiceStrategy: local } = this.services
     const dbName = storeOf(this.services).getCurrentDbName()
     if (!dbName) throw new Error('No patient database is open')
-    const saved = await this.complete(encounter)
     return eventQueue.saveAndQueue({ type: 'encounter', encounterUuid: saved.encounterUuid, dbName }, () =>
       local.create(saved),
     )
