@@ -5,19 +5,23 @@ import { conceptNamed } from '../../../../sandbox/server/hospital/dictionary'
 import { ServicesContext } from '../../page/screen'
 import type { ObservationRecord } from '../../records/encounter'
 import { ConceptSet } from '../form/ConceptSet'
+import type { ConceptSetForm } from '../form/conceptSetForm'
 import { aFormPage, saved, toSave } from '../testForms'
 
 afterEach(cleanup)
 
 type Setting = Awaited<ReturnType<typeof aFormPage>>
 
-async function draw({ start, page }: Setting, name: string, members?: ObservationRecord[]) {
-  const { form, root } = await start(name, members && [saved(name, members)])
+const show = ({ page }: Setting, form: ConceptSetForm) =>
   render(
     <ServicesContext value={page}>
       <ConceptSet form={form} showTitle={false} />
     </ServicesContext>,
   )
+
+async function draw(setting: Setting, name: string, members?: ObservationRecord[]) {
+  const { form, root } = await setting.start(name, members && [saved(name, members)])
+  show(setting, form)
   return root
 }
 
@@ -67,16 +71,23 @@ it("a field's own setting shows the abnormal button that its form hides", async 
   expect(shown.map(label => label?.textContent)).toEqual(['Systolic (mm Hg)'])
 })
 
-it('marks the missing half of a duration, which is not saved without it', async () => {
-  const root = await draw(await aFormPage(), 'Illness Data', [saved('Illness', 'Weak Heart')])
-  const unit = screen.getByRole('combobox', { name: 'OBS_DURATION_UNIT_KEY' })
-  await userEvent.type(screen.getByRole('textbox', { name: 'OBS_DURATION_KEY' }), '3')
-  expect([unit.classList.contains('unreadable'), toSave(root)]).toEqual([true, 'Illness=Weak Heart'])
-  await userEvent.selectOptions(unit, 'Hours')
-  expect([unit.classList.contains('unreadable'), toSave(root)]).toEqual([
-    false,
-    'Illness=Weak Heart, +Illness Duration=180',
-  ])
+it('half a duration stops the save, and is kept until the other half is there', async () => {
+  const setting = await aFormPage()
+  const { form, root } = await setting.start('Illness Data', [saved('Illness Data', [saved('Illness', 'Weak Heart')])])
+  show(setting, form)
+  const amount = () => screen.getByRole('textbox', { name: 'OBS_DURATION_KEY' }) as HTMLInputElement
+  const check = () => setting.page.contextChangeHandler.execute()
+  await userEvent.type(amount(), '3')
+  expect([check(), screen.queryAllByText('OBS_DURATION_NEEDED_KEY').length]).toEqual([{ allow: false }, 1])
+  cleanup()
+  show(setting, form)
+  expect(amount().value).toBe('3')
+  await userEvent.selectOptions(screen.getByRole('combobox', { name: 'OBS_DURATION_UNIT_KEY' }), 'Hours')
+  expect([check(), toSave(root)]).toEqual([{ allow: true }, 'Illness=Weak Heart, +Illness Duration=180'])
+  await userEvent.clear(amount())
+  expect(check()).toEqual({ allow: false })
+  await userEvent.selectOptions(screen.getByRole('combobox', { name: 'OBS_DURATION_UNIT_KEY' }), '')
+  expect([check(), toSave(root)]).toEqual([{ allow: true }, 'Illness=Weak Heart'])
 })
 
 it('leaving the button for notes runs the rule of its field again', async () => {

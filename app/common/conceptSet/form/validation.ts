@@ -20,8 +20,10 @@ function validateChildNode(node: ConceptSetTreeNode): string | undefined {
   return node.isValidNumeric() ? undefined : DECIMAL
 }
 
+/** A field whose duration is wrong says so itself: its messages are about the value. */
 const firstMessage = (node: ConceptSetTreeNode): string | undefined =>
-  liveMembersOf(node).map(firstMessage).find(Boolean) ?? validateChildNode(node)
+  (isDetails(node) && node.problem(true) === 'duration' ? [] : liveMembersOf(node)).map(firstMessage).find(Boolean) ??
+  validateChildNode(node)
 
 /** Whether nothing at or below the node stops a save. A Concept Details node answers for its members. */
 export const isSound = (node: ConceptSetTreeNode, checkRequiredFields: boolean): boolean =>

@@ -19,17 +19,24 @@ const UNITS = Object.entries(DateUtil.convertToUnits(0).allUnits)
   .map(([label, value]) => ({ label, value }))
   .sort((a, b) => a.value - b.value)
 const OWN_NAMES = { links: {} }
+/** Between the parts of a duration that is not whole. */
+const GAP = '|'
 
 function readDuration(minutes: string | null | undefined): DurationParts {
   if (!minutes) return { amount: '', unit: null }
+  if (minutes.includes(GAP)) {
+    const [amount = '', unit] = minutes.split(GAP)
+    return { amount, unit: Number(unit) || null }
+  }
   const { value = minutes, unitValueInMinutes: unit = 1 } = DateUtil.convertToUnits(Number(minutes))
   return { amount: String(value), unit }
 }
 
-/** An amount that is no number is handed on as it is, and stops the save. */
+/** Half a duration, or one whose amount is no number, is handed on as it is: it would be lost, and stops the save. */
 function writeDuration({ amount, unit }: DurationParts): string {
-  if (isUnreadable(amount)) return amount
-  return Number(amount) && unit ? String(Math.round(Number(amount) * unit)) : ''
+  if (!amount && !unit) return ''
+  const minutes = Math.round(Number(amount) * (unit ?? 0))
+  return minutes > 0 && !isUnreadable(amount) ? String(minutes) : `${amount}${GAP}${unit ?? ''}`
 }
 
 const Parts = observer(function Parts({
@@ -44,27 +51,26 @@ const Parts = observer(function Parts({
     readDuration,
     writeDuration,
     minutes => {
-      if (durationObs) durationObs.value = isUnreadable(minutes) ? minutes : Number(minutes) || undefined
+      if (durationObs) durationObs.value = minutes.includes(GAP) ? minutes : Number(minutes) || undefined
       handleUpdate()
     },
   )
-  // Half a duration is not saved, so the half that is missing is marked. It stops no save.
-  const attributes = (isMissing: boolean) => ({
-    className: classNames(isIllegal && 'illegalValue', isMissing && 'unreadable'),
+  const attributes = {
+    className: classNames(isIllegal && 'illegalValue'),
     disabled: node.disabled || !node.atLeastOneValueSet(),
-  })
+  }
   return (
     <span className="parts concept-duration">
       for
       <Input
         type="number"
-        {...attributes(!amount && Boolean(unit))}
+        {...attributes}
         aria-label={translate('OBS_DURATION_KEY', { label })}
         value={amount}
         onChange={typed => change({ amount: typed })}
       />
       <Select
-        {...attributes(Boolean(amount) && !unit)}
+        {...attributes}
         aria-label={translate('OBS_DURATION_UNIT_KEY', { label })}
         empty=""
         options={UNITS}
