@@ -15,7 +15,7 @@ import type { ControlRecord } from '../helpers/ControlRecord'
 import { build } from '../helpers/ControlRecordTreeBuilder'
 import { add, find, getBrothers, liveRecords, remove, update } from '../helpers/ControlRecordTreeMgr'
 import { asObservation } from '../helpers/fieldTypes'
-import { getErrors, hasErrors } from '../helpers/findings'
+import { getErrors, hasErrors, NOTE_ALONE } from '../helpers/findings'
 import { formRequests } from '../helpers/media/FormRequests'
 import { reportingRecords, withRoomForMedia } from '../helpers/reactions'
 import { plainCopy } from '../helpers/scripts/plainCopy'
@@ -107,7 +107,8 @@ export class Container {
     const { data } = this.state
     const observations = observationsBelow(data).map(plainCopy)
     const errors = getErrors(data)
-    const isChecked = this.properties.validateForm || observations.some(({ voided }) => !voided)
+    const losesNote = errors.flat().some(({ message }) => message === NOTE_ALONE)
+    const isChecked = this.properties.validateForm || losesNote || observations.some(({ voided }) => !voided)
     return errors.length && isChecked ? { observations, errors } : { observations }
   }
 

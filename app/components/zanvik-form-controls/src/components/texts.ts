@@ -38,7 +38,7 @@ export const texts = {
   atMost: text('FORM_AT_MOST', 'Must be at most {hiAbsolute}'),
   high: text('FORM_HIGH', 'Higher than usual'),
   low: text('FORM_LOW', 'Lower than usual'),
-  noteAlone: text('FORM_NOTE_ALONE', 'Notes are only saved with a value'),
+  noteAlone: text('FORM_NOTE_ALONE', 'A note is saved only with a value'),
   notANumber: text('FORM_NOT_A_NUMBER', 'Not a number'),
   incompleteDateTime: text('FORM_INCOMPLETE_DATE_TIME', 'Needs both a date and a time'),
 } satisfies Record<string, TranslatedText>

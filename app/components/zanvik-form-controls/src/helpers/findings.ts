@@ -16,7 +16,7 @@ export const NOT_A_NUMBER = 'Not a number'
 
 const validationsOf = ({ properties, concept }: ControlDefinition) => getValidations(properties, concept?.properties)
 
-/** Notes are saved with a value only. */
+/** The server keeps no note without a value. */
 export const NOTE_ALONE = 'noteAlone'
 
 const check = (control: ControlDefinition, value: unknown): FormError[] =>
@@ -61,6 +61,12 @@ const checks: Readonly<
   providerobshandler: check,
 }
 
+/** A saved note goes with its value; one that was written since would be lost. */
+function isNoteAlone({ value: { value, comment }, dataSource }: ControlRecord): boolean {
+  const saved = dataSource && 'obsList' in dataSource ? dataSource.obsList : [dataSource]
+  return Boolean(comment) && !nonEmpty(value) && !saved.some(observation => observation?.comment === comment)
+}
+
 /** Everything that is to be said about the value that a record holds. */
 export function getFindings(record: ControlRecord): FormError[] {
   const { control, value } = record
@@ -70,7 +76,7 @@ export function getFindings(record: ControlRecord): FormError[] {
   // A kind that no host has registered either has no field to fill in, so it must not stop a save.
   const checkKind = checks[kind ?? ''] ?? (componentStore.getRegisteredComponent(kind) && check)
   const findings = checkKind?.(control, value.value, record) ?? []
-  return value.comment && !nonEmpty(value.value) ? [...findings, { type: 'warning', message: NOTE_ALONE }] : findings
+  return isNoteAlone(record) ? [...findings, { type: 'error', message: NOTE_ALONE }] : findings
 }
 
 export const hasErrors = (record: ControlRecord): boolean => getFindings(record).some(({ type }) => type === 'error')
@@ -78,7 +84,8 @@ export const hasErrors = (record: ControlRecord): boolean => getFindings(record)
 /** Nobody can fill in what is disabled or hidden. */
 function errorsThatCount(record: ControlRecord): FormError[] {
   const canBeFilled = record.enabled && !record.hidden
-  return getFindings(record).filter(({ type, message }) => type === 'error' && (canBeFilled || message !== mandatory))
+  const isDue = ({ message }: FormError) => canBeFilled || (message !== mandatory && message !== NOTE_ALONE)
+  return getFindings(record).filter(finding => finding.type === 'error' && isDue(finding))
 }
 
 /** The findings that stop a save: one list for each record that has any. */

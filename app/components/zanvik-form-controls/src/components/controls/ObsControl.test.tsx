@@ -46,16 +46,18 @@ describe('an observation', () => {
     expect([abnormal.getAttribute('aria-pressed'), errors()]).toEqual(['false', undefined])
   })
 
-  it('says that a note without a value is not saved', async () => {
-    const { container } = showForm([anObs(1, 'Numeric', { flags: { notes: true } })])
+  it('lets no save go by with a note that has no value; a saved one goes with its value', async () => {
+    const control = anObs(1, 'Numeric', { flags: { notes: true } })
+    const { errors } = showForm([control])
     await userEvent.click(screen.getByRole('button', { name: 'Notes' }))
     await userEvent.type(screen.getByRole('textbox', { name: 'Notes' }), 'refused')
-    expect([screen.queryByText('Notes are only saved with a value') !== null, container.getValue()]).toEqual([
-      true,
-      { observations: [] },
-    ])
+    expect([errors(), screen.queryAllByText('A note is saved only with a value').length]).toEqual([['noteAlone'], 1])
     await userEvent.type(screen.getByLabelText('Control 1'), '0')
-    expect(screen.queryByText('Notes are only saved with a value')).toBeNull()
+    expect([errors(), screen.queryAllByText('A note is saved only with a value').length]).toEqual([undefined, 0])
+    cleanup()
+    const later = showForm([control], { observations: [saved('1-0', 60, { comment: 'guessed' })] })
+    await userEvent.clear(screen.getByLabelText('Control 1'))
+    expect([later.errors(), later.container.getValue().observations]).toMatchObject([undefined, [{ voided: true }]])
   })
 
   it('offers notes on a picture only once there is one, without a button', () => {
