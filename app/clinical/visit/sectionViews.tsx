@@ -13,7 +13,10 @@ import { TreatmentData } from '../../common/displayControls/treatment/TreatmentD
 import { AdmissionDetails } from '../../common/displayControls/visits/AdmissionDetails'
 import { Disposition } from '../../common/displayControls/visits/Disposition'
 import type { PatientDisplayRecord } from '../../common/domain/patient/patientMapper'
+import { useServices } from '../../common/page/screen'
+import { useTranslate } from '../../common/page/translation'
 import type { VisitSummary } from '../../common/uiHelper/display/visitSummary'
+import type { ClinicalServices } from '../clinicalServices'
 import type { VisitSection } from '../tabs/visitTabConfig'
 
 /** What the view of a visit's section is given. */
@@ -39,6 +42,13 @@ const ordersOf = ({ patient, visitUuid, config }: VisitSectionInputs) => ({
   orderType: config.orderType as string,
 })
 
+/** A device tells neither diagnoses nor lab results by their visit. */
+function useRemark(): string | undefined {
+  const { offlineService } = useServices<ClinicalServices>()
+  const remark = useTranslate()('OF_ALL_VISITS_KEY')
+  return offlineService.isOfflineApp() ? remark : undefined
+}
+
 /** What each type of section shows on a visit's page, on the screen and in print. */
 export const visitSections: Readonly<Record<string, ComponentType<VisitSectionInputs>>> = {
   patientInformation: ({ patient, visitSummary, config }) => (
@@ -47,18 +57,23 @@ export const visitSections: Readonly<Record<string, ComponentType<VisitSectionIn
   observation: ({ patient, visitUuid, config, title }) => (
     <ZanvikObservation {...{ patient, visitUuid }} config={config as object} sectionTitle={title} accessImpression />
   ),
-  diagnosis: inputs => (
-    <ZanvikDiagnosis
-      patientUuid={inputs.patient.uuid}
-      config={titled(inputs)}
-      visitUuid={inputs.visitUuid}
-      showLatestDiagnosis
-    />
-  ),
+  diagnosis: function Diagnoses(inputs) {
+    return (
+      <ZanvikDiagnosis
+        patientUuid={inputs.patient.uuid}
+        config={titled(inputs)}
+        visitUuid={inputs.visitUuid}
+        showLatestDiagnosis
+        remark={useRemark()}
+      />
+    )
+  },
   pivotTable: ({ patient, visitUuid, config, title }) => (
     <PivotTable patientUuid={patient.uuid} visitUuid={visitUuid} config={config as object} displayName={title} />
   ),
-  investigationResult: ({ config }) => <InvestigationResults params={config} />,
+  investigationResult: function LabResults({ config }) {
+    return <InvestigationResults params={config} remark={useRemark()} />
+  },
   radiology: inputs => <ZkDocuments patient={inputs.patient} config={titled(inputs)} encounterType="RADIOLOGY" />,
   patientFiles: inputs =>
     !inputs.isBeingPrinted && (

@@ -18,6 +18,8 @@ it.each([...platforms, 'online'] as const)(
     draw()
     await screen.findByRole('heading', { name: /^\d\d \w{3} \d\d \(OPD\)$/ })
     expect(screen.getByTitle('Current Visit')).toBeDefined()
+    // Diagnoses and lab results, which a device keeps without their visits.
+    expect(screen.queryAllByText('Of all visits, not only of this one.')).toHaveLength(platform === 'online' ? 0 : 2)
     expect(screen.getByRole('button', { name: 'Next visit' })).toHaveProperty('disabled', true)
     await userEvent.click(screen.getAllByText('Pregnancy')[0] as HTMLElement)
     await userEvent.click(screen.getByRole('button', { name: 'Previous visit' }))

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { decimalFilter } from '../decimalFilter'
-import { type ChartConfig, chartSettings, pointText } from './chartSettings'
+import { type ChartConfig, chartSettings, pointText, ySpan } from './chartSettings'
 import { ObservationGraphLine } from './observationGraphLine'
 
 const against = (xAxisConcept: string, yAxisConcepts: string[]): ChartConfig => ({
@@ -50,6 +50,12 @@ it.each([
   )
   expect([series.map(({ axis }) => axis), axes.map(({ label }) => label)]).toEqual([axesOfLines, labels])
   expect(limits.map(({ value }) => value)).toEqual(normal)
+})
+
+it('shows one value on a scale of its own size, and the normal range whole', () => {
+  expect(ySpan(40, 40, [])).toEqual([38, 42])
+  expect(ySpan(0, 0, [])).toEqual([-1, 1])
+  expect(ySpan(40, 41, [{ text: 'low', value: 36 }])).toEqual([36, 41])
 })
 
 it('refuses a third unit', () => {

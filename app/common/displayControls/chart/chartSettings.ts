@@ -98,6 +98,17 @@ export function chartSettings(config: ChartConfig, lines: readonly GraphLineReco
   }
 }
 
+/**
+ * What a y axis has to show. The normal range is in sight, however far the values are from it; and one value alone gets
+ * no axis from 0 to its double, on which a fever would look like any other temperature.
+ */
+export function ySpan(min: number, max: number, limits: ChartSettings['limits']): [number, number] {
+  const normal = limits.map(({ value }) => value)
+  const [from, to] = [Math.min(min, ...normal), Math.max(max, ...normal)]
+  const room = from === to ? Math.abs(from) * 0.05 || 1 : 0
+  return [from - room, to + room]
+}
+
 const COLOURS = ['#0b665d', '#b3500f', '#27509b', '#8c2f7f', '#14252c']
 const DASHES = [[], [10, 5], [3, 4], [12, 4, 3, 4]]
 

@@ -3,7 +3,7 @@
 import uPlot from 'uplot'
 import { pause } from '../../util/calls/pause'
 import 'uplot/dist/uPlot.min.css'
-import { type ChartSettings, rounded, strokeOf } from './chartSettings'
+import { type ChartSettings, rounded, strokeOf, ySpan } from './chartSettings'
 import { touchGestures } from './touchGestures'
 
 export interface Drawing {
@@ -48,11 +48,9 @@ const yAxis = ({ axis, label }: ChartSettings['axes'][number]): uPlot.Axis => ({
   grid: { ...LINES, show: axis === 'y' },
 })
 
-/** The normal range is in sight, however far the values are from it. */
-function yScale({ limits }: ChartSettings): uPlot.Scale {
-  const normal = limits.map(({ value }) => value)
-  return { range: (_, min, max) => uPlot.rangeNum(Math.min(min, ...normal), Math.max(max, ...normal), 0.1, true) }
-}
+const yScale = (limits: ChartSettings['limits']): uPlot.Scale => ({
+  range: (_, min, max) => uPlot.rangeNum(...ySpan(min, max, limits), 0.1, true),
+})
 
 /** The limits of the normal range, and the names of the reference lines at their ends. */
 function drawMarks(plot: uPlot, { limits, series, xValues }: ChartSettings, { translate }: Drawing): void {
@@ -128,7 +126,11 @@ export class Plot {
       padding: [20, settings.axes.length > 1 ? 8 : 50, 0, 0],
       legend: { show: false },
       cursor: { y: false, bind: { dblclick: () => () => this.showAll(), mouseleave } },
-      scales: { x: { time: false, min, max, range: (_, from, to) => [from, to] }, y: yScale(settings) },
+      scales: {
+        x: { time: false, min, max, range: (_, from, to) => [from, to] },
+        y: yScale(settings.limits),
+        y2: yScale([]),
+      },
       axes: axes.map(axis => ({ stroke: INK, font: FONT, labelFont: FONT, labelSize: 22, ticks: LINES, ...axis })),
       series: [{}, ...linesOf(settings)],
       hooks: hooksOf(settings, drawing),

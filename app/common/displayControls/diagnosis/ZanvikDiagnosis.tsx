@@ -74,7 +74,7 @@ function Diagnoses({ diagnoses, controller }: { diagnoses: readonly Diagnosis[];
 export const ZanvikDiagnosis = widget(
   DiagnosisController,
   observer(({ controller }: { controller: DiagnosisController }) => {
-    const { config, hideTitle, details } = controller.inputs
+    const { config, hideTitle, details, remark } = controller.inputs
     const title = useTitle(hideTitle ? null : config)
     return (
       <ControlFrame
@@ -82,6 +82,7 @@ export const ZanvikDiagnosis = widget(
         details={details}
         load={controller.diagnoses}
         empty="NO_DIAGNOSIS_MESSAGE"
+        above={remark && <p className="sentence soft">{remark}</p>}
         printsOnlyData
       >
         {diagnoses => <Diagnoses diagnoses={diagnoses} controller={controller} />}

@@ -21,6 +21,8 @@ interface DiagnosisInputs {
   /** Sets each diagnosis as it was first made beside its latest revision. Markup may give it as a text. */
   readonly showLatestDiagnosis?: boolean | string
   readonly details?: Details
+  /** Stands above the diagnoses. */
+  readonly remark?: string
 }
 
 export class DiagnosisController {

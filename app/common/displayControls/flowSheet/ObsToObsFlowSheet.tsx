@@ -7,6 +7,7 @@ import { Measured } from '../frame/marks'
 import { useTitle } from '../frame/titles'
 import { ColumnGrid, type GridColumn, ValueGrid } from '../frame/ValueGrid'
 import { Hint } from '../hint/Hint'
+import { isAbnormal } from '../observation/isAbnormal'
 import {
   type FlowSheet,
   FlowSheetController,
@@ -34,7 +35,7 @@ function Cell({ row, header, controller, isKey }: CellProps) {
     first && isImage(first) && pivotOn !== 'column' ? (
       <RowImages observation={first} row={row} controller={controller} />
     ) : (
-      <Measured isAbnormal={first?.abnormal === true} short>
+      <Measured isAbnormal={observations?.some(isAbnormal)} short>
         {controller.commafy(observations)}
       </Measured>
     )

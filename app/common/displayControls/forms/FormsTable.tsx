@@ -80,7 +80,7 @@ export const FormsTable: ComponentType<FormsInputs> = widget(
                 <FormLine key={form.uuid} form={form} controller={controller} />
               ))}
             </table>
-            {searched && <p className="sentence soft">{searched}</p>}
+            {!isOnDashboard && searched && <p className="sentence soft">{searched}</p>}
           </>
         )}
       </ControlFrame>

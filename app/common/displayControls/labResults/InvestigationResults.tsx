@@ -18,6 +18,7 @@ export const InvestigationResults = widget(
         title={inputs.title ?? heading}
         details={inputs.details}
         load={results}
+        above={inputs.remark && <p className="sentence soft">{inputs.remark}</p>}
         empty={settings.noLabOrdersMessage}
         latestVisits={controller.latestVisits}
       >

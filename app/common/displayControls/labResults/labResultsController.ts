@@ -55,7 +55,11 @@ export class LabResultsController {
 
   constructor(
     private readonly services: Uses<'labOrderResultService' | 'offlineService'>,
-    readonly inputs: Heading & { readonly params?: Partial<LabSettings> | null },
+    readonly inputs: Heading & {
+      readonly params?: Partial<LabSettings> | null
+      /** Stands above the results. */
+      readonly remark?: string
+    },
   ) {}
 
   get settings(): LabSettings {

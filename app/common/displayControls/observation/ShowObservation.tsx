@@ -9,6 +9,7 @@ import { usePrinting } from '../frame/printing'
 import { Signature, type Signed } from '../frame/Signature'
 import { Hint } from '../hint/Hint'
 import { FormHeading, type ShownEntry } from './formHierarchy'
+import { isAbnormal } from './isAbnormal'
 import { Picture, Video, VideoDownload } from './media'
 import './observation.css'
 
@@ -42,7 +43,7 @@ function Value({ entry }: { entry: DisplayEntry }) {
     entry.concept.dataType === 'Text' ? value : translate(value).replace(/OBS_BOOLEAN_\w+_KEY/g, key => translate(key))
   return (
     <span className="written">
-      <Measured isAbnormal={entry.abnormal === true || entry.interpretation === 'ABNORMAL'}>
+      <Measured isAbnormal={isAbnormal(entry)}>
         <bdi>{text && [text, entry.concept.units].filter(Boolean).join(' ')}</bdi>
       </Measured>
     </span>

@@ -52,6 +52,13 @@ describe.each(platforms)('records on %s', platform => {
       expect((await fetch([], 1)).data).toEqual([])
     })
 
+    it('that are not sent count to a visit only if it lasted to their day', async () => {
+      await store.insertVisitData(aVisit({ uuid: 'today', startDatetime: '2026-12-25T09:00:00.000+0000' }))
+      const ofVisit = (visit: string) => services.observationsService.fetch(patientUuid, ['Note'], null, null, visit)
+      expect(values(await ofVisit('old'))).toEqual([])
+      expect(values(await ofVisit('today'))).toEqual(['Cough'])
+    })
+
     it('come all for a visit, with their details folded on the tablet only', async () => {
       const concept = { uuid: 'c1', name: 'Temperature Data', conceptClass: 'Concept Details' }
       const details = anObservation('Temperature Data', null, {

@@ -3,7 +3,9 @@ import type { StoredObservation } from '../../../offline/store/localStore'
 import { type StoreChoice, storeOf } from '../../../offline/store/storeOf'
 import type { Envelope } from '../../../records/common'
 import type { ObservationRecord } from '../../../records/encounter'
+import type { VisitDomainService } from '../../domainServices'
 import { emptyResults } from '../../fixedAnswers'
+import { countedVisits } from '../countedVisits'
 
 interface ObservationQuery {
   readonly patientUuid: string
@@ -18,7 +20,7 @@ type Answer = Envelope<ObservationRecord[]>
 export class OfflineObservationsServiceStrategy {
   private readonly mapper = new ObservationMapper()
 
-  constructor(private readonly services: StoreChoice) {}
+  constructor(private readonly services: StoreChoice & { readonly visitService: Pick<VisitDomainService, 'search'> }) {}
 
   async fetch(
     patientUuid: string,
@@ -28,9 +30,24 @@ export class OfflineObservationsServiceStrategy {
     const store = storeOf(this.services)
     const visits = query.visitUuid ? [] : await store.getVisitsByPatientUuid(patientUuid, numberOfVisits || null)
     const visitUuids = query.visitUuid ? [query.visitUuid] : visits.map(({ uuid }) => uuid)
-    return this.folded(
-      await store.getObservationsFor({ ...query, patientUuid, conceptNames: query.conceptNames ?? [], visitUuids }),
-    )
+    const params = { ...query, patientUuid, conceptNames: query.conceptNames ?? [], visitUuids }
+    const rows = await store.getObservationsFor(params)
+    if (!query.visitUuid) return this.folded(rows)
+    const others = await this.unsentOutside(query.visitUuid, patientUuid)
+    return this.folded(rows.filter(({ observation }) => !others.has(observation.encounterUuid)))
+  }
+
+  /** The store adds to every visit what has none yet. Today's findings are not those of last month's visit. */
+  private async unsentOutside(visitUuid: string, patientUuid: string): Promise<ReadonlySet<unknown>> {
+    const { visitService } = this.services
+    const stored = await storeOf(this.services).getEncountersByPatientUuid(patientUuid, { withoutObservations: true })
+    const { results } = (await visitService.search({ patient: patientUuid })).data
+    const others = countedVisits(
+      stored.map(({ encounter }) => encounter),
+      results,
+    ).filter(({ uuid }) => uuid !== visitUuid)
+    const unsent = others.flatMap(({ encounters }) => encounters).filter(encounter => !encounter.visitUuid)
+    return new Set(unsent.map(({ encounterUuid }) => encounterUuid))
   }
 
   async fetchObsForVisit({ visitUuid }: { readonly visitUuid: string }): Promise<Answer> {
