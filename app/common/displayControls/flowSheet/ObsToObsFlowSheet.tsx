@@ -40,12 +40,19 @@ function Cell({ row, header, controller, isKey }: CellProps) {
       </Measured>
     )
   if (!isKey) return content
+  const date = controller.dateOf(row, header)
   const edited = isEditable && header.name === groupByConcept && controller.getEditObsData(row)
   return (
     <span className="key">
       {content}
       {edited && <EditButton {...edited} />}
-      <small className="soft num">{controller.dateOf(row, header)}</small>
+      {date && (
+        <>
+          {/* Without a style sheet too, as on paper, a value must not run into the day. */}
+          <br />
+          <small className="soft num">{date}</small>
+        </>
+      )}
     </span>
   )
 }

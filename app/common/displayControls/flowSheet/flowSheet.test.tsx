@@ -64,4 +64,6 @@ it('names columns and values by their sources, the key first, either way round; 
   const byPulse = { ...section, expandedViewConfig: { groupByConcept: 'Pulse' } }
   await show(<ObsToObsFlowSheet patient={longTerm} section={byPulse} />)
   expect(textsOf('td')[0]).toBe('72 ! 01 Mar 26')
+  // Paper has none of the page's styles.
+  expect(document.querySelector('td br + small')?.textContent).toBe('01 Mar 26')
 })
