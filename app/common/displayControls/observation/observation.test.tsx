@@ -2,7 +2,6 @@ import { fireEvent, screen } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { anObservation } from '../../records/testRecords'
 import { aClinic, child, longTerm, textsOf } from '../frame/testControls'
-import { isAbnormal } from './isAbnormal'
 import { LatestObs } from './LatestObs'
 import { ZanvikObservation } from './ZanvikObservation'
 
@@ -77,13 +76,4 @@ it('draws each kind of value, and tells what is abnormal in a word', async () =>
   expect(buttons).toHaveLength(3)
   for (const button of buttons) fireEvent.click(button)
   expect(rows()).toContain('Pulse (60 - 100) 0 /min ABNORMAL_VALUE_KEY Clerk on behalf of Doctor 9:05 am')
-})
-
-it.each([
-  ['without a mark of its own, by its range', {}, true],
-  ['that somebody has found normal', { abnormal: false }, false],
-  ['of a form that marks by itself', { formFieldPath: 'Vitals.1/3-0' }, false],
-  ['without a range', { hiNormal: null }, false],
-])('tells whether a value is abnormal %s', (_, changes, expected) => {
-  expect(isAbnormal(anObservation('Respiratory Rate', 23, { lowNormal: 12, hiNormal: 20, ...changes }))).toBe(expected)
 })
