@@ -13,12 +13,12 @@ function layOver(target: object, form: object, entered: object, opened: object):
 
 /**
  * A synchronisation or another window may have changed the patient since the form was opened, and a save must not undo
- * that. So it takes a form of the record as it is stored now, with what the clerk has changed.
+ * that. So it takes a form of the record as it is stored now, with what the clerk has changed. An address is one thing:
+ * the village of one and the district of another would be nowhere.
  */
 export function editsOver(latest: PatientForm, form: PatientForm, opened: ReturnType<typeof snapshotOf>): PatientForm {
-  const { address, extraIdentifiers, ...entered } = snapshotOf(form)
+  const { extraIdentifiers, ...entered } = snapshotOf(form)
   layOver(latest, form, entered, opened)
-  layOver(latest.address, form.address, address as object, opened.address as object)
   const numbers = [...latest.extraIdentifiers]
   layOver(numbers, form.extraIdentifiers, extraIdentifiers as object, opened.extraIdentifiers as object)
   latest.extraIdentifiers = numbers

@@ -199,11 +199,10 @@ it('keeps what another window or a synchronisation has changed while the form wa
   const { screen, form } = await desk.edit(people.meena.uuid)
   const current = await patientService.get(people.meena.uuid)
   const other = Object.assign(openmrsPatientMapper.map(current), { phoneNumber: '7654321', dead: true })
-  other.address.address1 = 'By the mill'
+  other.address.cityVillage = 'Banjkot'
   type(other.extraIdentifiers[0], '44-9999')
   await patientService.update(other, current.patient)
   form.setName('middleName', 'Devi')
-  form.patient.address.cityVillage = 'Banjkot'
   await screen.update()
   expect([desk.errors(), screen.form?.patient]).toMatchObject([
     [],
@@ -212,7 +211,7 @@ it('keeps what another window or a synchronisation has changed while the form wa
       middleName: 'Devi',
       phoneNumber: '7654321',
       dead: true,
-      address: { cityVillage: 'Banjkot', address1: 'By the mill' },
+      address: { cityVillage: 'Banjkot' },
       extraIdentifiers: [{ text: '44-9999' }],
     },
   ])
