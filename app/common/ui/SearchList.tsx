@@ -1,5 +1,5 @@
 import { type MouseEvent, useState } from 'react'
-import { matching, type Option, optionKey } from './option'
+import { matching, named, type Option, optionKey } from './option'
 import { SuggestInput, type SuggestProps } from './SuggestInput'
 
 type Shared<T> = Omit<SuggestProps<T>, 'text' | 'onText' | 'onChoose' | 'chosenIndex'>
@@ -11,7 +11,10 @@ interface SearchListProps<T> extends Shared<T> {
   onSearch?: (text: string) => void
 }
 
-/** A long list, in which typing finds the one to choose. Text that is not chosen goes when the input is left. */
+/**
+ * A long list, in which typing finds the one to choose. When the input is left, the whole name of a given option
+ * chooses it; any other text goes.
+ */
 export function SearchList<T>({ options, value, onChange, onSearch, onBlur, ...rest }: SearchListProps<T>) {
   const [typed, setTyped] = useState<string | null>(null)
   const type = (text: string) => {
@@ -32,6 +35,8 @@ export function SearchList<T>({ options, value, onChange, onSearch, onBlur, ...r
         onChange(option)
       }}
       onBlur={event => {
+        const meant = typed && !onSearch ? named(options, typed) : undefined
+        if (meant) onChange(meant)
         setTyped(null)
         onBlur?.(event)
       }}

@@ -17,6 +17,12 @@ const folded = (text: string) =>
     .replace(/[\u0300-\u036f]/g, '')
     .toLowerCase()
 
+/** The one option with this label. */
+export function named<T>(options: readonly Option<T>[], text: string): Option<T> | undefined {
+  const found = options.filter(({ label, disabled }) => !disabled && folded(label) === folded(text.trim()))
+  return found.length === 1 ? found[0] : undefined
+}
+
 /** The options whose label holds the text. */
 export function matching<T>(options: readonly Option<T>[], text: string): readonly Option<T>[] {
   const wanted = folded(text.trim())

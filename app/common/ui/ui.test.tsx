@@ -43,6 +43,15 @@ test('a search list offers what matches, and only Enter or a press chooses', asy
   expect(village().value).toBe('Évora')
 })
 
+test('the whole name of an option chooses it when the list is left, in place of the one before', async () => {
+  const told = vi.fn()
+  render(<Village first={villages[0]} told={told} />)
+  await userEvent.clear(village())
+  await userEvent.type(village(), 'rampur ')
+  await userEvent.tab()
+  expect([told.mock.lastCall, village().value]).toEqual([[villages[1]], 'Rampur'])
+})
+
 test('leaving or escaping a search list keeps the value, emptying it takes the value away', async () => {
   const told = vi.fn()
   render(<Village first={villages[1]} told={told} />)

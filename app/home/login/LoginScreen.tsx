@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { screen } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import type { LoginLocation } from '../../common/records/metadata'
@@ -25,12 +25,17 @@ const Message = observer(({ controller }: Parts) => {
   const translate = useTranslate()
   const { errorMessageTranslateKey: key, explanationKey, usableLocations } = controller
   const locations = usableLocations.map(({ display }) => display).join(', ')
+  const place = useRef<HTMLDivElement>(null)
+  // Beside an open keyboard little of the page is in sight: that which was pressed, and not what stands above it.
+  useEffect(() => void (key && place.current?.scrollIntoView({ block: 'nearest' })), [key])
   if (!key) return null
   return (
-    <Notice kind={KINDS[key] ?? 'bad'} role="alert">
-      <p>{translate(key)}</p>
-      {explanationKey && <p>{translate(explanationKey, { locations })}</p>}
-    </Notice>
+    <div ref={place}>
+      <Notice kind={KINDS[key] ?? 'bad'} role="alert">
+        <p>{translate(key)}</p>
+        {explanationKey && <p>{translate(explanationKey, { locations })}</p>}
+      </Notice>
+    </div>
   )
 })
 
