@@ -1,3 +1,4 @@
+import { isSetting } from '../../page/http/answers'
 import type { RequestOptions } from '../../page/http/http'
 import type { Constants } from '../../util/constants/constants'
 import { FetchedConfigurations } from '../configurations'
@@ -33,7 +34,7 @@ function requests(constants: Constants): Readonly<Record<string, Request | undef
     consultationNoteConfig: concept(constants.consultationNoteConceptName, answers),
     radiologyObservationConfig: concept(constants.radiologyResultConceptName, nameOnly),
     labOrderNotesConfig: concept(constants.labOrderNotesConcept, nameOnly),
-    defaultEncounterType: { ...property('zanvik.encounterType.default'), asText: true },
+    defaultEncounterType: { ...property('zanvik.encounterType.default'), asText: true, accepts: isSetting },
     radiologyImpressionConfig: concept(constants.impressionConcept, nameOnly),
     addressLevels: {
       url: `${constants.openmrsUrl}/module/addresshierarchy/ajax/getOrderedAddressHierarchyLevels.form`,

@@ -1,4 +1,5 @@
 import { DiagnosisMapper } from '../../domain/diagnosisMapper'
+import { isList } from '../../page/http/answers'
 import type { Results } from '../../records/common'
 import type { DiagnosisRecord } from '../../records/encounter'
 import type { ConceptRecord } from '../../records/metadata'
@@ -16,7 +17,8 @@ export class DiagnosisService implements DiagnosisDomainService {
 
   getDiagnoses(patientUuid: string, visitUuid?: string) {
     const { constants, http } = this.services
-    return http.get<readonly DiagnosisRecord[]>(constants.zanvikDiagnosisUrl, { params: { patientUuid, visitUuid } })
+    const params = { patientUuid, visitUuid }
+    return http.get<readonly DiagnosisRecord[]>(constants.zanvikDiagnosisUrl, { params, accepts: isList })
   }
 
   getAllFor(term: string) {

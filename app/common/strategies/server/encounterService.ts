@@ -1,7 +1,7 @@
 import type { EmptyEncounter } from '../../domain/emptyEncounter'
 import { reduceConcepts } from '../../domain/encounterBuild'
 import type { EncounterConfig } from '../../domain/encounterConfig'
-import { isRecord } from '../../page/http/answers'
+import { hasFieldsLike, isRecord } from '../../page/http/answers'
 import type { NamedRecord, Results } from '../../records/common'
 import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'
 import type { EncounterDomainService, EncounterQuery } from '../domainServices'
@@ -17,6 +17,9 @@ interface Services extends ServerServices, ProviderSources {
 
 const OF_TYPE =
   'custom:(uuid,provider,visit:(uuid,startDatetime,stopDatetime),obs:(uuid,concept:(uuid,name),groupMembers:(id,uuid,obsDatetime,value)))'
+
+/** Only what names its encounter says that this was saved. */
+const isSaved = (data: unknown) => isRecord(data) && typeof data.encounterUuid === 'string'
 
 export class EncounterService implements EncounterDomainService {
   constructor(private readonly services: Services) {}
@@ -48,7 +51,7 @@ export class EncounterService implements EncounterDomainService {
   create(encounter: EncounterDraft) {
     const { constants, http } = this.services
     return http.post<EncounterTransaction>(constants.zanvikEncounterUrl, this.buildEncounter(encounter), {
-      accepts: isRecord,
+      accepts: isSaved,
     })
   }
 
@@ -67,7 +70,10 @@ export class EncounterService implements EncounterDomainService {
   }
 
   find(query: EncounterQuery) {
-    return this.post<EncounterTransaction | EmptyEncounter>(this.addressOf('find'), query)
+    const { http } = this.services
+    return http.post<EncounterTransaction | EmptyEncounter>(this.addressOf('find'), query, {
+      accepts: hasFieldsLike(/^(encounterUuid|observations)$/),
+    })
   }
 
   findByEncounterUuid(encounterUuid: string) {

@@ -1,4 +1,5 @@
 import type { CookieStore } from '../../page/browser/cookies'
+import { hasList } from '../../page/http/answers'
 import type { Results } from '../../records/common'
 import type { LoginLocation } from '../../records/metadata'
 import type { LocationDomainService } from '../domainServices'
@@ -15,7 +16,10 @@ export class LocationService implements LocationDomainService {
 
   getAllByTag(tags = '', operator = 'ALL') {
     const params = { s: 'byTags', tags, v: 'default', operator }
-    return this.remembered.get<Results<LoginLocation>>(this.services.constants.locationUrl, { params })
+    return this.remembered.get<Results<LoginLocation>>(this.services.constants.locationUrl, {
+      params,
+      accepts: hasList('results'),
+    })
   }
 
   async getByUuid(uuid: string): Promise<LoginLocation> {

@@ -475,6 +475,17 @@ it('tells of a configuration that could not be had, and keeps the others', async
   expect(await services.configurationService.getConfigurations(['genderMap'])).toHaveProperty('genderMap')
 })
 
+it.each<[string, (page: DevicePage) => Promise<unknown>]>([
+  ['a saved encounter', page => page.encounterService.create({ patientUuid })],
+  ['a patient without an encounter today', page => page.encounterService.find({ patientUuid, providerUuids: [] })],
+  ['diagnoses', page => page.diagnosisService.getDiagnoses(patientUuid)],
+  ['drugs', page => page.treatmentService.getAllDrugOrdersFor(patientUuid)],
+  ['login locations', page => page.locationService.getAllByTag('Login Location')],
+])('does not take the notice of a network for %s', async (_, ask) => {
+  device.server.faults.add({ request: '*', status: 200, body: { message: 'Please accept our terms' } })
+  await expect(ask(services)).rejects.toMatchObject({ status: 502 })
+})
+
 it('uploads documents with their format', async () => {
   const upload = async (...[file, name, type]: string[]) => {
     await services.visitDocumentService.saveFile(String(file), patientUuid, undefined, name, type)

@@ -1,5 +1,6 @@
 import { DrugOrder } from '../../domain/orders/drugOrder'
-import type { QueryValue } from '../../page/http/http'
+import { isList, isRecord } from '../../page/http/answers'
+import type { QueryValue, RequestOptions } from '../../page/http/http'
 import type { DrugOrderRecord } from '../../records/encounter'
 import type { DateValue } from '../../util/dates/dateUtil'
 import type { TreatmentDomainService } from '../domainServices'
@@ -30,7 +31,7 @@ export class TreatmentService implements TreatmentDomainService {
       ...dates,
       getEffectiveOrdersOnly,
     }
-    const answer = await this.get<Readonly<Record<string, Orders>>>('/prescribedAndActive', params)
+    const answer = await this.get<Readonly<Record<string, Orders>>>('/prescribedAndActive', params, isRecord)
     return {
       ...answer,
       data: Object.fromEntries(
@@ -106,8 +107,8 @@ export class TreatmentService implements TreatmentDomainService {
     return program?.showDetailsWithinDateRange ? { startDate: asQuery(startDate), endDate: asQuery(endDate) } : {}
   }
 
-  private get<T>(path: string, params: Params) {
+  private get<T>(path: string, params: Params, accepts: RequestOptions['accepts'] = isList) {
     const { constants, http } = this.services
-    return http.get<T>(constants.zanvikDrugOrderUrl + path, { params })
+    return http.get<T>(constants.zanvikDrugOrderUrl + path, { params, accepts })
   }
 }
