@@ -4,6 +4,7 @@ import react from '@vitejs/plugin-react'
 import { type BuildOptions, build, type CSSOptions, type Plugin, type Rolldown } from 'vite'
 import type { Platform } from '../app/common/util/platform'
 import { packedFiles } from './packedFiles'
+import { smallerSqlite } from './smallerSqlite'
 
 export const APP = 'app'
 /** The first web view with popovers, which the menus are. */
@@ -81,7 +82,7 @@ export async function bundle({ platform, outDir, root = APP, plugins = [], rolld
     plugins: [react(), packedFiles, ...plugins],
     css: { postcss: oneFontForm },
     define: { __PLATFORM__: JSON.stringify(platform), 'process.env.NODE_ENV': '"production"' },
-    worker: { format: 'iife', rolldownOptions: { checks: QUIET } },
+    worker: { format: 'iife', plugins: () => [smallerSqlite], rolldownOptions: { checks: QUIET } },
     build: {
       outDir: relative(root, outDir),
       emptyOutDir: true,

@@ -15,7 +15,8 @@ const step = (token: string, after: readonly string[], run: (services: Registrat
   resolveFn: (services: RegistrationServices) => services.spinner.forAjaxPromise(run(services)),
 })
 
-const startUp = step('initialize', [], ({ initialization }) => initialization.run())
+const startUp = (screens: 'search' | 'patients') =>
+  step('initialize', [], ({ initialization }) => initialization.run(screens))
 const validators = step('validators', ['initialize'], ({ initialization }) => initialization.loadFieldValidation())
 
 /** What a failed start-up lacks comes with a synchronisation, which the launcher offers. */
@@ -28,16 +29,22 @@ export const states = [
     dynamic: true,
     component: SearchPatient,
     data,
-    resolve: [startUp],
+    resolve: [startUp('search')],
   }),
-  state({ name: 'newpatient', url: '/patient/new', component: NewPatient, data, resolve: [startUp, validators] }),
+  state({
+    name: 'newpatient',
+    url: '/patient/new',
+    component: NewPatient,
+    data,
+    resolve: [startUp('patients'), validators],
+  }),
   state({
     name: 'patient',
     url: '/patient/:patientUuid',
     abstract: true,
     component: () => <UIView />,
     data,
-    resolve: [startUp],
+    resolve: [startUp('patients')],
   }),
   state({ name: 'patient.edit', url: '', component: EditPatient, resolve: [validators] }),
   state({

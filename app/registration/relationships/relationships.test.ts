@@ -54,7 +54,7 @@ describe.each(platforms)('relationships on %s', platform => {
 
 it('reads one that leads to this patient backwards, and marks it when it is removed', async () => {
   const { edit, device, page } = await aDesk()
-  await page.navigation.go('search')
+  await page.navigation.go('newpatient')
   const stored = await device.store.getPatientByUuid(people.meera.uuid)
   const relationshipType = page.settings.relationshipTypes[0]
   const saved = {

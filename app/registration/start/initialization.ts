@@ -6,16 +6,23 @@ import type { DomainServices } from '../../common/strategies/domainServices'
 import { diagnosticLog } from '../../common/util/diagnosticLog'
 import { type Settings, settingsOf } from './settings'
 
-const NEEDED = [
-  'encounterConfig',
-  'patientAttributesConfig',
-  'identifierTypesConfig',
-  'addressLevels',
-  'genderMap',
-  'relationshipTypeConfig',
-  'relationshipTypeMap',
-]
-const REFERENCE_DATA = [...NEEDED, 'loginLocationToVisitTypeMapping']
+/**
+ * The reference data that the screens read. The page opens with the search, so that asks for little: on a tablet every
+ * question holds the page up.
+ */
+const REFERENCE_DATA = {
+  search: ['identifierTypesConfig', 'addressLevels'],
+  patients: [
+    'encounterConfig',
+    'patientAttributesConfig',
+    'identifierTypesConfig',
+    'addressLevels',
+    'genderMap',
+    'relationshipTypeConfig',
+    'relationshipTypeMap',
+  ],
+}
+const OF_VISITS = 'loginLocationToVisitTypeMapping'
 
 interface Services
   extends RuntimeServices,
@@ -37,16 +44,23 @@ export class Initialization {
     return this.last
   }
 
-  async run(): Promise<void> {
+  async run(screens: keyof typeof REFERENCE_DATA): Promise<void> {
     const { appService, authenticator, configurations, offlineDbInitialization } = this.services
     await offlineDbInitialization()
     await authenticator.authenticateUser()
     const [descriptor, location] = await Promise.all([
       appService.initApp('registration', { app: true, extension: true }),
-      this.loggedInLocation(),
-      this.loadReferenceData(),
+      screens === 'patients' ? this.loggedInLocation() : undefined,
+      this.loadReferenceData(REFERENCE_DATA[screens]),
+      screens === 'patients' && configurations.load([OF_VISITS]),
     ])
     this.last = settingsOf(descriptor, configurations, location)
+  }
+
+  /** What the first patient would wait for. */
+  async loadAhead(): Promise<void> {
+    await this.services.configurations.load([...REFERENCE_DATA.patients, OF_VISITS])
+    await this.loadFieldValidation()
   }
 
   /** The implementation's validators and section rules. A form waits for them, and a search doesn't. */
@@ -62,11 +76,11 @@ export class Initialization {
   }
 
   /** A form without its kinds of numbers or attributes would save patients without theirs. */
-  private async loadReferenceData(): Promise<void> {
+  private async loadReferenceData(names: readonly string[]): Promise<void> {
     const { configurations, configurationService } = this.services
-    await configurations.load(REFERENCE_DATA)
-    const stored = await configurationService.getConfigurations(NEEDED)
-    if (NEEDED.some(name => stored[name] === undefined)) throw new SessionFailure('REGISTRATION_NOT_SET_UP_KEY')
+    await configurations.load(names)
+    const stored = await configurationService.getConfigurations(names)
+    if (names.some(name => stored[name] === undefined)) throw new SessionFailure('REGISTRATION_NOT_SET_UP_KEY')
   }
 
   /** It only fills in a new patient's address, so the desk can do without it. */

@@ -16,10 +16,10 @@ export function pageStart(services: RegistrationServices): void {
     () => messagingService.hideMessages('error'),
     BEFORE_LOADING,
   )
-  // The search doesn't wait for the validators, and the first form then finds them loaded.
+  // The search doesn't wait for what only patients need, and the first form then finds it loaded.
   afterFirstScreen(router, 'search', () => {
     warmUpSearch(services)
-    window.requestIdleCallback?.(() => initialization.loadFieldValidation())
+    window.requestIdleCallback?.(() => initialization.loadAhead())
   })
   router.transitionService.onSuccess({}, change => {
     document.title = $zanvikTranslate.translate('REGISTRATION_TITLE_KEY')

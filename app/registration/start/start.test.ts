@@ -63,6 +63,18 @@ it('opens no screen without a login, or without the kinds of numbers', async () 
   expect([askedForLogin.mock.calls.length, page.navigation.current, page.spinner.isWaiting]).toEqual([1, '', false])
 })
 
+it('asks a tablet for little before the search, and for the rest before the first patient', async () => {
+  const { page } = await aDesk({ platform: 'android' })
+  const asked = vi.spyOn(page.androidDbService, 'getReferenceData')
+  const names = () => asked.mock.calls.splice(0).map(([name]) => name)
+  await page.navigation.go('search')
+  expect(names()).toEqual(['IdentifierTypes', 'AddressHierarchyLevels'])
+  await page.initialization.loadAhead()
+  expect(names()).toContain('RelationshipType')
+  await page.navigation.go('newpatient')
+  expect([names(), page.settings.relationshipTypes.length > 0]).toEqual([[], true])
+})
+
 it('keeps one periodic synchronisation through a restart, and clears errors with the screen', async () => {
   const { page, errors } = await aDesk()
   vi.spyOn(window, 'scrollTo').mockReturnValue()

@@ -196,7 +196,7 @@ it('closes a visit at the visit location after a question, unless the patient is
   const { page, server } = desk
   const location = locationNamed('OPD')?.visitLocation
   page.initialization.visitLocation = location
-  await page.navigation.go('search')
+  await page.navigation.go('newpatient')
   const visitType = page.settings.regEncounterConfiguration.visitTypes?.OPD
   const isOpen = () => server.hospital.visits.current().some(({ patient }) => patient?.uuid === patientUuid)
   if (!isOpen()) await page.visitService.createVisit({ patient: patientUuid, visitType, location })

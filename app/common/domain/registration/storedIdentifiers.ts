@@ -3,9 +3,6 @@ import type { PatientIdentifier } from '../../records/patient'
 import { type Identifier, type IdentifierType, identifierOfType } from './identifier'
 import type { PatientForm } from './patient'
 
-/** Cleared before the device knew the server's uuid for it. Whether the server has it, only its next answer tells. */
-export const isClearedUnnamed = ({ voided, uuid }: PatientIdentifier): boolean => Boolean(voided) && !uuid
-
 /** Each entry carries the texts that the search on the device finds the patient by. */
 function withSearchTexts(identifiers: readonly PatientIdentifier[]): PatientIdentifier[] {
   const numbers = identifiers.map(({ identifierType, identifier, voided }) => ({

@@ -1,5 +1,7 @@
-import { isClearedUnnamed } from '../../domain/registration/storedIdentifiers'
 import type { PatientIdentifier, PatientProfile } from '../../records/patient'
+
+/** Cleared before the device knew the server's uuid for it. Whether the server has it, only its next answer tells. */
+export const isClearedUnnamed = ({ voided, uuid }: PatientIdentifier): boolean => Boolean(voided) && !uuid
 
 const forServer = ({
   identifier,

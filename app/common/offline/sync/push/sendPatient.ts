@@ -1,11 +1,12 @@
 import { identifierOfType } from '../../../domain/registration/identifier'
-import { isClearedUnnamed, withServerNumbers } from '../../../domain/registration/storedIdentifiers'
+import { withServerNumbers } from '../../../domain/registration/storedIdentifiers'
 import { hasIdentifier, isRecord } from '../../../page/http/answers'
 import { failureStatus, HttpFailure } from '../../../page/http/http'
 import type { PatientIdentifier, PatientProfile, PatientRecord, PersonRecord } from '../../../records/patient'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { PatientEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
+import { isClearedUnnamed } from '../../store/pushShape'
 import { storeOf } from '../../store/storeOf'
 import { AS_RECORD, type PushServices } from './pushServices'
 
