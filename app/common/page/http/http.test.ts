@@ -86,16 +86,17 @@ describe('the HTTP client', () => {
   })
 
   it.each([
-    [{}, 30_000],
-    [{ patience: 120_000 }, 120_000],
-  ])('with the options %j ends a request that nobody answers after %i ms', async (options, limit) => {
+    ['reads', (http: Http) => http.get('/silent'), 10_000],
+    ['saves', (http: Http) => http.post('/silent', {}), 30_000],
+    ['is told to wait', (http: Http) => http.get('/silent', { patience: 120_000 }), 120_000],
+  ])('on a device whoever %s is soon told that nobody answers', async (_, ask, limit) => {
     vi.useFakeTimers()
     const adapter: AxiosAdapter = config =>
       new Promise((_, reject) => {
         config.signal?.addEventListener?.('abort', () => reject(new AxiosError('aborted', 'ERR_CANCELED', config)))
       })
     const failed = vi.fn()
-    new Http({ constants: { hostURL: '' } }, adapter).get('/silent', options).catch(failed)
+    ask(new Http({ constants: { hostURL: '' } }, adapter)).catch(failed)
     await vi.advanceTimersByTimeAsync(limit - 1)
     expect(failed).not.toHaveBeenCalled()
     await vi.advanceTimersByTimeAsync(1)

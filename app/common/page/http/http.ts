@@ -1,4 +1,5 @@
 import axios, { type AxiosAdapter, type AxiosInstance } from 'axios'
+import { platform } from '../../util/platform'
 import { isPage } from './answers'
 
 export type QueryValue = string | number | boolean | null | undefined
@@ -56,6 +57,8 @@ export const WRONG_ANSWER = 502
 
 /** A weak network often neither answers nor refuses, and nothing may wait for it for ever. */
 export const DEFAULT_PATIENCE = 30_000
+/** A device has most of each screen itself. Of the rest it can soon say that it needs the server. */
+const PATIENCE_FOR_READING = platform === 'web' ? DEFAULT_PATIENCE : 10_000
 
 export const failureStatus = (failure: unknown): number | undefined =>
   failure instanceof HttpFailure ? failure.status : undefined
@@ -156,7 +159,8 @@ export class Http {
     const withCredentials = this.takesCookies(address)
     if (withCredentials && this.isSessionForeign())
       throw this.report(new HttpFailure(401, null, address, data), options)
-    const patience = options.patience ?? (options.timeout ? undefined : DEFAULT_PATIENCE)
+    const ownPatience = method === 'GET' ? PATIENCE_FOR_READING : DEFAULT_PATIENCE
+    const patience = options.patience ?? (options.timeout ? undefined : ownPatience)
     const progress = watchProgress(patience, data !== undefined)
     try {
       const answer = await this.client.request({
