@@ -130,7 +130,7 @@ test('deleting the app leaves nothing on the device, also without a server and i
   })
 })
 
-test('a new version waits until the app is closed, and then takes the place of the old one', async ({
+test('a new version waits while the app is open, and takes the place of the old one at the next start', async ({
   context,
   page,
   sandbox,
@@ -156,11 +156,13 @@ test('a new version waits until the app is closed, and then takes the place of t
     .toBe('installed')
   expect(await versions(page)).toEqual([old, 'files next'])
 
-  const successor = context.serviceWorkers().at(-1)
-  await page.close()
-  await expect.poll(() => successor?.evaluate(() => caches.keys())).not.toContain(old)
+  // The browser itself changes them only when no tab is left, and here one always is.
   const again = await context.newPage()
+  again.on('dialog', alert => alert.accept())
   await again.goto(sandbox.address)
+  await expect(again.getByText('The app is open in another tab')).toBeVisible()
+  await page.close()
+  await again.getByRole('button', { name: 'Try again' }).click()
   await expect(again.getByLabel('User name')).toBeVisible()
   expect(await versions(again)).toEqual(['files next'])
 })

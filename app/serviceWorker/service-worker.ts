@@ -1,11 +1,12 @@
-import { CHECK_FOR_MULTIPLE_CLIENTS, type WorkerMessage } from '../common/util/calls/workerMessages'
+import { CHECK_FOR_MULTIPLE_CLIENTS, TAKE_OVER, type WorkerMessage } from '../common/util/calls/workerMessages'
 import { answer, install, removeOthers } from './keptFiles'
 
 declare const self: ServiceWorkerGlobalScope
 
 self.addEventListener('install', event => event.waitUntil(install()))
 
-// Pages of one version never get files of another: a new version takes over when every window of the old one is closed.
+// Pages of one version never get files of another: a new version takes over when every window of the old one is closed,
+// or when the app is started anew.
 self.addEventListener('activate', event => event.waitUntil(removeOthers()))
 
 self.addEventListener('fetch', event => {
@@ -24,4 +25,5 @@ self.addEventListener('message', event => {
   const message: WorkerMessage | null = event.data
   if (message?.type === CHECK_FOR_MULTIPLE_CLIENTS && event.source instanceof Client)
     event.waitUntil(tellWindows(event.source))
+  if (message?.type === TAKE_OVER) event.waitUntil(self.skipWaiting())
 })

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { CHECK_FOR_MULTIPLE_CLIENTS } from '../../common/util/calls/workerMessages'
+import { CHECK_FOR_MULTIPLE_CLIENTS, TAKE_OVER } from '../../common/util/calls/workerMessages'
 import { WorkerRegistration } from './workerRegistration'
 
 const alert = vi.fn()
@@ -75,6 +75,20 @@ it('opens the setup page at once on a later visit, but not while another window 
   expect(openPage).toHaveBeenCalledTimes(1)
   expect(alert).toHaveBeenCalledWith('close the other tabs')
   expect(second.problem).toContain('another tab')
+})
+
+it('starts with a new version that waits, once that has taken over', async () => {
+  const waiting = new Worker('installed')
+  const workers = browser({ active: new Worker('activated') })
+  Object.assign(await workers.getRegistration(), { waiting })
+  const started = start(workers).registerServiceWorker()
+  await vi.waitFor(() => expect(waiting.postMessage).toHaveBeenCalledWith({ type: TAKE_OVER }))
+  waiting.become('activating')
+  await Promise.resolve()
+  expect(openPage).not.toHaveBeenCalled()
+  waiting.become('activated')
+  await started
+  expect(openPage).toHaveBeenCalledOnce()
 })
 
 it.each([

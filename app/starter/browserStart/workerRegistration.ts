@@ -1,6 +1,6 @@
 import type { KeyValueStorage } from '../../common/page/browser/storage'
 import { model } from '../../common/page/model'
-import { hasOtherWindows } from '../../common/util/calls/workerMessages'
+import { hasOtherWindows, takeOver } from '../../common/util/calls/workerMessages'
 
 interface Services {
   /** Nothing where the browser has no service workers. */
@@ -53,6 +53,8 @@ export class WorkerRegistration {
     try {
       const registration = (await installed(workers)) ?? (await workers.register(WORKER, { type: 'module' }))
       await this.checkForMultipleClients(workers, registration)
+      // A tab that stays open would keep the old version for ever.
+      await takeOver(registration.waiting)
       this.handOver(registration)
     } catch (failure) {
       await this.fail(failure)

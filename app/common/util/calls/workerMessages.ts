@@ -1,8 +1,9 @@
 export const CHECK_FOR_MULTIPLE_CLIENTS = 'checkForMultipleClients'
+export const TAKE_OVER = 'takeOver'
 
 /** What a page and the browser app's service worker say to each other. */
 export interface WorkerMessage {
-  readonly type: typeof CHECK_FOR_MULTIPLE_CLIENTS
+  readonly type: typeof CHECK_FOR_MULTIPLE_CLIENTS | typeof TAKE_OVER
   /** In the worker's answer: whether more than one window of the app is open. */
   readonly data?: boolean
 }
@@ -14,6 +15,20 @@ function addListener(
 ): void {
   workers.addEventListener('message', ({ data: message }: MessageEvent<WorkerMessage>) => {
     if (message.type === type) callback(message.data)
+  })
+}
+
+/**
+ * Puts the version that waits in the place of the old one. Only for a page that is the app's only one, and needs no more
+ * of its own files: those of the old version go.
+ */
+export async function takeOver(waiting: ServiceWorker | null): Promise<void> {
+  if (!waiting) return
+  await new Promise<void>(done => {
+    waiting.addEventListener('statechange', () => {
+      if (waiting.state === 'activated' || waiting.state === 'redundant') done()
+    })
+    waiting.postMessage({ type: TAKE_OVER } satisfies WorkerMessage)
   })
 }
 
