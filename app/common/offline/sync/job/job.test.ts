@@ -57,6 +57,14 @@ it('runs the periodic job after each interval, and the one of the button once', 
   expect([running(), stages.at(-1)]).toEqual([1, 'null'])
 })
 
+it('does not run without a pause where the hospital lets a month pass between two runs', async () => {
+  page.offlineService.setItem('schedulerInterval', 30 * 24 * 60 * 60 * 1000)
+  page.schedulerService.sync()
+  vi.advanceTimersByTime(60_000)
+  await new Promise(resolve => setTimeout(resolve))
+  expect(stages).toEqual([])
+})
+
 it.each([
   ['ended five minutes ago', { endedAt: '2026-12-26T09:55:00Z' }, 600_000],
   ['ended yesterday', { endedAt: '2026-12-25T10:00:00Z' }, 10_000],

@@ -20,8 +20,11 @@ interface Services {
 /** A page that has just been loaded has the processor and the store to itself for so many milliseconds. */
 const SETTLING = 10_000
 
+/** Beyond this a browser's timer runs without a pause. */
+const LONGEST_INTERVAL = 2 ** 31 - 1
+
 export const periodic = ({ offlineService }: Services): SyncConfiguration => ({
-  delay: offlineService.getItem<number>('schedulerInterval') || DEFAULT_INTERVAL,
+  delay: Math.min(offlineService.getItem<number>('schedulerInterval') || DEFAULT_INTERVAL, LONGEST_INTERVAL),
   repeat: 0,
 })
 
