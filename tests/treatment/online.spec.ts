@@ -104,6 +104,7 @@ test('new drugs on two tabs reach the server and the paper as the screen has the
     await press(orderSets, 'Add')
     await expect(dialog.getByRole('listitem')).toContainText(['Metformin'])
     await press(dialog, 'Close')
+    await expect(page.getByText('Only the drugs that are ticked are prescribed.')).toBeVisible()
     await page.getByRole('checkbox', { name: 'Enalapril' }).check()
   })
 

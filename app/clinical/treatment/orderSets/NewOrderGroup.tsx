@@ -1,7 +1,9 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef } from 'react'
 import type { SectionConfig } from '../../../common/domain/orders/drugs/treatmentConfig'
+import { useTranslate } from '../../../common/page/translation'
 import { Check } from '../../../common/ui/inputs'
+import { Notice } from '../../../common/ui/Notice'
 import type { AddTreatmentController } from '../entry/addTreatmentController'
 import { DrugOrdersSection, DrugOrdersTable, type RowParts } from '../history/DrugOrdersSection'
 import type { NewDrugOrdersController } from '../newOrders/newDrugOrdersController'
@@ -21,6 +23,7 @@ interface Props {
 
 /** The drugs of the order set that has been added. Only those that are ticked are saved. */
 export const NewOrderGroup = observer(({ orderSets, list, entry }: Props) => {
+  const translate = useTranslate()
   const { newOrderSet, orderSetTreatments } = orderSets.tab.bucket
   const place = useRef<HTMLDivElement>(null)
   const justAdded = orderSets.search && newOrderSet.uuid
@@ -47,6 +50,11 @@ export const NewOrderGroup = observer(({ orderSets, list, entry }: Props) => {
   return (
     <div ref={place}>
       <DrugOrdersSection config={{ title: newOrderSet.name }}>
+        {!orderSetTreatments.every(line => line.include) && (
+          <div className="in">
+            <Notice kind="wait">{translate('MEDICATION_ONLY_TICKED_KEY')}</Notice>
+          </div>
+        )}
         <DrugOrdersTable config={GROUP} lines={orderSetTreatments} parts={parts} />
       </DrugOrdersSection>
     </div>
