@@ -18,10 +18,23 @@ function storedConcept({ uuid, name, dataType, datatype, conceptClass, hiNormal,
 
 const sentConcept = ({ uuid, name, dataType }: Concept): Concept => ({ uuid, name, dataType })
 
+/** What stands beside a value. The server keeps what is left out, so what was cleared has to be named. */
+const marksOf = (observation: ObservationRecord) =>
+  Object.fromEntries(
+    ['comment', 'interpretation'].filter(mark => mark in observation).map(mark => [mark, observation[mark] ?? null]),
+  )
+
 function completed(observation: ObservationRecord, origin: Origin, newUuid: () => string): ObservationRecord {
   const { isObservation: _, isObservationNode: __, concept, groupMembers, uuid, ...values } = observation
   const members = (groupMembers ?? []).map(member => completed(member, origin, newUuid))
-  return { ...values, ...origin, uuid: uuid || newUuid(), concept: storedConcept(concept), groupMembers: members }
+  return {
+    ...values,
+    ...marksOf(observation),
+    ...origin,
+    uuid: uuid || newUuid(),
+    concept: storedConcept(concept),
+    groupMembers: members,
+  }
 }
 
 /** The same observation without a trace of having been saved. */
@@ -65,6 +78,7 @@ export function completeObservations(
 export const reduceConcepts = (observations: readonly ObservationRecord[]): ObservationRecord[] =>
   observations.map(observation => ({
     ...observation,
+    ...marksOf(observation),
     concept: sentConcept(observation.concept),
     groupMembers: reduceConcepts(observation.groupMembers ?? []),
   }))

@@ -1,11 +1,13 @@
 import { describe, expect, it, vi } from 'vitest'
 import { cases } from '../../../../sandbox/server/hospital/cases'
+import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { locationNamed } from '../../../../sandbox/server/hospital/locations'
 import { dashboardOf } from '../../../../tests/device/clinicalPage'
 import { aSavedLine } from '../../../common/domain/orders/drugs/testLines'
 import { storeOf } from '../../../common/offline/store/storeOf'
 import type { LoginLocation } from '../../../common/records/metadata'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
+import { generateUuid } from '../../../common/util/uuid'
 import { PatientListHeaderController } from '../../header/patientListHeaderController'
 import { DiagnosisController } from '../diagnosis/diagnosisController'
 import { ConsultationSummaryController } from '../summary/consultationSummaryController'
@@ -51,6 +53,27 @@ describe.each(['online', 'chrome-app'] as const)('a save, %s', platform => {
       locationUuid: locationNamed('OPD')?.uuid,
       providers: [{ uuid: page.session.currentProvider?.uuid }],
     })
+  })
+
+  it('takes back a note and a mark that were cleared beside a value', async () => {
+    const { atServer, current, device, page, save } = await withNote({ platform })
+    await save()
+    const { encounterUuid, patientUuid } = current()
+    const weight = { uuid: generateUuid(), concept: { uuid: conceptUuid('Weight'), name: 'Weight' }, value: 50 }
+    const marksAfter = async (marks: object) => {
+      await page.encounterService.create({
+        encounterUuid,
+        patientUuid: patientUuid ?? '',
+        observations: [{ ...weight, ...marks }],
+      })
+      await atServer()
+      const stored = device.server.hospital.encounters.find(encounterUuid ?? '')?.observations
+      return stored
+        ?.filter(({ concept, voided }) => concept.uuid === weight.concept.uuid && !voided)
+        .map(({ comment, interpretation }) => [comment, interpretation])
+    }
+    expect(await marksAfter({ comment: 'Dressed', interpretation: 'ABNORMAL' })).toEqual([['Dressed', 'ABNORMAL']])
+    expect(await marksAfter({ comment: undefined, interpretation: undefined })).toEqual([[null, null]])
   })
 
   it('goes into a named encounter, at its place and time; one of another patient does not open', async () => {

@@ -46,7 +46,8 @@ function clearFieldValuesOnDisabling(node: ConceptSetTreeNode): void {
   if (isTable(node)) return
   if (isMultiSelect(node)) for (const answer of node.getChosenAnswers()) node.toggleSelection(answer)
   else {
-    Object.assign(node, { comment: undefined, showComment: false })
+    // Null, because the server keeps a note that is left out.
+    Object.assign(node, { comment: null, showComment: false })
     if (isValue(node.value) || isYesNo(node)) node.value = undefined
   }
 }

@@ -33,7 +33,7 @@ it.each([...platforms, 'online' as const])(
     Object.assign(posture, { value: answer('Lying'), comment: 'Dizzy' })
     expect(posture.disabled).toBe(false)
     enter(form, 'Systolic Data', '')
-    expect([posture.disabled, posture.comment, toSave(root)]).toEqual([true, undefined, ''])
+    expect([posture.disabled, posture.comment, toSave(root)]).toEqual([true, null, ''])
   },
 )
 
