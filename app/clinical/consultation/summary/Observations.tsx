@@ -1,4 +1,5 @@
 import type { ObservationDisplayRecord } from '../../../common/conceptSet/tree/observationsForView'
+import { Picture, Video } from '../../../common/displayControls/observation/media'
 import { ObservationValueMapper } from '../../../common/domain/observationValueMapper'
 import { useServices } from '../../../common/page/screen'
 import { useTranslate } from '../../../common/page/translation'
@@ -20,8 +21,13 @@ const observationValue = (observation: object) => String(ObservationValueMapper.
 function Value({ observation }: Props) {
   const { constants } = useServices<ClinicalServices>()
   const { concept, label, value } = observation
-  if (concept.conceptClass === constants.imageClassName && !isPdf(value))
-    return <StoredImage width={100} src={thumbnailUrl(constants, String(value))} alt={label} />
+  if (concept.conceptClass === constants.imageClassName)
+    return isPdf(value) ? (
+      <Picture observation={{ ...observation }} />
+    ) : (
+      <StoredImage width={100} src={thumbnailUrl(constants, String(value))} alt={label} />
+    )
+  if (concept.conceptClass === constants.videoClassName) return <Video observation={{ ...observation }} />
   if (concept.conceptClass === constants.unknownConceptClassName) return concept.shortName || concept.name
   return [observationValue(observation), concept.units].filter(Boolean).join(' ')
 }
