@@ -62,7 +62,8 @@ interface FormProps {
 }
 
 const Form = ({ controller, onSubmit, children }: FormProps) => (
-  <ZkForm className="patient-form" autoComplete="off" onSubmit={onSubmit}>
+  // The keyboard would "correct" names of people and villages.
+  <ZkForm className="patient-form" autoComplete="off" autoCorrect="off" spellCheck={false} onSubmit={onSubmit}>
     <main>{children}</main>
     <ActionButtons actions={controller.actions} />
     <Question prompt={controller.leavePrompt} />

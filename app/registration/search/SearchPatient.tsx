@@ -27,6 +27,8 @@ const Criterion = observer(({ controller: { searchParameters }, name, label, pla
     <Input
       ref={ref}
       autoComplete="off"
+      autoCorrect="off"
+      spellCheck={false}
       enterKeyHint="search"
       placeholder={placeholder}
       value={searchParameters[name]}
