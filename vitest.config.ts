@@ -8,8 +8,10 @@ export default defineConfig({
     environment: 'jsdom',
     include: ['{app,sandbox,tools}/**/*.test.{ts,tsx}'],
     setupFiles: ['tools/jsdomGaps.ts', 'tools/longWaits.ts'],
-    // Many tests begin with a device's whole first synchronisation, which takes seconds on a busy machine.
+    // Many tests begin with a device's whole first synchronisation, which takes seconds on a busy machine; some do so in
+    // their hooks.
     testTimeout: 30_000,
+    hookTimeout: 30_000,
     restoreMocks: true,
     unstubGlobals: true,
   },
