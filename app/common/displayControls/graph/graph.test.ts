@@ -3,7 +3,7 @@ import { conceptNamed } from '../../../../sandbox/server/hospital/dictionary'
 import { aForm, anObs, aSection } from '../../../components/zanvik-form-controls/src/testForms'
 import type { ObservationRecord } from '../../records/encounter'
 import { anObservation } from '../../records/testRecords'
-import { aClinic, child } from '../frame/testControls'
+import { aClinic, child, longTerm } from '../frame/testControls'
 import { GraphController } from './graphController'
 import { GraphModel } from './graphModel'
 import { type GraphSettings, ObservationGraphConfig } from './observationGraphConfig'
@@ -50,8 +50,8 @@ it.each(['online', 'android'] as const)(
   'makes the same growth chart twice on %s, and refuses what cannot be drawn',
   async platform => {
     const { page } = await aClinic(platform)
-    const graphOf = async (config: GraphSettings) => {
-      const { graph } = new GraphController(page, { params: { title: 'Growth', config }, patientUuid: child.uuid })
+    const graphOf = async (config: GraphSettings, patientUuid = child.uuid) => {
+      const { graph } = new GraphController(page, { params: { title: 'Growth', config }, patientUuid })
       await graph.run()
       return graph.value
     }
@@ -66,6 +66,8 @@ it.each(['online', 'android'] as const)(
     }
     const two = await graphOf({ ...growth, yAxisConcepts: ['Weight', 'Height'] })
     expect([two?.config.xAxisConcept, two?.lines.length]).toEqual(['observationDateTime', 2])
+    const three = { xAxisConcept: 'Age', yAxisConcepts: ['Pulse', 'Temperature', 'Systolic'] }
+    await expect(graphOf(three, longTerm.uuid)).rejects.toThrow('more than 2 units')
     await expect(graphOf({})).rejects.toThrow('y axis not defined for graph: Growth')
     await expect(graphOf({ yAxisConcepts: ['Weight'] })).rejects.toThrow('x axis not defined for graph: Growth')
     await expect(graphOf({ ...growth, yAxisConcepts: ['Posture'] })).rejects.toThrow(

@@ -4,6 +4,7 @@ import { Load } from '../../page/load/load'
 import { known } from '../../util/calls/notOnDevice'
 import { AgeUtil } from '../../util/dates/ageUtil'
 import { calendarDay } from '../../util/dates/calendarDay'
+import { chartSettings } from '../chart/chartSettings'
 import type { ObservationGraphLine } from '../chart/observationGraphLine'
 import type { Uses } from '../frame/services'
 import { GraphModel } from './graphModel'
@@ -70,6 +71,8 @@ export class GraphController {
       config,
       reference?.createObservationGraphReferenceLines(),
     )
+    // What can't be drawn is refused here, where the control can still say so under its title.
+    chartSettings(config, lines)
     return { config, lines }
   }
 

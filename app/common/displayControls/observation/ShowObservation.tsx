@@ -8,7 +8,7 @@ import { Measured } from '../frame/marks'
 import { usePrinting } from '../frame/printing'
 import { Signature, type Signed } from '../frame/Signature'
 import { Hint } from '../hint/Hint'
-import { FormHeading, type ShownEntry } from './formHierarchy'
+import { FormHeading, nameOf, type ShownEntry } from './formHierarchy'
 import { isAbnormal } from './isAbnormal'
 import { Picture, Video, VideoDownload } from './media'
 import './observation.css'
@@ -69,7 +69,7 @@ function Row({ entry, settings }: { entry: DisplayEntry; settings: Settings }) {
   return (
     <div className={classNames('finding-row', ...kinds, settings.showDetailsButton && 'with-button')}>
       <span>
-        {String(concept.shortName || concept.name)} <Hint conceptDetails={range as object} />
+        {nameOf(entry)} <Hint conceptDetails={range as object} />
         {media === 'video' && !printing && <VideoDownload observation={entry} />}
       </span>{' '}
       {isLeaf && !media && <Value entry={entry} />}

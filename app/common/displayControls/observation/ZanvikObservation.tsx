@@ -1,12 +1,17 @@
 import { observer } from 'mobx-react-lite'
 import { widget } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
-import { DateUtil } from '../../util/dates/dateUtil'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { ControlFrame } from '../frame/ControlFrame'
 import { Fold } from '../frame/Fold'
 import { useTitle } from '../frame/titles'
+import { nameOf, type ShownEntry } from './formHierarchy'
 import { ObservationController } from './observationController'
 import { ShowObservations } from './ShowObservation'
+
+/** Groups that hold one concept each often have the same date, so they are named too. */
+const headOf = (date: DateValue, named: readonly ShownEntry[]) =>
+  [DateUtil.formatDateWithTime(date), ...named.map(nameOf)].join(' · ')
 
 /** A patient's saved observations, in dated groups. */
 export const ZanvikObservation = widget(
@@ -41,7 +46,7 @@ export const ZanvikObservation = widget(
                 {entries}
               </div>
             ) : (
-              <Fold key={key} head={DateUtil.formatDateWithTime(date)} startsOpen={place === 0}>
+              <Fold key={key} head={headOf(date, config.persistOrderOfConcepts ? value : [])} startsOpen={place === 0}>
                 {entries}
               </Fold>
             )

@@ -12,6 +12,9 @@ export class FormHeading {
 
 export type ShownEntry = DisplayEntry | FormHeading
 
+export const nameOf = (entry: ShownEntry) =>
+  entry instanceof FormHeading ? entry.label : String(entry.concept.shortName || entry.concept.name)
+
 export interface FormControl {
   readonly id?: string | number
   readonly label?: { readonly value?: string }

@@ -41,6 +41,16 @@ it.each(['chrome-app', 'android'] as const)(
   },
 )
 
+it('names the concept of each group where groups follow the concepts', async () => {
+  const { show } = await aClinic('online')
+  const config = { conceptNames: ['Pulse', 'Temperature'], persistOrderOfConcepts: true }
+  await show(<ZanvikObservation patient={longTerm} config={config} />)
+  expect(textsOf('.fold-head')).toEqual([
+    expect.stringMatching(/^\d\d .* · Pulse$/),
+    expect.stringMatching(/^\d\d .* · Temperature$/),
+  ])
+})
+
 it('draws each kind of value, and tells what is abnormal in a word', async () => {
   const { show } = await aClinic('online')
   const concept = (name: string, more = {}) => ({ concept: { uuid: name, name, ...more } })
