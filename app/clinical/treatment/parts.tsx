@@ -57,7 +57,8 @@ export function Notes({ line }: { line: Line }) {
 
 function statusOf(line: Line): [key: string, kind?: string] | undefined {
   if (line.isBeingEdited) return ['MEDICATION_BEING_EDITED_KEY', 'wait']
-  if (line.isMarkedForDiscontinue) return ['MEDICATION_TO_BE_STOPPED_KEY', 'bad']
+  if (line.isMarkedForDiscontinue)
+    return [line.isRevisedMeanwhile ? 'MEDICATION_CHANGED_BY_OTHERS_KEY' : 'MEDICATION_TO_BE_STOPPED_KEY', 'bad']
   if (!line.savedOrder) return undefined
   if (line.isDiscontinuedOrStopped()) return ['DRUG_IS_STOPPED_KEY', 'bad']
   if (line.isScheduled()) return ['DRUG_IS_SCHEDULED_KEY']

@@ -121,6 +121,10 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
         () => changeDrug(first()),
       )
       expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+      const [marked] = doctor.consultation.discontinuedDrugs
+      if (marked) doctor.board.actions.undoDiscontinue(marked)
+      expect(doctor.recent).not.toContain(marked)
+      expect(await doctor.save()).toBe(true)
     })
 
     it('is no obstacle when others have stopped it, and have prescribed the drug anew and revised that', async () => {

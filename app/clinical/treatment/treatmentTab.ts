@@ -93,8 +93,13 @@ export class TreatmentTab {
   }
 
   forget(voided: DrugOrderViewModel): void {
-    const isOther = (order: DrugOrderViewModel) => !isSameOrder(order, voided)
-    this.running = this.running.filter(isOther)
-    this.saved.splice(0, this.saved.length, ...this.saved.filter(isOther))
+    this.running = this.running.filter(order => !isSameOrder(order, voided))
+    this.dropEnded(voided)
+  }
+
+  /** An order that others have ended was listed for the sake of its mark alone. */
+  dropEnded(order: DrugOrderViewModel): void {
+    if (this.running.some(one => isSameOrder(one, order))) return
+    this.saved.splice(0, this.saved.length, ...this.saved.filter(one => !isSameOrder(one, order)))
   }
 }

@@ -64,6 +64,7 @@ export class SavedOrderActions {
     const { consultation } = this.tab
     consultation.discontinuedDrugs = consultation.discontinuedDrugs.filter(marked => !isSameOrder(marked, order))
     Object.assign(order, UNMARKED)
+    this.tab.dropEnded(order)
   }
 
   /** A voided order can be neither stopped nor revised, and is in nobody's way. */
