@@ -93,7 +93,7 @@ export interface FormObservation {
   readonly voided?: boolean
   /** The instance that showed it was removed. */
   readonly inactive?: boolean
-  readonly comment?: string
+  readonly comment?: string | null
   readonly formNamespace?: string
   readonly formFieldPath?: string
   readonly groupMembers?: readonly FormObservation[]

@@ -172,6 +172,18 @@ describe('a form', () => {
     ])
   })
 
+  it('names a saved note that was cleared, also when it is opened again', () => {
+    const form = aForm([anObs(1, 'Text'), anObs(2, 'Coded', { flags: { multiSelect: true } }), anObs(3, 'Text')])
+    const note = { comment: 'guessed' }
+    const container = open(form, [saved('1-0', 'a', note), saved('2-0', YES, note), saved('3-0', 'never noted')])
+    for (const at of ['1-0', '2-0']) container.getState().form.onValueChanged(path(at), { comment: undefined })
+    const notes = (each: Container) => each.getValue().observations.map(({ comment }) => comment)
+    expect([notes(container), notes(open(form, container.getValue().observations))]).toEqual([
+      [null, null, undefined],
+      [null, null, undefined],
+    ])
+  })
+
   it('shares nothing with what it hands back, and keeps a stored interpretation', () => {
     const container = open(aForm([anObs(1, 'Coded')]), [saved('1-0', anAnswer('Yes'), { interpretation: 'ABNORMAL' })])
     Object.assign(container.getValue().observations[0]?.value ?? {}, { uuid: 'changed by the host' })

@@ -46,6 +46,10 @@ export function parseObs(observation: FormObservation): Obs {
   return { ...known, ...members, formFieldPath: observation.formFieldPath ?? '' }
 }
 
+/** The note to save beside a value. The server keeps one that is left out, so a saved one that was cleared is null. */
+export const noteFor = ({ comment: saved }: FormObservation, comment: string | undefined) =>
+  comment ?? (saved === undefined ? undefined : null)
+
 export const obsFromMetadata = ({ form, parentFormFieldPath }: Place, control: ControlDefinition): Obs => ({
   concept: control.concept,
   ...createFormNamespaceAndPath(form, control.id, parentFormFieldPath),

@@ -1,7 +1,7 @@
 import type { FormObservation } from '../contracts'
 import { answersIn } from '../helpers/answers'
 import { groupBy } from '../helpers/groupBy'
-import { type ObsList, obsFromMetadata, savedObs } from '../helpers/Obs'
+import { noteFor, type ObsList, obsFromMetadata, savedObs } from '../helpers/Obs'
 import type { Mapper } from './Mapper'
 
 const answerOf = ({ value }: FormObservation) => answersIn(value)[0]
@@ -24,7 +24,7 @@ export const ObsListMapper: Mapper<ObsList> = {
     const answered = obsList.filter(answerOf)
     return {
       value: answered.length ? answered.map(answerOf) : undefined,
-      comment: answered.find(({ comment }) => comment)?.comment,
+      comment: answered.find(({ comment }) => comment)?.comment ?? undefined,
     }
   },
 
@@ -36,8 +36,8 @@ export const ObsListMapper: Mapper<ObsList> = {
     const chosen = voided ? [] : answersIn(value)
     const kept = chosen.map(answer => {
       const position = dropped.findIndex(saved => answerOf(saved)?.uuid === answer.uuid)
-      const [saved] = position < 0 ? [obs] : dropped.splice(position, 1)
-      return { ...saved, formFieldPath, value: answer, comment, voided: false, inactive }
+      const [saved = {}] = position < 0 ? [obs] : dropped.splice(position, 1)
+      return { ...saved, formFieldPath, value: answer, comment: noteFor(saved, comment), voided: false, inactive }
     })
     const unchosen = dropped
       .filter(({ uuid }) => uuid)

@@ -1,5 +1,5 @@
 import { isComplexMediaConcept, isDeleted } from '../helpers/media/media'
-import { createObsFromControl, type Obs } from '../helpers/Obs'
+import { createObsFromControl, noteFor, type Obs } from '../helpers/Obs'
 import type { Mapper } from './Mapper'
 
 /** 0 and false are values; blanks alone are none. */
@@ -8,13 +8,14 @@ const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() ||
 /** One observation for one instance. One that holds nothing goes out to be voided, if it was ever saved. */
 export const ObsMapper: Mapper<Obs> = {
   getInitialObject: createObsFromControl,
-  getValue: ({ value, comment, interpretation }) => ({ value, comment, interpretation }),
+  getValue: ({ value, comment, interpretation }) => ({ value, comment: comment ?? undefined, interpretation }),
   getChildren: () => [],
   getData({ control, formFieldPath, value: { value, comment, interpretation }, active, voided }, obs) {
     if (!control?.concept) return []
     const kept = voided ? undefined : trimmed(value)
     const isVoided = kept === undefined || (isComplexMediaConcept(control.concept) && isDeleted(kept))
     if (isVoided && !obs.uuid) return []
-    return [{ ...obs, formFieldPath, value: kept, comment, interpretation, voided: isVoided, inactive: !active }]
+    const fields = { formFieldPath, value: kept, comment: noteFor(obs, comment), interpretation }
+    return [{ ...obs, ...fields, voided: isVoided, inactive: !active }]
   },
 }
