@@ -52,7 +52,8 @@ test('a logout ends the work in every window, and neither Back nor the error log
   await expectLauncher(other)
   const errorLog = page.url().replace('#/dashboard', '#/errorLog')
   await logOut(page)
-  await expect(other).toHaveURL(/#\/login$/)
+  // The address changes first, and then the page loads anew.
+  await expect(other.getByLabel('User name')).toBeVisible()
   await other.goto('about:blank')
   await other.goto(errorLog)
   await expect(other).toHaveURL(/#\/login$/)

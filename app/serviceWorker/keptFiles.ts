@@ -1,3 +1,4 @@
+import { diagnosticLog } from '../common/util/diagnosticLog'
 import { fetchTexts, isText, keptText, TEXTS } from './keptTexts'
 
 /** The build writes a digest of all files here, then their names: any change makes it a new worker. */
@@ -7,6 +8,31 @@ const KEPT = `files ${version}`
 const kept = new Set(
   files.filter(file => !file.startsWith('zanvik_config/')).map(file => new URL(file, self.location.href).href),
 )
+
+interface InstallEvent extends ExtendableEvent {
+  /** Missing in older browsers. */
+  addRoutes?(routes: readonly object[]): Promise<void>
+}
+
+/**
+ * Lets the browser look the app's files up by itself, so that no page waits for this worker to start and to answer for
+ * each of them. What is not kept comes from the network, as it does by `answer`.
+ */
+export async function addRoutes(event: InstallEvent): Promise<void> {
+  const folders = ['*index.html', 'scripts/*', 'assets/*', 'images/*', 'i18n/*']
+  const routeOf = (pathname: string) => ({
+    condition: {
+      urlPattern: new URLPattern({ pathname, search: '', baseURL: self.location.href }),
+      requestMethod: 'GET',
+    },
+    source: { cacheName: KEPT },
+  })
+  try {
+    await event.addRoutes?.(folders.map(routeOf))
+  } catch (failure) {
+    diagnosticLog('The browser leaves all requests to the service worker', failure)
+  }
+}
 
 /**
  * Fetches every file of this version. One that is missing fails the installation, and the version before stays in use.
