@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { CHECK_FOR_MULTIPLE_CLIENTS, TAKE_OVER } from '../../common/util/calls/workerMessages'
 import { WorkerRegistration } from './workerRegistration'
 
@@ -77,16 +77,31 @@ it('opens the setup page at once on a later visit, but not while another window 
   expect(second.problem).toContain('another tab')
 })
 
-it('starts with a new version that waits, once that has taken over', async () => {
-  const waiting = new Worker('installed')
+async function startBeside(waiting: Worker) {
   const workers = browser({ active: new Worker('activated') })
   Object.assign(await workers.getRegistration(), { waiting })
   const started = start(workers).registerServiceWorker()
   await vi.waitFor(() => expect(waiting.postMessage).toHaveBeenCalledWith({ type: TAKE_OVER }))
+  return { started }
+}
+
+it('starts with a new version that waits, once that has taken over', async () => {
+  const waiting = new Worker('installed')
+  const { started } = await startBeside(waiting)
   waiting.become('activating')
   await Promise.resolve()
   expect(openPage).not.toHaveBeenCalled()
   waiting.become('activated')
+  await started
+  expect(openPage).toHaveBeenCalledOnce()
+})
+
+it('opens the app also beside a waiting version that never answers', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { started } = await startBeside(new Worker('installed'))
+  expect(openPage).not.toHaveBeenCalled()
+  await vi.runAllTimersAsync()
   await started
   expect(openPage).toHaveBeenCalledOnce()
 })

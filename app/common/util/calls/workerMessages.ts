@@ -1,5 +1,10 @@
+import { pause } from './pause'
+
 export const CHECK_FOR_MULTIPLE_CLIENTS = 'checkForMultipleClients'
 export const TAKE_OVER = 'takeOver'
+
+/** Well beyond the longest request that the old version may still have to end, in milliseconds. */
+const PATIENCE = 10_000
 
 /** What a page and the browser app's service worker say to each other. */
 export interface WorkerMessage {
@@ -20,16 +25,18 @@ function addListener(
 
 /**
  * Puts the version that waits in the place of the old one. Only for a page that is the app's only one, and needs no more
- * of its own files: those of the old version go.
+ * of its own files: those of the old version go. An earlier version that a hospital has put back may not know the
+ * question, and the app opens all the same.
  */
 export async function takeOver(waiting: ServiceWorker | null): Promise<void> {
   if (!waiting) return
-  await new Promise<void>(done => {
+  const settled = new Promise<void>(done => {
     waiting.addEventListener('statechange', () => {
       if (waiting.state === 'activated' || waiting.state === 'redundant') done()
     })
-    waiting.postMessage({ type: TAKE_OVER } satisfies WorkerMessage)
   })
+  waiting.postMessage({ type: TAKE_OVER } satisfies WorkerMessage)
+  await Promise.race([settled, pause(PATIENCE)])
 }
 
 /** Whether the app is open in another window too. Before the worker is installed nobody knows of one. */
