@@ -1,4 +1,6 @@
 import { expect, it, vi } from 'vitest'
+import { cases } from '../../../../sandbox/server/hospital/cases'
+import { dashboardOf } from '../../../../tests/device/clinicalPage'
 import { ConsultationSummaryController } from '../summary/consultationSummaryController'
 import { aConsultation } from '../testConsultation'
 
@@ -35,3 +37,30 @@ it.each(['online', 'chrome-app'] as const)(
     expect(await atServer()).toMatchObject([noted('Better'), noted('Fever')])
   },
 )
+
+it('a board that was being opened when the consultation made way works on the new one', async () => {
+  const { board, current, device, open, page, save } = await aConsultation({ platform: 'chrome-app' })
+  ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Fever')
+  await save()
+  await open(dashboardOf(cases.longTerm))
+  device.time = new Date(Number(device.time) + 12 * HOUR)
+
+  let answer = (_: []) => {}
+  vi.spyOn(page.treatmentService, 'getActiveDrugOrders').mockReturnValueOnce(
+    new Promise(resolve => {
+      answer = resolve
+    }),
+  )
+  const reading = vi.spyOn(page.diagnosisService, 'populateDiagnosisInformation')
+  const opening = open(dashboardOf(cases.longTerm, '/treatment?tabConfigName=allMedicationTabConfig'))
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.waitUntil(() => reading.mock.results.length > 0)
+  await reading.mock.results[0]?.value
+  await new Promise(resolve => setTimeout(resolve))
+  answer([])
+  await opening
+
+  await vi.waitFor(() => expect(current().encounterUuid).toBeNull())
+  await vi.waitUntil(() => !page.spinner.isWaiting && !page.router.globals.transition, 10_000)
+  expect(page.router.globals.successfulTransitions.peekTail()?.injector().get('consultation')).toBe(current())
+})

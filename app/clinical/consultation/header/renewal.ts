@@ -46,7 +46,10 @@ export class Renewal {
     const { current } = holder
     if (!this.mayHaveEnded()) return
     const next = await this.readNext().catch(() => undefined)
-    if (!next || holder.current !== current || !this.mayHaveEnded()) return
+    // A board that is being opened has taken the consultation already, and can only be given another once it is there.
+    const { globals } = services.router
+    await globals.transition?.promise.catch(() => undefined)
+    if (!next || globals.transition || holder.current !== current || !this.mayHaveEnded()) return
     holder.replace(next)
     if (!isBoard(services.clinicalController.stateName)) {
       holder.isBoardStale = false
@@ -66,9 +69,10 @@ export class Renewal {
   }
 
   private mayHaveEnded(): boolean {
-    const { encounterDateTime, encounterUuid, isEdited } = this.holder.current
+    const { encounterDateTime, encounterUuid, isEdited, patientUuid } = this.holder.current
+    const { encounterUuid: named, patientUuid: shown } = this.services.clinicalController.parameters
     const age = Number(DateUtil.now()) - Number(DateUtil.parse(encounterDateTime))
-    const isNamed = this.services.clinicalController.parameters.encounterUuid
-    return Boolean(encounterUuid) && !isNamed && !isEdited && age > SESSION && !this.screen.isBusy()
+    const isShown = !named && shown === patientUuid
+    return Boolean(encounterUuid) && isShown && !isEdited && age > SESSION && !this.screen.isBusy()
   }
 }
