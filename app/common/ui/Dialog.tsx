@@ -20,6 +20,9 @@ function show(dialog: HTMLDialogElement | null) {
   if (dialog?.isConnected && !dialog.open) dialog.showModal()
 }
 
+/** What is typed in a dialog is known to its screen only once that has been closed. */
+export const isDialogOpen = (): boolean => document.querySelector('dialog[open]') !== null
+
 /** As Escape would close each: one that only its actions end stays. */
 export function closeAllDialogs(): void {
   for (const dialog of document.querySelectorAll('dialog[open]')) dialog.dispatchEvent(new Event('cancel'))

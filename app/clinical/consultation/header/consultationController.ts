@@ -2,7 +2,7 @@ import { RejectType, type Transition } from '@uirouter/core'
 import type { Extension } from '../../../common/appFramework/extension'
 import { titleTranslate } from '../../../common/i18n/titleTranslate'
 import { model } from '../../../common/page/model'
-import { closeAllDialogs } from '../../../common/ui/Dialog'
+import { closeAllDialogs, isDialogOpen } from '../../../common/ui/Dialog'
 import { shareCall } from '../../../common/util/calls/shareCall'
 import type { ClinicalServices } from '../../clinicalServices'
 import { DASHBOARD } from '../../routing'
@@ -44,7 +44,7 @@ export class ConsultationController {
     this.guard = new LeaveGuard(services, { holder, saving, validation })
     this.holder = holder
     this.renewal = new Renewal(services, holder, {
-      isBusy: () => saving.isUnderWay || this.guard.answer !== undefined,
+      isBusy: () => saving.isUnderWay || this.guard.answer !== undefined || isDialogOpen(),
       reopen: () => services.spinner.forAjaxPromise(this.reopen()),
     })
     this.saving = saving

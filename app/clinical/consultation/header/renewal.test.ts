@@ -27,6 +27,12 @@ it.each(['online', 'chrome-app'] as const)(
     device.time = new Date(Number(device.time) + 12 * HOUR)
     // The server's own clock stands still.
     device.server.hospital.properties['zanvik.encountersession.duration'] = '0'
+    const dialog = Object.assign(document.createElement('dialog'), { open: true })
+    document.body.append(dialog)
+    const asked = vi.spyOn(page.encounterService, 'getEncounterType')
+    await comeBack()
+    expect(asked).not.toHaveBeenCalled()
+    dialog.remove()
     await comeBack()
     await vi.waitFor(() => expect(current().encounterUuid).toBeNull())
     await write('Better')

@@ -70,9 +70,11 @@ export class Renewal {
 
   private mayHaveEnded(): boolean {
     const { encounterDateTime, encounterUuid, isEdited, patientUuid } = this.holder.current
-    const { encounterUuid: named, patientUuid: shown } = this.services.clinicalController.parameters
+    const { clinicalController, retrospectiveEntryService } = this.services
+    const { encounterUuid: named, patientUuid: shown } = clinicalController.parameters
     const age = Number(DateUtil.now()) - Number(DateUtil.parse(encounterDateTime))
-    const isShown = !named && shown === patientUuid
-    return Boolean(encounterUuid) && isShown && !isEdited && age > SESSION && !this.screen.isBusy()
+    // What is dated back ends with no session.
+    const endsByItself = !named && !retrospectiveEntryService.getRetrospectiveDate() && shown === patientUuid
+    return Boolean(encounterUuid) && endsByItself && !isEdited && age > SESSION && !this.screen.isBusy()
   }
 }
