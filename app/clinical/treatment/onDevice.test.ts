@@ -267,6 +267,17 @@ describe.each(platforms)('prescribing on %s', platform => {
       },
     )
 
+    it("stores nothing of a save whose stop of yesterday's order comes too late", async () => {
+      await prescribeYesterday('"Tea"')
+      await doctor.stop('Tea')
+      await doctor.add('"Milk"')
+      await doctor.device.synchronise()
+      colleague(revises, (await new Prescriber(doctor.device).reload()).saved('Tea'))
+      await doctor.device.synchronise()
+      expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+      expect(await doctor.page.eventQueue.isEmpty()).toBe(true)
+    })
+
     const prescribesTea = (order: DrugOrderRecord): DrugOrderRecord => {
       const concept = { uuid: conceptUuid('Other Medicine') }
       return { ...order, uuid: null, drug: null, drugNonCoded: 'Tea', concept, action: 'NEW' }

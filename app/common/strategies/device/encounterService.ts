@@ -62,15 +62,17 @@ export class EncounterService implements EncounterDomainService {
     const { drugOrders = [], encounterTypeUuid, patientUuid } = saved
     const stopped = drugOrders.filter(order => isOfAnotherEncounter(order, saved))
     if (stopped.length === 0) return this.save(saved)
+    const stops = stopped.map(stop => ({
+      encounterUuid: String(stop.encounterUuid),
+      encounterTypeUuid,
+      patientUuid,
+      drugOrders: [stop],
+    }))
+    // One that is refused must be so before anything is stored.
+    for (const stop of stops) await this.services.offlineEncounterServiceStrategy.merge(stop)
     // A save that breaks off in between can be made again: what stands already is left alone.
     const answer = await this.save({ ...saved, drugOrders: drugOrders.filter(order => !stopped.includes(order)) })
-    for (const stop of stopped)
-      await this.save({
-        encounterUuid: String(stop.encounterUuid),
-        encounterTypeUuid,
-        patientUuid,
-        drugOrders: [stop],
-      })
+    for (const stop of stops) await this.save(stop)
     return answer
   }
 

@@ -37,20 +37,20 @@ export class OfflineEncounterServiceStrategy {
   /** Stores a save together with what earlier ones recorded, and answers the encounter as it stands then. */
   async create(encounter: EncounterTransaction): Promise<Envelope<EncounterTransaction>> {
     const store = storeOf(this.services)
+    const { stored, merged } = await this.merge(encounter)
+    if (!stored) return store.createEncounter(merged)
+    // Another window may have saved in between: then this save goes over that one.
+    return (await store.replaceEncounter(stored, merged)) ? { data: merged } : this.create(encounter)
+  }
+
+  /** What a save makes of the stored encounter. Fails, as the save would, with a `SaveRefusal`. */
+  async merge(encounter: EncounterTransaction) {
     const stored = await this.getStored(encounter.encounterUuid)
     const others = encounter.drugOrders?.length
       ? await this.getEncountersByPatientUuid(encounter.patientUuid, { withoutObservations: true })
       : []
-    const merged = plain(
-      mergeSavedEncounter(
-        stored,
-        encounter,
-        others.map(other => other.encounter),
-      ),
-    )
-    if (!stored) return store.createEncounter(merged)
-    // Another window may have saved in between: then this save goes over that one.
-    return (await store.replaceEncounter(stored, merged)) ? { data: merged } : this.create(encounter)
+    const encounters = others.map(other => other.encounter)
+    return { stored, merged: plain(mergeSavedEncounter(stored, encounter, encounters)) }
   }
 
   delete = emptyResults
