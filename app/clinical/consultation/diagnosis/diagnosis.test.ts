@@ -69,6 +69,7 @@ it('refuses a save with one message for each thing that is wrong, until it is me
   board.toggleAccepted(fever)
   const blank = board.rows.at(-1) as Diagnosis
   board.change(blank, { comments: 'Since the rains' })
+  board.type(fever, 'High fever')
   expect(await refusal()).toEqual(['Please correct what is marked in red.'])
   board.change(blank, { comments: '' })
   const saved = past(board, 'Hypertension')

@@ -83,7 +83,7 @@ export class DiagnosisController {
 
   /** Whatever code the row had belonged to the earlier text. */
   type(row: Diagnosis, text: string): void {
-    const rows = this.rows.filter(other => other === row || !other.isEmpty())
+    const rows = this.rows.filter(other => other === row || !other.isEmpty() || this.lacksName(other))
     if (rows.includes(this.blank) || row !== this.blank) this.blank = new Diagnosis('')
     row.codedAnswer = { name: text.trimStart() }
     this.consultation.newlyAddedDiagnoses = rows

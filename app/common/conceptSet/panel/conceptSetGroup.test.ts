@@ -81,13 +81,15 @@ it('the consultation hears of whatever is entered or taken away in the open sect
     heard(() => review.minimizeInnerSections()),
     heard(() => review.validate()),
     heard(() => Object.assign(ulcer, { isOpen: true })),
+    heard(() => Object.assign(field(root, 'Waist Data'), { showComment: true })),
+    heard(() => review.form?.open()),
     heard(() => Object.assign(field(root, 'Waist Data'), { comment: 'after lunch' })),
     heard(() => field<MultiSelectObservation>(root, 'Advice Topics').toggleSelection(answer('Diet'))),
     heard(() => review.form?.cloneNew(ulcer, root)),
     heard(() => review.form?.removeClonedObs(field(root, 'Ulcer', 1))),
     heard(() => Object.assign(field(root, 'Tablets a Day'), { value: 2 })),
     heard(() => table.rows[0] && review.form?.addRow(table, table.rows[0])),
-  ]).toEqual([false, false, false, true, true, true, true, true, true])
+  ]).toEqual([false, false, false, false, false, true, true, true, true, true, true])
   stop()
   expect(heard(() => Object.assign(field(root, 'Tablets a Day'), { value: 3 }))).toBe(false)
 

@@ -1,8 +1,8 @@
-import { reaction } from 'mobx'
+import { compareStructural, reaction } from 'mobx'
 
-/** A form, or a section that holds one, which can be asked what it would save. */
+/** A form, or a section that holds one, which can be asked what has been entered. */
 export interface Editable {
-  /** Reading it follows everything that a person can enter. Null while the form is not there. */
+  /** Another one after each edit, and an equal one after anything else. Null while the form is not there. */
   readonly entered: object | null
 }
 
@@ -16,4 +16,6 @@ export const watchEdits = (form: Editable, isKnown: () => boolean, onEdited: () 
     (entered, before) => {
       if (entered && before) onEdited()
     },
+    // Notes that are opened, or a rule that runs again, change a node but not what it would save.
+    { equals: compareStructural },
   )

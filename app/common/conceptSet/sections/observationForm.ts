@@ -46,8 +46,7 @@ export class ObservationForm {
   /** From the first opening on. */
   content: Load<OpenForm> | undefined = undefined
   isValid: boolean | undefined = undefined
-  /** Each edit makes another one of it. */
-  private edit = {}
+  private edits = 0
   readonly errorMessage = null
   private added: boolean
 
@@ -79,7 +78,7 @@ export class ObservationForm {
   }
 
   get entered(): object | null {
-    return this.component ? this.edit : null
+    return this.component ? { edits: this.edits } : null
   }
 
   /** A form that holds a value is always added. */
@@ -136,7 +135,7 @@ export class ObservationForm {
         patient: patient as { readonly uuid?: string },
         validateForm,
         onEdited: () => {
-          this.edit = {}
+          this.edits++
           // The mark of a refused form goes with its last error.
           if (this.isValid === false) this.readBack()
         },

@@ -116,6 +116,12 @@ it.each(Object.keys(VALUES))(
   },
 )
 
+it('a picture that is taken away, to be restored perhaps, keeps its new note without an objection', () => {
+  const picture = aTree('Consultation Picture')
+  Object.assign(picture, { value: '100/heel.png', comment: 'Left heel' }).toggleVoidingOfImage()
+  expect([picture.comment, picture.problem(false)]).toEqual(['Left heel', undefined])
+})
+
 describe('a Concept Details field', () => {
   const aSugar = () => aTree('Clinic Sugar Data') as unknown as ObservationNode
 

@@ -223,7 +223,7 @@ export class Observation extends ConceptNode {
   problem(checkRequiredFields: boolean): Problem | undefined {
     const problem = numberProblem(this.value, this.concept) ?? (this.error ? 'rule' : undefined)
     if (problem || this.hidden) return problem
-    if (isNoteAlone(this, this.saved?.comment, this.atLeastOneValueSet())) return 'noteAlone'
+    if (!this.voided && isNoteAlone(this, this.saved?.comment, this.atLeastOneValueSet())) return 'noteAlone'
     if (checkRequiredFields && this.isGroup())
       return liveMembersOf(this).every(member => member.isValid(true)) ? undefined : 'member'
     if (checkRequiredFields && this.isRequired() && !this.hasValue()) return 'required'
