@@ -34,12 +34,21 @@ export async function addRoutes(event: InstallEvent): Promise<void> {
   }
 }
 
+/** A server may say that its files vary with the browser. A kept one would then answer no request of a page's. */
+async function keep(cache: Cache, address: string): Promise<void> {
+  const { body, headers, ok, status } = await fetch(address, { cache: 'reload' })
+  if (!ok) throw new Error(`${address} answers ${status}`)
+  const ownHeaders = new Headers(headers)
+  ownHeaders.delete('Vary')
+  await cache.put(address, new Response(body, { headers: ownHeaders }))
+}
+
 /**
  * Fetches every file of this version. One that is missing fails the installation, and the version before stays in use.
  */
 export async function install(): Promise<void> {
   const cache = await caches.open(KEPT)
-  await cache.addAll([...kept].map(address => new Request(address, { cache: 'reload' })))
+  await Promise.all([...kept].map(address => keep(cache, address)))
   await fetchTexts(files)
 }
 

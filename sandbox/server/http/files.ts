@@ -21,5 +21,6 @@ export function fileAt(folder: string, address: string): ServedFile | undefined 
     : undefined
 }
 
+/** Web servers often say that files vary with the browser, and an app that keeps them must cope with it. */
 export const sent = ({ content, type }: ServedFile): Response =>
-  new Response(content, { headers: { 'Content-Type': type } })
+  new Response(content, { headers: { 'Content-Type': type, Vary: 'Accept, User-Agent' } })
