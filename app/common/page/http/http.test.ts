@@ -87,9 +87,10 @@ describe('the HTTP client', () => {
 
   it.each([
     ['reads', (http: Http) => http.get('/silent'), 10_000],
+    ['asks again, after a longer wait,', (http: Http) => http.get('/silent').catch(() => http.get('/silent')), 40_000],
     ['saves', (http: Http) => http.post('/silent', {}), 30_000],
     ['is told to wait', (http: Http) => http.get('/silent', { patience: 120_000 }), 120_000],
-  ])('on a device whoever %s is soon told that nobody answers', async (_, ask, limit) => {
+  ])('on a device whoever %s is told that nobody answers', async (_, ask, limit) => {
     vi.useFakeTimers()
     const adapter: AxiosAdapter = config =>
       new Promise((_, reject) => {

@@ -1,4 +1,4 @@
-import axios, { type AxiosAdapter, type AxiosInstance } from 'axios'
+import axios, { type AxiosAdapter, AxiosError, type AxiosInstance } from 'axios'
 import { platform } from '../../util/platform'
 import { isPage } from './answers'
 
@@ -117,6 +117,8 @@ export class Http {
   readonly pageHeaders: Record<string, string> = {}
   /** While the browser holds somebody else's session, a request that needs one fails with 401 and is never made. */
   isSessionForeign = () => false
+  /** What a slow server may have been about to answer: whoever asks for it again gets more time. */
+  private readonly givenUp = new Set<string>()
 
   constructor(
     private readonly services: { constants: { readonly hostURL: string } },
@@ -159,7 +161,7 @@ export class Http {
     const withCredentials = this.takesCookies(address)
     if (withCredentials && this.isSessionForeign())
       throw this.report(new HttpFailure(401, null, address, data), options)
-    const ownPatience = method === 'GET' ? PATIENCE_FOR_READING : DEFAULT_PATIENCE
+    const ownPatience = method === 'GET' && !this.givenUp.has(address) ? PATIENCE_FOR_READING : DEFAULT_PATIENCE
     const patience = options.patience ?? (options.timeout ? undefined : ownPatience)
     const progress = watchProgress(patience, data !== undefined)
     try {
@@ -183,6 +185,7 @@ export class Http {
     } catch (failure) {
       // A request that could not even be made is a fault of ours, and must not pass for a missing network.
       if (!axios.isAxiosError(failure)) throw failure
+      if (failure.code === AxiosError.ERR_CANCELED) this.givenUp.add(address)
       const { status = NO_ANSWER, data: body } = failure.response ?? {}
       throw this.report(new HttpFailure(status, decode(body), address, data), options)
     } finally {
