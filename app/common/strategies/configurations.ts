@@ -1,6 +1,6 @@
 type Configurations = Readonly<Record<string, unknown>>
 
-/** Fetches each configuration once on a page, and answers all that the page has asked for so far. */
+/** Fetches each configuration once on a page, unless that fails, and answers all that the page has asked for so far. */
 export class FetchedConfigurations {
   private readonly fetches = new Map<string, Promise<void>>()
   private readonly answer: Record<string, unknown> = {}
@@ -18,6 +18,8 @@ export class FetchedConfigurations {
       this.answer[name] = data
     })
     this.fetches.set(name, fetch)
+    // Whoever asks next tries anew: this may have failed in the background.
+    fetch.catch(() => this.fetches.delete(name))
     return fetch
   }
 }

@@ -75,6 +75,15 @@ it('asks a tablet for little before the search, and for the rest before the firs
   expect([names(), page.settings.relationshipTypes.length > 0]).toEqual([[], true])
 })
 
+it('opens the first patient also when what was to be loaded ahead has failed', async () => {
+  const { page } = await aDesk()
+  await page.navigation.go('search')
+  vi.spyOn(page.offlineDbService, 'getReferenceData').mockRejectedValueOnce(new Error('The store is busy'))
+  await expect(page.initialization.loadAhead()).rejects.toThrow('busy')
+  await page.navigation.go('newpatient')
+  expect(page.settings.patientConfiguration.attributeTypes.length).toBeGreaterThan(0)
+})
+
 it('keeps one periodic synchronisation through a restart, and clears errors with the screen', async () => {
   const { page, errors } = await aDesk()
   vi.spyOn(window, 'scrollTo').mockReturnValue()
