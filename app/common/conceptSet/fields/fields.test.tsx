@@ -71,7 +71,7 @@ it("a field's own setting shows the abnormal button that its form hides", async 
   expect(shown.map(label => label?.textContent)).toEqual(['Systolic (mm Hg)'])
 })
 
-it('half a duration stops the save, and is kept until the other half is there', async () => {
+it('an amount without a unit stops the save, and is kept; a unit without an amount is no duration', async () => {
   const setting = await aFormPage()
   const { form, root } = await setting.start('Illness Data', [saved('Illness Data', [saved('Illness', 'Weak Heart')])])
   show(setting, form)
@@ -85,9 +85,9 @@ it('half a duration stops the save, and is kept until the other half is there', 
   await userEvent.selectOptions(screen.getByRole('combobox', { name: 'OBS_DURATION_UNIT_KEY' }), 'Hours')
   expect([check(), toSave(root)]).toEqual([{ allow: true }, 'Illness=Weak Heart, +Illness Duration=180'])
   await userEvent.clear(amount())
-  expect(check()).toEqual({ allow: false })
-  await userEvent.selectOptions(screen.getByRole('combobox', { name: 'OBS_DURATION_UNIT_KEY' }), '')
   expect([check(), toSave(root)]).toEqual([{ allow: true }, 'Illness=Weak Heart'])
+  await userEvent.type(amount(), '2')
+  expect([check(), toSave(root)]).toEqual([{ allow: true }, 'Illness=Weak Heart, +Illness Duration=120'])
 })
 
 it('leaving the button for notes runs the rule of its field again', async () => {

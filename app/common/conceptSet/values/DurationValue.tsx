@@ -32,9 +32,12 @@ function readDuration(minutes: string | null | undefined): DurationParts {
   return { amount: String(value), unit }
 }
 
-/** Half a duration, or one whose amount is no number, is handed on as it is: it would be lost, and stops the save. */
+/**
+ * An amount without a unit, or one that is no number, is handed on as it is: it would be lost, and stops the save. A unit
+ * alone says nothing, and is left over when a duration is taken back.
+ */
 function writeDuration({ amount, unit }: DurationParts): string {
-  if (!amount && !unit) return ''
+  if (!amount) return ''
   const minutes = Math.round(Number(amount) * (unit ?? 0))
   return minutes > 0 && !isUnreadable(amount) ? String(minutes) : `${amount}${GAP}${unit ?? ''}`
 }
