@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { conceptUuid } from '../../../sandbox/server/hospital/dictionary'
 import { platforms } from '../../../tests/device/testDevice'
 import { replacementOf, stopOf } from '../../common/domain/merge/drugOrderChanges'
@@ -335,6 +335,26 @@ describe.each(platforms)('prescribing on %s', platform => {
         await expectAtServer(...[...left, 'NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)'].sort())
       },
     )
+
+    it('sends what does not clash once, though the answer to that is lost', async () => {
+      colleague(prescribesTea)
+      for (const drug of ['"Tea"', '"Honey"']) await doctor.add(drug)
+      await doctor.save()
+      await doctor.device.synchronise()
+      const { faults, journal } = doctor.device.server
+      journal.clear()
+      faults.add({ request: 'GET *zanvikencounter/*', delay: 300 })
+      const run = doctor.device.synchronise()
+      await vi.waitUntil(() => journal.sentTo('zanvikencounter').length === 1, { interval: 5 })
+      faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1, afterStoring: true })
+      await run
+      expect(journal.sentTo('zanvikencounter').map(({ status }) => status)).toEqual([400, 200])
+      await doctor.device.synchronise()
+      await doctor.reload()
+      await withdraw('Tea')
+      await doctor.save()
+      await expectAtServer('NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)', `NEW Tea${ofHers(30)}`)
+    })
 
     it('withdraws a clashing order on a later day too, when it could only be sent as taken for some days', async () => {
       const scheduledDate = DateUtil.subtractDays(DateUtil.now(), 2)
