@@ -316,7 +316,7 @@ describe.each(platforms)('prescribing on %s', platform => {
         colleague(order)
         await prescribe()
         await doctor.add('"Honey"')
-        await doctor.save()
+        expect([await doctor.save(), doctor.errors]).toEqual([true, []])
         const { journal } = doctor.device.server
         const posts = []
         for (let run = 0; run < 3; run++) {
