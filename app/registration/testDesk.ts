@@ -31,7 +31,8 @@ interface DeskOptions {
 }
 
 async function configuredDevice({ platform, patients = 3, place, config, extensions, script }: DeskOptions) {
-  const device = await (await aDevice({ platform, server: createServer({ patients }) })).setUp('nurse', place)
+  const server = createServer({ patients })
+  const device = await (await aDevice({ platform, server, hasTimers: true })).setUp('nurse', place)
   const changes = {
     'app.json': { config: config ?? {} },
     'extension.json': extensions ?? {},

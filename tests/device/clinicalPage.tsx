@@ -37,12 +37,10 @@ function aHospital(files: PageOptions['files'] = {}): SandboxServer {
   return server
 }
 
-/** As far as the page gets by itself, but for its timers: neither synchronisation nor the watch of the network runs. */
+/** As far as the page gets by itself. */
 async function start(page: ClinicalServices): Promise<void> {
   const { router } = page
   vi.spyOn(window, 'scrollTo').mockReturnValue()
-  vi.spyOn(page.offlineStatusService, 'setOfflineOptions').mockReturnValue()
-  if (page.offlineService.isOfflineApp()) vi.spyOn(page.syncWatch, 'keepSynchronised').mockReturnValue()
   await page.$zanvikTranslate.init({ app: 'clinical', shouldMerge: true })
   router.stateRegistry.root().resolvables.push(Resolvable.fromData('services', page))
   for (const declaration of states) router.stateRegistry.register(declaration)

@@ -60,6 +60,11 @@ interface DeviceOptions {
   readonly time?: Date
   /** False for an app that has never been opened, and knows neither its platform nor a database. */
   readonly isInstalled?: boolean
+  /**
+   * Whether its pages synchronise from time to time and watch the network, as those of people do. Whoever asks for that
+   * must stop it: a page that outlives its test would send what the next device has to send.
+   */
+  readonly hasTimers?: boolean
 }
 
 export const asValues = (services: object): Registrations =>
@@ -89,6 +94,7 @@ export class TestDevice {
     readonly platform: TestPlatform,
     readonly server: SandboxServer,
     private readonly registrations: readonly Registrations[],
+    private readonly hasTimers: boolean,
   ) {}
 
   get time(): Date {
@@ -111,6 +117,7 @@ export class TestDevice {
     if (this.platform === 'online') services.offlineService.isOfflineApp = () => false
     else if (database) storeOf(services).init(database)
     reportHttpFailures(services)
+    if (!this.hasTimers) this.silence(services)
     return services
   }
 
@@ -157,6 +164,11 @@ export class TestDevice {
     return this.server.faults.add({ request: '*', cut: true })
   }
 
+  private silence(page: DevicePage): void {
+    vi.spyOn(page.offlineStatusService, 'setOfflineOptions').mockReturnValue()
+    if (this.platform !== 'online') vi.spyOn(page.syncWatch, 'keepSynchronised').mockReturnValue()
+  }
+
   private passwordOf(username: string): string {
     return this.server.hospital.accounts.find(account => account.username === username)?.password ?? ''
   }
@@ -176,14 +188,15 @@ export async function aDevice(options: DeviceOptions = {}): Promise<TestDevice> 
   const { platform = 'chrome-app', server = createServer({ patients: 3 }), services = [], isInstalled = true } = options
   forgetEverything()
   const adapter = adapterTo({ app: options.network ?? server.app })
-  const device = new TestDevice(platform, server, [
+  const registrations = [
     pageServices,
     runtimeServices,
     uiHelperServices,
     ...(await platformParts(platform)),
     { http: asFunction((page: DevicePage) => new Http(page, adapter)).singleton(), navigation: NotedNavigation },
     ...services,
-  ])
+  ]
+  const device = new TestDevice(platform, server, registrations, options.hasTimers ?? false)
   if (options.time) device.time = options.time
   if (isInstalled && platform !== 'online') await install(device)
   return device

@@ -2,7 +2,7 @@
 import { cleanup, render, waitFor } from '@testing-library/react'
 import { UIRouterContext } from '@uirouter/react'
 import type { ReactNode } from 'react'
-import { expect, onTestFinished, vi } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
 import { createServer } from '../../../../sandbox/server'
 import { addCases, cases } from '../../../../sandbox/server/hospital/cases'
 import { aDevice, type TestPlatform } from '../../../../tests/device/testDevice'
@@ -36,9 +36,6 @@ export async function aClinic(platform: TestPlatform) {
   addCases(server.hospital)
   const device = await (await aDevice({ platform, server })).setUp('doctor')
   const page = device.openPage<ClinicalServices & OrderSources>(clinicalServices)
-  // Neither synchronisation nor the watch of the network runs by itself.
-  vi.spyOn(page.offlineStatusService, 'setOfflineOptions').mockReturnValue()
-  if (platform !== 'online') vi.spyOn(page.syncWatch, 'keepSynchronised').mockReturnValue()
   await initialization(page)
   onTestFinished(() => {
     cleanup()

@@ -20,7 +20,7 @@ beforeEach(async () => {
     if (status < 0) incoming.socket.destroy()
     return new Response(body, { status: status < 0 ? 200 : status })
   }
-  device = await aDevice({ network: { fetch }, time: new Date('2026-12-26T10:00:00Z') })
+  device = await aDevice({ network: { fetch }, time: new Date('2026-12-26T10:00:00Z'), hasTimers: true })
   page = device.openPage()
   page.offlineService.setItem('eventLogCategories', [])
   stages = []
