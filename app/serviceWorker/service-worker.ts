@@ -1,9 +1,9 @@
 import { CHECK_FOR_MULTIPLE_CLIENTS, TAKE_OVER, type WorkerMessage } from '../common/util/calls/workerMessages'
-import { addRoutes, answer, install, removeOthers } from './keptFiles'
+import { answer, install, removeOthers } from './keptFiles'
 
 declare const self: ServiceWorkerGlobalScope
 
-self.addEventListener('install', event => event.waitUntil(Promise.all([install(), addRoutes(event)])))
+self.addEventListener('install', event => event.waitUntil(install()))
 
 // Pages of one version never get files of another: a new version takes over when every window of the old one is closed,
 // or when the app is started anew.

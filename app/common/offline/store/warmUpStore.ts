@@ -8,15 +8,12 @@ interface Services extends Pick<StoreChoice, 'offlineDbService'> {
 }
 
 /**
- * Lets the browser app's store start in its worker, and open the databases of the last login, while the page is still
- * getting ready. Whoever opens them later hears of a failure.
+ * Lets the browser app's store start in its worker while the page is still getting ready. Whoever opens it later hears
+ * of a failure.
  */
 export function warmUpStore({ constants, offlineDbService }: Services): void {
   if (platform !== 'browser') return
-  const names = [constants.vellicoMetaDataDb, offlineDbService.getCurrentDbName()].filter(
-    name => typeof name === 'string',
-  )
-  void Promise.allSettled([...names.map(name => offlineDbService.initSchema(name)), askToKeepRecords()])
+  void Promise.allSettled([offlineDbService.initSchema(constants.vellicoMetaDataDb), askToKeepRecords()])
 }
 
 /** For pages that search, once their first screen stands. */
