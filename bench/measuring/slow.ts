@@ -42,7 +42,7 @@ function leadsGroup(id: number): boolean {
 }
 
 /** `group` is the browser's first process, which leads all its others. */
-async function withTurns<T>(group: number | undefined, work: (slowly: Slowly) => Promise<T>): Promise<T> {
+export async function withTurns<T>(group: number | undefined, work: (slowly: Slowly) => Promise<T>): Promise<T> {
   if (!group) throw new Error('The browser has no process to slow down')
   if (!leadsGroup(group)) throw new Error('This browser cannot be slowed down: another process leads its group')
   const flag = new Int32Array(new SharedArrayBuffer(4))

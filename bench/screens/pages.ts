@@ -1,19 +1,18 @@
 /** What each page of each build weighs, and how soon it shows its first screen on a slow device that is set up. */
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import type { BrowserContext, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
+import { pause } from '../../app/common/util/calls/pause'
 import type { Platform } from '../../app/common/util/platform'
-import { createServer } from '../../sandbox/server'
+import { createServer, type SandboxServer } from '../../sandbox/server'
 import { expectPatientList } from '../../tests/clinicalSteps'
 import { enterHost, logIn, reachLauncher } from '../../tests/steps'
 import { buildAside } from '../../tools/build'
 import { pageFolders } from '../../tools/buildSettings'
 import { servedFolders } from '../../tools/servedFolders'
 import { median, report } from '../measuring/figures'
-import { type Slowly, withSlowProfile } from '../measuring/slow'
-
-declare const firstScreen: Promise<number>
+import { SETTLING, withUnwatchedBrowser } from '../measuring/unwatched'
 
 const ROUNDS = 5
 
@@ -64,53 +63,67 @@ function scriptsOf(file: string, found = new Set<string>()): Set<string> {
   return found
 }
 
+/** In the address of a page that is measured, and where it then tells the server of its first screen. */
+const MEASURED = 'first-screen'
+
 /**
  * Runs in the page, before anything else. Some pages only lead to the next one: they are kept from leaving before they
  * are painted.
  */
-function watchFirstScreen(selector: string): void {
+function tellFirstScreen(selector: string, measured: string): void {
+  if (location.search !== `?${measured}`) return
   navigation.addEventListener('navigate', event => event.destination.sameDocument || event.preventDefault())
-  const painted = new Promise<number>(done => {
-    const observer = new MutationObserver(() => {
-      if (!document.querySelector(selector)) return
-      observer.disconnect()
-      requestAnimationFrame(() => setTimeout(() => done(performance.now())))
-    })
-    observer.observe(document, { childList: true, subtree: true })
-  })
-  Object.assign(window, { firstScreen: painted })
+  new MutationObserver((_, observer) => {
+    if (!document.querySelector(selector)) return
+    observer.disconnect()
+    requestAnimationFrame(() => setTimeout(() => navigator.sendBeacon(`/${measured}`, String(performance.now()))))
+  }).observe(document, { childList: true, subtree: true })
 }
 
-/**
- * From the request for the page until its first screen is painted, in a new window, which has nothing of the app in its
- * memory.
- */
-async function secondsToOpen(profile: BrowserContext, slowly: Slowly, address: string, shows: string): Promise<number> {
-  const page = await profile.newPage()
-  await page.addInitScript(watchFirstScreen, shows)
-  const milliseconds = await slowly(async () => {
-    await page.goto(address, { waitUntil: 'commit' })
-    return page.evaluate(() => firstScreen)
-  })
-  await page.close()
-  return milliseconds / 1000
+function firstScreenOf(folder: string) {
+  const first = FIRST_SCREENS[folder]
+  if (!first) throw new Error(`The page "${folder}" needs an entry in FIRST_SCREENS`)
+  return first
 }
 
-const measure = ({ platform, path, setUp }: Build, built: string, origin: string) =>
-  withSlowProfile(async (profile, slowly) => {
-    if (setUp) {
-      const page = await profile.newPage()
-      await page.goto(origin + path)
-      await setUp(page)
-      await page.close()
-    }
+/** A new window opens with this, and then goes on to the page that is measured with nothing of the app in its memory. */
+const BEFORE = 'before.html'
+const GO_ON = `<script>setTimeout(() => location.replace(decodeURIComponent(location.search.slice(1))), ${SETTLING + 100})</script>`
+
+function makeTell(built: string, platform: Platform): void {
+  writeFileSync(join(built, platform, BEFORE), GO_ON)
+  for (const folder of pageFolders(platform)) {
+    const file = join(built, platform, folder, 'index.html')
+    const call = `(${tellFirstScreen})(${JSON.stringify(firstScreenOf(folder).shows)}, ${JSON.stringify(MEASURED)})`
+    writeFileSync(
+      file,
+      readFileSync(file, 'utf8').replace('<head>', () => `<head><script>${call}</script>`),
+    )
+  }
+}
+
+/** From the request for the page until its first screen is painted. */
+async function secondsTold({ journal }: SandboxServer): Promise<number> {
+  const patience = AbortSignal.timeout(60_000)
+  for (;;) {
+    const [told] = journal.sentTo(MEASURED)
+    if (told) return Number(told.body) / 1000
+    patience.throwIfAborted()
+    await pause(10)
+  }
+}
+
+const measure = ({ platform, path, setUp }: Build, built: string, server: SandboxServer, origin: string) =>
+  withUnwatchedBrowser(async ({ drive, open }) => {
+    if (setUp) await drive(page => page.goto(origin + path).then(() => setUp(page)))
     for (const folder of pageFolders(platform)) {
-      const first = FIRST_SCREENS[folder]
-      if (!first) throw new Error(`The page "${folder}" needs an entry in FIRST_SCREENS`)
       const file = join(folder, 'index.html')
       const times = []
-      while (times.length < ROUNDS)
-        times.push(await secondsToOpen(profile, slowly, origin + path + file + first.state, first.shows))
+      while (times.length < ROUNDS) {
+        server.journal.clear()
+        const page = `${file}?${MEASURED}${firstScreenOf(folder).state}`
+        times.push(await open(`${origin}${path}${BEFORE}?${encodeURIComponent(page)}`, () => secondsTold(server)))
+      }
       const name = `${platform}/${folder || 'start'}`
       report(`${name} script`, compressed(scriptsOf(join(built, platform, file))), 'KB')
       report(`${name} first screen`, median(times), 's')
@@ -119,9 +132,10 @@ const measure = ({ platform, path, setUp }: Build, built: string, origin: string
 
 export async function run(): Promise<void> {
   const built = await buildAside()
+  for (const { platform } of BUILDS) makeTell(built, platform)
   const server = createServer({ patients: 20, ...servedFolders(built) })
   const origin = await server.listen()
-  for (const build of BUILDS) await measure(build, built, origin)
+  for (const build of BUILDS) await measure(build, built, server, origin)
   await server.close()
   // The browser app's store is no page: it runs beside them, in a worker.
   const assets = join(built, 'browser/assets')
