@@ -198,6 +198,23 @@ describe.each(platforms)('prescribing on %s', platform => {
     })
   })
 
+  it.each(['before', 'after'])(
+    'stops a drug whose revision arrived without an answer, marked %s that',
+    async marked => {
+      doctor.revise('Metformin', 2)
+      await doctor.save()
+      if (marked === 'before') await doctor.stop('Metformin')
+      doctor.device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1, afterStoring: true })
+      await doctor.device.synchronise()
+      if (marked === 'after') await (await doctor.reload()).stop('Metformin')
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      await expectAtServer(
+        'DISCONTINUE Metformin 500 mg Tablet',
+        'REVISE Metformin 500 mg Tablet: 2 Tablet(s) Twice a day for 30 Day(s) (ended)',
+      )
+    },
+  )
+
   describe('beside a colleague at the server', () => {
     /** In an encounter of her own, while the doctor's tab stays open. */
     function colleague(order: (saved: DrugOrderRecord) => DrugOrderRecord, saved = doctor.saved('Metformin')) {
@@ -335,6 +352,66 @@ describe.each(platforms)('prescribing on %s', platform => {
         await expectAtServer(...[...left, 'NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)'].sort())
       },
     )
+
+    it.each([
+      {
+        what: 'stop',
+        change: () => doctor.stop('Tea'),
+        order: revises,
+        settle: () => doctor.stop('Tea'),
+        left: [`REVISE Tea: 1 Tablet(s) Twice a day for 60 Day(s) (ended)`],
+      },
+      {
+        what: 'revision',
+        change: async () => doctor.revise('Tea', 2),
+        order: stops,
+        settle: () => withdraw('Tea'),
+        left: [],
+      },
+    ])(
+      "keeps the $what of the encounter's own order that she has changed meanwhile, until it is settled",
+      async ({ change, order, settle, left }) => {
+        await doctor.add('"Tea"')
+        await doctor.save()
+        await doctor.device.synchronise()
+        const tea = (await doctor.reload()).saved('Tea')
+        await change()
+        expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+        colleague(order, tea)
+        for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
+        await doctor.reload()
+        await settle()
+        expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+        await doctor.device.synchronise()
+        await expectAtServer('DISCONTINUE Tea', 'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s) (ended)', ...left)
+      },
+    )
+
+    it('refuses to revise what she has stopped in between', async () => {
+      await doctor.add('"Tea"')
+      await doctor.save()
+      await doctor.device.synchronise()
+      const tea = (await doctor.reload()).saved('Tea')
+      doctor.revise('Tea', 2)
+      colleague(stops, tea)
+      await doctor.device.synchronise()
+      expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+    })
+
+    it('forgets a refused stop when the doctor has gone on with the drug as she has revised it', async () => {
+      colleague(revises)
+      await doctor.stop('Metformin')
+      await doctor.save()
+      for (let run = 0; run < 2; run++) expect(await doctor.device.synchronise()).toBe('failed')
+      await doctor.reload()
+      doctor.revise('Metformin', 2)
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      await doctor.device.synchronise()
+      await expectAtServer(
+        `REVISE Metformin 500 mg Tablet${ofHers(60)} (ended)`,
+        'REVISE Metformin 500 mg Tablet: 2 Tablet(s) Twice a day for 60 Day(s)',
+      )
+    })
 
     it('sends what does not clash once, though the answer to that is lost', async () => {
       colleague(prescribesTea)

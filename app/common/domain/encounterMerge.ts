@@ -15,10 +15,12 @@ import {
   clashingWith,
   endsFirst,
   isIdleStop,
+  isOutdatedStop,
   layDrugOrders,
+  missesChangedOrder,
   missesMovedOrder,
-  missesRevisedOrder,
   stopsFor,
+  withCorrected,
   withoutRefusedRemains,
 } from './merge/drugOrderMerge'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
@@ -33,13 +35,18 @@ const listsOf = (record: EncounterTransaction): Lists => ({
   drugOrders: record.drugOrders ?? [],
 })
 
-function lay(under: Lists, over: Lists, courses: DrugCourses, knownFates: ObservationFates | undefined) {
+function lay(
+  under: Lists,
+  over: Lists,
+  courses: DrugCourses,
+  { knownFates, isConfirmed }: { readonly knownFates?: ObservationFates; readonly isConfirmed?: boolean },
+) {
   const { observations, fates } = underPresentUuids(over.observations, under.observations, knownFates)
   const lists: Lists = {
     observations: observations.reduce(layObservation, under.observations),
     zanvikDiagnoses: over.zanvikDiagnoses.reduce(layDiagnosis, under.zanvikDiagnoses),
     orders: over.orders.reduce(layTestOrder, under.orders),
-    drugOrders: layDrugOrders(under.drugOrders, over.drugOrders, courses),
+    drugOrders: layDrugOrders(under.drugOrders, over.drugOrders, courses, isConfirmed),
   }
   return { lists, fates }
 }
@@ -104,7 +111,7 @@ function firstSave(saved: EncounterTransaction, courses: DrugCourses): Encounter
 }
 
 function laterSave(stored: EncounterTransaction, saved: EncounterTransaction, courses: DrugCourses) {
-  const { lists, fates } = lay(listsOf(stored), listsOf(saved), courses, stored.observationFates)
+  const { lists, fates } = lay(listsOf(stored), listsOf(saved), courses, { knownFates: stored.observationFates })
   const merged = {
     ...stored,
     ...given(saved),
@@ -136,7 +143,7 @@ export function mergeSavedEncounter(
   if (
     bringsChangeOfEnded(before, after, elsewhere) ||
     missesMovedOrder(before, entries, after, courses) ||
-    missesRevisedOrder(before, entries, elsewhere, courses)
+    missesChangedOrder(before, entries, elsewhere, courses)
   )
     throw new SaveRefusal('orderHasEnded')
   if (bringsOverlap([...elsewhere, ...before], [...elsewhere, ...after], courses))
@@ -150,8 +157,10 @@ export function mergeSavedEncounter(
  */
 export function withoutIdleStops(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
   const sent = (stored.drugOrders ?? []).filter(order => !isUnsentOrder(order))
-  const known = [...drugOrdersBeside(stored, encounters), ...sent]
-  const drugOrders = stored.drugOrders?.filter(order => !isIdleStop(order, known))
+  const elsewhere = drugOrdersBeside(stored, encounters)
+  const drugOrders = stored.drugOrders?.filter(
+    order => !isIdleStop(order, [...elsewhere, ...sent]) && !isOutdatedStop(order, sent, elsewhere),
+  )
   return drugOrders?.length === stored.drugOrders?.length ? stored : { ...stored, drugOrders }
 }
 
@@ -185,12 +194,13 @@ export const mergeDownload = (stored: EncounterTransaction | undefined, download
 /** What was saved since a push read the encounter, as one save. */
 function savedSince(current: EncounterTransaction, sent: EncounterTransaction, courses: DrugCourses): Lists {
   const [now, then] = [listsOf(unsentPart(current)), listsOf(sent)]
-  const prescribed = without(now.drugOrders, then.drugOrders)
+  const gone = without(then.drugOrders, now.drugOrders)
+  const prescribed = without(now.drugOrders, then.drugOrders).map(order => withCorrected(order, gone, courses))
   return {
     observations: without(now.observations, then.observations),
     zanvikDiagnoses: without(now.zanvikDiagnoses, then.zanvikDiagnoses),
     orders: [...withdrawals(then.orders, now.orders), ...without(now.orders, then.orders)],
-    drugOrders: [...stopsFor(without(then.drugOrders, now.drugOrders), prescribed, courses), ...prescribed],
+    drugOrders: [...stopsFor(gone, prescribed, courses), ...prescribed],
   }
 }
 
@@ -209,7 +219,10 @@ export function mergeServerAnswer(
   const newFates = fatesOf(posted, answer.observations, current.observations)
   if (sameRecord(unsentPart(current), unsentPart(sent))) return withFates(answer, { ...newFates, ...knownFates })
   const courses = new DrugCourses(current.encounterDateTime)
-  const { lists, fates } = lay(listsOf(answer), savedSince(current, sent, courses), courses, newFates)
+  const { lists, fates } = lay(listsOf(answer), savedSince(current, sent, courses), courses, {
+    knownFates: newFates,
+    isConfirmed: true,
+  })
   const changedFields = Object.entries(record).filter(
     ([field, value]) => !(field in lists) && !sameRecord(value, sent[field]),
   )

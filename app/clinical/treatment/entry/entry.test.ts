@@ -98,6 +98,7 @@ describe('the form', () => {
       'afternoonDose',
     ],
     ['half a day', form => form.setNumber('duration', 1.5), 'duration'],
+    ['a telephone number of days', form => form.setNumber('duration', 9_864_235_158), 'duration'],
     ['a quantity of 0', form => form.setNumber('quantity', 0), 'quantity'],
   ])('with %s', async (_, change, fault) => {
     const { entry } = doctor.board

@@ -26,7 +26,8 @@ export const Frame = observer((props: FrameProps & { children: (className?: stri
   const translate = useTranslate()
   if (!entry.form.isShown(field)) return null
   const fault = entry.formInvalid && entry.form.faultOf(field)
-  const error = fault && translate(fault, { min: ENTRY_RULES[field].min })
+  const { min, max } = ENTRY_RULES[field]
+  const error = fault && translate(fault, { min, max })
   return (
     <Field {...frame} id={idOf(field)} required={entry.form.isRequired(field)} error={error}>
       {children(fault ? 'illegalValue' : undefined)}

@@ -8,6 +8,8 @@ interface Rule {
   readonly isRequired?: (line: Line, config: TreatmentConfig) => boolean
   /** The least that a number may be. */
   readonly min?: number
+  /** The most. */
+  readonly max?: number
   readonly isWhole?: boolean
 }
 
@@ -65,6 +67,8 @@ const rules = {
     isShown: unlessHidden('duration'),
     isRequired: isDurationRequired,
     min: 1,
+    // No calendar knows the end of a drug that is taken for a telephone number of days.
+    max: 9999,
     isWhole: true,
   },
   durationUnit: {
@@ -92,11 +96,16 @@ export const ENTRY_RULES: Readonly<Record<EntryField, Rule>> = rules
 export const ENTRY_FIELDS = Object.keys(rules) as EntryField[]
 
 /** The key of the sentence that says what is wrong with a value. */
-export function faultOf(value: unknown, isRequired: boolean, { min, isWhole }: Rule): string | undefined {
+export function faultOf(
+  value: unknown,
+  isRequired: boolean,
+  { min, max = Number.POSITIVE_INFINITY, isWhole }: Rule,
+): string | undefined {
   if (value === undefined || value === null || value === '') return isRequired ? 'MEDICATION_REQUIRED_KEY' : undefined
   if (min === undefined) return undefined
   if (typeof value !== 'number') return 'MEDICATION_NOT_A_NUMBER_KEY'
   if (value < min) return 'MEDICATION_AT_LEAST_KEY'
+  if (value > max) return 'MEDICATION_AT_MOST_KEY'
   return isWhole && !Number.isInteger(value) ? 'MEDICATION_WHOLE_NUMBER_KEY' : undefined
 }
 

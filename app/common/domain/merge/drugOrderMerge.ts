@@ -28,18 +28,25 @@ function targetOf(orders: Orders, entry: DrugOrderRecord, courses: DrugCourses):
   return standing.find(isNamed) ?? latest(orders, orders.findLast(isNamed))
 }
 
+/** Whether an order was stopped or revised in another encounter. */
+const isEndedElsewhere = (orders: Orders, order: DrugOrderRecord) =>
+  Boolean(order.uuid && order.dateStopped) && !order.voided && !isStop(order) && !successorOf(orders, order.uuid)
+
 /**
  * The orders after one entry of a save. The server refuses to change an order that has ended, and the whole encounter
- * with it: the stop of such an order is left out, and its revision is a new prescription.
+ * with it: the stop of such an order is left out, and its revision is a new prescription. But what was `confirmed`
+ * before others ended the order must not vanish, nor give a drug again: it waits until somebody has settled it.
  */
 function changed(
   orders: Orders,
   entry: DrugOrderRecord,
   target: DrugOrderRecord | undefined,
-  courses: DrugCourses,
+  { courses, isConfirmed }: { readonly courses: DrugCourses; readonly isConfirmed: boolean },
 ): Orders {
   const { replaces: _, isNotSent: __, ...next } = entry
   if (!target && changedBy(next)) return [...orders, next]
+  if (target && isConfirmed && isEndedElsewhere(orders, target))
+    return [...orders, { ...next, action: isStop(next) ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: target.uuid }]
   if (!target || !standingIn(orders).includes(target)) {
     if (isStop(next)) return orders
     return [...orders, next.action === 'REVISE' ? { ...next, action: 'NEW', previousOrderUuid: null } : next]
@@ -57,9 +64,11 @@ function changed(
 
 /**
  * Lays the drug orders of a save over those of its encounter. All entries speak of the orders as they stood before the
- * save. What stands already is left alone, also by the other entries, so that a repeated save changes nothing.
+ * save. What stands already is left alone, also by the other entries, so that a repeated save changes nothing. A
+ * confirmed save was told to the person as saved, and is laid over what the server has answered since.
  */
-export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourses): Orders {
+export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourses, isConfirmed = false): Orders {
+  const how = { courses, isConfirmed }
   const orders = [...stored, ...saved.filter(({ uuid }) => uuid && !stored.some(order => order.uuid === uuid))]
   const twinOf = (entry: DrugOrderRecord) =>
     isStop(entry) ? undefined : standingIn(orders).find(order => courses.isRepeatedBy(order, entry))
@@ -73,8 +82,8 @@ export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourse
   return changes.reduce<Orders>((list, change) => {
     const { entry, target } = change
     const isTaken = target && (kept.includes(target) || (!isNamed(change) && named.includes(target)))
-    if (!isTaken) return changed(list, entry, target, courses)
-    return isStop(entry) ? list : changed(list, { ...entry, previousOrderUuid: null }, undefined, courses)
+    if (!isTaken) return changed(list, entry, target, how)
+    return isStop(entry) ? list : changed(list, { ...entry, previousOrderUuid: null }, undefined, how)
   }, orders)
 }
 
@@ -99,11 +108,17 @@ export function missesMovedOrder(before: Orders, saved: Orders, after: Orders, c
     .some(entry => untouched.some(order => isSameDrug(order, entry)))
 }
 
-/** Whether a save stops an order of its own encounter whose drug goes on, because another encounter has revised it. */
-export function missesRevisedOrder(before: Orders, saved: Orders, elsewhere: Orders, courses: DrugCourses): boolean {
-  const targets = saved.filter(entry => isStop(entry) && !entry.uuid).map(entry => targetOf(before, entry, courses))
-  const fates = targets.map(target => latest(elsewhere, successorOf(elsewhere, target?.uuid)))
-  return standingIn(elsewhere).some(order => fates.includes(order))
+/**
+ * Whether a save changes an order of its own encounter that another encounter has changed already: it revises the order,
+ * or it stops it while the drug goes on.
+ */
+export function missesChangedOrder(before: Orders, saved: Orders, elsewhere: Orders, courses: DrugCourses): boolean {
+  return saved.some(entry => {
+    const isChange = !entry.uuid && (isStop(entry) || changedBy(entry) || entry.replaces)
+    const target = isChange ? targetOf(before, entry, courses) : undefined
+    const fate = latest(elsewhere, successorOf(elsewhere, target?.uuid))
+    return fate && (!isStop(entry) || standingIn(elsewhere).includes(fate))
+  })
 }
 
 /** What other encounters have made of the order that this one revises or stops, if the device knows of that. */
@@ -118,6 +133,15 @@ function fateOfChanged(order: DrugOrderRecord, elsewhere: Orders): DrugOrderReco
 export function isIdleStop(order: DrugOrderRecord, elsewhere: Orders): boolean {
   const fate = isStop(order) ? fateOfChanged(order, elsewhere) : undefined
   return Boolean(fate?.uuid && (isStop(fate) || fate.voided))
+}
+
+/**
+ * The unsent stop of a drug that another encounter has revised, and then one of the `own` orders in turn: somebody has
+ * decided to go on with it.
+ */
+export function isOutdatedStop(order: DrugOrderRecord, own: Orders, elsewhere: Orders): boolean {
+  const fate = isStop(order) ? fateOfChanged(order, [...elsewhere, ...own]) : undefined
+  return fate !== undefined && fate.uuid !== changedBy(order) && own.includes(fate)
 }
 
 /** Whether an order revises or stops one that another encounter has revised or stopped. */
@@ -158,7 +182,9 @@ export function withoutRefusedRemains(
   const stopped = saved.filter(isStop).flatMap(({ replaces }) => replaces ?? [])
   const isRemainder = (order: DrugOrderRecord) =>
     isStop(order)
-      ? before.some(old => !old.uuid && !isStop(old) && changedBy(old) === changedBy(order))
+      ? before.some(old => !old.uuid && !isStop(old) && changedBy(old) === changedBy(order)) &&
+        // Else it may have been ended by that revision itself, whose answer was lost.
+        successorOf(elsewhere, changedBy(order)) !== undefined
       : !before.includes(order) && stopped.some(name => courses.hasName(order, name))
   const refused = clashingWith(elsewhere, after.filter(isRemainder), courses)
   return after.filter(order => !refused.includes(order))
@@ -173,6 +199,13 @@ export const stopsFor = (gone: Orders, added: Orders, courses: DrugCourses): Ord
     .filter(order => !order.uuid && !changedBy(order))
     .filter(order => !added.some(other => !isStop(other) && !changedBy(other) && courses.areOneCourse(order, other)))
     .map(order => stopOf(order, { scheduledDate: null, autoExpireDate: null }))
+
+/** An order that was saved while a post was on its way, with the name of the posted prescription that it corrects. */
+export function withCorrected(order: DrugOrderRecord, gone: Orders, courses: DrugCourses): DrugOrderRecord {
+  if (isStop(order) || changedBy(order)) return order
+  const corrected = gone.find(other => !other.uuid && !changedBy(other) && courses.areOneCourse(other, order))
+  return corrected ? { ...order, replaces: corrected } : order
+}
 
 /** The server takes orders one by one, and refuses one that overlaps an order which a later entry would have ended. */
 export function endsFirst(orders: Orders): Orders {

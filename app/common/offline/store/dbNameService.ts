@@ -49,11 +49,12 @@ export class DbNameService {
     return name
   }
 
-  /** Fails for a bundle whose rule names no database for the last login. */
+  /** Fails for a bundle without a rule, or whose rule names no database for the last login. */
   async checkRule(files: Readonly<Record<string, unknown>>): Promise<void> {
     const rule = files[`${RULE}.js`]
     const login = lastLogin(this.services)
-    if (typeof rule === 'string' && login) await this.applyRule(rule, login.username, login.locationName)
+    if (typeof rule !== 'string') throw new BrokenFile(new Error('There is no rule'), FILE)
+    if (login) await this.applyRule(rule, login.username, login.locationName)
   }
 
   private async applyRule(rule: string, username: string, locationName: string | undefined): Promise<string> {

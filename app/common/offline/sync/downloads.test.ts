@@ -113,12 +113,13 @@ describe('configuration', () => {
   })
 
   it.each([
+    undefined,
     'not a script (',
     'Zanvik.Common.Offline.dbNameCondition.gte = () => "typo"',
     'Zanvik.Common.Offline.dbNameCondition.get = () => place',
     'Zanvik.Common.Offline.dbNameCondition.get = (_, place) => ({ Ward: "Ward" })[place]',
   ])('keeps the rule for the databases until a sound one comes, and names %j', async broken => {
-    const nameAfter = async (rule: string) => {
+    const nameAfter = async (rule: string | undefined) => {
       const body = JSON.stringify({ 'dbNameCondition.js': rule })
       answers = path => (path.endsWith('dbNameCondition.json') ? { body } : undefined)
       await page.offlineConfigInitialization()
