@@ -215,6 +215,26 @@ describe.each(platforms)('prescribing on %s', platform => {
     },
   )
 
+  it('sends a revision although the doctor has revised the drug otherwise on another device', async () => {
+    await doctor.add('"Tea"')
+    await doctor.save()
+    await doctor.device.synchronise()
+    const { savedOrder = {} } = (await doctor.reload()).saved('Metformin')
+    doctor.revise('Metformin', 2)
+    await doctor.save()
+    const { hospital } = doctor.device.server
+    const encounterUuid = doctor.consultation.encounterUuid ?? ''
+    const drugOrders = [replacementOf(savedOrder, { ...savedOrder, uuid: null, duration: 60 })]
+    const account = hospital.accounts.find(({ username }) => username === 'doctor')
+    if (account) hospital.saveEncounter({ encounterUuid, patientUuid: PATIENT, drugOrders }, account)
+    expect(await doctor.device.synchronise()).toBe('failed')
+    await expectAtServer(
+      'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)',
+      'REVISE Metformin 500 mg Tablet: 1 Tablet(s) Twice a day for 60 Day(s) (ended)',
+      'REVISE Metformin 500 mg Tablet: 2 Tablet(s) Twice a day for 30 Day(s)',
+    )
+  })
+
   describe('beside a colleague at the server', () => {
     /** In an encounter of her own, while the doctor's tab stays open. */
     function colleague(order: (saved: DrugOrderRecord) => DrugOrderRecord, saved = doctor.saved('Metformin')) {

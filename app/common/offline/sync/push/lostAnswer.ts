@@ -46,10 +46,11 @@ function arrived<T extends Order>(
   current: readonly T[] = [],
   atServer: readonly T[] = [],
 ): T[] {
+  // The same person may have revised an order on another device too, and otherwise.
   const meaningOf = (order: T) =>
-    order.action === 'REVISE' || order.action === 'DISCONTINUE'
-      ? `${order.action} ${order.previousOrderUuid}`
-      : subjectOf(order)
+    order.action === 'DISCONTINUE'
+      ? `DISCONTINUE ${order.previousOrderUuid}`
+      : [order.action === 'REVISE' && order.previousOrderUuid, subjectOf(order)].join(' ')
   // On the device the revision or withdrawal of a test has taken the place of the order that it names.
   const known = new Set(current.flatMap(({ uuid, previousOrderUuid }) => [uuid, previousOrderUuid]))
   const unknown = atServer.filter(({ uuid }) => !known.has(uuid)).map(meaningOf)
