@@ -21,6 +21,14 @@ describe.each(platforms)('prescribing on %s', platform => {
     expect(await doctor.page.eventQueue.isEmpty()).toBe(true)
   }
 
+  /** Prescribed in this encounter, which the server has. */
+  async function sentTea() {
+    await doctor.add('"Tea"')
+    await doctor.save()
+    await doctor.device.synchronise()
+    return (await doctor.reload()).saved('Tea')
+  }
+
   it('knows what is taken, sent or not, on every tab', async () => {
     doctor.device.loseServer()
     await doctor.add('"Tea"')
@@ -216,10 +224,8 @@ describe.each(platforms)('prescribing on %s', platform => {
   )
 
   it('sends a revision although the doctor has revised the drug otherwise on another device', async () => {
-    await doctor.add('"Tea"')
-    await doctor.save()
-    await doctor.device.synchronise()
-    const { savedOrder = {} } = (await doctor.reload()).saved('Metformin')
+    await sentTea()
+    const { savedOrder = {} } = doctor.saved('Metformin')
     doctor.revise('Metformin', 2)
     await doctor.save()
     const { hospital } = doctor.device.server
@@ -379,7 +385,7 @@ describe.each(platforms)('prescribing on %s', platform => {
         change: () => doctor.stop('Tea'),
         order: revises,
         settle: () => doctor.stop('Tea'),
-        left: [`REVISE Tea: 1 Tablet(s) Twice a day for 60 Day(s) (ended)`],
+        left: [`REVISE Tea${ofHers(60)} (ended)`],
       },
       {
         what: 'revision',
@@ -391,10 +397,7 @@ describe.each(platforms)('prescribing on %s', platform => {
     ])(
       "keeps the $what of the encounter's own order that she has changed meanwhile, until it is settled",
       async ({ change, order, settle, left }) => {
-        await doctor.add('"Tea"')
-        await doctor.save()
-        await doctor.device.synchronise()
-        const tea = (await doctor.reload()).saved('Tea')
+        const tea = await sentTea()
         await change()
         expect([await doctor.save(), doctor.errors]).toEqual([true, []])
         colleague(order, tea)
@@ -408,10 +411,7 @@ describe.each(platforms)('prescribing on %s', platform => {
     )
 
     it('refuses to revise what she has stopped in between', async () => {
-      await doctor.add('"Tea"')
-      await doctor.save()
-      await doctor.device.synchronise()
-      const tea = (await doctor.reload()).saved('Tea')
+      const tea = await sentTea()
       doctor.revise('Tea', 2)
       colleague(stops, tea)
       await doctor.device.synchronise()
