@@ -176,7 +176,7 @@ export class ManageProgramController {
   }
 
   private refuse(text: string): void {
-    this.services.messagingService.showMessage('error', text)
+    this.services.messagingService.refuse(text)
   }
 
   /** A refusal leaves all as it was typed. */

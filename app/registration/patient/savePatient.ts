@@ -34,7 +34,7 @@ export async function savePatient(
 ): Promise<PatientProfile | undefined> {
   const { messagingService, session, spinner } = services
   const refuse = (...texts: readonly string[]) => {
-    for (const text of texts) messagingService.showMessage('error', text)
+    for (const text of texts) messagingService.refuse(text)
     return undefined
   }
   messagingService.hideMessages('error')

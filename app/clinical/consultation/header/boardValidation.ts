@@ -26,7 +26,7 @@ export class BoardValidation {
     // What is wrong on one medication tab must not keep the person from going there.
     if (toSave) this.told ??= treatmentObjection(current)
     if (!this.told) return true
-    messagingService.showMessage('error', this.told)
+    messagingService.refuse(this.told)
     pageEvents.emit('event:errorsOnForm')
     return false
   }

@@ -150,11 +150,13 @@ it.each([
   [-3, /^Please make sure that Paracetamol has a stop date between \d{4}-\d\d-\d\d and \d{4}-\d\d-\d\d$/],
   [1, /^Paracetamol should have stop date as today's date since it is a future drug order$/],
 ])('is refused for a stop without a date, of a drug that begins in %d days', async (days, message) => {
-  const { atServer, current, errors, save } = await withNote()
+  const { atServer, current, errors, page, save } = await withNote()
+  page.messagingService.showMessage('info', 'Saved a moment ago')
   const effectiveStartDate = DateUtil.addDays(DateUtil.now(), days)
   current().discontinuedDrugs = ['Paracetamol', 'Iron'].map(name =>
     aSavedLine({ concept: { name }, effectiveStartDate }),
   )
   await save()
   expect([errors(), await atServer()]).toEqual([[expect.stringMatching(message)], []])
+  expect(page.messagingService.messages.info).toEqual([])
 })

@@ -119,7 +119,7 @@ export class EditObservationController {
 
   private refuse(reason: string): void {
     this.refusal = reason
-    this.services.messagingService.showMessage('error', reason)
+    this.services.messagingService.refuse(reason)
   }
 
   private async open(): Promise<Edit | undefined> {

@@ -30,6 +30,12 @@ export class MessagingService {
     shown.splice(0, shown.length, ...others, { value: text, isServerError: errorEvent !== undefined })
   }
 
+  /** Says why something was not done. An earlier "Saved" that is still shown would contradict it. */
+  refuse(text: string): void {
+    this.hideMessages('info')
+    this.showMessage('error', text)
+  }
+
   /** Takes one text back that no longer holds. */
   withdraw(level: MessageLevel, text: string): void {
     this.messages[level].replace(this.messages[level].filter(message => message.value !== text))

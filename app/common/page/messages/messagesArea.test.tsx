@@ -39,6 +39,14 @@ it('shows messages translated, each once, and takes the passing ones away togeth
   expect(lines()).toEqual([])
 })
 
+it('says why something was not done in the place of an earlier success', () => {
+  act(() => {
+    messagingService.showMessage('info', 'SAVED')
+    messagingService.refuse('DUPLICATE')
+  })
+  expect(lines()).toEqual(['This diagnosis is there twice'])
+})
+
 it('keeps errors until they are dismissed, and copies their texts', () => {
   const writeText = vi.fn(async () => undefined)
   vi.stubGlobal('navigator', { clipboard: { writeText } })
