@@ -92,7 +92,7 @@ export const fullRecords: readonly Stop[] = [
   clinical('patient.dashboard.visit', '/default/patient/INPATIENT/dashboard/visit/STAY/VISIT_TAB_STAY_KEY', {
     variant: 'stay',
   }),
-  tab('Prescription', 'TREATED'),
+  tab('Prescription', 'CHRONIC'),
   clinical('patient.dashboard.show.treatment.page', '/default/patient/TREATED/dashboard/treatment', {
     variant: 'with drugs',
   }),
