@@ -67,7 +67,8 @@ function Treatment({ orders }: { orders: readonly DrugOrderViewModel[] }) {
   const provider = useProviderName(orders.at(-1)?.provider)
   return (
     <div className="group">
-      <h3>Treatment</h3>
+      {/* The patient's particulars above it have no heading. */}
+      <h3 aria-level={2}>Treatment</h3>
       <div className="scroll">
         <table className="lines">
           <thead>
