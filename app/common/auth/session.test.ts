@@ -205,6 +205,16 @@ describe('the rights of the user', () => {
     ])
   })
 
+  it('are asked for by the next page when that of the login is closed before they come', async () => {
+    await logIn('nurse', 'Nurse123')
+    Object.assign(accountOf('nurse') ?? {}, { privileges: ['app:home'] })
+    await openPage().sessionService.loginUser('nurse', 'Nurse123')
+    expect((await openPage().sessionService.loadCredentials()).privileges).toHaveLength(1)
+    server.journal.clear()
+    await openPage().sessionService.loadCredentials()
+    expect(server.journal.requests).toEqual([])
+  })
+
   it.each([
     { request: 'GET */user', cut: true },
     { request: 'GET */user', status: 200, body: '<html>Welcome</html>' },

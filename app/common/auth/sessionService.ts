@@ -29,7 +29,9 @@ interface Services {
   readonly userService: UserService
 }
 
-const A_WEEK = { path: '/', expires: 7 }
+const PATH = { path: '/' }
+const A_WEEK = { ...PATH, expires: 7 }
+const IS_NEW = 'isLoginNew'
 const isActive = ({ retired }: ProviderRecord) => !retired || retired === 'false'
 
 /** A record that is not to be had is an outcome to decide on; any other failure stays one. */
@@ -44,8 +46,6 @@ export class SessionService {
   private readonly previousUser: PreviousUser
   private readonly pageLogin: PageLogin
   private readonly storedPassword: StoredPassword
-  /** The server has just let somebody in on this page: the user's rights may have changed. */
-  private isLetInByServer = false
 
   constructor(private readonly services: Services) {
     this.storedPassword = new StoredPassword(services)
@@ -70,9 +70,16 @@ export class SessionService {
     return this.isLoginOver || isLoginOfOtherClient(offlineService)
   }
 
-  /** From a login that the server has answered until its user is loaded. */
+  /**
+   * From a login that the server has answered until its user is loaded, be it by the next page: the user's rights may
+   * have changed.
+   */
   get isLoginNew(): boolean {
-    return this.isLetInByServer
+    return loginRecords(this.services.offlineService).getItem(IS_NEW) === true
+  }
+
+  private set isLoginNew(isNew: boolean) {
+    loginRecords(this.services.offlineService).setItem(IS_NEW, isNew)
   }
 
   /** Answers that the server wants a one-time password, or with a session. Fails with a `SessionFailure`. */
@@ -87,9 +94,11 @@ export class SessionService {
     if ('firstFactAuthorization' in answer) return answer
     const { constants, $zanvikCookieStore, offlineService } = this.services
     claimLogin(offlineService)
+    // The page may be closed at any moment from here on, and the next one works under this login.
+    this.forgetEntryContext()
+    this.isLoginNew = isFromServer
     $zanvikCookieStore.put(constants.currentUser, username, A_WEEK)
     if (location) this.setLoginLocation(location)
-    this.isLetInByServer = isFromServer
     return answer
   }
 
@@ -112,7 +121,7 @@ export class SessionService {
       throw new SessionFailure('No User in session. Please login again.')
     }
     const user = await this.userNamed(loginName).catch(failure => this.turnAway(failure))
-    this.isLetInByServer = false
+    this.isLoginNew = false
     this.pageLogin.begin(loginName, user)
     session.currentUser = new User(userService.preferences.addTo(user), this.location?.name)
     void userService.preferences.send(user.uuid)
@@ -132,13 +141,8 @@ export class SessionService {
   async destroy(): Promise<void> {
     const { $zanvikCookieStore, constants, session } = this.services
     this.pageLogin.end()
-    for (const name of [
-      constants.currentUser,
-      constants.retrospectiveEntryEncounterDateCookieName,
-      constants.grantProviderAccessDataCookieName,
-    ]) {
-      $zanvikCookieStore.remove(name, { path: '/' })
-    }
+    $zanvikCookieStore.remove(constants.currentUser, PATH)
+    this.forgetEntryContext()
     session.currentUser = null
     session.currentProvider = null
   }
@@ -171,6 +175,13 @@ export class SessionService {
     const answer = await http.post(constants.passwordUrl, { oldPassword, newPassword })
     this.storedPassword.changed(loginName, newPassword)
     return answer
+  }
+
+  /** The day that a user has dated entries back to, and the provider they acted for, are nobody else's. */
+  private forgetEntryContext(): void {
+    const { $zanvikCookieStore, constants } = this.services
+    $zanvikCookieStore.remove(constants.retrospectiveEntryEncounterDateCookieName, PATH)
+    $zanvikCookieStore.remove(constants.grantProviderAccessDataCookieName, PATH)
   }
 
   private get location(): { readonly name?: string; readonly uuid: string } | undefined {

@@ -101,6 +101,20 @@ describe('a window that stays open', () => {
   })
 })
 
+it('the next user records for today and in their own name, also when the page of their login was closed halfway', async () => {
+  const doctor = await device.logIn('doctor', 'Doctor123', OPD)
+  doctor.retrospectiveEntryService.resetRetrospectiveEntry('2026-12-01')
+  doctor.$zanvikCookieStore.put(doctor.constants.grantProviderAccessDataCookieName, { uuid: 'surgeon' }, PATH)
+  await device.openPage().sessionService.loginUser('nurse', 'Nurse123', WARD)
+
+  const next = device.openPage()
+  await next.sessionService.loadCredentials()
+  await next.sessionService.loadProviders()
+  next.retrospectiveEntryService.initializeRetrospectiveEntry()
+  expect(next.retrospectiveEntryService.getRetrospectiveDate()).toBeNull()
+  expect(encounterProviders(next)).toMatchObject([{ display: expect.stringContaining('Hema Rawal') }])
+})
+
 it('on a tablet, where all windows share the shell, each reads its own database after the other has used it', async () => {
   device = await aDevice({ platform: 'android' })
   const windows = []

@@ -158,8 +158,6 @@ export class LoginController {
     const user = await sessionService.loadCredentials()
     if (!hasServer) await this.requireOnDevice(user.username, location, lastLocationUuid)
     this.remember(username, password, location)
-    $zanvikCookieStore.remove(constants.retrospectiveEntryEncounterDateCookieName, PATH)
-    $zanvikCookieStore.remove(constants.grantProviderAccessDataCookieName, PATH)
     pageEvents.emit('event:auth-loggedin')
     session.currentUser?.addDefaultLocale(this.selectedLocale)
     await userService.savePreferences()
