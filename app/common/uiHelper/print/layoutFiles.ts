@@ -1,7 +1,7 @@
 import { packedTexts } from '../../i18n/mergeLocaleFilesService'
-import type { Http, HttpAnswer, RequestOptions } from '../../page/http/http'
+import { type Http, type HttpAnswer, HttpFailure, type RequestOptions } from '../../page/http/http'
 import type { Constants } from '../../util/constants/constants'
-import { CONFIGURATION, isPicture } from '../../util/layoutFiles'
+import { CONFIGURATION, isLayoutFile, isPicture } from '../../util/layoutFiles'
 
 interface Services {
   readonly constants: Pick<Constants, 'hostURL'>
@@ -13,6 +13,15 @@ function pictureOf(dataAddress: string): Blob {
   return new Blob([Uint8Array.from(atob(content), letter => letter.charCodeAt(0))], { type })
 }
 
+/** Servers read "//" as "/", and nothing of a step behind its semicolon. */
+const RECORDS = /;|^\/+openmrs\//
+
+/** A layout's scripts read every text that it is given: records and a tablet's other files are not for them. */
+function isForLayouts({ pathname, protocol }: URL): boolean {
+  const path = decodeURIComponent(pathname)
+  return protocol === 'file:' ? isLayoutFile(path) : !RECORDS.test(path)
+}
+
 /**
  * Brings layouts and the files that they name. An address inside the configuration means the same file wherever the
  * page lies: the one packed with a tablet's pages, or else the server's, which the browser app's worker keeps.
@@ -22,7 +31,9 @@ export class LayoutFiles {
 
   async get<T>(address: string, options?: RequestOptions): Promise<HttpAnswer<T>> {
     const { constants, http } = this.services
-    const { origin, pathname } = new URL(address, document.baseURI)
+    const file = new URL(address, document.baseURI)
+    if (options?.asText && !isForLayouts(file)) throw new HttpFailure(404, null, address)
+    const { origin, pathname } = file
     const [, path] = pathname.split(CONFIGURATION)
     if (!path || origin !== new URL(document.baseURI).origin) return http.get<T>(address, options)
     const packed = packedTexts?.layouts?.[decodeURIComponent(path)]

@@ -15,18 +15,12 @@ async function bringPicture(http: Files, picture: Element): Promise<void> {
   if (data.type.startsWith('image/')) picture.setAttribute('src', await dataAddressOf(data))
 }
 
-/**
- * A layout's scripts read all that the frame is given: the page must not fetch them records, or a tablet's other files.
- */
-function isLayoutFile(address: string): boolean {
-  const { pathname } = new URL(address, document.baseURI)
-  return /\.(css|js)$/i.test(pathname) && !pathname.startsWith('/openmrs/')
-}
+const isStyleOrScript = (address: string) => /\.(css|js)$/i.test(new URL(address, document.baseURI).pathname)
 
 /** A style sheet or a script that cannot be had keeps its address: another host may give it to the frame alone. */
 async function bringText(http: Files, element: Element, address: 'href' | 'src'): Promise<void> {
   const named = element.getAttribute(address) ?? ''
-  if (!isLayoutFile(named)) return
+  if (!isStyleOrScript(named)) return
   const { data } = await http.get<string>(named, { ...WANTED, asText: true })
   const own = element.ownerDocument.createElement(address === 'href' ? 'style' : 'script')
   own.textContent = data

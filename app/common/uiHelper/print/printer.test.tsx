@@ -33,8 +33,9 @@ const files: Readonly<Record<string, unknown>> = {
   '/layouts/heading.html': "<h1>{{ 'CARD_KEY' | translate }}, {{ today | zanvikDate }}</h1>",
   '/layouts/broken.html': '{% if %',
   '/layouts/prying.html':
-    '<script src="/openmrs/ws/patient;.js"></script><link rel="stylesheet" href="/data/store.db"><img src="/data/list.png">',
+    '<script src="/openmrs/ws/patient;.js"></script><script src="/%6Fpenmrs/ws/patient.js"></script><link rel="stylesheet" href="/data/store.db"><img src="/data/list.png">',
   '/openmrs/ws/patient;.js': 'secret',
+  '/%6Fpenmrs/ws/patient.js': 'secret',
   '/data/store.db': 'secret',
   '/data/list.png': new Blob(['secret'], { type: 'application/json' }),
   '/card.css': 'p { color: red }',
@@ -90,6 +91,28 @@ it('prints a layout once its widgets have loaded, alone in a frame that needs no
   printed()
   await end
   expect([session.isBeingPrinted, frame()]).toEqual([false, null])
+})
+
+it.each([
+  '/openmrs/ws/patient?q=a',
+  '/%6Fpenmrs/ws/patient',
+  '/.//openmrs/ws/patient',
+  '/openmrs;x/ws/patient',
+  '/x/..;/openmrs/ws/patient',
+  'file:///data/store.db',
+])('includes no record in a layout, and no other file of a tablet: %s', async address => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { http, messagingService, printer } = printingPage()
+  const layout = `<p>{% include '${address}' %}</p><script>send(document.body.textContent)</script>`
+  vi.spyOn(http, 'get').mockImplementation(async asked => ({
+    data: (asked.endsWith('/card.html') ? layout : 'secret') as never,
+    status: 200,
+    header: () => null,
+  }))
+  const end = printer.print('layouts/card.html', {})
+  await timePassesUntil(() => frame() || messagingService.messages.error.length)
+  expect([frame(), messagingService.messages.error[0]?.value]).toEqual([null, 'PRINT_FAILED'])
+  await end
 })
 
 it('fetches nothing for a layout but its style sheets, scripts and pictures', async () => {
