@@ -135,13 +135,22 @@ it('names the extension file by its suffix, the plain one for "default"', async 
   const loaded = vi.fn()
   pageEvents.on('event:appExtensions-loaded', loaded)
   device.server.journal.clear()
-  for (const suffix of [undefined, 'Default', 'Programs'])
-    await appService.initApp('clinical', { extension: true }, suffix)
-  const asked = device.server.journal.requests.filter(({ path }) => path.startsWith('/zanvik_config/'))
-  expect(asked.map(({ path }) => path.split('/').pop())).toEqual([
-    'extension.json',
-    'extension.json',
-    'extension-Programs.json',
+  // The last ones stand in an address that anybody may have sent.
+  for (const suffix of [
+    undefined,
+    'Default',
+    'Programs',
+    '/../../../../../document_images/scan',
+    'x?',
+    'x\\..\\y',
+    'x%2Fy',
   ])
-  expect(loaded).toHaveBeenCalledTimes(3)
+    await appService.initApp('clinical', { extension: true }, suffix)
+  const files = device.server.journal.requests.map(({ path }) => path)
+  expect(files.filter(path => !path.startsWith('/implementation_config/'))).toEqual(
+    ['', '', '-Programs', '-..........document_imagesscan', '-x', '-x..y', '-x2Fy'].map(
+      suffix => `/zanvik_config/openmrs/apps/clinical/extension${suffix}.json`,
+    ),
+  )
+  expect(loaded).toHaveBeenCalledTimes(7)
 })

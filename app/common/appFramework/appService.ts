@@ -27,8 +27,13 @@ interface Services {
   readonly sessionService: Pick<SessionService, 'loadCredentials' | 'loadProviders'>
 }
 
+/** The suffix stands in the page's address: whoever sends one must not choose a file from elsewhere on the server. */
+const LEADS_ELSEWHERE = /[/\\?#%]/g
+
 const extensionFile = (suffix?: string) =>
-  suffix && suffix.toLowerCase() !== 'default' ? `extension-${suffix}.json` : 'extension.json'
+  suffix && suffix.toLowerCase() !== 'default'
+    ? `extension-${suffix.replace(LEADS_ELSEWHERE, '')}.json`
+    : 'extension.json'
 
 /** Sets a page up: its user, its configuration and its extensions. */
 export class AppService {
