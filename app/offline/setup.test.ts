@@ -26,15 +26,15 @@ describe('device', () => {
     ])
   })
 
-  it('does nothing for an unknown kind of device', async () => {
-    const { services } = setupPage(await aNewDevice(), DeviceController, { deviceType: 'toaster' })
+  it.each(['toaster', 'android'])('of the browser app does nothing for an address that says "%s"', async deviceType => {
+    const { services } = setupPage(await aNewDevice(), DeviceController, { deviceType })
     expect([services.navigation.moves, services.offlineService.getAppPlatform()]).toEqual([[], undefined])
   })
 
   it('takes no notice of a network for the setting', async () => {
     const device = await aNewDevice()
     device.server.faults.add({ request: '*/globalproperty', status: 200, body: { message: 'Please log in' } })
-    const { services, leadsTo } = setupPage(device, DeviceController, { deviceType: 'android' })
+    const { services, leadsTo } = setupPage(device, DeviceController, { deviceType: 'chrome-app' })
     await leadsTo('error')
     expect(services.offlineService.getItem('allowMultipleLoginLocation')).toBeNull()
   })
@@ -42,7 +42,7 @@ describe('device', () => {
   it('asks again after a failure', async () => {
     const device = await aNewDevice()
     device.loseServer()
-    const { services, text, leadsTo } = setupPage(device, DeviceController, { deviceType: 'android' })
+    const { services, text, leadsTo } = setupPage(device, DeviceController, { deviceType: 'chrome-app' })
     await leadsTo('error')
     expect(text()).toEqual([services.constants.offlineErrorMessages.networkError])
     await new ErrorController(services).retry()

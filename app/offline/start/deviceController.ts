@@ -1,5 +1,6 @@
 import { PATIENCE } from '../../common/offline/sync/download'
 import { isSetting } from '../../common/page/http/answers'
+import { platform } from '../../common/util/platform'
 import { carryOut } from '../failure'
 import type { SetupServices } from '../setupServices'
 
@@ -18,8 +19,9 @@ export class DeviceController {
   private async prepare(): Promise<void> {
     const { constants, http, navigation, offlineService } = this.services
     const { android, chromeApp } = constants.platformType
-    const type = navigation.parameters.deviceType
-    if (type !== android && type !== chromeApp) return
+    const type = platform === 'device' ? android : chromeApp
+    // Anybody can send such an address, and the other kind's store is not there.
+    if (navigation.parameters.deviceType !== type) return
     offlineService.setAppPlatform(type)
     if (!isRecord(offlineService.getItem('initialSyncStatus'))) {
       const property = 'allowMultipleLoginLocation'
