@@ -24,6 +24,7 @@ it('sends files and questions to the server that the tablet belongs to, wherever
     'https://other.example/wards',
   ])
   expect(documentUrl('100/1 #x.pngvoided')).toBe('https://clinic.example/document_images/100/1%20%23x.png')
+  expect(new URL(documentUrl('.voided./../openmrs/logout')).pathname).toBe('/document_images/openmrs/logout')
 })
 
 it('fails when the server answers with anything but what was asked for', async () => {

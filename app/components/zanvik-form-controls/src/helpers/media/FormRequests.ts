@@ -12,6 +12,14 @@ const SENDING = { ...READING, headers: { ...READING.headers, 'Content-Type': 'ap
 
 type Requests = Pick<FormAccess, 'getResults' | 'uploadFile' | 'documentUrl'>
 
+/** A saved value comes from outside, and must not lead out of the server's documents. */
+const encoded = (path: string) =>
+  path
+    .split('/')
+    .filter(step => step !== '..')
+    .map(encodeURIComponent)
+    .join('/')
+
 /** What controls ask of the server. Pages may be local files, so every address names the server itself. */
 export function formRequests(
   { http, constants }: Pick<FormServices, 'http' | 'constants'>,
@@ -32,7 +40,6 @@ export function formRequests(
       if (!data?.url) throw new Error('The server did not say where it keeps the file')
       return data.url
     },
-    documentUrl: value =>
-      address(`/document_images/${withoutMark(value).split('/').map(encodeURIComponent).join('/')}`),
+    documentUrl: value => address(`/document_images/${encoded(withoutMark(value))}`),
   }
 }
