@@ -161,13 +161,15 @@ describe('without the server', () => {
     expect((await logIn('nurse', 'Nurse123')).session.currentUser?.username).toBe('hrawal')
   })
 
-  it('never gives a user the identity of one who came later, whose login was cut off before it was noted', async () => {
+  it('lets in the last user, and not the one before, also when the page of that login was closed halfway', async () => {
     await logIn('nurse', 'Nurse123')
-    const cutOff = openPage().sessionService
-    await cutOff.loginUser('doctor', 'Doctor123')
-    await cutOff.loadCredentials()
+    await openPage().sessionService.loginUser('doctor', 'Doctor123')
+    const next = openPage().sessionService
+    await next.loadCredentials()
+    await next.destroy()
     loseServer()
-    expect(await reasonOf(logIn('nurse', 'Nurse123'))).toBe('Could not get roles for the current user.')
+    expect(await reasonOf(logIn('nurse', 'Nurse123'))).toBe('LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY')
+    expect((await logIn('doctor', 'Doctor123')).session.currentUser?.username).toBe('doctor')
   })
 
   it('never gives a user the identity of the one before', async () => {

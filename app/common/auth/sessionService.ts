@@ -9,6 +9,7 @@ import type { Constants } from '../util/constants/constants'
 import type { Clock } from '../util/dates/clock'
 import { LoginExchange, type SecondStep, type SessionAnswer } from './login/loginExchange'
 import { claimLogin, isLoginOfOtherClient, loginRecords } from './login/loginRecords'
+import { NewLogin } from './login/newLogin'
 import { PageLogin } from './login/pageLogin'
 import { PreviousUser, type UserRecords } from './login/previousUser'
 import { StoredPassword } from './login/storedPassword'
@@ -31,7 +32,6 @@ interface Services {
 
 const PATH = { path: '/' }
 const A_WEEK = { ...PATH, expires: 7 }
-const IS_NEW = 'isLoginNew'
 const isActive = ({ retired }: ProviderRecord) => !retired || retired === 'false'
 
 /** A record that is not to be had is an outcome to decide on; any other failure stays one. */
@@ -44,6 +44,7 @@ function asNothing(failure: unknown): null {
 export class SessionService {
   private readonly exchange: LoginExchange
   private readonly previousUser: PreviousUser
+  private readonly newLogin: NewLogin
   private readonly pageLogin: PageLogin
   private readonly storedPassword: StoredPassword
 
@@ -51,6 +52,7 @@ export class SessionService {
     this.storedPassword = new StoredPassword(services)
     this.exchange = new LoginExchange(services, this.storedPassword)
     this.previousUser = new PreviousUser(loginRecords(services.offlineService))
+    this.newLogin = new NewLogin(services)
     this.pageLogin = new PageLogin(services)
     services.http.isSessionForeign = () => this.isSessionForeign
   }
@@ -70,16 +72,9 @@ export class SessionService {
     return this.isLoginOver || isLoginOfOtherClient(offlineService)
   }
 
-  /**
-   * From a login that the server has answered until its user is loaded, be it by the next page: the user's rights may
-   * have changed.
-   */
+  /** From a login that the server has answered until its user is loaded: the user's rights may have changed. */
   get isLoginNew(): boolean {
-    return loginRecords(this.services.offlineService).getItem(IS_NEW) === true
-  }
-
-  private set isLoginNew(isNew: boolean) {
-    loginRecords(this.services.offlineService).setItem(IS_NEW, isNew)
+    return this.newLogin.isUnderWay
   }
 
   /** Answers that the server wants a one-time password, or with a session. Fails with a `SessionFailure`. */
@@ -96,7 +91,8 @@ export class SessionService {
     claimLogin(offlineService)
     // The page may be closed at any moment from here on, and the next one works under this login.
     this.forgetEntryContext()
-    this.isLoginNew = isFromServer
+    if (isFromServer) this.newLogin.begin({ username, password })
+    else this.newLogin.forget()
     $zanvikCookieStore.put(constants.currentUser, username, A_WEEK)
     if (location) this.setLoginLocation(location)
     return answer
@@ -121,7 +117,7 @@ export class SessionService {
       throw new SessionFailure('No User in session. Please login again.')
     }
     const user = await this.userNamed(loginName).catch(failure => this.turnAway(failure))
-    this.isLoginNew = false
+    this.newLogin.complete()
     this.pageLogin.begin(loginName, user)
     session.currentUser = new User(userService.preferences.addTo(user), this.location?.name)
     void userService.preferences.send(user.uuid)
@@ -141,6 +137,7 @@ export class SessionService {
   async destroy(): Promise<void> {
     const { $zanvikCookieStore, constants, session } = this.services
     this.pageLogin.end()
+    this.newLogin.forget()
     $zanvikCookieStore.remove(constants.currentUser, PATH)
     this.forgetEntryContext()
     session.currentUser = null
@@ -215,8 +212,9 @@ export class SessionService {
 
   /** Whoever is turned away leaves no session behind that the next person on this device could use. */
   private async turnAway(failure: unknown): Promise<never> {
+    const { isLoginNew } = this
     await this.destroy()
-    if (this.isLoginNew) await this.endServerSession()
+    if (isLoginNew) await this.endServerSession()
     throw failure
   }
 }
