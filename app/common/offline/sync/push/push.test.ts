@@ -361,6 +361,16 @@ describe.each(platforms)('the push on %s', platform => {
       expect(await waiting()).toEqual([0, 0])
     })
 
+    it('holds up what the next user saves for one run only, however many that user has no right to send', async () => {
+      for (const encounterUuid of ['first', 'second', 'third']) await consult({}, encounterUuid)
+      server.faults.add({ request: ENCOUNTERS, status: 403 })
+      await register(aPatient({ uuid: 'new' }))
+      expect([await page.offlinePush(), sent('patientprofile').length]).toEqual(['failed', 0])
+      expect([await page.offlinePush(), sent('patientprofile').length]).toEqual(['failed', 1])
+      await page.offlinePush()
+      expect(await page.eventQueue.getRefused(DATABASE)).toHaveLength(3)
+    })
+
     it('is sent once a run and told of once, and an error log that nobody takes holds up nothing', async () => {
       const { messagingService } = page
       const told = () => messagingService.messages.error.map(({ value }) => value)

@@ -19,6 +19,7 @@ const isErrorLog = ({ data }: QueueItem) => data.type === 'Error'
 export class PushRun {
   private result: SyncResult = 'succeeded'
   private isStopped = false
+  private refusesSingleEvents = false
   private readonly databases = new Map<string, Database>()
   private readonly encounters: EncounterSender
 
@@ -98,11 +99,15 @@ export class PushRun {
 
   /**
    * Such an answer can concern all events or this one alone. The second time it is taken to be this one, so that it
-   * holds up no others.
+   * holds up no others. Nor does any that follows in this run: there may be many that the present user has no right to
+   * send.
    */
   private async putBackRefused(item: QueueItem): Promise<void> {
     const refusals = (item.refusals ?? 0) + 1
-    this.isStopped = refusals < 2 && !isErrorLog(item)
+    if (!isErrorLog(item)) {
+      this.refusesSingleEvents ||= refusals > 1
+      this.isStopped = !this.refusesSingleEvents
+    }
     await this.services.eventQueue.remember(item, { refusals })
     await this.release(item)
   }
