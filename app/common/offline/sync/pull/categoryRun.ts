@@ -3,7 +3,7 @@ import { inOrder } from '../../../util/calls/inOrder'
 import { storeOf } from '../../store/storeOf'
 import { EventFeed } from './eventFeed'
 import { grouped } from './groupedWrite'
-import { type ReadObject, readObject, reportObject, widthOf } from './objectReader'
+import { type ReadObject, readEvent, reportObject, widthOf } from './objectReader'
 import { type Along, storeWhatCanBe } from './objectStorage'
 import type { Pull } from './pullServices'
 
@@ -32,7 +32,7 @@ export async function readEvents(pull: Pull, marker: Marker, along?: Along): Pro
     services.initSyncInfo.saved(marker.markerName, objects.length)
   }
   try {
-    await inOrder(feed.events(), event => readObject(pull, event), store, widthOf(pull))
+    await inOrder(feed.events(), event => readEvent(pull, event), store, widthOf(pull))
     return feed.last
   } catch (failure) {
     if (failure !== feed.pageFailure) await reportObject(pull, failure)

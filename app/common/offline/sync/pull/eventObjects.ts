@@ -11,8 +11,8 @@ import { preparePatient } from './preparePatient'
 import type { Pull } from './pullServices'
 
 interface ObjectKind<T> {
-  /** Statuses of which nobody is told. */
-  readonly expected?: readonly number[]
+  /** Where the plain record stands, of kinds over which a server may fail when it no longer has them. */
+  readonly plainAddress?: 'encounterUrl'
   /** What is due, where the store would take any record in its place. */
   readonly accepts?: (data: unknown) => boolean
   /** The identifier that the push event of such a record has, when this device can change it. */
@@ -28,6 +28,7 @@ export const patientWrites = (patient: PatientRecord, { types }: Pull) => [
 const patient: ObjectKind<PatientRecord> = { recordUuid: ({ uuid }) => uuid, writes: patientWrites }
 
 const encounter: ObjectKind<EncounterTransaction> = {
+  plainAddress: 'encounterUrl',
   recordUuid: ({ encounterUuid }) => encounterUuid,
   writes: async (object, { services, database, isInitial }) => {
     const [ofVisit, stored] = await Promise.all([
@@ -39,7 +40,7 @@ const encounter: ObjectKind<EncounterTransaction> = {
   },
 }
 
-const visit: ObjectKind<VisitRecord> = { expected: [404], writes: object => [grouped('insertVisitData', object)] }
+const visit: ObjectKind<VisitRecord> = { writes: object => [grouped('insertVisitData', object)] }
 const labResults: ObjectKind<unknown> = {
   accepts: hasFieldsLike(/^(results|tabularResult)$/),
   writes: (results, _, patientUuid) => [grouped('insertLabOrderResults', patientUuid, results)],

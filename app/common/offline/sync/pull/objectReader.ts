@@ -1,8 +1,10 @@
 import { isRecord } from '../../../page/http/answers'
+import { failureStatus } from '../../../page/http/http'
 import type { GroupedWrite } from '../../store/localStore'
 import { logErrorAnswer } from '../download'
 import type { LogEvent } from '../eventLogService'
 import { kindOf } from './eventObjects'
+import { grouped } from './groupedWrite'
 import type { Pull } from './pullServices'
 
 /** What an event has told of, read from the server and ready to be stored. */
@@ -15,6 +17,12 @@ export interface ReadObject {
   readonly recordUuid?: string
   readonly writes: readonly GroupedWrite[]
 }
+
+/** The same object, but only its address is stored, so that it is read again later. */
+export const postponed = (object: ReadObject): ReadObject => ({
+  ...object,
+  writes: [grouped('postponeObject', { url: object.path, category: object.category, uuid: object.recordUuid ?? '' })],
+})
 
 /**
  * A browser has six connections to a server. What is read ahead may be stored in one go, while saves wait
@@ -33,9 +41,27 @@ export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObjec
     event.category === 'SHREncounter' ? `${constants.offlineZanvikEncounterUrl}${uuid}?includeAll=true` : event.object
   // The path comes from outside and must not be able to name another server.
   if (!/^\/[^/\\\s]/.test(path)) throw new Error(`An event names no path of the server: ${path}`)
-  const { accepts = isRecord, expected } = kind
-  const { data } = await eventLogService.getDataForUrl(constants.hostURL + path, { accepts, expected })
+  const { accepts = isRecord, plainAddress } = kind
+  const read = (address: string) => eventLogService.getDataForUrl(address, { accepts, expected: [404] })
+  const { data } = await read(constants.hostURL + path).catch(async failure => {
+    if (plainAddress && failureStatus(failure) === 500) await read(`${constants[plainAddress]}/${uuid}?v=ref`)
+    throw failure
+  })
   return { ...told, path, recordUuid: kind.recordUuid?.(data), writes: await kind.writes(data, pull, uuid) }
+}
+
+/**
+ * The same for an event of the log. A record that the server doesn't have must not keep back what came after it. It is
+ * left to later runs, which ask again in case the server was only not ready.
+ */
+export async function readEvent(pull: Pull, event: LogEvent): Promise<ReadObject> {
+  try {
+    return await readObject(pull, event)
+  } catch (failure) {
+    if (failureStatus(failure) !== 404) throw failure
+    await logErrorAnswer(pull.services.loggingService, failure)
+    return postponed({ eventUuid: event.uuid ?? null, category: event.category, path: event.object, writes: [] })
+  }
 }
 
 /** After an object that cannot be read or stored, the periodic synchronisation begins anew. */

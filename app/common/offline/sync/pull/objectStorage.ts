@@ -1,18 +1,11 @@
 import { IDENTIFIER_TAKEN } from '../../store/core/storeFailure'
 import type { GroupedWrite } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
-import { grouped } from './groupedWrite'
-import type { ReadObject } from './objectReader'
+import { postponed, type ReadObject } from './objectReader'
 import type { Pull } from './pullServices'
 
 /** What is written together with the objects up to this one, such as how far the event log has been read. */
 export type Along = (last: ReadObject) => readonly GroupedWrite[]
-
-/** The same object, but only its address is stored, so that it is read again later. */
-const postponed = (object: ReadObject): ReadObject => ({
-  ...object,
-  writes: [grouped('postponeObject', { url: object.path, category: object.category, uuid: object.recordUuid ?? '' })],
-})
 
 /**
  * Stores objects of the server, all or none. Those of which the device has an unsent change are postponed.

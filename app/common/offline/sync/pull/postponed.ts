@@ -1,15 +1,14 @@
 import { failureStatus, HttpFailure } from '../../../page/http/http'
 import type { PostponedObject } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
-import { VISIT } from '../visitOf'
 import { grouped } from './groupedWrite'
 import { readObject } from './objectReader'
 import { isRefusal, storeObjects } from './objectStorage'
 import type { Pull } from './pullServices'
 
 /**
- * Reads what was left out, because the device had an unsent change of it, the store refused it or, of a visit, the
- * server did. Answers the paths of those that cannot be had or stored now either. The error log tells why, and they are
+ * Reads what was left out, because the device had an unsent change of it, the store refused it or the server didn't have
+ * it. Answers the paths of those that cannot be had or stored now either. The error log tells why, and they are
  * tried again next time.
  */
 export async function readPostponed(pull: Pull): Promise<readonly string[]> {
@@ -18,8 +17,8 @@ export async function readPostponed(pull: Pull): Promise<readonly string[]> {
     try {
       await readAgain(pull, object)
     } catch (failure) {
-      // A visit that the server doesn't know may never come: it is asked for again, but fails no run.
-      if (object.category === VISIT && failureStatus(failure) === 404) continue
+      // What the server doesn't have may never come: it is asked for again, but fails no run.
+      if (failureStatus(failure) === 404) continue
       await logOrThrow(pull, object, failure)
       missing.push(object.url)
     }

@@ -226,6 +226,29 @@ describe.each(platforms)('later downloads on %s', platform => {
     expect([await storedName(2), await storedName(3)]).toEqual(['Name 2', 'Name 3'])
   })
 
+  it.each([404, 500])(
+    'go on behind an encounter that the server answers with %s and does not have, and ask for it again',
+    async status => {
+      const [gone, behind] = server.hospital.encounters.of(patientAt(0).uuid).map(({ encounterUuid }) => encounterUuid)
+      const placeOf = async (uuid = '') => (await device.store.getEncounterByEncounterUuid(uuid))?.encounter.locationName
+      for (const uuid of [gone, behind])
+        server.hospital.amend(
+          ({ encounterUuid }) => encounterUuid === uuid,
+          encounter => ({ ...encounter, locationName: 'Changed' }),
+        )
+      server.faults.add({ request: `GET *zanvikencounter/${gone}`, status })
+      server.faults.add({ request: `GET *v1/encounter/${gone}`, status: 404 })
+      await page.offlinePull()
+      expect([await placeOf(behind), await device.store.getAllLogs()]).toMatchObject([
+        'Changed',
+        [{ responseStatus: 404 }],
+      ])
+      server.faults.clear()
+      await page.offlinePull()
+      expect([await placeOf(gone), await device.store.getPostponedObjects()]).toEqual(['Changed', []])
+    },
+  )
+
   it('go on behind a patient whom the store refuses, and fail until that patient is stored', async () => {
     const twin = patientAt(2)
     server.hospital.changePatient({ ...twin, identifiers: patientAt(1).identifiers })
