@@ -15,8 +15,11 @@ interface ObjectKind<T> {
   readonly plainAddress?: 'encounterUrl'
   /** What is due, where the store would take any record in its place. */
   readonly accepts?: (data: unknown) => boolean
-  /** The identifier that the push event of such a record has, when this device can change it. */
-  recordUuid?(object: T): string
+  /**
+   * The identifiers, its own first, of the records whose unsent changes on this device it must not meet; none when the
+   * device never changes such a record.
+   */
+  recordUuids?(object: T, pull: Pull): readonly string[] | Promise<readonly string[]>
   /** `uuid` is the first identifier in the object's path. */
   writes(object: T, pull: Pull, uuid: string): readonly GroupedWrite[] | Promise<readonly GroupedWrite[]>
 }
@@ -25,11 +28,20 @@ export const patientWrites = (patient: PatientRecord, { types }: Pull) => [
   grouped('createPatient', { patient: preparePatient(patient, types) }),
 ]
 
-const patient: ObjectKind<PatientRecord> = { recordUuid: ({ uuid }) => uuid, writes: patientWrites }
+const patient: ObjectKind<PatientRecord> = {
+  /** Once voided, a patient is no longer found, and the error log could not name whose encounter the server refuses. */
+  recordUuids: async ({ uuid, voided }, { services }) => {
+    const encounters = voided
+      ? await storeOf(services).getEncountersByPatientUuid(uuid, { withoutObservations: true })
+      : []
+    return [uuid, ...encounters.map(({ encounter }) => encounter.encounterUuid)]
+  },
+  writes: patientWrites,
+}
 
 const encounter: ObjectKind<EncounterTransaction> = {
   plainAddress: 'encounterUrl',
-  recordUuid: ({ encounterUuid }) => encounterUuid,
+  recordUuids: ({ encounterUuid }) => [encounterUuid],
   writes: async (object, { services, database, isInitial }) => {
     const [ofVisit, stored] = await Promise.all([
       visitWrites(services, object),

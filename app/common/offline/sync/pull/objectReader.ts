@@ -13,15 +13,17 @@ export interface ReadObject {
   readonly category: string
   /** Where it can be read again. */
   readonly path: string
-  /** Set for records that this device may have changed and not yet sent. */
-  readonly recordUuid?: string
+  /** The records that this device may have changed and not yet sent: then the object has to wait. */
+  readonly recordUuids: readonly string[]
   readonly writes: readonly GroupedWrite[]
 }
 
 /** The same object, but only its address is stored, so that it is read again later. */
 export const postponed = (object: ReadObject): ReadObject => ({
   ...object,
-  writes: [grouped('postponeObject', { url: object.path, category: object.category, uuid: object.recordUuid ?? '' })],
+  writes: [
+    grouped('postponeObject', { url: object.path, category: object.category, uuid: object.recordUuids[0] ?? '' }),
+  ],
 })
 
 /**
@@ -32,7 +34,7 @@ export const widthOf = ({ services }: Pull) => ({ lanes: 6, ahead: services.offl
 
 export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObject> {
   const { constants, eventLogService } = pull.services
-  const told = { eventUuid: event.uuid ?? null, category: event.category }
+  const told = { eventUuid: event.uuid ?? null, category: event.category, recordUuids: [] }
   const kind = kindOf(event.category)
   if (!kind) return { ...told, path: event.object, writes: [] }
   const uuid = event.object.match(constants.uuidRegex)?.[0] ?? ''
@@ -47,7 +49,8 @@ export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObjec
     if (plainAddress && failureStatus(failure) === 500) await read(`${constants[plainAddress]}/${uuid}?v=ref`)
     throw failure
   })
-  return { ...told, path, recordUuid: kind.recordUuid?.(data), writes: await kind.writes(data, pull, uuid) }
+  const recordUuids = (await kind.recordUuids?.(data, pull)) ?? []
+  return { ...told, path, recordUuids, writes: await kind.writes(data, pull, uuid) }
 }
 
 /**
@@ -60,7 +63,8 @@ export async function readEvent(pull: Pull, event: LogEvent): Promise<ReadObject
   } catch (failure) {
     if (failureStatus(failure) !== 404) throw failure
     await logErrorAnswer(pull.services.loggingService, failure)
-    return postponed({ eventUuid: event.uuid ?? null, category: event.category, path: event.object, writes: [] })
+    const { uuid = null, category, object } = event
+    return postponed({ eventUuid: uuid, category, path: object, recordUuids: [], writes: [] })
   }
 }
 

@@ -39,6 +39,6 @@ const asRead = (patient: PatientRecord, pull: Pull): ReadObject => ({
   eventUuid: null,
   category: 'patient',
   path: `/openmrs/ws/rest/v1/patient/${encodeURIComponent(patient.uuid)}?v=full`,
-  recordUuid: patient.uuid,
+  recordUuids: [patient.uuid],
   writes: patientWrites(patient, pull),
 })

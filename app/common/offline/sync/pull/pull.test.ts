@@ -230,7 +230,8 @@ describe.each(platforms)('later downloads on %s', platform => {
     'go on behind an encounter that the server answers with %s and does not have, and ask for it again',
     async status => {
       const [gone, behind] = server.hospital.encounters.of(patientAt(0).uuid).map(({ encounterUuid }) => encounterUuid)
-      const placeOf = async (uuid = '') => (await device.store.getEncounterByEncounterUuid(uuid))?.encounter.locationName
+      const placeOf = async (uuid = '') =>
+        (await device.store.getEncounterByEncounterUuid(uuid))?.encounter.locationName
       for (const uuid of [gone, behind])
         server.hospital.amend(
           ({ encounterUuid }) => encounterUuid === uuid,
@@ -309,6 +310,17 @@ describe.each(platforms)('a change that is not sent yet, on %s,', platform => {
       ['Edited there', 'Edited there', 'Edited there'],
       [],
     ])
+  })
+
+  it('keeps a patient whom the server has voided, so that the error log can name whose record is refused', async () => {
+    const { encounterUuid, patientUuid } = encounterOf(0)
+    const refused = await page.eventQueue.addToErrorQueue({ type: 'encounter', encounterUuid, dbName: DATABASE })
+    server.hospital.changePatient({ ...patientAt(0), voided: true })
+    await page.offlinePull()
+    expect((await stored(0))?.uuid).toBe(patientUuid)
+    await page.eventQueue.removeFromQueue(refused)
+    await page.offlinePull()
+    expect([await stored(0), await device.store.getPostponedObjects()]).toEqual([undefined, []])
   })
 
   it('is followed by the copy of the server later, even if another record that waited cannot be had', async () => {
