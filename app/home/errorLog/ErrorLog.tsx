@@ -55,7 +55,7 @@ export const ErrorLog = screen(
               <ul>
                 {refused.map(({ uuid, name, address }) => (
                   <li key={uuid}>
-                    <a href={address}>{name}</a>
+                    <a href={address}>{name || translate('REFUSED_PATIENT_GONE_KEY')}</a>
                   </li>
                 ))}
               </ul>

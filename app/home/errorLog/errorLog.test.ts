@@ -35,13 +35,15 @@ it('never takes a failed read for an empty log', async () => {
   expect([controller.hasFailed, controller.errorLogs]).toEqual([false, []])
 })
 
-it('names each patient of whom the server refuses a record, although the log of it has been sent', async () => {
+it('tells of each patient of whom the server refuses a record, although the log of it has been sent', async () => {
   const [seen, registered] = [aPatient({ givenName: 'Asha' }), aPatient({ givenName: 'Bina' })]
   for (const patient of [seen, registered]) await device.store.createPatient({ patient })
   await device.store.insertEncounterData(anEncounter({ encounterUuid: 'refused', patientUuid: seen.uuid }))
+  await device.store.insertEncounterData(anEncounter({ encounterUuid: 'of nobody', patientUuid: 'voided' }))
   const encounter = { type: 'encounter', encounterUuid: 'refused', dbName: DATABASE } as const
   for (const event of [
     encounter,
+    { ...encounter, encounterUuid: 'of nobody' },
     { url: '/patientprofile/', patientUuid: registered.uuid, dbName: DATABASE },
     { ...encounter, dbName: 'Ward_db' },
     { type: 'Error', uuid: 'log', dbName: DATABASE } as const,
@@ -50,6 +52,7 @@ it('names each patient of whom the server refuses a record, although the log of 
   await controller.load()
   expect(controller.refused.map(({ name, address }) => [name.split(' ')[0], address])).toEqual([
     ['Asha', `../clinical/index.html#/default/patient/${seen.uuid}/dashboard`],
+    ['', '../clinical/index.html#/default/patient/voided/dashboard'],
     ['Bina', `../registration/index.html#/patient/${registered.uuid}`],
   ])
 })

@@ -4,6 +4,7 @@ import type { HomeServices } from '../homeServices'
 
 export interface RefusedPatient {
   readonly uuid: string
+  /** Empty for one who is no longer on the device, as when somebody else has voided the patient before the save. */
   readonly name: string
   /** Where what was refused can be looked at and changed. */
   readonly address: string
@@ -22,9 +23,8 @@ export async function refusedPatients(services: Services): Promise<readonly Refu
   const patients = new Map<string, RefusedPatient>()
   for (const event of await services.eventQueue.getRefused(store.getCurrentDbName() ?? '')) {
     const uuid = await patientOf(event, services)
-    const person = uuid && (await store.getPatientByUuid(uuid))?.patient.person
-    if (!uuid || !person) continue
-    const { givenName, familyName } = person.names?.[0] ?? {}
+    if (!uuid) continue
+    const { givenName, familyName } = (await store.getPatientByUuid(uuid))?.patient.person.names?.[0] ?? {}
     const name = [givenName, familyName].filter(Boolean).join(' ')
     patients.set(uuid, { uuid, name, address: pageOf(event, uuid) })
   }
