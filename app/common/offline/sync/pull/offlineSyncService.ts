@@ -38,10 +38,11 @@ export class OfflineSyncService {
 
   private async begin(isInitial: boolean): Promise<Pull> {
     const store = storeOf(this.services)
-    const database = store.getCurrentDbName()
-    if (!database) throw new Error('No patient database is open')
     const attributes = await store.getAttributeTypes()
     const identifiers = await store.getReferenceData<readonly IdentifierTypeRecord[]>('IdentifierTypes')
+    // Last, because the markers are read right after it. Those of another database would pass over changes of this one.
+    const database = store.getCurrentDbName()
+    if (!database) throw new Error('No patient database is open')
     return { services: this.services, database, isInitial, types: { attributes, identifiers: identifiers?.data ?? [] } }
   }
 

@@ -6,6 +6,7 @@ import { aDevice, DATABASE, type DevicePage, platforms, type TestDevice } from '
 import type { EncounterTransaction } from '../../../records/encounter'
 import type { PatientRecord } from '../../../records/patient'
 import { anEncounter, anObservation } from '../../../records/testRecords'
+import { storeOf } from '../../store/storeOf'
 
 const PATIENTS = 40
 const FILE = 'GET *vellico/patient'
@@ -224,6 +225,28 @@ describe.each(platforms)('later downloads on %s', platform => {
     server.faults.clear()
     await page.offlinePull()
     expect([await storedName(2), await storedName(3)]).toEqual(['Name 2', 'Name 3'])
+  })
+
+  it('pass over no change when somebody logs in at another place while one begins', async () => {
+    const store = storeOf(page)
+    const markers = await Promise.all(['patient', 'encounter'].map(name => store.getMarker(name)))
+    renameAtServer(3, 'Sunita')
+    store.init(await store.initSchema('Ward_db'))
+    page.offlineService.setItem('eventLogCategories', ['patient', 'encounter'])
+    for (const marker of markers) await store.insertMarker(marker?.markerName ?? '', null, marker?.filters ?? null)
+    await page.offlineSyncService.sync(false)
+
+    store.init(DATABASE)
+    renameAtServer(4, 'Sarita')
+    const read = store.getReferenceData.bind(store)
+    vi.spyOn(store, 'getReferenceData').mockImplementationOnce(key => {
+      store.init('Ward_db')
+      return read(key)
+    })
+    await page.offlineSyncService.sync(false)
+    store.init(DATABASE)
+    await page.offlineSyncService.sync(false)
+    expect([await storedName(3), await storedName(4)]).toEqual(['Sunita', 'Sarita'])
   })
 
   it.each([404, 500])(
