@@ -102,6 +102,17 @@ describe('configuration', () => {
     expect(await device.store.getConfig('registration')).toMatchObject({ value: {}, etag: '"1"' })
   })
 
+  it('keeps its files when the server publishes none for a while, and names the module', async () => {
+    answers = path => (path.endsWith('clinical.json') ? { body: '{"app.json":{}}' } : undefined)
+    await page.offlineConfigInitialization()
+    answers = () => undefined
+    await page.offlineConfigInitialization()
+    expect([(await device.store.getConfig('clinical'))?.value, shown()]).toEqual([
+      { 'app.json': {} },
+      [expect.stringContaining('clinical/clinical.json')],
+    ])
+  })
+
   it.each([
     ['a bundle', '{"app.json": {', 'home/home.json', false],
     ['the settings of the synchronisation', '{"offline-config.json": "{"}', 'home/offline-config.json', true],

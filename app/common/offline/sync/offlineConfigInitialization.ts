@@ -75,9 +75,14 @@ export async function downloadConfiguration(
     { accepts: hasFieldsLike(FILE_NAME) },
   )
   if (stored) await check?.(answer.data)
+  // A server that is just being set up publishes such a bundle, and no page would open until it can be reached again.
+  if (stored && isEmpty(answer.data) && !isEmpty(stored.value))
+    throw new BrokenFile(new Error('There are no files'), `${module}/${module}.json`)
   await store.insertConfig(module, answer.data, answer.header('ETag'))
   if (module === 'home') services.offlineService.setItem('schedulerInterval', intervalOf(answer.data))
 }
+
+const isEmpty = (files: ConfigRow['value']) => Object.keys(files).length === 0
 
 function intervalOf(files: ConfigRow['value']): number {
   const settings = recordIn<{ readonly schedulerInterval?: number }>(files[SETTINGS] ?? {}, `home/${SETTINGS}`)
