@@ -73,5 +73,7 @@ export interface PatientProfile {
   readonly patient: PatientRecord
   readonly image?: string
   readonly relationships?: readonly unknown[]
+  /** What was changed on the device since the server had the patient. Missing for one whom it has never had. */
+  readonly edited?: readonly string[]
   readonly [field: string]: unknown
 }

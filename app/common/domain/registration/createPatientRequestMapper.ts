@@ -5,10 +5,8 @@ import type { Identifier } from './identifier'
 import type { PatientForm, TypedAge } from './patient'
 import { relationshipsToSave } from './relationships'
 
-/** The fields of an address that the server knows. */
-const allAddressFileds = [
-  'uuid',
-  'preferred',
+/** What the server knows of a place. */
+export const ADDRESS_FIELDS = [
   'address1',
   'address2',
   'address3',
@@ -23,6 +21,7 @@ const allAddressFileds = [
   'latitude',
   'longitude',
 ] as const
+const allAddressFileds = ['uuid', 'preferred', ...ADDRESS_FIELDS] as const
 
 /** A patient as it is saved. A new one has no identifier of its own yet. */
 export interface PatientProfileRequest {
@@ -35,7 +34,7 @@ export interface PatientProfileRequest {
   readonly image?: string
 }
 
-const SERVER_DATE_TIME = 'YYYY-MM-DDTHH:mm:ss.SSSZZ'
+export const SERVER_DATE_TIME = 'YYYY-MM-DDTHH:mm:ss.SSSZZ'
 
 const birthdateText = (birthdate: DateValue) =>
   DateUtil.getDateTimeInSpecifiedFormat(birthdate, SERVER_DATE_TIME) ?? undefined

@@ -14,7 +14,7 @@ export interface IdentifierType extends NamedRecord {
   readonly identifierSources?: readonly IdentifierSource[]
 }
 
-const typeUuid = (type: PatientIdentifier['identifierType']) => (typeof type === 'object' ? type.uuid : type)
+export const typeUuid = (type: PatientIdentifier['identifierType']) => (typeof type === 'object' ? type.uuid : type)
 
 /** A live one comes before one that was taken back. */
 export function identifierOfType(

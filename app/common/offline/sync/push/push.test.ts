@@ -257,11 +257,13 @@ describe.each(platforms)('the push on %s', platform => {
   })
 
   it('keeps a new patient whom the server calls "already there" without having it, and asks no more at the first post', async () => {
-    await register(aPatient())
+    const patient = aPatient()
+    await register(patient)
     server.faults.add({ request: `POST ${base}`, ...alreadyThere })
-    for (const posts of [1, 3]) {
+    const asked = () => server.journal.requests.filter(({ path }) => path.endsWith(`/patient/${patient.uuid}`))
+    for (const questions of [0, 1]) {
       expect(await page.offlinePush()).toBe('failed')
-      expect([sent('patientprofile').length, await waiting()]).toEqual([posts, [0, 1]])
+      expect([asked().length, await waiting()]).toEqual([questions, [0, 1]])
     }
   })
 

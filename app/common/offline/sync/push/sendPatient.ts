@@ -1,3 +1,4 @@
+import { overServer } from '../../../domain/registration/editedParts'
 import { identifierOfType } from '../../../domain/registration/identifier'
 import { withServerNumbers } from '../../../domain/registration/storedIdentifiers'
 import { hasIdentifier, isRecord } from '../../../page/http/answers'
@@ -8,6 +9,7 @@ import type { PatientEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { isClearedUnnamed } from '../../store/pushShape'
 import { storeOf } from '../../store/storeOf'
+import { PATIENCE } from '../download'
 import { AS_RECORD, type PushServices } from './pushServices'
 
 const isNewPatient = ({ url, patientUuid }: PatientEvent) => !url.includes(patientUuid)
@@ -20,6 +22,8 @@ export async function sendPatient(
   event: PatientEvent,
   database: Database | undefined,
 ): Promise<boolean> {
+  if (isNewPatient(event) && !item.posted)
+    await services.eventQueue.betweenSaves(() => noteEditsFromNow(services, event, database))
   const profile = await storeOf(services).getPatientByUuidForPost(event.patientUuid, database)
   if (!profile) return false
   await services.eventQueue.remember(item, { posted: {} })
@@ -37,6 +41,20 @@ export async function sendPatient(
     .betweenSaves(() => keepNumbers(services, event, data.patient, database))
     .catch(failure => diagnosticLog('The numbers of a sent patient could not be stored', failure))
   return true
+}
+
+/**
+ * Should the answer be lost, the server has this patient, and others can change her before the device asks again. Then
+ * only what was edited since the first post may go over that.
+ */
+async function noteEditsFromNow(
+  services: PushServices,
+  { patientUuid }: PatientEvent,
+  database: Database | undefined,
+): Promise<void> {
+  const store = storeOf(services)
+  const current = await store.getPatientByUuid(patientUuid, database)
+  if (current && !current.edited) await store.createPatient({ ...current, edited: [] }, database)
 }
 
 /**
@@ -74,8 +92,25 @@ function personToPost({ preferredName, preferredAddress, ...person }: PersonReco
   return { ...person, ...(!isNew && { preferredName, preferredAddress }), birthdate }
 }
 
-function post({ http }: PushServices, event: PatientEvent, profile: PatientProfile) {
-  const patient = { ...profile.patient, person: personToPost(profile.patient.person, isNewPatient(event)) }
+async function post(services: PushServices, event: PatientEvent, { edited, ...profile }: PatientProfile) {
+  const isNew = isNewPatient(event)
+  const current = isNew || !edited ? profile.patient : await overCurrent(services, profile.patient, edited)
+  const patient = { ...current, person: personToPost(current.person, isNew) }
   const accepts = (data: unknown) => isRecord(data) && hasIdentifier('uuid', event.patientUuid)(data.patient)
-  return http.post<PatientProfile>(event.url, { ...profile, patient, relationships: [] }, { ...AS_RECORD, accepts })
+  return services.http.post<PatientProfile>(
+    event.url,
+    { ...profile, patient, relationships: [] },
+    { ...AS_RECORD, accepts },
+  )
+}
+
+async function overCurrent(services: PushServices, own: PatientRecord, edited: readonly string[]) {
+  const { constants, http } = services
+  const { data } = await http.get<PatientRecord>(`${constants.RESTWS_V1}/patient/${encodeURIComponent(own.uuid)}`, {
+    params: { v: 'full' },
+    fresh: true,
+    patience: PATIENCE,
+    accepts: hasIdentifier('uuid', own.uuid),
+  })
+  return overServer(own, edited, data, await storeOf(services).getAttributeTypes())
 }

@@ -3,6 +3,7 @@ import {
   CreatePatientRequestMapper,
   type PatientProfileRequest,
 } from '../../../domain/registration/createPatientRequestMapper'
+import { editedParts } from '../../../domain/registration/editedParts'
 import { identifierOfType } from '../../../domain/registration/identifier'
 import type { PatientForm } from '../../../domain/registration/patient'
 import { storedIdentifiers } from '../../../domain/registration/storedIdentifiers'
@@ -65,24 +66,18 @@ export class PatientServiceStrategy {
     }))
     const [name, ...names] = request.patient.person.names ?? []
     const person = { ...request.patient.person, names: [{ ...name, uuid: stored.person.names?.[0]?.uuid }, ...names] }
-    const image = request.image ?? (await this.unsentPhoto(current))
-    const { data } = await this.save({
-      ...request,
-      ...(image && { image }),
-      patient: { ...request.patient, person, identifiers },
-    })
+    const isUnsent = await this.services.eventQueue.isUnsent(this.dbName, stored.uuid)
+    // A form knows a saved photo by its address only, and the server doesn't have this one yet.
+    const image = request.image ?? (isUnsent ? current?.image : undefined)
+    const { data } = await this.save(
+      { ...request, ...(image && { image }), patient: { ...request.patient, person, identifiers } },
+      current && (isUnsent ? current : { ...current, edited: [] }),
+    )
     return { data: data && { ...data, patient: withTypedAttributes(withPreferred(data.patient), attributeTypes) } }
   }
 
   private requestOf(patient: PatientForm, attributeTypes: readonly AttributeType[]): PatientProfileRequest {
     return new CreatePatientRequestMapper(this.services.clock.now()).mapFromPatient(attributeTypes, patient)
-  }
-
-  /** A form knows a saved photo by its address only, and the server doesn't have this one yet. */
-  private async unsentPhoto(profile: PatientProfile | undefined): Promise<string | undefined> {
-    return profile?.image && (await this.services.eventQueue.isUnsent(this.dbName, profile.patient.uuid))
-      ? profile.image
-      : undefined
   }
 
   private get dbName(): string {
@@ -91,7 +86,11 @@ export class PatientServiceStrategy {
     return dbName
   }
 
-  private save(request: PatientProfileRequest): Promise<Envelope<PatientProfile | undefined>> {
+  /** `before` is what the save replaces. */
+  private async save(
+    request: PatientProfileRequest,
+    before?: PatientProfile,
+  ): Promise<Envelope<PatientProfile | undefined>> {
     const { clock, constants, eventQueue, offlinePatientServiceStrategy: local, session, uuids } = this.services
     const profile = completeProfile(request, {
       now: clock.now(),
@@ -100,6 +99,11 @@ export class PatientServiceStrategy {
     })
     const patientUuid = profile.patient.uuid
     const url = `${constants.RESTWS_V1}/zanvikcore/patientprofile/${request.patient.uuid ?? ''}`
-    return eventQueue.saveAndQueue({ url, patientUuid, dbName: this.dbName }, () => local.create(profile))
+    const edited = before?.edited && [
+      ...new Set([...before.edited, ...editedParts(before.patient, profile.patient, await local.getAttributeTypes())]),
+    ]
+    return eventQueue.saveAndQueue({ url, patientUuid, dbName: this.dbName }, () =>
+      local.create(edited ? { ...profile, edited } : profile),
+    )
   }
 }

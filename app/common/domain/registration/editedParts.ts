@@ -1,0 +1,107 @@
+/**
+ * A patient is posted whole. What was not changed on the device must go out as the server has it by then, or it would
+ * undo what others have changed there.
+ */
+import type { NamedRecord } from '../../records/common'
+import type { PatientRecord, PersonAddress, PersonAttribute } from '../../records/patient'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { attributeFormats, isDateFormat } from './attributeFormatter'
+import { ADDRESS_FIELDS, SERVER_DATE_TIME } from './createPatientRequestMapper'
+import { identifierOfType, typeUuid } from './identifier'
+
+interface TypeOfAttribute {
+  readonly uuid: string
+  readonly format?: string | null
+}
+
+const NAME = ['givenName', 'middleName', 'familyName'] as const
+const ADDRESS = 'address'
+
+const day = (value: unknown) => (value ? String(value).slice(0, 'YYYY-MM-DD'.length) : null)
+
+/** How a person's fields are sent, whether the record was written by the server or by a form. */
+const personFields: Readonly<Record<string, (value: unknown) => unknown>> = {
+  gender: value => value,
+  birthdate: day,
+  birthdateEstimated: Boolean,
+  birthtime: value => DateUtil.getDateTimeInSpecifiedFormat(value as DateValue, SERVER_DATE_TIME),
+  dead: Boolean,
+  deathDate: day,
+  causeOfDeath: value => (value as NamedRecord | null | undefined)?.uuid ?? (value || ''),
+}
+
+function asSent({ attributeType, hydratedObject, value }: PersonAttribute, types: readonly TypeOfAttribute[]) {
+  const format = types.find(({ uuid }) => uuid === attributeType.uuid)?.format
+  const { uuid, display } = value as Partial<NamedRecord>
+  if (format === attributeFormats.concept) return { value: display ?? value, hydratedObject: hydratedObject ?? uuid }
+  return { value: isDateFormat(format) ? day(value) : String(uuid ?? value) }
+}
+
+const addressOf = (address: PersonAddress = {}) =>
+  Object.fromEntries(ADDRESS_FIELDS.map(field => [field, address[field] || null]))
+
+/** By name, or by the uuid of its type. An address is one thing. */
+function partsOf({ person, identifiers = [] }: PatientRecord, types: readonly TypeOfAttribute[]) {
+  const name = person.names?.[0]
+  const attributes = person.attributes?.filter(({ value, voided }) => !voided && value !== null && value !== undefined)
+  return new Map<string, unknown>([
+    ...NAME.map(part => [part, name?.[part] || null] as const),
+    ...Object.entries(personFields).map(([field, read]) => [field, read(person[field])] as const),
+    [ADDRESS, addressOf(person.addresses?.[0])],
+    ...(attributes ?? []).map(each => [each.attributeType.uuid, asSent(each, types)] as const),
+    ...identifiers.flatMap(({ identifier, identifierType, voided }) =>
+      identifier && !voided ? [[typeUuid(identifierType) ?? '', identifier] as const] : [],
+    ),
+  ])
+}
+
+/** The text of an answer may be its short name or its full one. */
+const meaningOf = (part: unknown) =>
+  JSON.stringify((part as { readonly hydratedObject?: unknown } | undefined)?.hydratedObject ?? part)
+
+export function editedParts(
+  before: PatientRecord,
+  after: PatientRecord,
+  types: readonly TypeOfAttribute[],
+): readonly string[] {
+  const [old, current] = [partsOf(before, types), partsOf(after, types)]
+  return [...new Set([...old.keys(), ...current.keys()])].filter(
+    part => meaningOf(old.get(part)) !== meaningOf(current.get(part)),
+  )
+}
+
+/** `own`, ready to be posted, with all but its `edited` parts as they are at the server. */
+export function overServer(
+  own: PatientRecord,
+  edited: readonly string[],
+  atServer: PatientRecord,
+  types: readonly TypeOfAttribute[],
+): PatientRecord {
+  const { person, identifiers } = own
+  const theirs = partsOf(atServer, types)
+  const untouched = (parts: readonly string[]) =>
+    Object.fromEntries(parts.filter(part => !edited.includes(part)).map(part => [part, theirs.get(part)]))
+  const name = { ...person.names?.[0], ...untouched(NAME) }
+  const address = { ...person.addresses?.[0], ...(untouched([ADDRESS])[ADDRESS] as PersonAddress | undefined) }
+  return {
+    ...own,
+    person: {
+      ...person,
+      ...untouched(Object.keys(personFields)),
+      names: [{ ...name, display: [name.givenName, name.familyName].filter(Boolean).join(' ') }],
+      addresses: [address],
+      attributes: person.attributes?.map(attribute => {
+        const { attributeType } = attribute
+        if (edited.includes(attributeType.uuid)) return attribute
+        return { attributeType, ...((theirs.get(attributeType.uuid) as object | undefined) ?? { voided: true }) }
+      }),
+    },
+    identifiers: identifiers?.flatMap(number => {
+      if (edited.includes(typeUuid(number.identifierType) ?? '')) return [number]
+      const given = identifierOfType(atServer.identifiers, number.identifierType)
+      return given && !given.voided
+        ? [{ ...number, identifier: given.identifier, uuid: given.uuid, voided: false }]
+        : []
+    }),
+  }
+}

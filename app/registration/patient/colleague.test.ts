@@ -1,0 +1,91 @@
+import { expect, it } from 'vitest'
+import { conceptNamed } from '../../../sandbox/server/hospital/dictionary'
+import { attributeRecord, identifierRecord } from '../../../sandbox/server/hospital/people/patientRecord'
+import type { NamedRecord } from '../../common/records/common'
+import type { PatientRecord } from '../../common/records/patient'
+import { identifierTypes, people } from '../../common/records/testRecords'
+import { aDesk, type Desk } from '../testDesk'
+
+const schools = conceptNamed('School').answers as readonly NamedRecord[]
+
+/** The patient after a colleague's work at the server, in which nothing is as it was after another number. */
+function changed(patient: PatientRecord, number: 1 | 2): PatientRecord {
+  const { identifiers = [], person } = patient
+  const day = `2000-0${number}-01T00:00:00.000+0530`
+  const values = { education: schools[number], phoneNumber: `980000000${number}`, schemeValidUntil: day }
+  return {
+    ...patient,
+    identifiers: [
+      ...identifiers.slice(0, 1),
+      identifierRecord('card', identifierTypes.nationalId.uuid, `77-${number}`),
+    ],
+    person: {
+      ...person,
+      gender: number === 1 ? 'F' : 'O',
+      birthdate: day,
+      birthdateEstimated: number === 2,
+      birthtime: day,
+      dead: number === 2,
+      deathDate: number === 2 ? day : null,
+      names: [{ ...person.names?.[0], givenName: `Asha ${number}` }],
+      addresses: [{ ...person.addresses?.[0], cityVillage: 'Banjkot', address1: `House ${number}` }],
+      attributes: Object.entries(values).map(([type, value]) => attributeRecord(type, type, value)),
+    },
+  }
+}
+
+function contentOf({ identifiers, person }: PatientRecord) {
+  const {
+    addresses,
+    attributes = [],
+    birthdate,
+    birthdateEstimated,
+    birthtime,
+    dead,
+    deathDate,
+    gender,
+    names,
+  } = person
+  const values = attributes.map(({ attributeType, value }) => [
+    attributeType.name,
+    String((value as NamedRecord).uuid ?? value).slice(0, 'YYYY-MM-DD'.length),
+  ])
+  return {
+    ...{ birthdate, birthdateEstimated, birthtime, dead, deathDate, gender },
+    names: names?.map(({ givenName, familyName }) => `${givenName} ${familyName}`),
+    places: addresses?.map(({ address1, cityVillage }) => `${address1}, ${cityVillage}`),
+    numbers: identifiers?.map(({ identifier }) => identifier),
+    attributes: Object.fromEntries(values),
+  }
+}
+
+const downloaded = async ({ device, server: { hospital } }: Desk) => {
+  hospital.changePatient(changed(hospital.patients.find(people.meena.uuid) ?? people.meena, 1))
+  await device.synchronise()
+  return people.meena.uuid
+}
+
+const registered = async ({ device, newPatient, server }: Desk) => {
+  const screen = await newPatient({ phoneNumber: '9800000001' })
+  await screen.create()
+  server.faults.add({ request: 'POST *patientprofile*', times: 1, cut: true, afterStoring: true })
+  await device.synchronise()
+  return String(screen.form.patient.uuid)
+}
+
+it.each([
+  ['a patient', 'chrome-app', downloaded],
+  ['a patient', 'android', downloaded],
+  ['a new patient whose post was never answered', 'chrome-app', registered],
+] as const)('an edit of %s on %s leaves all else as a colleague has changed it', async (_, platform, prepare) => {
+  const desk = await aDesk({ platform })
+  const { patients } = desk.server.hospital
+  const uuid = await prepare(desk)
+  const hers = changed(patients.find(uuid) ?? people.meena, 2)
+  desk.server.hospital.changePatient(hers)
+  const { screen, form } = await desk.edit(uuid)
+  form.setName('familyName', 'Rana')
+  await screen.update()
+  expect(await desk.device.synchronise()).toBe('succeeded')
+  expect(contentOf(patients.find(uuid) ?? people.meena)).toEqual({ ...contentOf(hers), names: ['Asha 2 Rana'] })
+})
