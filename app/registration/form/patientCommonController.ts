@@ -147,9 +147,10 @@ export class PatientCommonController {
     return Boolean((causeOfDeath || deathDate) && dead)
   }
 
-  /** What the clerk can change. A stored patient's own number changes only by a synchronisation. */
+  /** What the clerk can change. The number that a stored patient has of the server changes only by a synchronisation. */
   private entries(): string {
     const { isDead: _, hasRelationships: __, primaryIdentifier, ...entries } = snapshotOf(this.patient)
-    return JSON.stringify([entries, this.isNew && primaryIdentifier])
+    const isEditable = this.isNew || this.patient.primaryIdentifier?.isUnconfirmed
+    return JSON.stringify([entries, isEditable && primaryIdentifier])
   }
 }

@@ -102,7 +102,11 @@ function StoredPatient({ form, isDigitized }: { form: PatientCommonController; i
       <span className="num">{DateUtil.formatDateWithoutTime(registrationDate)}</span>
     </span>
   )
-  return <PatientCommon form={form} title={title} note={note} />
+  return (
+    <PatientCommon form={form} title={title} note={note}>
+      {primaryIdentifier?.isUnconfirmed && <IdentifierField form={form} identifier={primaryIdentifier} />}
+    </PatientCommon>
+  )
 }
 
 export const EditPatient = screen(

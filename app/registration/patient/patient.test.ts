@@ -2,10 +2,11 @@ import { describe, expect, it, vi } from 'vitest'
 import { platforms } from '../../../tests/device/testDevice'
 import { identifierText } from '../../common/domain/patient/identifierText'
 import type { Identifier } from '../../common/domain/registration/identifier'
-import { people } from '../../common/records/testRecords'
+import { aPatient, people } from '../../common/records/testRecords'
 import { VisitService } from '../../common/strategies/server/visitService'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { Constants } from '../constants'
+import { identifierInputs } from '../form/identifierInputs'
 import { aDesk, type Desk } from '../testDesk'
 import { EditPatientController } from './editPatientController'
 import { ValidationUtil } from './validationUtil'
@@ -91,6 +92,28 @@ describe.each(platforms)('a patient on %s', platform => {
     await screen.create()
     expect([errors(), page.navigation.current]).toEqual([[], 'patient.edit'])
   })
+})
+
+it('lets a number be corrected that turns out to be taken at the server, and then sends the patient', async () => {
+  const desk = await aDesk()
+  const { hospital } = desk.server
+  const theirs = aPatient({ identifier: 'ZAN5' })
+  hospital.changePatient(theirs)
+  const created = await desk.newPatient()
+  type(created.form.patient.primaryIdentifier, '5')
+  await created.create()
+  const uuid = String(created.form.patient.uuid)
+  await expect(desk.device.synchronise()).rejects.toThrow('Still missing')
+  const { screen, form } = await desk.edit(uuid)
+  const { primaryIdentifier } = form.patient
+  expect(primaryIdentifier && identifierInputs(primaryIdentifier, false, form.config)).toMatchObject({ number: true })
+  type(primaryIdentifier, 'ZAN6')
+  expect(desk.page.session.unsaved).toBe(true)
+  await screen.update()
+  expect(await desk.device.synchronise()).toBe('succeeded')
+  expect(hospital.patients.find(uuid)?.identifiers).toMatchObject([{ identifier: 'ZAN6' }])
+  const found = await desk.page.patientService.search({ identifier: 'ZAN5' })
+  expect(found.pageOfResults).toMatchObject([{ uuid: theirs.uuid }])
 })
 
 describe('a cleared number', () => {

@@ -38,6 +38,8 @@ export class Identifier {
   uuid?: string
   /** It was saved with a source and without a text: the server makes one when it gets the patient. */
   isAwaited = false
+  /** It was typed and saved on this device, and the server may yet say that somebody else has it. */
+  isUnconfirmed = false
 
   constructor(readonly identifierType: IdentifierType) {
     this.preferred = identifierType.primary
@@ -90,6 +92,7 @@ export class Identifier {
     if (!own) return this
     const { identifier, preferred, voided = false, uuid } = own
     this.isAwaited = !identifier && own.selectedIdentifierSource !== undefined
+    this.isUnconfirmed = Boolean(identifier && !uuid)
     return Object.assign(this, { registrationNumber: voided ? null : identifier, identifier, preferred, voided, uuid })
   }
 
