@@ -89,3 +89,19 @@ it.each([
   expect(await desk.device.synchronise()).toBe('succeeded')
   expect(contentOf(patients.find(uuid) ?? people.meena)).toEqual({ ...contentOf(hers), names: ['Asha 2 Rana'] })
 })
+
+it('shows what a colleague has changed after an edit of a patient of whom the event log tells this device nothing', async () => {
+  const desk = await aDesk({ place: 'Village Clinic' })
+  const { patients } = desk.server.hospital
+  const screen = await desk.newPatient()
+  await screen.create()
+  await desk.device.synchronise()
+  const uuid = String(screen.form.patient.uuid)
+  desk.server.hospital.changePatient(changed(patients.find(uuid) ?? people.meena, 2))
+  const editing = await desk.edit(uuid)
+  editing.form.setName('familyName', 'Rana')
+  await editing.screen.update()
+  await desk.device.synchronise()
+  const { form } = await desk.edit(uuid)
+  expect(form.patient).toMatchObject({ givenName: 'Asha 2', familyName: 'Rana', phoneNumber: '9800000002' })
+})

@@ -1,4 +1,4 @@
-import { overServer } from '../../../domain/registration/editedParts'
+import { editedParts, overServer } from '../../../domain/registration/editedParts'
 import { identifierOfType } from '../../../domain/registration/identifier'
 import { withServerNumbers } from '../../../domain/registration/storedIdentifiers'
 import { hasIdentifier, isRecord } from '../../../page/http/answers'
@@ -10,6 +10,7 @@ import type { Database } from '../../store/localStore'
 import { isClearedUnnamed } from '../../store/pushShape'
 import { storeOf } from '../../store/storeOf'
 import { PATIENCE } from '../download'
+import { grouped } from '../pull/groupedWrite'
 import { AS_RECORD, type PushServices } from './pushServices'
 
 const isNewPatient = ({ url, patientUuid }: PatientEvent) => !url.includes(patientUuid)
@@ -27,12 +28,12 @@ export async function sendPatient(
   const profile = await storeOf(services).getPatientByUuidForPost(event.patientUuid, database)
   if (!profile) return false
   await services.eventQueue.remember(item, { posted: {} })
-  const { data } = await post(services, event, profile).catch(failure => {
+  const { data } = await post(services, event, profile, database).catch(failure => {
     if (!item.posted || !isNewPatient(event) || !saysAlreadyThere(failure)) throw failure
     services.messagingService.hideMessages('error')
     // The earlier post did arrive, but without what has been edited since. If the server doesn't know the patient, it
     // meant something else.
-    return post(services, asEdit(event), profile).catch(refusal =>
+    return post(services, asEdit(event), profile, database).catch(refusal =>
       Promise.reject(failureStatus(refusal) === 404 ? failure : refusal),
     )
   })
@@ -92,9 +93,14 @@ function personToPost({ preferredName, preferredAddress, ...person }: PersonReco
   return { ...person, ...(!isNew && { preferredName, preferredAddress }), birthdate }
 }
 
-async function post(services: PushServices, event: PatientEvent, { edited, ...profile }: PatientProfile) {
+async function post(
+  services: PushServices,
+  event: PatientEvent,
+  { edited, ...profile }: PatientProfile,
+  database: Database | undefined,
+) {
   const isNew = isNewPatient(event)
-  const current = isNew || !edited ? profile.patient : await overCurrent(services, profile.patient, edited)
+  const current = isNew || !edited ? profile.patient : await overCurrent(services, profile.patient, edited, database)
   const patient = { ...current, person: personToPost(current.person, isNew) }
   const accepts = (data: unknown) => isRecord(data) && hasIdentifier('uuid', event.patientUuid)(data.patient)
   return services.http.post<PatientProfile>(
@@ -104,13 +110,28 @@ async function post(services: PushServices, event: PatientEvent, { edited, ...pr
   )
 }
 
-async function overCurrent(services: PushServices, own: PatientRecord, edited: readonly string[]) {
+/**
+ * The patient as the server has her now, with what was edited here. What others have changed is noted for the next
+ * download: the event log tells nothing of a patient who lives outside the device's area.
+ */
+async function overCurrent(
+  services: PushServices,
+  own: PatientRecord,
+  edited: readonly string[],
+  database: Database | undefined,
+): Promise<PatientRecord> {
   const { constants, http } = services
-  const { data } = await http.get<PatientRecord>(`${constants.RESTWS_V1}/patient/${encodeURIComponent(own.uuid)}`, {
-    params: { v: 'full' },
+  const store = storeOf(services)
+  const address = `${constants.RESTWS_V1}/patient/${encodeURIComponent(own.uuid)}?v=full`
+  const { data } = await http.get<PatientRecord>(address, {
     fresh: true,
     patience: PATIENCE,
     accepts: hasIdentifier('uuid', own.uuid),
   })
-  return overServer(own, edited, data, await storeOf(services).getAttributeTypes())
+  const types = await store.getAttributeTypes()
+  if (editedParts(own, data, types).some(part => !edited.includes(part))) {
+    const note = { url: address.slice(constants.hostURL.length), category: 'patient', uuid: own.uuid }
+    await store.writeGroup([grouped('postponeObject', note)], database)
+  }
+  return overServer(own, edited, data, types)
 }
