@@ -223,22 +223,39 @@ describe.each(platforms)('prescribing on %s', platform => {
     },
   )
 
-  it('sends a revision although the doctor has revised the drug otherwise on another device', async () => {
-    await sentTea()
-    const { savedOrder = {} } = doctor.saved('Metformin')
-    doctor.revise('Metformin', 2)
-    await doctor.save()
-    const { hospital } = doctor.device.server
-    const encounterUuid = doctor.consultation.encounterUuid ?? ''
-    const drugOrders = [replacementOf(savedOrder, { ...savedOrder, uuid: null, duration: 60 })]
-    const account = hospital.accounts.find(({ username }) => username === 'doctor')
-    if (account) hospital.saveEncounter({ encounterUuid, patientUuid: PATIENT, drugOrders }, account)
-    expect(await doctor.device.synchronise()).toBe('failed')
-    await expectAtServer(
-      'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)',
-      'REVISE Metformin 500 mg Tablet: 1 Tablet(s) Twice a day for 60 Day(s) (ended)',
-      'REVISE Metformin 500 mg Tablet: 2 Tablet(s) Twice a day for 30 Day(s)',
-    )
+  describe('beside another device of the same doctor', () => {
+    /** In the encounter of this device. */
+    function otherDevice(order: DrugOrderRecord) {
+      const { hospital } = doctor.device.server
+      const encounterUuid = doctor.consultation.encounterUuid ?? ''
+      const account = hospital.accounts.find(({ username }) => username === 'doctor')
+      if (account) hospital.saveEncounter({ encounterUuid, patientUuid: PATIENT, drugOrders: [order] }, account)
+    }
+
+    it.each([
+      { what: 'duration', change: { duration: 60 }, told: '1 Tablet(s) Twice a day for 60 Day(s)' },
+      {
+        what: 'frequency',
+        change: {},
+        dosing: { dose: 2, frequency: 'Once a day' },
+        told: '2 Tablet(s) Once a day for 30 Day(s)',
+      },
+    ])('sends a revision although that has revised the drug with another $what', async ({ change, dosing, told }) => {
+      await sentTea()
+      const { savedOrder = {} } = doctor.saved('Metformin')
+      doctor.revise('Metformin', 2)
+      await doctor.save()
+      const dosingInstructions = { ...savedOrder.dosingInstructions, ...dosing }
+      otherDevice(replacementOf(savedOrder, { ...savedOrder, uuid: null, dosingInstructions, ...change }))
+      expect(await doctor.device.synchronise()).toBe('failed')
+      await expectAtServer(
+        'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)',
+        ...[
+          `REVISE Metformin 500 mg Tablet: ${told} (ended)`,
+          'REVISE Metformin 500 mg Tablet: 2 Tablet(s) Twice a day for 30 Day(s)',
+        ].sort(),
+      )
+    })
   })
 
   describe('beside a colleague at the server', () => {

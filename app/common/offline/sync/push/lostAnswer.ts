@@ -1,4 +1,5 @@
 import { mergeServerAnswer } from '../../../domain/encounterMerge'
+import { DrugCourses } from '../../../domain/merge/drugCourses'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus, type RequestOptions } from '../../../page/http/http'
 import type { DrugOrderRecord, EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
@@ -33,29 +34,26 @@ export async function readAtServer(
   }
 }
 
-const testOf = ({ concept }: TestOrderRecord) => concept.uuid
+const changeOf = ({ action, previousOrderUuid }: Order) =>
+  action === 'REVISE' || action === 'DISCONTINUE' ? `${action} ${previousOrderUuid}` : 'NEW'
 
-function prescriptionOf({ drug, drugNonCoded, dosingInstructions, duration }: DrugOrderRecord): string {
-  return [drug?.uuid ?? drugNonCoded, Number(dosingInstructions?.dose) || 0, Number(duration) || 0].join(' ')
-}
-
-/** Which of the orders that were posted the server has, under an identifier that the device has never seen. */
+/**
+ * Which of the orders that were posted the server has, under an identifier that the device has never seen. The same
+ * person may have changed an order on another device too, and otherwise: `isRepeated` tells whether two say the same.
+ */
 function arrived<T extends Order>(
-  subjectOf: (order: T) => string,
+  isRepeated: (known: T, posted: T) => boolean,
   posted: readonly T[] = [],
   current: readonly T[] = [],
   atServer: readonly T[] = [],
 ): T[] {
-  // The same person may have revised an order on another device too, and otherwise.
-  const meaningOf = (order: T) =>
-    order.action === 'DISCONTINUE'
-      ? `DISCONTINUE ${order.previousOrderUuid}`
-      : [order.action === 'REVISE' && order.previousOrderUuid, subjectOf(order)].join(' ')
   // On the device the revision or withdrawal of a test has taken the place of the order that it names.
   const known = new Set(current.flatMap(({ uuid, previousOrderUuid }) => [uuid, previousOrderUuid]))
-  const unknown = atServer.filter(({ uuid }) => !known.has(uuid)).map(meaningOf)
+  const unknown = atServer.filter(({ uuid }) => !known.has(uuid))
   return posted.filter(order => {
-    const place = unknown.indexOf(meaningOf(order))
+    const place = unknown.findIndex(
+      other => changeOf(other) === changeOf(order) && (order.action === 'DISCONTINUE' || isRepeated(other, order)),
+    )
     if (place >= 0) unknown.splice(place, 1)
     return place >= 0
   })
@@ -73,8 +71,11 @@ export function mergeLostAnswer(
 ): EncounterTransaction {
   const { encounterUuid, patientUuid } = current
   const leftToServer = Object.fromEntries(Object.entries(current).filter(([, value]) => value === null))
-  const orders = arrived(testOf, posted.orders, current.orders, atServer.orders)
-  const drugOrders = arrived(prescriptionOf, posted.drugOrders, current.drugOrders, atServer.drugOrders)
+  const courses = new DrugCourses(current.encounterDateTime)
+  const isSameTest = (one: TestOrderRecord, other: TestOrderRecord) => one.concept.uuid === other.concept.uuid
+  const isSameCourse = (one: DrugOrderRecord, other: DrugOrderRecord) => courses.isRepeatedBy(one, other)
+  const orders = arrived(isSameTest, posted.orders, current.orders, atServer.orders)
+  const drugOrders = arrived(isSameCourse, posted.drugOrders, current.drugOrders, atServer.drugOrders)
   const taken = { ...leftToServer, encounterUuid, patientUuid, orders, drugOrders }
   return mergeServerAnswer(current, taken, atServer, posted.observations ?? current.observations)
 }
