@@ -1,8 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { conceptUuid } from '../../../sandbox/server/hospital/dictionary'
 import { platforms } from '../../../tests/device/testDevice'
+import { nameOf, ordersAt } from '../../../tests/treatment/records'
 import { replacementOf, stopOf } from '../../common/domain/merge/drugOrderChanges'
 import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
+import { isRunning } from '../../common/domain/orders/drugs/savedOrders'
 import type { DrugOrderRecord } from '../../common/records/encounter'
 import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
 import { DateUtil } from '../../common/util/dates/dateUtil'
@@ -19,6 +21,17 @@ describe.each(platforms)('prescribing on %s', platform => {
     expect(await doctor.device.synchronise()).toBe('succeeded')
     expect(doctor.atServer()).toEqual(orders)
     expect(await doctor.page.eventQueue.isEmpty()).toBe(true)
+  }
+
+  const runningAtServer = () =>
+    ordersAt(doctor.device.server, PATIENT)
+      .filter(order => isRunning(order, DateUtil.now()))
+      .map(order => nameOf(order).split(' ')[0])
+
+  function saveAtServer(username: string, order: DrugOrderRecord, encounterUuid = generateUuid()) {
+    const { hospital } = doctor.device.server
+    const account = hospital.accounts.find(each => each.username === username)
+    if (account) hospital.saveEncounter({ encounterUuid, patientUuid: PATIENT, drugOrders: [order] }, account)
   }
 
   /** Prescribed in this encounter, which the server has. */
@@ -166,6 +179,16 @@ describe.each(platforms)('prescribing on %s', platform => {
     expect(orders.filter(({ length }) => length > 0)).toEqual([['Milk 5'], ['Tea 1', 'Honey 5']])
   })
 
+  it('refuses to revise a drug that has been stopped in another window', async () => {
+    await sentTea()
+    const other = await new Prescriber(doctor.device).reload()
+    await other.stop('Metformin')
+    await other.save()
+    doctor.revise('Metformin', 2)
+    expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+    await expectAtServer('DISCONTINUE Metformin 500 mg Tablet', 'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)')
+  })
+
   describe('beside another window that has moved the start of an unsent order', () => {
     beforeEach(async () => {
       await doctor.add('"Tea"')
@@ -223,14 +246,25 @@ describe.each(platforms)('prescribing on %s', platform => {
     },
   )
 
+  it('stops a drug also on the day after its revision arrived without an answer', async () => {
+    doctor.device.time = DateUtil.subtractDays(DateUtil.now(), 1)
+    await doctor.reload()
+    doctor.revise('Metformin', 2)
+    await doctor.save()
+    doctor.device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1, afterStoring: true })
+    expect(await doctor.device.synchronise()).toBe('failed')
+    doctor.device.time = DateUtil.addDays(DateUtil.now(), 1)
+    await (await doctor.reload()).stop('Metformin')
+    expect(await doctor.save()).toBe(true)
+    doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
+    expect(await doctor.device.synchronise()).toBe('succeeded')
+    expect(runningAtServer()).not.toContain('Metformin')
+  })
+
   describe('beside another device of the same doctor', () => {
     /** In the encounter of this device. */
-    function otherDevice(order: DrugOrderRecord) {
-      const { hospital } = doctor.device.server
-      const encounterUuid = doctor.consultation.encounterUuid ?? ''
-      const account = hospital.accounts.find(({ username }) => username === 'doctor')
-      if (account) hospital.saveEncounter({ encounterUuid, patientUuid: PATIENT, drugOrders: [order] }, account)
-    }
+    const otherDevice = (order: DrugOrderRecord) =>
+      saveAtServer('doctor', order, doctor.consultation.encounterUuid ?? undefined)
 
     it.each([
       { what: 'duration', change: { duration: 60 }, told: '1 Tablet(s) Twice a day for 60 Day(s)' },
@@ -256,15 +290,72 @@ describe.each(platforms)('prescribing on %s', platform => {
         ].sort(),
       )
     })
+
+    it('does not give a drug again that has been stopped there, until that is settled', async () => {
+      await sentTea()
+      const { savedOrder = {} } = doctor.saved('Metformin')
+      doctor.revise('Metformin', 2)
+      await doctor.add('"Honey"')
+      await doctor.save()
+      otherDevice(stopOf(savedOrder, { dateStopped: DateUtil.now() }))
+      for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
+      expect(runningAtServer()).not.toContain('Metformin')
+      await doctor.reload()
+      await doctor.stop('Metformin')
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      await expectAtServer(
+        'DISCONTINUE Metformin 500 mg Tablet',
+        'NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)',
+        'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)',
+      )
+    })
+
+    it('withdraws on a later day the revision of what was stopped there, though a colleague has prescribed it again', async () => {
+      doctor.device.time = DateUtil.subtractDays(DateUtil.now(), 1)
+      await doctor.reload()
+      const { savedOrder = {} } = await sentTea()
+      doctor.revise('Tea', 2)
+      await doctor.save()
+      otherDevice(stopOf(savedOrder, { dateStopped: DateUtil.now() }))
+      const scheduledDate = DateUtil.addSeconds(DateUtil.now(), 60)
+      saveAtServer('nurse', { ...savedOrder, uuid: null, action: 'NEW', scheduledDate, autoExpireDate: null })
+      for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
+      doctor.device.time = DateUtil.addDays(DateUtil.now(), 1)
+      await doctor.reload()
+      const unsent = doctor.recent.find(line => line.isNotSent)
+      if (unsent) await doctor.board.actions.discontinue(unsent)
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      expect([await doctor.device.synchronise(), await doctor.page.eventQueue.isEmpty()]).toEqual(['succeeded', true])
+    })
+
+    it('withdraws on a later day what clashes with a prescription from there', async () => {
+      await prescribeYesterday('"Honey"')
+      doctor.device.time = DateUtil.subtractDays(DateUtil.now(), 1)
+      await doctor.device.synchronise()
+      await (await doctor.reload()).add('"Tea"')
+      await doctor.save()
+      const { savedOrder = {} } = doctor.saved('Tea')
+      otherDevice({ ...savedOrder, scheduledDate: DateUtil.subtractDays(DateUtil.now(), 1) })
+      for (let run = 0; run < 2; run++) expect(await doctor.device.synchronise()).toBe('failed')
+      doctor.device.time = DateUtil.addDays(DateUtil.now(), 1)
+      await doctor.reload()
+      const unsent = doctor.recent.find(line => line.isNotSent)
+      if (unsent) await doctor.board.actions.discontinue(unsent)
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      await expectAtServer(
+        'NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)',
+        'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)',
+      )
+    })
   })
 
   describe('beside a colleague at the server', () => {
     /** In an encounter of her own, while the doctor's tab stays open. */
-    function colleague(order: (saved: DrugOrderRecord) => DrugOrderRecord, saved = doctor.saved('Metformin')) {
-      const { hospital } = doctor.device.server
-      const drugOrders = [order(saved.savedOrder ?? {})]
-      const nurse = hospital.accounts.find(({ username }) => username === 'nurse')
-      if (nurse) hospital.saveEncounter({ encounterUuid: generateUuid(), patientUuid: PATIENT, drugOrders }, nurse)
+    function colleague(
+      order: (saved: DrugOrderRecord) => DrugOrderRecord,
+      saved: Pick<Line, 'savedOrder'> = doctor.saved('Metformin'),
+    ) {
+      saveAtServer('nurse', order(saved.savedOrder ?? {}))
     }
     const stops = (order: DrugOrderRecord) => stopOf(order, { dateStopped: DateUtil.now() })
     const revises = (order: DrugOrderRecord) => replacementOf(order, { ...order, uuid: null, duration: 60 })
@@ -427,6 +518,36 @@ describe.each(platforms)('prescribing on %s', platform => {
       },
     )
 
+    it("keeps the stop of the encounter's own order that has ended, until it knows how", async () => {
+      await doctor.add('"Tea"')
+      await doctor.save()
+      doctor.device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1, afterStoring: true })
+      await doctor.device.synchronise()
+      colleague(revises, { savedOrder: ordersAt(doctor.device.server, PATIENT).find(order => nameOf(order) === 'Tea') })
+      await doctor.page.offlinePush()
+      await doctor.stop('Tea')
+      expect(await doctor.save()).toBe(true)
+      for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
+      await (await doctor.reload()).stop('Tea')
+      expect(await doctor.save()).toBe(true)
+      await doctor.device.synchronise()
+      expect([await doctor.device.synchronise(), runningAtServer()]).toEqual([
+        'succeeded',
+        expect.not.arrayContaining(['Tea']),
+      ])
+    })
+
+    it('does not take the stop of a drug that she has revised for the withdrawal of a revision from another window', async () => {
+      await sentTea()
+      const other = await new Prescriber(doctor.device).reload()
+      await other.stop('Metformin')
+      colleague(revises)
+      doctor.revise('Metformin', 2)
+      await doctor.save()
+      expect(await doctor.device.synchronise()).toBe('failed')
+      expect([await other.save(), other.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+    })
+
     it('refuses to revise what she has stopped in between', async () => {
       const tea = await sentTea()
       doctor.revise('Tea', 2)
@@ -479,6 +600,20 @@ describe.each(platforms)('prescribing on %s', platform => {
       await withdraw('Tea')
       expect([await doctor.save(), doctor.errors]).toEqual([true, []])
       await expectAtServer('NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)', `NEW Tea${ofHers(30)}`)
+    })
+
+    it('sends nothing more of a revision that the doctor has ended on a later day, when she has stopped the drug', async () => {
+      doctor.device.time = DateUtil.subtractDays(DateUtil.now(), 1)
+      await doctor.reload()
+      doctor.revise('Metformin', 2)
+      await doctor.save()
+      colleague(stops)
+      doctor.device.time = DateUtil.addDays(DateUtil.now(), 1)
+      await (await doctor.reload()).stop('Metformin')
+      expect(await doctor.save()).toBe(true)
+      doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
+      expect(await doctor.device.synchronise()).toBe('failed')
+      await expectAtServer('DISCONTINUE Metformin 500 mg Tablet')
     })
 
     it('sends the rest of a consultation that stops a drug which she has stopped meanwhile', async () => {

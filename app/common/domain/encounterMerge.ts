@@ -14,8 +14,7 @@ import {
   bringsOverlap,
   clashingWith,
   endsFirst,
-  isIdleStop,
-  isOutdatedStop,
+  isSettled,
   layDrugOrders,
   missesChangedOrder,
   missesMovedOrder,
@@ -152,15 +151,13 @@ export function mergeSavedEncounter(
 }
 
 /**
- * The server refuses the stop of a drug that somebody else has stopped meanwhile, and the whole encounter with it.
- * Answers the same record when the patient's other `encounters` show no such stop.
+ * The server refuses the end of a drug that somebody else has stopped meanwhile, and the whole encounter with it.
+ * Answers the same record when the patient's `encounters` show no such stop.
  */
-export function withoutIdleStops(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
+export function withoutSettled(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
   const sent = (stored.drugOrders ?? []).filter(order => !isUnsentOrder(order))
   const elsewhere = drugOrdersBeside(stored, encounters)
-  const drugOrders = stored.drugOrders?.filter(
-    order => !isIdleStop(order, [...elsewhere, ...sent]) && !isOutdatedStop(order, sent, elsewhere),
-  )
+  const drugOrders = stored.drugOrders?.filter(order => !isSettled(order, elsewhere, sent))
   return drugOrders?.length === stored.drugOrders?.length ? stored : { ...stored, drugOrders }
 }
 

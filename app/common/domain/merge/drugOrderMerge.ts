@@ -1,4 +1,5 @@
 import type { DrugOrderRecord } from '../../records/encounter'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { type DrugCourses, isSameDrug } from './drugCourses'
 import { changedBy, stopOf } from './drugOrderChanges'
 
@@ -28,14 +29,11 @@ function targetOf(orders: Orders, entry: DrugOrderRecord, courses: DrugCourses):
   return standing.find(isNamed) ?? latest(orders, orders.findLast(isNamed))
 }
 
-/** Whether an order was stopped or revised in another encounter. */
-const isEndedElsewhere = (orders: Orders, order: DrugOrderRecord) =>
-  Boolean(order.uuid && order.dateStopped) && !order.voided && !isStop(order) && !successorOf(orders, order.uuid)
-
 /**
- * The orders after one entry of a save. The server refuses to change an order that has ended, and the whole encounter
- * with it: the stop of such an order is left out, and its revision is a new prescription. But what was `confirmed`
- * before others ended the order must not vanish, nor give a drug again: it waits until somebody has settled it.
+ * The orders after one entry of a save. What the screen's own encounter has stopped needs no second stop, and its
+ * revision is a new prescription. But a change of an order that others have ended must neither vanish nor give a drug
+ * again, nor must one that was `confirmed` before the order ended: the server refuses it, and so it waits until somebody
+ * has settled it.
  */
 function changed(
   orders: Orders,
@@ -45,14 +43,13 @@ function changed(
 ): Orders {
   const { replaces: _, isNotSent: __, ...next } = entry
   if (!target && changedBy(next)) return [...orders, next]
-  if (target && isConfirmed && isEndedElsewhere(orders, target))
+  const isStanding = target && standingIn(orders).includes(target)
+  if (target?.uuid && (isStanding || isConfirmed || !isStop(target)))
     return [...orders, { ...next, action: isStop(next) ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: target.uuid }]
-  if (!target || !standingIn(orders).includes(target)) {
+  if (!target || !isStanding) {
     if (isStop(next)) return orders
     return [...orders, next.action === 'REVISE' ? { ...next, action: 'NEW', previousOrderUuid: null } : next]
   }
-  if (target.uuid)
-    return [...orders, { ...next, action: isStop(next) ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: target.uuid }]
   // Withdrawing it would also take away the days on which it is taken.
   const shortened = isStop(next) && courses.cutShort(target, next.dateStopped)
   if (shortened) return orders.map(order => (order === target ? shortened : order))
@@ -116,8 +113,11 @@ export function missesChangedOrder(before: Orders, saved: Orders, elsewhere: Ord
   return saved.some(entry => {
     const isChange = !entry.uuid && (isStop(entry) || changedBy(entry) || entry.replaces)
     const target = isChange ? targetOf(before, entry, courses) : undefined
-    const fate = latest(elsewhere, successorOf(elsewhere, target?.uuid))
-    return fate && (!isStop(entry) || standingIn(elsewhere).includes(fate))
+    // An entry that names no unsent order speaks of the one that the server has.
+    const uuid = target?.uuid ?? (entry.replaces ? undefined : changedBy(entry))
+    const fate = latest(elsewhere, successorOf(elsewhere, uuid))
+    if (isStop(entry)) return fate && standingIn(elsewhere).includes(fate)
+    return fate || (target && changedBy(entry) && !standingIn(before).includes(target))
   })
 }
 
@@ -129,19 +129,19 @@ function fateOfChanged(order: DrugOrderRecord, elsewhere: Orders): DrugOrderReco
     : undefined
 }
 
-/** The unsent stop of a drug that another encounter has stopped already. It has nothing left to say. */
-export function isIdleStop(order: DrugOrderRecord, elsewhere: Orders): boolean {
-  const fate = isStop(order) ? fateOfChanged(order, elsewhere) : undefined
-  return Boolean(fate?.uuid && (isStop(fate) || fate.voided))
-}
+/** Whether nobody takes the drug by this order any more: it is a stop, or has been given an end that is past. */
+const isOver = (order: DrugOrderRecord) =>
+  isStop(order) ||
+  Number(DateUtil.parse(order.autoExpireDate as DateValue) ?? Number.POSITIVE_INFINITY) <= Number(DateUtil.now())
 
 /**
- * The unsent stop of a drug that another encounter has revised, and then one of the `own` orders in turn: somebody has
- * decided to go on with it.
+ * Whether an unsent order that ends a drug has nothing left to say: the drug has been stopped already, or another
+ * encounter has revised it, and then one of the `own` orders in turn, so that somebody has decided to go on with it.
  */
-export function isOutdatedStop(order: DrugOrderRecord, own: Orders, elsewhere: Orders): boolean {
-  const fate = isStop(order) ? fateOfChanged(order, [...elsewhere, ...own]) : undefined
-  return fate !== undefined && fate.uuid !== changedBy(order) && own.includes(fate)
+export function isSettled(order: DrugOrderRecord, elsewhere: Orders, own: Orders = []): boolean {
+  const fate = isOver(order) ? fateOfChanged(order, [...elsewhere, ...own]) : undefined
+  if (!fate?.uuid) return false
+  return isStop(fate) || Boolean(fate.voided) || (own.includes(fate) && fate.uuid !== changedBy(order))
 }
 
 /** Whether an order revises or stops one that another encounter has revised or stopped. */
@@ -155,13 +155,13 @@ export const bringsChangeOfEnded = (before: Orders, after: Orders, elsewhere: Or
   after.some(
     order =>
       changesEnded(order, elsewhere) &&
-      !isIdleStop(order, elsewhere) &&
+      !isSettled(order, elsewhere) &&
       !before.some(old => changedBy(old) === changedBy(order)),
   )
 
-/** The unsent orders that the server refuses, as far as the device knows what other encounters have sent. */
+/** The unsent orders that the server refuses, as far as the device knows what it has. */
 export function clashingWith(elsewhere: Orders, own: Orders, courses: DrugCourses): Orders {
-  const sent = elsewhere.filter(({ uuid }) => uuid)
+  const sent = [...elsewhere, ...own].filter(({ uuid }) => uuid)
   const standing = standingIn([...sent, ...own])
   const overlaps = (order: DrugOrderRecord) =>
     standing.includes(order) && standing.some(other => sent.includes(other) && courses.overlap(order, other))
@@ -182,12 +182,13 @@ export function withoutRefusedRemains(
   const stopped = saved.filter(isStop).flatMap(({ replaces }) => replaces ?? [])
   const isRemainder = (order: DrugOrderRecord) =>
     isStop(order)
-      ? before.some(old => !old.uuid && !isStop(old) && changedBy(old) === changedBy(order)) &&
-        // Else it may have been ended by that revision itself, whose answer was lost.
-        successorOf(elsewhere, changedBy(order)) !== undefined
+      ? before.some(old => !old.uuid && !isStop(old) && changedBy(old) === changedBy(order))
       : !before.includes(order) && stopped.some(name => courses.hasName(order, name))
-  const refused = clashingWith(elsewhere, after.filter(isRemainder), courses)
-  return after.filter(order => !refused.includes(order))
+  // An order may have been ended by its unsent revision itself, whose answer was lost.
+  const mayHaveArrived = (order: DrugOrderRecord) =>
+    elsewhere.some(({ uuid }) => uuid && uuid === changedBy(order)) && !successorOf(elsewhere, changedBy(order))
+  const clashing = clashingWith(elsewhere, after, courses)
+  return after.filter(order => !clashing.includes(order) || !isRemainder(order) || mayHaveArrived(order))
 }
 
 /**

@@ -1,4 +1,5 @@
-import { withoutClashes, withoutIdleStops } from '../../../domain/encounterMerge'
+import { withoutClashes, withoutSettled } from '../../../domain/encounterMerge'
+import { changedBy } from '../../../domain/merge/drugOrderChanges'
 import type { EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { Database } from '../../store/localStore'
@@ -17,13 +18,13 @@ export class LocalEncounter {
     return (await storeOf(this.services).getEncounterByEncounterUuid(this.uuid, this.database))?.encounter
   }
 
-  /** The same, once it is rid of the stops that a colleague has forestalled. */
+  /** The same, once it is rid of the drugs' ends that a colleague has forestalled. */
   async readForPost(): Promise<EncounterTransaction | undefined> {
     const stored = await this.read()
-    if (!stored?.drugOrders?.some(({ uuid, action }) => !uuid && action === 'DISCONTINUE')) return stored
+    if (!stored?.drugOrders?.some(order => !order.uuid && changedBy(order))) return stored
     const encounters = await this.encountersOfPatient(stored)
-    if (withoutIdleStops(stored, encounters) === stored) return stored
-    await this.change(current => withoutIdleStops(current, encounters))
+    if (withoutSettled(stored, encounters) === stored) return stored
+    await this.change(current => withoutSettled(current, encounters))
     return this.read()
   }
 
