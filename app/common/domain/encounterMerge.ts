@@ -22,8 +22,10 @@ import {
   withCorrected,
   withoutRefusedRemains,
 } from './merge/drugOrderMerge'
+import { withoutVoided } from './merge/observationContent'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
 import { SaveRefusal } from './merge/saveRefusal'
+import { touchedSince } from './merge/untouched'
 
 type Lists = Required<Pick<EncounterTransaction, 'observations' | 'zanvikDiagnoses' | 'orders' | 'drugOrders'>>
 
@@ -184,9 +186,16 @@ export function unsentPart({ observationFates: _, ...stored }: EncounterTransact
   }
 }
 
+/** What a device keeps of a record that it has read with all that is voided in it. */
+export const asShown = (read: EncounterTransaction): EncounterTransaction =>
+  read.observations ? { ...read, observations: withoutVoided(read.observations) } : read
+
 /** A download takes the place of the stored encounter, of which a screen may still be open. */
 export const mergeDownload = (stored: EncounterTransaction | undefined, downloaded: EncounterTransaction) =>
-  withFates(downloaded, { ...fatesOf(stored?.observations, downloaded.observations), ...stored?.observationFates })
+  withFates(asShown(downloaded), {
+    ...fatesOf(stored?.observations, downloaded.observations),
+    ...stored?.observationFates,
+  })
 
 /** What was saved since a push read the encounter, as one save. */
 function savedSince(current: EncounterTransaction, sent: EncounterTransaction, courses: DrugCourses): Lists {
@@ -202,18 +211,34 @@ function savedSince(current: EncounterTransaction, sent: EncounterTransaction, c
 }
 
 /**
+ * The server takes no notice of what is posted for an observation that somebody else has changed meanwhile. Answers the
+ * encounter with that as a change which is still to be sent, or as it is when the post had nothing new to say of it.
+ * `whole` is the encounter as the server has it, with all that is voided.
+ */
+export function withPassedOver(
+  answer: EncounterTransaction,
+  { observations: posted = [] }: EncounterTransaction,
+  { observations: whole = [] }: EncounterTransaction,
+) {
+  const present = withoutVoided(whole)
+  const { observations, fates } = underPresentUuids(posted, present, fatesOf(posted, whole))
+  const unsaid = touchedSince(present, observations)
+  if (unsaid.length === 0) return { answer, fates }
+  return { answer: { ...answer, observations: unsaid.reduce(layObservation, present) }, fates }
+}
+
+/**
  * Lays the server's answer into the encounter as it is stored now. `sent` is the record that the push read, whole or as
  * `unsentPart` gave it: whatever differs from it was saved while the post was on its way, and stays to be sent, tied to
- * what the server has made of the earlier state. `posted` are the observations that the post carried.
+ * what the server has made of the earlier state, which `newFates` tell.
  */
 export function mergeServerAnswer(
   current: EncounterTransaction,
   sent: EncounterTransaction,
   answer: EncounterTransaction,
-  posted = sent.observations,
+  newFates = fatesOf(sent.observations, answer.observations, current.observations),
 ): EncounterTransaction {
   const { observationFates: knownFates, ...record } = current
-  const newFates = fatesOf(posted, answer.observations, current.observations)
   if (sameRecord(unsentPart(current), unsentPart(sent))) return withFates(answer, { ...newFates, ...knownFates })
   const courses = new DrugCourses(current.encounterDateTime)
   const { lists, fates } = lay(listsOf(answer), savedSince(current, sent, courses), courses, {

@@ -283,6 +283,32 @@ describe('a value that a colleague has corrected at the server', () => {
   })
 })
 
+describe('a group of which a colleague has changed one value at the server', () => {
+  type Members = Record<'height' | 'weight', ObservationRecord>
+  it.each<[string, (members: Members) => ObservationRecord[], string[]]>([
+    ['takes in another value', ({ weight }) => [{ ...weight, value: 55 }], ['(165,55)']],
+    ['loses what is cleared', ({ weight }) => [{ ...weight, voided: true }], ['(165)']],
+    [
+      'is joined only by another correction of the same value',
+      ({ height }) => [{ ...height, value: 170 }],
+      ['(165,170,50)'],
+    ],
+    ['stays as it is beside a new finding', () => [], ['(165,50)', '72']],
+  ])('%s', async (_, change, expected) => {
+    const [height, weight] = [entered('Height', 160), entered('Weight', 50)]
+    const form = entered('Nutrition', null, height, weight)
+    const screen = await aScreen({ observations: [form] })
+    await push()
+    const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+    const corrected = { ...form, observationDateTime: dayAfter(1), groupMembers: [{ ...height, value: 165 }] }
+    if (colleague) server.hospital.saveEncounter({ ...screen.shown, observations: [corrected] }, colleague)
+    const groupMembers = change({ height, weight })
+    await screen.save({ observations: groupMembers.length ? [{ ...form, groupMembers }] : [entered('Pulse', 72)] })
+    await push()
+    await screen.expectEverywhere(values, expected)
+  })
+})
+
 it('refuses a save into the encounter of another patient, and a course that overlaps one of another day', async () => {
   const course = courseOf('Tea')
   const screen = await aScreen({ drugOrders: [course(1)] })

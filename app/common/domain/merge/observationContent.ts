@@ -1,4 +1,5 @@
 import type { ObservationRecord } from '../../records/encounter'
+import { recordNames } from '../../util/constants/constants'
 import { DateUtil } from '../../util/dates/dateUtil'
 
 export type Observations = readonly ObservationRecord[]
@@ -11,6 +12,16 @@ export const everyObservation = (observations: Observations = [], isVoided = fal
     isVoided ? { ...observation, voided: true } : observation,
     ...everyObservation(observation.groupMembers, isVoided || observation.voided),
   ])
+
+/** The same at any depth, without what is voided. */
+export const withoutVoided = (observations: Observations = []): ObservationRecord[] =>
+  standing(observations).map(each =>
+    each.groupMembers?.length ? { ...each, groupMembers: withoutVoided(each.groupMembers) } : each,
+  )
+
+/** A value and its marks, such as "abnormal", hold only together. */
+export const isOneField = ({ concept }: ObservationRecord) =>
+  concept.conceptClass === recordNames.conceptDetailsClassName
 
 /** An answer by its concept. */
 export const plainValue = (value: unknown) =>

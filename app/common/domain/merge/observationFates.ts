@@ -1,6 +1,6 @@
 import type { ObservationFate, ObservationFates, ObservationRecord } from '../../records/encounter'
 import { generateUuid } from '../../util/uuid'
-import { contentOf, everyObservation, type Observations, standing, valuesOf } from './observationContent'
+import { contentOf, everyObservation, isOneField, type Observations, standing, valuesOf } from './observationContent'
 
 /*
  * The server never changes an observation. It voids it and answers a copy under a new identifier, without telling
@@ -9,14 +9,25 @@ import { contentOf, everyObservation, type Observations, standing, valuesOf } fr
  */
 
 type Pairs = Map<ObservationRecord, ObservationRecord>
+type ByUuid = ReadonlyMap<unknown, ObservationRecord>
 
-function shareOf(old: ObservationRecord, candidate: ObservationRecord): number {
-  const values = new Set(valuesOf(old))
+/** What an observation recorded before anybody changed it, as far as the server has kept that. */
+function originalOf(old: ObservationRecord, voidedCopies: ByUuid): ObservationRecord | undefined {
+  const copy = voidedCopies.get(old.uuid)
+  const members = old.groupMembers?.flatMap(member => originalOf(member, voidedCopies) ?? [])
+  return copy && { ...copy, voided: false, groupMembers: members }
+}
+
+function shareOf(old: readonly ObservationRecord[], candidate: ObservationRecord): number {
+  const values = new Set(old.flatMap(valuesOf))
   return valuesOf(candidate).filter(value => values.has(value)).length
 }
 
-/** Among siblings: the same identifier, else the same place and values, else the group with most values in common. */
-function pairsOf(before: Observations, after: Observations, known: ReadonlySet<unknown>): Pairs {
+/**
+ * Among siblings: the same identifier, else the same place and values, now or originally, else the group with most
+ * values in common.
+ */
+function pairsOf(before: Observations, after: Observations, known: ReadonlySet<unknown>, voidedCopies: ByUuid): Pairs {
   const pairs: Pairs = new Map()
   const free = new Set(standing(after).filter(({ uuid }) => !known.has(uuid)))
   const pairBy = (candidates: Observations, choose: (old: ObservationRecord) => ObservationRecord | undefined) => {
@@ -29,14 +40,17 @@ function pairsOf(before: Observations, after: Observations, known: ReadonlySet<u
   }
   pairBy(before, old => after.find(({ uuid, voided }) => !voided && uuid === old.uuid))
   const contents = new Map([...free].map(next => [next, contentOf(next)]))
-  pairBy(standing(before), old => {
-    const content = contentOf(old)
+  const withContentOf = (old: ObservationRecord | undefined) => {
+    const content = old && contentOf(old)
     return [...free].find(next => contents.get(next) === content)
+  }
+  pairBy(standing(before), withContentOf)
+  pairBy(before, old => withContentOf(originalOf(old, voidedCopies)))
+  pairBy(before, old => {
+    const known = [...standing([old]), originalOf(old, voidedCopies) ?? []].flat()
+    const groups = [...free].filter(next => !isOneField(next) && shareOf(known, next))
+    return groups.sort((a, b) => shareOf(known, b) - shareOf(known, a))[0]
   })
-  pairBy(
-    standing(before),
-    old => [...free].filter(next => shareOf(old, next)).sort((a, b) => shareOf(old, b) - shareOf(old, a))[0],
-  )
   return pairs
 }
 
@@ -48,12 +62,13 @@ export function fatesOf(before: Observations = [], after: Observations = [], oth
   const known = new Set(everyObservation([...before, ...others]).map(({ uuid }) => uuid))
   const voidedCopies = new Map(everyObservation(after).flatMap(each => (each.voided ? [[each.uuid, each]] : [])))
   const fates: Record<string, ObservationFate> = {}
-  const end = ({ uuid = '', voided }: ObservationRecord) => {
-    const copy = voidedCopies.get(uuid)
-    if (voided || copy) fates[uuid] = copy && !voided ? { content: contentOf(copy) } : {}
+  const end = (old: ObservationRecord) => {
+    const original = originalOf(old, voidedCopies)
+    if (old.uuid && (old.voided || original))
+      fates[old.uuid] = original && !old.voided ? { content: contentOf(original) } : {}
   }
   const follow = (olds: Observations = [], news: Observations = []) => {
-    const pairs = pairsOf(olds, news, known)
+    const pairs = pairsOf(olds, news, known, voidedCopies)
     for (const old of olds) {
       const next = pairs.get(old)
       if (!next) everyObservation([old]).forEach(end)
@@ -65,11 +80,17 @@ export function fatesOf(before: Observations = [], after: Observations = [], oth
   return fates as ObservationFates
 }
 
-/** The posted values that the server shows neither under their own identifier nor under a new one. */
-export function leftOut(posted: Observations = [], answered: Observations = []): ObservationRecord[] {
+/**
+ * Whether the server may have taken no notice of something that was posted: a value that it shows neither under its own
+ * identifier nor under a new one, or a withdrawal, of which nothing tells but that it shows what nobody posted.
+ */
+export function mayHavePassedOver(posted: Observations = [], answered: Observations = []): boolean {
   const fates = fatesOf(posted, answered)
-  const shown = new Set(standing(everyObservation(answered)).map(({ uuid }) => uuid))
-  return standing(everyObservation(posted)).filter(({ uuid = '' }) => !shown.has(fates[uuid]?.successor ?? uuid))
+  const all = everyObservation(posted)
+  const expected = new Set(standing(all).map(({ uuid = '' }) => fates[uuid]?.successor ?? uuid))
+  const shown = new Set(standing(everyObservation(answered)).map(({ uuid = '' }) => uuid))
+  const isIn = (others: ReadonlySet<string>) => (uuid: string) => others.has(uuid)
+  return ![...expected].every(isIn(shown)) || (all.some(({ voided }) => voided) && ![...shown].every(isIn(expected)))
 }
 
 /**
@@ -83,15 +104,16 @@ export function underPresentUuids(saved: Observations, stored: Observations, kno
     const successor = present.has(uuid) && !present.get(uuid)?.voided ? undefined : fates[uuid]?.successor
     return successor ? presentUuid(successor) : uuid
   }
-  const renamed = (observation: ObservationRecord, isInNewGroup: boolean): ObservationRecord[] => {
+  const renamed = (observation: ObservationRecord, newGroup?: ObservationRecord): ObservationRecord[] => {
     if (!observation.uuid) return [observation]
     const uuid = presentUuid(observation.uuid)
-    const hasEnded = isInNewGroup || (present.has(uuid) ? Boolean(present.get(uuid)?.voided) : uuid in fates)
-    if (hasEnded && (observation.voided || (!isInNewGroup && fates[uuid]?.content === contentOf(observation))))
-      return []
+    const hasEnded = Boolean(newGroup) || (present.has(uuid) ? Boolean(present.get(uuid)?.voided) : uuid in fates)
+    const isRepeated = !(newGroup && isOneField(newGroup)) && fates[uuid]?.content === contentOf(observation)
+    if (hasEnded && (observation.voided || isRepeated)) return []
     if (hasEnded) fates[uuid] = { successor: generateUuid() }
-    const groupMembers = observation.groupMembers?.flatMap(member => renamed(member, hasEnded))
+    const newParent = hasEnded ? observation : undefined
+    const groupMembers = observation.groupMembers?.flatMap(member => renamed(member, newParent))
     return [{ ...observation, uuid: hasEnded ? fates[uuid]?.successor : uuid, ...(groupMembers && { groupMembers }) }]
   }
-  return { observations: saved.flatMap(each => renamed(each, false)), fates: fates as ObservationFates }
+  return { observations: saved.flatMap(each => renamed(each)), fates: fates as ObservationFates }
 }

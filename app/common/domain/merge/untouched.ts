@@ -1,8 +1,7 @@
 import type { EncounterDraft, EncounterTransaction, ObservationRecord, TestOrderRecord } from '../../records/encounter'
-import { recordNames } from '../../util/constants/constants'
 import { sameRecord } from '../../util/sameRecord'
 import { repeatsStandingTest } from '../encounterLists'
-import { everyObservation, type Observations, plainValue } from './observationContent'
+import { everyObservation, isOneField, type Observations, plainValue } from './observationContent'
 
 const DETAILS = ['voided', 'comment', 'interpretation', 'formFieldPath', 'orderUuid']
 
@@ -18,22 +17,23 @@ function touched(observations: Observations, loaded: ReadonlyMap<unknown, Observ
     if (!before || observation.voided) return [observation]
     const groupMembers = touched(observation.groupMembers ?? [], loaded)
     if (groupMembers.length === 0 && sameRecord(entryOf(observation), entryOf(before))) return []
-    // A value and its marks, such as "abnormal", hold only together.
-    const isOneField = before.concept.conceptClass === recordNames.conceptDetailsClassName
-    return [isOneField ? observation : { ...observation, groupMembers }]
+    return [isOneField(before) ? observation : { ...observation, groupMembers }]
   })
 }
+
+/** What `observations` say otherwise than `loaded` does. */
+export const touchedSince = (loaded: Observations | null | undefined, observations: Observations) =>
+  touched(observations, new Map(everyObservation(loaded ?? []).map(each => [each.uuid, each])))
 
 /**
  * A save without what its screen has only carried along since it loaded the encounter. Laid over the stored one, that
  * would take back what another window has corrected or withdrawn meanwhile.
  */
 export function withoutUntouched(saved: EncounterDraft, loaded: Partial<EncounterTransaction>): EncounterDraft {
-  const observations = new Map(everyObservation(loaded.observations).map(each => [each.uuid, each]))
   const isTouched = (order: TestOrderRecord) => !repeatsStandingTest(loaded.orders ?? [], order)
   return {
     ...saved,
-    observations: touched(saved.observations ?? [], observations),
+    observations: touchedSince(loaded.observations, saved.observations ?? []),
     orders: saved.orders?.filter(isTouched),
     disposition: sameRecord(saved.disposition, loaded.disposition) ? undefined : saved.disposition,
   }

@@ -1,5 +1,5 @@
-import { mergeServerAnswer, unsentPart } from '../../../domain/encounterMerge'
-import { fatesOf, leftOut } from '../../../domain/merge/observationFates'
+import { mergeServerAnswer, unsentPart, withPassedOver } from '../../../domain/encounterMerge'
+import { mayHavePassedOver } from '../../../domain/merge/observationFates'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
 import type { EncounterTransaction } from '../../../records/encounter'
@@ -55,14 +55,12 @@ export class EncounterSender {
     const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), expected }
     const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, sent, options)
 
-    const answer = withoutRepeats(data, sent)
-    const whole = await this.withPassedOver(sent, answer)
-    await local.change(current =>
-      whole
-        ? mergeLostAnswer(current, posted, withoutRepeats(whole, posted))
-        : mergeServerAnswer(current, stored, answer),
-    )
-    if (whole || answer !== data) await eventQueue.addToEventQueue(item.data)
+    const mayLack = mayHavePassedOver(sent.observations, data.observations)
+    const whole = mayLack ? await readAtServer(this.services, sent.encounterUuid) : undefined
+    const { answer: complete, fates } = whole ? withPassedOver(data, sent, whole) : { answer: data }
+    const answer = withoutRepeats(complete, sent)
+    await local.change(current => mergeServerAnswer(current, stored, answer, fates))
+    if (answer !== data) await eventQueue.addToEventQueue(item.data)
     await this.visitStored
     this.visitStored = this.storeVisit(answer, local.database)
   }
@@ -79,17 +77,6 @@ export class EncounterSender {
     const rest = await local.readWithoutClashes()
     if (rest) await this.post(item, local, rest)
     await this.services.eventQueue.remember(item, { settled: await local.readWithoutClashes() })
-  }
-
-  /**
-   * The server takes no notice of a value for an observation that somebody else has voided or corrected meanwhile. Then
-   * this is the encounter with what is voided in it, which tells whether the device had anything new to say.
-   */
-  private async withPassedOver(sent: EncounterTransaction, answer: EncounterTransaction) {
-    const missing = leftOut(sent.observations, answer.observations)
-    const whole = missing.length > 0 ? await readAtServer(this.services, sent.encounterUuid) : undefined
-    const fates = fatesOf(sent.observations, whole?.observations)
-    return missing.some(({ uuid = '' }) => fates[uuid]) ? whole : undefined
   }
 
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */

@@ -1,5 +1,6 @@
-import { mergeServerAnswer } from '../../../domain/encounterMerge'
+import { asShown, mergeServerAnswer } from '../../../domain/encounterMerge'
 import { DrugCourses } from '../../../domain/merge/drugCourses'
+import { fatesOf } from '../../../domain/merge/observationFates'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus, type RequestOptions } from '../../../page/http/http'
 import type { DrugOrderRecord, EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
@@ -77,5 +78,7 @@ export function mergeLostAnswer(
   const orders = arrived(isSameTest, posted.orders, current.orders, atServer.orders)
   const drugOrders = arrived(isSameCourse, posted.drugOrders, current.drugOrders, atServer.drugOrders)
   const taken = { ...leftToServer, encounterUuid, patientUuid, orders, drugOrders }
-  return mergeServerAnswer(current, taken, atServer, posted.observations ?? current.observations)
+  const { observations } = current
+  const fates = fatesOf(posted.observations ?? observations, atServer.observations, observations)
+  return mergeServerAnswer(current, taken, asShown(atServer), fates)
 }
