@@ -304,8 +304,7 @@ describe('an answer that arrives after a further save', () => {
   it('is taken as it is when nothing was saved meanwhile', () => {
     const read = consultation({ orders: [test('smear')], disposition: { code: 'ADMIT' } })
     const answer = new Hospital().post(unsentPart(read))
-    expect(mergeServerAnswer(read, read, answer)).toEqual(answer)
-    expect(mergeServerAnswer(read, unsentPart(read), answer)).toEqual(answer)
+    for (const sent of [read, unsentPart(read)]) expect(mergeServerAnswer(read, sent, answer)).toMatchObject(answer)
   })
 })
 

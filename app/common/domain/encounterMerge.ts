@@ -24,8 +24,8 @@ import {
 } from './merge/drugOrderMerge'
 import { withoutVoided } from './merge/observationContent'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
+import { passedOver } from './merge/passedOver'
 import { SaveRefusal } from './merge/saveRefusal'
-import { touchedSince } from './merge/untouched'
 
 type Lists = Required<Pick<EncounterTransaction, 'observations' | 'zanvikDiagnoses' | 'orders' | 'drugOrders'>>
 
@@ -84,7 +84,10 @@ function withdrawals(
  * server would keep beside the first, or by an identifier that the server has replaced. A first note gets an
  * identifier, so that a post which the browser repeats stores it once.
  */
-export function withKnownNotes(newer: DispositionRecord, old: DispositionRecord | null | undefined): DispositionRecord {
+export function withKnownNotes(
+  { isSent: _, ...newer }: DispositionRecord,
+  old: DispositionRecord | null | undefined,
+): DispositionRecord {
   const additionalObs = newer.additionalObs?.map(note => {
     const known = old?.additionalObs?.filter(({ concept }) => concept.uuid === note.concept.uuid)
     return { ...note, uuid: (known?.find(({ voided }) => !voided) ?? known?.[0])?.uuid || generateUuid() }
@@ -174,21 +177,27 @@ export function withoutClashes(stored: EncounterTransaction, encounters: readonl
 }
 
 /**
- * What a push sends: everything but the orders and diagnoses that the server has answered and no later save changed.
+ * What a push sends: everything but the orders, the diagnoses and the disposition that the server has answered and no
+ * later save changed.
  */
 export function unsentPart({ observationFates: _, ...stored }: EncounterTransaction): EncounterTransaction {
-  const { zanvikDiagnoses, orders, drugOrders } = stored
+  const { disposition, zanvikDiagnoses, orders, drugOrders } = stored
   return {
     ...stored,
+    ...(disposition?.isSent && { disposition: null }),
     ...(zanvikDiagnoses && { zanvikDiagnoses: zanvikDiagnoses.filter(isUnsentDiagnosis) }),
     ...(orders && { orders: orders.filter(isUnsentOrder) }),
     ...(drugOrders && { drugOrders: endsFirst(drugOrders.filter(isUnsentOrder)) }),
   }
 }
 
+/** A disposition that a device only carries along would take the place of the one that a colleague has chosen since. */
+const withSentDisposition = (read: EncounterTransaction): EncounterTransaction =>
+  read.disposition ? { ...read, disposition: { ...read.disposition, isSent: true } } : read
+
 /** What a device keeps of a record that it has read with all that is voided in it. */
 export const asShown = (read: EncounterTransaction): EncounterTransaction =>
-  read.observations ? { ...read, observations: withoutVoided(read.observations) } : read
+  withSentDisposition(read.observations ? { ...read, observations: withoutVoided(read.observations) } : read)
 
 /** A download takes the place of the stored encounter, of which a screen may still be open. */
 export const mergeDownload = (stored: EncounterTransaction | undefined, downloaded: EncounterTransaction) =>
@@ -211,18 +220,11 @@ function savedSince(current: EncounterTransaction, sent: EncounterTransaction, c
 }
 
 /**
- * The server takes no notice of what is posted for an observation that somebody else has changed meanwhile. Answers the
- * encounter with that as a change which is still to be sent, or as it is when the post had nothing new to say of it.
- * `whole` is the encounter as the server has it, with all that is voided.
+ * The server's answer to a post, with what it has passed over as a change that is still to be sent; the same record when
+ * that is nothing. `whole` is the encounter as the server has it, with all that is voided.
  */
-export function withPassedOver(
-  answer: EncounterTransaction,
-  { observations: posted = [] }: EncounterTransaction,
-  { observations: whole = [] }: EncounterTransaction,
-) {
-  const present = withoutVoided(whole)
-  const { observations, fates } = underPresentUuids(posted, present, fatesOf(posted, whole))
-  const unsaid = touchedSince(present, observations)
+export function withPassedOver(answer: EncounterTransaction, sent: EncounterTransaction, whole: EncounterTransaction) {
+  const { present, unsaid, fates } = passedOver(sent.observations, whole.observations)
   if (unsaid.length === 0) return { answer, fates }
   return { answer: { ...answer, observations: unsaid.reduce(layObservation, present) }, fates }
 }
@@ -235,10 +237,11 @@ export function withPassedOver(
 export function mergeServerAnswer(
   current: EncounterTransaction,
   sent: EncounterTransaction,
-  answer: EncounterTransaction,
-  newFates = fatesOf(sent.observations, answer.observations, current.observations),
+  read: EncounterTransaction,
+  newFates = fatesOf(sent.observations, read.observations, current.observations),
 ): EncounterTransaction {
-  const { observationFates: knownFates, ...record } = current
+  const { observationFates: knownFates, disposition, ...record } = current
+  const answer = withSentDisposition(read)
   if (sameRecord(unsentPart(current), unsentPart(sent))) return withFates(answer, { ...newFates, ...knownFates })
   const courses = new DrugCourses(current.encounterDateTime)
   const { lists, fates } = lay(listsOf(answer), savedSince(current, sent, courses), courses, {
@@ -248,12 +251,12 @@ export function mergeServerAnswer(
   const changedFields = Object.entries(record).filter(
     ([field, value]) => !(field in lists) && !sameRecord(value, sent[field]),
   )
-  const disposition = sameRecord(current.disposition, sent.disposition) ? undefined : current.disposition
+  const isNewDisposition = disposition && !disposition.isSent && !sameRecord(disposition, sent.disposition)
   const merged = {
     ...answer,
     ...Object.fromEntries(changedFields),
     ...lists,
-    ...(disposition && { disposition: withKnownNotes(disposition, answer.disposition) }),
+    ...(isNewDisposition && { disposition: withKnownNotes(disposition, answer.disposition) }),
     encounterTypeUuid: current.encounterTypeUuid,
   }
   return withFates(merged, { ...fates, ...knownFates })

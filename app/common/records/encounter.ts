@@ -79,6 +79,8 @@ export interface DispositionRecord {
   /** The note that goes with it. */
   readonly additionalObs?: readonly ObservationRecord[]
   readonly voided?: boolean
+  /** On a device: the server has it, and no save has changed it since. */
+  readonly isSent?: boolean
   readonly [field: string]: unknown
 }
 

@@ -8,6 +8,7 @@ import { withoutRepeats } from '../../../common/offline/sync/push/repeatedPost'
 import { failureStatus, NO_ANSWER } from '../../../common/page/http/http'
 import type { EncounterDraft, EncounterTransaction, ObservationFates } from '../../../common/records/encounter'
 import { diagnosticLog } from '../../../common/util/diagnosticLog'
+import { sameRecord } from '../../../common/util/sameRecord'
 import type { ClinicalServices } from '../../clinicalServices'
 
 function isRefusal(failure: unknown): boolean {
@@ -36,11 +37,14 @@ export class ServerSave {
 
   async create(entered: EncounterDraft): Promise<EncounterTransaction> {
     const { encounterUuid, loaded, lost, services } = this
-    const draft = { ...entered, encounterUuid } as EncounterTransaction
+    // One that was only carried along would take the place of a colleague's.
+    const isCarried = sameRecord(entered.disposition, loaded.disposition)
+    const disposition = isCarried ? undefined : entered.disposition
+    const draft = { ...entered, encounterUuid, disposition } as EncounterTransaction
     const atServer = this.lastPost && (await readAtServer(services, encounterUuid))
     if (!atServer) {
-      const disposition = draft.disposition && withKnownNotes(draft.disposition, loaded.disposition)
-      return this.post(draft, { ...draft, disposition })
+      const noted = draft.disposition && withKnownNotes(draft.disposition, loaded.disposition)
+      return this.post(draft, { ...draft, disposition: noted })
     }
     const repeated = new RepeatedSave(draft, lost, loaded, atServer)
     const answer = await this.post(draft, { ...repeated.toPost(), observations: this.observationsOf(draft, atServer) })

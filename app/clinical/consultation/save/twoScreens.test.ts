@@ -18,18 +18,22 @@ const withValue = (
     each.value === old ? { ...each, value } : { ...each, groupMembers: withValue(each.groupMembers, old, value) },
   )
 
+type Work = Awaited<ReturnType<typeof aConsultation>>
+
+async function enterInto({ board }: Work, values: Record<string, number>) {
+  const templates = await board('/concept-set-group/observations', ConceptSetPageController)
+  const section = templates.filterTemplates().find(({ label }) => label === 'Nutrition') as ConceptSetSection
+  templates.addTemplate(section)
+  const shown = templates.catalogue.selection.find(({ label }) => label === 'Nutrition') as ConceptSetSection
+  await shown.open({ patient: templates.patient })
+  for (const node of shown.form?.rootObservation?.groupMembers ?? [])
+    if (node.concept.name in values) Object.assign(node, { value: values[node.concept.name] })
+}
+
 describe.each(platforms)('a consultation that stays open on %s', platform => {
   it.each([false, true])('takes back nothing that another window has changed; pushes between: %s', async pushes => {
-    const { atServer, board, current, device, page, save } = await aConsultation({ platform })
-    async function enter(values: Record<string, number>) {
-      const templates = await board('/concept-set-group/observations', ConceptSetPageController)
-      const section = templates.filterTemplates().find(({ label }) => label === 'Nutrition') as ConceptSetSection
-      templates.addTemplate(section)
-      const shown = templates.catalogue.selection.find(({ label }) => label === 'Nutrition') as ConceptSetSection
-      await shown.open({ patient: templates.patient })
-      for (const node of shown.form?.rootObservation?.groupMembers ?? [])
-        if (node.concept.name in values) Object.assign(node, { value: values[node.concept.name] })
-    }
+    const work = await aConsultation({ platform })
+    const { atServer, board, current, device, page, save } = work
     async function inOtherWindow(change: (loaded: EncounterTransaction) => Partial<EncounterTransaction>) {
       const { encounterUuid, patientUuid } = current().encounter as EncounterTransaction
       const loaded = (await device.store.getEncounterByEncounterUuid(encounterUuid))?.encounter as EncounterTransaction
@@ -38,7 +42,7 @@ describe.each(platforms)('a consultation that stays open on %s', platform => {
     ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
     await save()
     await inOtherWindow(() => ({ orders: [test('Urea'), test('X-Ray Chest')], disposition: { code: 'ADMIT' } }))
-    await enter({ Height: 160, Weight: 500 })
+    await enterInto(work, { Height: 160, Weight: 500 })
     await save()
     if (pushes) await device.synchronise()
     await inOtherWindow(({ observations }) => ({
@@ -48,7 +52,7 @@ describe.each(platforms)('a consultation that stays open on %s', platform => {
     }))
     if (pushes) await device.synchronise()
 
-    await enter({ Height: 165 })
+    await enterInto(work, { Height: 165 })
     await save()
     expect(await atServer()).toMatchObject([
       {
@@ -59,3 +63,34 @@ describe.each(platforms)('a consultation that stays open on %s', platform => {
     ])
   })
 })
+
+describe.each([...platforms, 'online'] as const)(
+  'a consultation that is open on %s while a colleague works',
+  platform => {
+    it('adds to the form that she has changed, and leaves alone where she sends the patient', async () => {
+      const work = await aConsultation({ platform })
+      const { atServer, current, device, save } = work
+      const { accounts, encounters } = device.server.hospital
+      const change = (changes: (stored: EncounterTransaction) => Partial<EncounterTransaction>) => {
+        const stored = encounters.find(String(current().encounterUuid)) as EncounterTransaction
+        const nurse = accounts.find(({ username }) => username === 'nurse')
+        if (nurse) device.server.hospital.saveEncounter({ ...stored, ...changes(stored) }, nurse)
+      }
+      await enterInto(work, { Height: 160, Weight: 50 })
+      await save()
+      await atServer()
+      change(() => ({ disposition: { code: 'HOME' } }))
+      await atServer()
+      await (await work.board('/consultation', ConsultationSummaryController)).consultation
+      change(({ observations }) => ({
+        disposition: { code: 'ADMIT' },
+        observations: withValue(observations, 160, 165).map(each => ({ ...each, observationDateTime: new Date() })),
+      }))
+      await enterInto(work, { 'Upper Arm Circumference': 20 })
+      await save()
+      expect(await atServer()).toMatchObject([
+        { values: ['Height: 165', 'Upper Arm Circumference: 20', 'Weight: 50'], disposition: ['ADMIT'] },
+      ])
+    })
+  },
+)

@@ -81,19 +81,6 @@ export function fatesOf(before: Observations = [], after: Observations = [], oth
 }
 
 /**
- * Whether the server may have taken no notice of something that was posted: a value that it shows neither under its own
- * identifier nor under a new one, or a withdrawal, of which nothing tells but that it shows what nobody posted.
- */
-export function mayHavePassedOver(posted: Observations = [], answered: Observations = []): boolean {
-  const fates = fatesOf(posted, answered)
-  const all = everyObservation(posted)
-  const expected = new Set(standing(all).map(({ uuid = '' }) => fates[uuid]?.successor ?? uuid))
-  const shown = new Set(standing(everyObservation(answered)).map(({ uuid = '' }) => uuid))
-  const isIn = (others: ReadonlySet<string>) => (uuid: string) => others.has(uuid)
-  return ![...expected].every(isIn(shown)) || (all.some(({ voided }) => voided) && ![...shown].every(isIn(expected)))
-}
-
-/**
  * The observations of a save under the identifiers that they have in `stored`. What is voided there stays so: a value
  * entered in its place is a new observation, and one that only repeats what somebody else took away is left out.
  */

@@ -1,9 +1,11 @@
 import type { EmptyEncounter } from '../../domain/emptyEncounter'
 import { reduceConcepts } from '../../domain/encounterBuild'
 import type { EncounterConfig } from '../../domain/encounterConfig'
+import { mayHavePassedOver, passedOver } from '../../domain/merge/passedOver'
 import { hasFieldsLike, isRecord } from '../../page/http/answers'
-import type { NamedRecord, Results } from '../../records/common'
-import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'
+import type { Envelope, NamedRecord, Results } from '../../records/common'
+import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
+import { generateUuid } from '../../util/uuid'
 import type { EncounterDomainService, EncounterQuery } from '../domainServices'
 import { encounterProviders, type ProviderSources } from '../encounterProviders'
 import { emptyResults } from '../fixedAnswers'
@@ -20,6 +22,14 @@ const OF_TYPE =
 
 /** Only what names its encounter says that this was saved. */
 const isSaved = (data: unknown) => isRecord(data) && typeof data.encounterUuid === 'string'
+
+/** A post that the browser repeats by itself then stores each once. */
+const withUuids = (observations: readonly ObservationRecord[] | null | undefined): ObservationRecord[] =>
+  (observations ?? []).map(each => ({
+    ...each,
+    uuid: each.uuid || (each.voided ? undefined : generateUuid()),
+    groupMembers: withUuids(each.groupMembers),
+  }))
 
 export class EncounterService implements EncounterDomainService {
   constructor(private readonly services: Services) {}
@@ -48,7 +58,24 @@ export class EncounterService implements EncounterDomainService {
     ).data
   }
 
-  create(encounter: EncounterDraft) {
+  /** What the server passes over, because somebody else has changed the same form since it was opened, is said again. */
+  async create(encounter: EncounterDraft): Promise<Envelope<EncounterTransaction>> {
+    encounter.observations = withUuids(encounter.observations)
+    const posted = encounter.observations
+    const answer = await this.save(encounter)
+    const { encounterDateTime, encounterUuid, observations, visitUuid } = answer.data
+    if (!observations || !mayHavePassedOver(posted, observations)) return answer
+    const { unsaid } = passedOver(posted, (await this.findByEncounterUuid(encounterUuid)).data.observations)
+    if (unsaid.length === 0) return answer
+    const nothingElse = { zanvikDiagnoses: [], orders: [], drugOrders: [], disposition: undefined, extensions: {} }
+    return this.save({
+      ...encounter,
+      ...nothingElse,
+      ...{ encounterDateTime, encounterUuid, visitUuid, observations: unsaid },
+    })
+  }
+
+  private save(encounter: EncounterDraft) {
     const { constants, http } = this.services
     return http.post<EncounterTransaction>(constants.zanvikEncounterUrl, this.buildEncounter(encounter), {
       accepts: isSaved,

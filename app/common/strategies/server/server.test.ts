@@ -73,6 +73,7 @@ describe('after a consultation, the online client', () => {
 
   it('has sent the provider by identifier, and of each concept what the server reads', () => {
     const pulse = {
+      uuid: anyText,
       concept: { uuid: conceptUuid('Pulse'), name: 'Pulse', dataType: 'Numeric' },
       value: 72,
       groupMembers: [],

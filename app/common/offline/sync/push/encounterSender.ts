@@ -1,5 +1,5 @@
 import { mergeServerAnswer, unsentPart, withPassedOver } from '../../../domain/encounterMerge'
-import { mayHavePassedOver } from '../../../domain/merge/observationFates'
+import { mayHavePassedOver } from '../../../domain/merge/passedOver'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
 import type { EncounterTransaction } from '../../../records/encounter'

@@ -1,0 +1,29 @@
+import { everyObservation, type Observations, standing, withoutVoided } from './observationContent'
+import { fatesOf, underPresentUuids } from './observationFates'
+import { touchedSince } from './untouched'
+
+/**
+ * Whether the server may have taken no notice of something that was posted: a value that it shows neither under its own
+ * identifier nor under a new one, or a withdrawal, of which nothing tells but that it shows what nobody posted.
+ */
+export function mayHavePassedOver(posted: Observations = [], answered: Observations = []): boolean {
+  const fates = fatesOf(posted, answered)
+  const all = everyObservation(posted)
+  const expected = new Set(standing(all).map(({ uuid = '' }) => fates[uuid]?.successor ?? uuid))
+  const shown = new Set(standing(everyObservation(answered)).map(({ uuid = '' }) => uuid))
+  const isIn = (others: ReadonlySet<string>) => (uuid: string) => others.has(uuid)
+  return ![...expected].every(isIn(shown)) || (all.some(({ voided }) => voided) && ![...shown].every(isIn(expected)))
+}
+
+/**
+ * What a post had to say of observations that others had changed meanwhile, under the identifiers that these have now:
+ * the server takes no notice of that. `whole` is what it has, with all that is voided, and `present` what of it stands.
+ */
+export function passedOver(posted: Observations = [], whole: Observations = []) {
+  const present = withoutVoided(whole)
+  const { observations, fates } = underPresentUuids(posted, present, fatesOf(posted, whole))
+  const shown = new Set(everyObservation(present).map(({ uuid }) => uuid))
+  // What stands under the identifier that was posted has been taken, whatever form the server gives its value.
+  const taken = standing(everyObservation(posted)).filter(({ uuid }) => shown.has(uuid))
+  return { present, unsaid: touchedSince([...present, ...taken], observations), fates }
+}
