@@ -21,6 +21,16 @@ export const layObservation: Lay<ObservationRecord> = (entries, newer) => {
 export const answerOf = ({ codedAnswer, freeTextAnswer }: DiagnosisRecord) =>
   codedAnswer?.uuid || freeTextAnswer?.trim().toLowerCase()
 
+/** All that a diagnosis says, the same as posted and as answered. */
+export const diagnosisMeaning = (diagnosis: DiagnosisRecord) =>
+  JSON.stringify([
+    answerOf(diagnosis),
+    diagnosis.order,
+    diagnosis.certainty,
+    diagnosis.comments || '',
+    Boolean(diagnosis.diagnosisStatusConcept),
+  ])
+
 /**
  * A patient has a diagnosis once in an encounter: entered again, it changes the earlier entry, also the one that the
  * server has.

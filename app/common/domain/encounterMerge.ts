@@ -7,7 +7,16 @@ import type {
 } from '../records/encounter'
 import { recordText, sameRecord } from '../util/sameRecord'
 import { generateUuid } from '../util/uuid'
-import { isStanding, layDiagnosis, layObservation, layTestOrder, standingOrderOf, withdrawalOf } from './encounterLists'
+import {
+  answerOf,
+  diagnosisMeaning,
+  isStanding,
+  layDiagnosis,
+  layObservation,
+  layTestOrder,
+  standingOrderOf,
+  withdrawalOf,
+} from './encounterLists'
 import { DrugCourses, drugOrdersBeside } from './merge/drugCourses'
 import {
   bringsChangeOfEnded,
@@ -220,6 +229,23 @@ function savedSince(current: EncounterTransaction, sent: EncounterTransaction, c
 }
 
 /**
+ * A diagnosis that was saved anew since, as an edit of the one that the server has made of its earlier state. What a
+ * colleague has entered under the same name is another one.
+ */
+function underPresentObs(
+  since: DiagnosisRecord,
+  posted: readonly DiagnosisRecord[],
+  atServer: readonly DiagnosisRecord[],
+) {
+  const earlier = posted.find(old => !old.existingObs && answerOf(old) === answerOf(since))
+  const made =
+    earlier &&
+    !since.existingObs &&
+    atServer.find(each => !each.voided && diagnosisMeaning(each) === diagnosisMeaning(earlier))
+  return made ? { ...since, existingObs: made.existingObs } : since
+}
+
+/**
  * The server's answer to a post, with what it has passed over as a change that is still to be sent; the same record when
  * that is nothing. `whole` is the encounter as the server has it, with all that is voided.
  */
@@ -244,10 +270,15 @@ export function mergeServerAnswer(
   const answer = withSentDisposition(read)
   if (sameRecord(unsentPart(current), unsentPart(sent))) return withFates(answer, { ...newFates, ...knownFates })
   const courses = new DrugCourses(current.encounterDateTime)
-  const { lists, fates } = lay(listsOf(answer), savedSince(current, sent, courses), courses, {
-    knownFates: newFates,
-    isConfirmed: true,
-  })
+  const since = savedSince(current, sent, courses)
+  const atServer = listsOf(answer)
+  const diagnoses = since.zanvikDiagnoses.map(each =>
+    underPresentObs(each, listsOf(sent).zanvikDiagnoses, atServer.zanvikDiagnoses),
+  )
+  const edits = { ...since, zanvikDiagnoses: diagnoses.filter(({ existingObs }) => existingObs) }
+  const { lists: laid, fates } = lay(atServer, edits, courses, { knownFates: newFates, isConfirmed: true })
+  const newDiagnoses = diagnoses.filter(({ existingObs }) => !existingObs)
+  const lists = { ...laid, zanvikDiagnoses: [...laid.zanvikDiagnoses, ...newDiagnoses] }
   const changedFields = Object.entries(record).filter(
     ([field, value]) => !(field in lists) && !sameRecord(value, sent[field]),
   )

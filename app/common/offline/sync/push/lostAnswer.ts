@@ -1,3 +1,4 @@
+import { diagnosisMeaning } from '../../../domain/encounterLists'
 import { asShown, mergeServerAnswer } from '../../../domain/encounterMerge'
 import { DrugCourses } from '../../../domain/merge/drugCourses'
 import { fatesOf } from '../../../domain/merge/observationFates'
@@ -62,8 +63,7 @@ function arrived<T extends Order>(
 
 /**
  * Takes in what an earlier post left at the server, when its answer never came. All that the server doesn't have stays
- * to be sent, as does everything that can be sent twice without harm: observations and diagnoses, as edits of those
- * that it has.
+ * to be sent, as does everything that can be sent twice without harm: observations, and edits of diagnoses.
  */
 export function mergeLostAnswer(
   current: EncounterTransaction,
@@ -77,7 +77,9 @@ export function mergeLostAnswer(
   const isSameCourse = (one: DrugOrderRecord, other: DrugOrderRecord) => courses.isRepeatedBy(one, other)
   const orders = arrived(isSameTest, posted.orders, current.orders, atServer.orders)
   const drugOrders = arrived(isSameCourse, posted.drugOrders, current.drugOrders, atServer.drugOrders)
-  const taken = { ...leftToServer, encounterUuid, patientUuid, orders, drugOrders }
+  const known = new Set(atServer.zanvikDiagnoses?.map(diagnosisMeaning))
+  const zanvikDiagnoses = posted.zanvikDiagnoses?.filter(each => !each.existingObs && known.has(diagnosisMeaning(each)))
+  const taken = { ...leftToServer, encounterUuid, patientUuid, orders, drugOrders, zanvikDiagnoses }
   const { observations } = current
   const fates = fatesOf(posted.observations ?? observations, atServer.observations, observations)
   return mergeServerAnswer(current, taken, asShown(atServer), fates)

@@ -219,6 +219,29 @@ describe.each(platforms)('the push on %s', platform => {
       expect(atServer()?.zanvikDiagnoses).toMatchObject([{ freeTextAnswer: 'Tired', voided: false }])
     })
 
+    it.each([
+      { arrives: true, since: 'PRESUMED' },
+      { arrives: true, since: 'CONFIRMED' },
+      { arrives: false, since: 'PRESUMED' },
+    ])(
+      "leaves a colleague's diagnosis of the same name as it is; arrived: $arrives, then $since",
+      async ({ arrives, since }) => {
+        await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
+        const nurse = server.hospital.accounts.find(({ username }) => username === 'nurse')
+        const hers = { freeTextAnswer: 'Tired', order: 'SECONDARY', certainty: 'CONFIRMED', comments: 'Since May' }
+        const encounter = anEncounter({ encounterUuid: 'first', patientUuid: known(), zanvikDiagnoses: [hers] })
+        if (nurse) server.hospital.saveEncounter(encounter, nurse)
+        server.faults.add({ request: ENCOUNTERS, times: 1, cut: true, afterStoring: arrives })
+        await page.offlinePush()
+        await consult({ zanvikDiagnoses: [diagnosis('Tired', since)] })
+        expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['succeeded', 'succeeded'])
+        expect(atServer()?.zanvikDiagnoses?.filter(({ voided }) => !voided)).toMatchObject([
+          hers,
+          { order: 'PRIMARY', certainty: since },
+        ])
+      },
+    )
+
     it('lets no later event of the encounter pass the one that knows of that post', async () => {
       await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
       server.faults.add({ request: ENCOUNTERS, times: 1, status: 409 })

@@ -1,15 +1,6 @@
-import { answerOf } from '../../../domain/encounterLists'
-import type { DiagnosisRecord, EncounterTransaction } from '../../../records/encounter'
+import { diagnosisMeaning } from '../../../domain/encounterLists'
+import type { EncounterTransaction } from '../../../records/encounter'
 import type { SentLists } from '../../queue/pushEvent'
-
-const meaningOf = (diagnosis: DiagnosisRecord) =>
-  JSON.stringify([
-    answerOf(diagnosis),
-    diagnosis.order,
-    diagnosis.certainty,
-    diagnosis.comments || '',
-    Boolean(diagnosis.diagnosisStatusConcept),
-  ])
 
 /**
  * A browser whose connection breaks before the answer sends the post again by itself, and tells the page nothing. The
@@ -19,9 +10,11 @@ const meaningOf = (diagnosis: DiagnosisRecord) =>
  */
 export function withoutRepeats(atServer: EncounterTransaction, sent: SentLists): EncounterTransaction {
   const diagnoses = atServer.zanvikDiagnoses ?? []
-  const made = (sent.zanvikDiagnoses ?? []).filter(({ existingObs, voided }) => !existingObs && !voided).map(meaningOf)
+  const made = (sent.zanvikDiagnoses ?? [])
+    .filter(({ existingObs, voided }) => !existingObs && !voided)
+    .map(diagnosisMeaning)
   const repeats = made.flatMap(meaning =>
-    diagnoses.filter(each => !each.voided && meaningOf(each) === meaning).slice(1),
+    diagnoses.filter(each => !each.voided && diagnosisMeaning(each) === meaning).slice(1),
   )
   if (repeats.length === 0) return atServer
   return {
