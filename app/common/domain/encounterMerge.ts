@@ -3,8 +3,10 @@ import type {
   DispositionRecord,
   EncounterTransaction,
   ObservationFates,
+  ObservationRecord,
   TestOrderRecord,
 } from '../records/encounter'
+import { recordNames } from '../util/constants/constants'
 import { recordText, sameRecord } from '../util/sameRecord'
 import { generateUuid } from '../util/uuid'
 import {
@@ -31,7 +33,7 @@ import {
   withCorrected,
   withoutRefusedRemains,
 } from './merge/drugOrderMerge'
-import { withoutVoided } from './merge/observationContent'
+import { standing, withoutVoided } from './merge/observationContent'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
 import { passedOver } from './merge/passedOver'
 import { SaveRefusal } from './merge/saveRefusal'
@@ -102,6 +104,25 @@ export function withKnownNotes(
     return { ...note, uuid: (known?.find(({ voided }) => !voided) ?? known?.[0])?.uuid || generateUuid() }
   })
   return additionalObs ? { ...newer, additionalObs } : newer
+}
+
+/**
+ * A disposition takes the place of the one that a colleague has chosen meanwhile, but the server keeps her note beside
+ * the new one. Answers the encounter with that note taken back, as a change that is still to be sent, or as it is.
+ */
+export function withoutOthersNotes(
+  answer: EncounterTransaction,
+  { disposition: posted }: Pick<EncounterTransaction, 'disposition'>,
+) {
+  const { disposition } = answer
+  if (!posted || posted.voided || !disposition) return answer
+  const own = standing(posted.additionalObs)
+  const isOwn = ({ uuid, value }: ObservationRecord) => own.some(note => note.uuid === uuid || note.value === value)
+  const isOthers = (note: ObservationRecord) =>
+    !note.voided && note.concept.name === recordNames.dispositionNoteConcept && !isOwn(note)
+  if (!disposition.additionalObs?.some(isOthers)) return answer
+  const additionalObs = disposition.additionalObs.map(note => (isOthers(note) ? { ...note, voided: true } : note))
+  return { ...answer, disposition: { ...disposition, additionalObs, isSent: false } }
 }
 
 /** A save carries only the specimens that are new in it. */
@@ -193,7 +214,7 @@ export function unsentPart({ observationFates: _, ...stored }: EncounterTransact
   const { disposition, zanvikDiagnoses, orders, drugOrders } = stored
   return {
     ...stored,
-    ...(disposition?.isSent && { disposition: null }),
+    ...(disposition && { disposition: disposition.isSent ? null : { ...disposition, isSent: undefined } }),
     ...(zanvikDiagnoses && { zanvikDiagnoses: zanvikDiagnoses.filter(isUnsentDiagnosis) }),
     ...(orders && { orders: orders.filter(isUnsentOrder) }),
     ...(drugOrders && { drugOrders: endsFirst(drugOrders.filter(isUnsentOrder)) }),
@@ -202,7 +223,7 @@ export function unsentPart({ observationFates: _, ...stored }: EncounterTransact
 
 /** A disposition that a device only carries along would take the place of the one that a colleague has chosen since. */
 const withSentDisposition = (read: EncounterTransaction): EncounterTransaction =>
-  read.disposition ? { ...read, disposition: { ...read.disposition, isSent: true } } : read
+  read.disposition ? { ...read, disposition: { isSent: true, ...read.disposition } } : read
 
 /** What a device keeps of a record that it has read with all that is voided in it. */
 export const asShown = (read: EncounterTransaction): EncounterTransaction =>

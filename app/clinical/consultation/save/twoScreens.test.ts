@@ -4,9 +4,10 @@ import { platforms } from '../../../../tests/device/testDevice'
 import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
 import { withdrawalOf } from '../../../common/domain/encounterLists'
 import type { EncounterTransaction, ObservationRecord } from '../../../common/records/encounter'
+import { DispositionController } from '../disposition/dispositionController'
 import { ConceptSetPageController } from '../observations/conceptSetPageController'
 import { ConsultationSummaryController } from '../summary/consultationSummaryController'
-import { aConsultation } from '../testConsultation'
+import { aConsultation, settled } from '../testConsultation'
 
 const test = (name: string) => ({ concept: { uuid: conceptUuid(name), name } })
 const withValue = (
@@ -81,7 +82,7 @@ describe.each([...platforms, 'online'] as const)(
       await atServer()
       change(() => ({ disposition: { code: 'HOME' } }))
       await atServer()
-      await (await work.board('/consultation', ConsultationSummaryController)).consultation
+      await work.board('/consultation', ConsultationSummaryController)
       change(({ observations }) => ({
         disposition: { code: 'ADMIT' },
         observations: withValue(observations, 160, 165).map(each => ({ ...each, observationDateTime: new Date() })),
@@ -91,6 +92,26 @@ describe.each([...platforms, 'online'] as const)(
       expect(await atServer()).toMatchObject([
         { values: ['Height: 165', 'Upper Arm Circumference: 20', 'Weight: 50'], disposition: ['ADMIT'] },
       ])
+    })
+
+    it('sends the patient elsewhere without the note that she has written for her own choice', async () => {
+      const { atServer, board, current, device, save } = await aConsultation({ platform })
+      ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
+      await save()
+      await atServer()
+      const { accounts, encounters } = device.server.hospital
+      const next = await board('/disposition', DispositionController)
+      await settled(next.choices)
+      const stored = encounters.find(String(current().encounterUuid)) as EncounterTransaction
+      const nurse = accounts.find(({ username }) => username === 'nurse')
+      const note = { concept: test('Disposition Note').concept, value: 'Back in a week' }
+      const hers = { ...stored, disposition: { code: 'HOME', additionalObs: [note] } }
+      if (nurse) device.server.hospital.saveEncounter(hers, nurse)
+      next.choose('ADMIT')
+      next.writeNote('Ward 7')
+      await save()
+      await atServer()
+      expect(await atServer()).toMatchObject([{ disposition: ['ADMIT', expect.stringMatching(/Ward 7$/)] }])
     })
   },
 )

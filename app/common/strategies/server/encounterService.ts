@@ -1,6 +1,7 @@
 import type { EmptyEncounter } from '../../domain/emptyEncounter'
 import { reduceConcepts } from '../../domain/encounterBuild'
 import type { EncounterConfig } from '../../domain/encounterConfig'
+import { unsentPart, withoutOthersNotes } from '../../domain/encounterMerge'
 import { mayHavePassedOver, passedOver } from '../../domain/merge/passedOver'
 import { hasFieldsLike, isRecord } from '../../page/http/answers'
 import type { Envelope, NamedRecord, Results } from '../../records/common'
@@ -58,21 +59,27 @@ export class EncounterService implements EncounterDomainService {
     ).data
   }
 
-  /** What the server passes over, because somebody else has changed the same form since it was opened, is said again. */
+  /** A second post says what the server has passed over, because somebody else had changed the same things meanwhile. */
   async create(encounter: EncounterDraft): Promise<Envelope<EncounterTransaction>> {
-    encounter.observations = withUuids(encounter.observations)
-    const posted = encounter.observations
+    const posted = withUuids(encounter.observations)
+    encounter.observations = posted
     const answer = await this.save(encounter)
-    const { encounterDateTime, encounterUuid, observations, visitUuid } = answer.data
-    if (!observations || !mayHavePassedOver(posted, observations)) return answer
-    const { unsaid } = passedOver(posted, (await this.findByEncounterUuid(encounterUuid)).data.observations)
-    if (unsaid.length === 0) return answer
-    const nothingElse = { zanvikDiagnoses: [], orders: [], drugOrders: [], disposition: undefined, extensions: {} }
-    return this.save({
-      ...encounter,
-      ...nothingElse,
-      ...{ encounterDateTime, encounterUuid, visitUuid, observations: unsaid },
-    })
+    const observations = await this.passedOver(posted, answer.data)
+    const corrected = withoutOthersNotes(answer.data, encounter as EncounterTransaction)
+    if (observations.length === 0 && corrected === answer.data) return answer
+    const { encounterDateTime, encounterUuid, visitUuid } = answer.data
+    const disposition = corrected === answer.data ? undefined : unsentPart(corrected).disposition
+    const nothingElse = { zanvikDiagnoses: [], orders: [], drugOrders: [], extensions: {} }
+    const rest = { encounterDateTime, encounterUuid, visitUuid, disposition, observations }
+    return this.save({ ...encounter, ...nothingElse, ...rest })
+  }
+
+  private async passedOver(
+    posted: readonly ObservationRecord[],
+    { encounterUuid, observations }: EncounterTransaction,
+  ) {
+    if (!observations || !mayHavePassedOver(posted, observations)) return []
+    return passedOver(posted, (await this.findByEncounterUuid(encounterUuid)).data.observations).unsaid
   }
 
   private save(encounter: EncounterDraft) {

@@ -1,4 +1,4 @@
-import { mergeServerAnswer, unsentPart, withPassedOver } from '../../../domain/encounterMerge'
+import { mergeServerAnswer, unsentPart, withoutOthersNotes, withPassedOver } from '../../../domain/encounterMerge'
 import { mayHavePassedOver } from '../../../domain/merge/passedOver'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
@@ -58,7 +58,7 @@ export class EncounterSender {
     const mayLack = mayHavePassedOver(sent.observations, data.observations)
     const whole = mayLack ? await readAtServer(this.services, sent.encounterUuid) : undefined
     const { answer: complete, fates } = whole ? withPassedOver(data, sent, whole) : { answer: data }
-    const answer = withoutRepeats(complete, sent)
+    const answer = withoutOthersNotes(withoutRepeats(complete, sent), sent)
     await local.change(current => mergeServerAnswer(current, stored, answer, fates))
     if (answer !== data) await eventQueue.addToEventQueue(item.data)
     await this.visitStored
