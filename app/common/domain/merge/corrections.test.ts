@@ -309,6 +309,24 @@ describe('a group of which a colleague has changed one value at the server', () 
   })
 })
 
+it('a value whose post was answered to nobody does not come back beside the correction of a colleague', async () => {
+  const [height, weight] = [entered('Height', 160), entered('Weight', 50)]
+  const form = entered('Nutrition', null, height)
+  const screen = await aScreen({ observations: [form] })
+  await push()
+  await screen.save({ observations: [{ ...form, groupMembers: [weight] }] })
+  await pushWith({ afterStoring: true })
+  const stored = server.hospital.encounters.find(screen.encounterUuid) as EncounterTransaction
+  const corrected = withoutVoided(stored.observations ?? []).map(each => ({
+    ...each,
+    groupMembers: each.groupMembers?.map(member => (member.value === 50 ? { ...member, value: 55 } : member)),
+  }))
+  const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+  if (colleague) server.hospital.saveEncounter({ ...stored, observations: corrected }, colleague)
+  await push()
+  await screen.expectEverywhere(values, ['(160,55)'])
+})
+
 it('refuses a save into the encounter of another patient, and a course that overlaps one of another day', async () => {
   const course = courseOf('Tea')
   const screen = await aScreen({ drugOrders: [course(1)] })

@@ -1,4 +1,5 @@
 import type { ObservationFate, ObservationFates, ObservationRecord } from '../../records/encounter'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { generateUuid } from '../../util/uuid'
 import { contentOf, everyObservation, isOneField, type Observations, standing, valuesOf } from './observationContent'
 
@@ -17,6 +18,12 @@ function originalOf(old: ObservationRecord, voidedCopies: ByUuid): ObservationRe
   const members = old.groupMembers?.flatMap(member => originalOf(member, voidedCopies) ?? [])
   return copy && { ...copy, voided: false, groupMembers: members }
 }
+
+const timeOf = ({ observationDateTime }: ObservationRecord) =>
+  DateUtil.parse(observationDateTime as DateValue)?.getTime() ?? Number.NaN
+
+const isCopyOf = (old: ObservationRecord, other: ObservationRecord) =>
+  Math.abs(timeOf(old) - timeOf(other)) < 1000 && contentOf(old) === contentOf(other)
 
 function shareOf(old: readonly ObservationRecord[], candidate: ObservationRecord): number {
   const values = new Set(old.flatMap(valuesOf))
@@ -61,9 +68,11 @@ function pairsOf(before: Observations, after: Observations, known: ReadonlySet<u
 export function fatesOf(before: Observations = [], after: Observations = [], others: Observations = []) {
   const known = new Set(everyObservation([...before, ...others]).map(({ uuid }) => uuid))
   const voidedCopies = new Map(everyObservation(after).flatMap(each => (each.voided ? [[each.uuid, each]] : [])))
+  const voidedByOthers = [...voidedCopies.values()].filter(({ uuid }) => !known.has(uuid))
   const fates: Record<string, ObservationFate> = {}
   const end = (old: ObservationRecord) => {
-    const original = originalOf(old, voidedCopies)
+    // Its copy may have been changed before the device ever heard of it.
+    const original = originalOf(old, voidedCopies) ?? voidedByOthers.find(each => isCopyOf(old, each))
     if (old.uuid && (old.voided || original))
       fates[old.uuid] = original && !old.voided ? { content: contentOf(original) } : {}
   }
