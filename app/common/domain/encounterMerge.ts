@@ -118,9 +118,11 @@ export function withoutOthersNotes(
   if (!posted || posted.voided || !disposition) return answer
   const own = standing(posted.additionalObs)
   const isOwn = ({ uuid, value }: ObservationRecord) => own.some(note => note.uuid === uuid || note.value === value)
+  // A server that has changed the text of the own note must not cost it.
+  const isKnown = own.length === 0 || disposition.additionalObs?.some(isOwn)
   const isOthers = (note: ObservationRecord) =>
     !note.voided && note.concept.name === recordNames.dispositionNoteConcept && !isOwn(note)
-  if (!disposition.additionalObs?.some(isOthers)) return answer
+  if (!isKnown || !disposition.additionalObs?.some(isOthers)) return answer
   const additionalObs = disposition.additionalObs.map(note => (isOthers(note) ? { ...note, voided: true } : note))
   return { ...answer, disposition: { ...disposition, additionalObs, isSent: false } }
 }
