@@ -159,9 +159,16 @@ test('each refusal keeps the entries and says what is wrong; relationships and a
     await expect.poll(() => alerts).toEqual(Array(attempt).fill(expect.stringContaining('Could not get access')))
   }
 
+  // Saved at once, while the patient of this number is still being looked for.
+  await page.getByLabel('Relationship Type').last().selectOption('Sibling')
+  await page.getByPlaceholder('Enter ID').last().fill('ZAN201344')
   await save(page)
   await expect(page.locator('#patientIdentifierValue')).toHaveText('VIL200900')
-  await expect(page.locator('.relationship.saved')).toHaveText(['ParentMeera Kunwar', 'Doctordoctor'])
+  await expect(page.locator('.relationship.saved')).toHaveText([
+    'ParentMeera Kunwar',
+    'Doctordoctor',
+    'SiblingMeera Kunwar',
+  ])
   await expect(page.getByLabel('Cause of death').locator(':checked')).toHaveText('Accident')
   await expect(page.getByLabel('Time of birth')).toHaveValue('06:30')
   await expect(page.locator('#cityVillage')).toHaveValue('Mallakhet')

@@ -40,6 +40,8 @@ export async function savePatient(
   messagingService.hideMessages('error')
   const messages = objections(services, form)
   if (messages.length > 0) return refuse(...messages)
+  if (!(await spinner.forAjaxPromise(form.relationships.hasAllPersons())))
+    return refuse('REGISTRATION_LABEL_VALID_PATIENT_IDENTIFIER')
   try {
     const { data } = await spinner.forAjaxPromise(store())
     if (!data?.patient?.uuid || data.error)

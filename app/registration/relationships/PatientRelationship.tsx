@@ -61,6 +61,8 @@ function Saved({ controller, relationship }: Parts & { relationship: Relationshi
 const PatientInput = observer(({ controller, row }: RowProps) => {
   const translate = useTranslate()
   const hasType = Boolean(row.relationshipType)
+  // A save waits for the answer.
+  const mayBeRight = row.personB || row.lookup === 'loading'
   const lookUp = () => controller.searchByPatientIdentifier(row)
   const lookUpOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || row.personB) return
@@ -69,7 +71,7 @@ const PatientInput = observer(({ controller, row }: RowProps) => {
   }
   return (
     <Input
-      ref={validateOn(!hasType || row.personB, translate('REGISTRATION_LABEL_VALID_PATIENT_IDENTIFIER'))}
+      ref={validateOn(!hasType || mayBeRight, translate('REGISTRATION_LABEL_VALID_PATIENT_IDENTIFIER'))}
       disabled={!hasType}
       placeholder={translate(hasType ? 'REGISTRATION_LABEL_ENTER_ID' : 'REGISTRATION_LABEL_ENTER_NAME_ID')}
       value={row.patientIdentifier}

@@ -1,3 +1,4 @@
+import { when } from 'mobx'
 import type { PatientForm } from '../../common/domain/registration/patient'
 import {
   type RelatedPerson,
@@ -92,6 +93,13 @@ export class PatientRelationshipController {
     row.lookup = 'loading'
     const found = await this.findPatient(identifier)
     if (row.patientIdentifier.trim() === identifier) Object.assign(row, found)
+  }
+
+  /** Whether each new relationship has its person, once nobody is being looked for any more. */
+  async hasAllPersons(): Promise<boolean> {
+    const rows = this.patient.newlyAddedRelationships.filter(({ relationshipType }) => relationshipType)
+    await when(() => rows.every(({ lookup }) => lookup !== 'loading'))
+    return rows.every(({ personB }) => personB)
   }
 
   getProviderList(text: string): Promise<ProviderAnswer> {

@@ -99,3 +99,23 @@ it('finds the exact number, drops a late answer, and tells "nobody" from "no ans
   editor.clearRelationshipRow(row, null)
   expect([editor.patient.newlyAddedRelationships, row.patientIdentifier]).toEqual([[row], ''])
 })
+
+it('is saved only with its person, for whom a save waits while the search goes on', async () => {
+  const { newPatient, device, server, errors } = await aDesk()
+  const screen = await newPatient()
+  const row = aRow(screen.form.relationships, 'Sibling')
+  const saveDuringSearch = async (identifier: string) => {
+    const answer = server.faults.hold('*/search/patient')
+    void lookUp(screen.form.relationships, row, identifier)
+    const saved = screen.create()
+    answer()
+    await saved
+  }
+  await saveDuringSearch('XYZ')
+  expect(errors()).toEqual(['REGISTRATION_LABEL_VALID_PATIENT_IDENTIFIER'])
+  await saveDuringSearch('ZAN200900')
+  expect(errors()).toEqual([])
+  expect((await device.store.getPatientByUuid(String(screen.form.patient.uuid)))?.relationships).toMatchObject([
+    { personB: { uuid: people.meena.uuid } },
+  ])
+})
