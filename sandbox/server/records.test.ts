@@ -77,12 +77,15 @@ it('has every address that an event names', async () => {
 
 describe('a patient who arrives', () => {
   const source = identifierTypes[0]?.identifierSources[0]
+  const nationalId = { identifierType: cast.nationalId.uuid, identifier: '44-1' }
+  /** As devices send it, with the patient's own number last. */
   const sent = (changes: Record<string, unknown> = {}) => {
     const patient = aPatient({ phone: '98 1' })
     return {
       patient: {
         ...patient,
         identifiers: [
+          nationalId,
           { identifierType: cast.patientId.uuid, identifierSourceUuid: source?.uuid, preferred: true, ...changes },
         ],
       },
@@ -106,7 +109,11 @@ describe('a patient who arrives', () => {
       patient: { ...profile.patient, person: { ...profile.patient.person, attributes: [phone] } },
     }
     const { data: updated } = await ask(`${V1}/zanvikcore/patientprofile/${profile.patient.uuid}`, edited)
-    expect(updated.patient).toMatchObject({ identifiers: [{ identifier }], person: { attributes: [] } })
+    expect(updated.patient).toMatchObject({
+      display: expect.stringContaining(identifier),
+      identifiers: [{ identifier }, { identifier: nationalId.identifier }],
+      person: { attributes: [] },
+    })
   })
 
   it.each([

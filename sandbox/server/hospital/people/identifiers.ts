@@ -29,7 +29,10 @@ export class Identifiers {
     return known?.identifier ?? (sent.identifierSourceUuid ? this.next(sent.identifierSourceUuid) : undefined)
   }
 
-  /** The identifiers of a patient after a save. A type that was sent without a text gets one from its source. */
+  /**
+   * The identifiers of a patient after a save, the preferred one first. A type that was sent without a text gets one from
+   * its source.
+   */
   settle(uuid: string, sent: readonly PatientIdentifier[], stored: PatientRecord | undefined): PatientIdentifier[] {
     const kept = new Map((stored?.identifiers ?? []).map(identifier => [typeOf(identifier), identifier]))
     for (const entry of sent) {
@@ -46,7 +49,7 @@ export class Identifiers {
       }
     }
     if (!kept.size) throw new Refusal(400, 'Patient must have at least one identifier')
-    return [...kept.values()]
+    return [...kept.values()].sort((one, other) => Number(other.preferred) - Number(one.preferred))
   }
 }
 
