@@ -43,7 +43,7 @@ function TreatmentTableRow({ course: { first, orders }, params }: { course: Cour
       offersDetails={params.showDetailsButton === true}
       printsSignature
     >
-      <td>
+      <td className="line-name">
         <strong>
           <Struck when={isStopped}>{first.getDrugOrderName(params.showDrugForm === true)}</Struck>
         </strong>{' '}
