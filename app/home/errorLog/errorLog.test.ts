@@ -40,11 +40,13 @@ it('tells of each patient of whom the server refuses a record, although the log 
   for (const patient of [seen, registered]) await device.store.createPatient({ patient })
   await device.store.insertEncounterData(anEncounter({ encounterUuid: 'refused', patientUuid: seen.uuid }))
   await device.store.insertEncounterData(anEncounter({ encounterUuid: 'of nobody', patientUuid: 'voided' }))
+  await device.store.insertEncounterData(anEncounter({ encounterUuid: 'without her', patientUuid: registered.uuid }))
   const encounter = { type: 'encounter', encounterUuid: 'refused', dbName: DATABASE } as const
   for (const event of [
     encounter,
     { ...encounter, encounterUuid: 'of nobody' },
     { url: '/patientprofile/', patientUuid: registered.uuid, dbName: DATABASE },
+    { ...encounter, encounterUuid: 'without her' },
     { ...encounter, dbName: 'Ward_db' },
     { type: 'Error', uuid: 'log', dbName: DATABASE } as const,
   ])

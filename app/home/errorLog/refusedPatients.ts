@@ -17,13 +17,16 @@ const pageOf = (event: PushEvent, uuid: string) =>
     ? `../clinical/index.html#/default/patient/${uuid}/dashboard`
     : `../registration/index.html#/patient/${uuid}`
 
-/** Of whom the server has refused a record, in the patient database of this login. */
+/**
+ * Of whom the server has refused a record, in the patient database of this login. Where it has refused the patients
+ * themselves, nothing else of theirs can arrive before that is settled.
+ */
 export async function refusedPatients(services: Services): Promise<readonly RefusedPatient[]> {
   const store = storeOf(services)
   const patients = new Map<string, RefusedPatient>()
   for (const event of await services.eventQueue.getRefused(store.getCurrentDbName() ?? '')) {
     const uuid = await patientOf(event, services)
-    if (!uuid) continue
+    if (!uuid || (patients.has(uuid) && event.type === 'encounter')) continue
     const { givenName, familyName } = (await store.getPatientByUuid(uuid))?.patient.person.names?.[0] ?? {}
     const name = [givenName, familyName].filter(Boolean).join(' ')
     patients.set(uuid, { uuid, name, address: pageOf(event, uuid) })

@@ -2,15 +2,15 @@ import type { Identifier } from '../../common/domain/registration/identifier'
 import type { FormConfig } from './formConfig'
 
 /**
- * Which inputs a number has. The server makes the numbers that have sources, and one of these that it knows never
- * changes. One that was typed can be corrected until then: the server would refuse a patient with somebody else's for ever.
+ * Which inputs a number has. The server makes the numbers that have sources, and one of these that it knows never changes.
  */
 export function identifierInputs(identifier: Identifier, isNew: boolean, config: FormConfig) {
   const hasSources = identifier.hasIdentifierSources()
+  const isTyped = isNew ? identifier.hasOldIdentifier === true : identifier.isUnconfirmed
   return {
-    text: hasSources && !isNew && !identifier.isUnconfirmed,
+    text: hasSources && !isNew && !isTyped,
     source: hasSources && isNew && !identifier.hasIdentifierSourceWithEmptyPrefix(),
-    number: !hasSources || identifier.isUnconfirmed || (isNew && identifier.hasOldIdentifier === true),
+    number: !hasSources || isTyped,
     enterId: hasSources && isNew && config.showEnterID,
     isMarkedRequired: !hasSources && identifier.identifierType.required === true,
     isLocked: !identifier.isPrimary() && config.readOnlyExtraIdentifiers.includes(identifier.identifierType.name ?? ''),

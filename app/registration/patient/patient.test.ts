@@ -2,11 +2,10 @@ import { describe, expect, it, vi } from 'vitest'
 import { platforms } from '../../../tests/device/testDevice'
 import { identifierText } from '../../common/domain/patient/identifierText'
 import type { Identifier } from '../../common/domain/registration/identifier'
-import { aPatient, people } from '../../common/records/testRecords'
+import { people } from '../../common/records/testRecords'
 import { VisitService } from '../../common/strategies/server/visitService'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { Constants } from '../constants'
-import { identifierInputs } from '../form/identifierInputs'
 import { aDesk, type Desk } from '../testDesk'
 import { EditPatientController } from './editPatientController'
 import { ValidationUtil } from './validationUtil'
@@ -56,6 +55,29 @@ describe.each(platforms)('a patient on %s', platform => {
     expect(desk.page.session.unsaved).toBe(false)
   })
 
+  it("whose typed number turns out to be somebody else's reaches the server once it is corrected", async () => {
+    const desk = await aDesk({ platform })
+    const { patients } = desk.server.hospital
+    const identifiers = people.samir.identifiers?.map(each => ({ ...each, identifier: 'ZAN888111' }))
+    patients.write({ ...people.samir, uuid: 'elsewhere', identifiers })
+    const screen = await desk.newPatient()
+    Object.assign(screen.form.patient.primaryIdentifier ?? {}, { hasOldIdentifier: true })
+    type(screen.form.patient.primaryIdentifier, '888111')
+    await screen.create()
+    const { uuid } = screen.form.patient
+    await desk.device.synchronise()
+    expect(patients.ownerOf('ZAN888111')).toBe('elsewhere')
+
+    const { screen: editing, form } = await desk.edit(uuid)
+    expect(form.patient.primaryIdentifier).toMatchObject({ isUnconfirmed: true, text: 'ZAN888111' })
+    type(form.patient.primaryIdentifier, 'ZAN888112')
+    expect(desk.page.session.unsaved).toBe(true)
+    await editing.update()
+    await desk.device.synchronise()
+    expect([patients.ownerOf('ZAN888112'), patients.ownerOf('ZAN888111')]).toEqual([uuid, 'elsewhere'])
+    expect((await desk.edit(uuid)).form.patient.primaryIdentifier).toMatchObject({ isUnconfirmed: false })
+  })
+
   it('who lives outside its area gets the number of the server all the same, and keeps it', async () => {
     const desk = await aDesk({ platform, place: 'Village Clinic' })
     const screen = await desk.newPatient()
@@ -92,28 +114,6 @@ describe.each(platforms)('a patient on %s', platform => {
     await screen.create()
     expect([errors(), page.navigation.current]).toEqual([[], 'patient.edit'])
   })
-})
-
-it('lets a number be corrected that turns out to be taken at the server, and then sends the patient', async () => {
-  const desk = await aDesk()
-  const { hospital } = desk.server
-  const theirs = aPatient({ identifier: 'ZAN5' })
-  hospital.changePatient(theirs)
-  const created = await desk.newPatient()
-  type(created.form.patient.primaryIdentifier, '5')
-  await created.create()
-  const uuid = String(created.form.patient.uuid)
-  await expect(desk.device.synchronise()).rejects.toThrow('Still missing')
-  const { screen, form } = await desk.edit(uuid)
-  const { primaryIdentifier } = form.patient
-  expect(primaryIdentifier && identifierInputs(primaryIdentifier, false, form.config)).toMatchObject({ number: true })
-  type(primaryIdentifier, 'ZAN6')
-  expect(desk.page.session.unsaved).toBe(true)
-  await screen.update()
-  expect(await desk.device.synchronise()).toBe('succeeded')
-  expect(hospital.patients.find(uuid)?.identifiers).toMatchObject([{ identifier: 'ZAN6' }])
-  const found = await desk.page.patientService.search({ identifier: 'ZAN5' })
-  expect(found.pageOfResults).toMatchObject([{ uuid: theirs.uuid }])
 })
 
 describe('a cleared number', () => {

@@ -38,7 +38,7 @@ export class Identifier {
   uuid?: string
   /** It was saved with a source and without a text: the server makes one when it gets the patient. */
   isAwaited = false
-  /** It was typed and saved on this device, and the server may yet say that somebody else has it. */
+  /** It was typed in, and the server has not taken it yet. Somebody else may have it. */
   isUnconfirmed = false
 
   constructor(readonly identifierType: IdentifierType) {
@@ -68,7 +68,10 @@ export class Identifier {
   }
 
   isIdentifierRequired(): boolean {
-    return this.hasOldIdentifier || (this.identifierType.required === true && !this.hasIdentifierSources())
+    return (
+      this.hasOldIdentifier ||
+      (this.hasIdentifierSources() ? this.isUnconfirmed : this.identifierType.required === true)
+    )
   }
 
   /** Forms the identifier anew after its number or source has changed. Blanks around it would hide a twin. */
@@ -92,7 +95,7 @@ export class Identifier {
     if (!own) return this
     const { identifier, preferred, voided = false, uuid } = own
     this.isAwaited = !identifier && own.selectedIdentifierSource !== undefined
-    this.isUnconfirmed = Boolean(identifier && !uuid)
+    this.isUnconfirmed = Boolean(identifier) && !uuid
     return Object.assign(this, { registrationNumber: voided ? null : identifier, identifier, preferred, voided, uuid })
   }
 
