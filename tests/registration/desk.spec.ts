@@ -145,6 +145,12 @@ test('each refusal keeps the entries and says what is wrong; relationships and a
   await page.getByRole('button', { name: 'Death' }).click()
   await page.getByLabel('Date of death').fill('2026-12-01')
   await expect(page.getByLabel('The patient has died')).toBeDisabled()
+  // Without an age she is born today.
+  await expectRefusalAt(page, 'deathDate', /must be/)
+  await page.getByLabel('Years').fill('40')
+  await page.getByLabel('Date of death').fill('1950-02-01')
+  await expectRefusalAt(page, 'deathDate', /or later/)
+  await page.getByLabel('Date of death').fill('2026-12-01')
   await expectRefusalAt(page, 'causeOfDeath', /select/)
   await page.getByLabel('Cause of death').selectOption('Accident')
   await page.getByLabel('Time of birth').fill('06:30')

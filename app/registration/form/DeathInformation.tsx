@@ -14,6 +14,7 @@ const Details = observer(({ form }: { form: PatientCommonController }) => {
       <Field id="deathDate" label={translate('REGISTRATION_LABEL_DATE_DEATH')}>
         <Input
           type="date"
+          min={form.dayOfBirth}
           max={form.today}
           value={dateConverter.toField(patient.deathDate)}
           onChange={text => form.selectIsDead({ deathDate: dateConverter.toModel(text) })}

@@ -3,6 +3,7 @@ import type { PatientForm, TypedAge } from '../../common/domain/registration/pat
 import { snapshotOf } from '../../common/domain/registration/snapshot'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
+import { dateConverter } from '../../common/uiHelper/pickers/dateConverter'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { AddressFieldsController } from '../address/addressFieldsController'
 import type { RegistrationServices } from '../registrationServices'
@@ -67,6 +68,11 @@ export class PatientCommonController {
   /** As date inputs take it. */
   get today(): string {
     return DateUtil.getDateWithoutTime(this.services.clock.now())
+  }
+
+  /** From when a death can be. A new patient without a birth date is saved as born today. */
+  get dayOfBirth(): string {
+    return dateConverter.toField(this.patient.birthdate) || (this.isNew ? this.today : '')
   }
 
   /** The attributes that a rule has taken off the form, where nobody could correct them. */
