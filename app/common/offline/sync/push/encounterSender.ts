@@ -8,6 +8,7 @@ import { sameRecord } from '../../../util/sameRecord'
 import type { EncounterEvent, QueueItem, SentLists } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
+import { PATIENCE } from '../download'
 import { visitForLater, visitWrites } from '../visitOf'
 import { LocalEncounter } from './localEncounter'
 import { mergeLostAnswer, readAtServer } from './lostAnswer'
@@ -38,11 +39,27 @@ export class EncounterSender {
     if (item.posted) await this.takeLostAnswer(local, item.posted)
     const stored = await local.readForPost()
     if (!stored) return false
+    if (await this.isAheadOfPatient(stored, event)) throw new Error('It waits until the server has its patient')
     await this.post(item, local, stored).catch(async refusal => {
       if (REFUSED.includes(failureStatus(refusal) ?? 0)) await this.postRest(item, local, stored)
       throw refusal
     })
     return true
+  }
+
+  /**
+   * The server would refuse a record of a patient whom it doesn't have, in words that help nobody. The refusal of the
+   * patient says what there is to settle.
+   */
+  private async isAheadOfPatient({ patientUuid }: EncounterTransaction, { dbName }: EncounterEvent): Promise<boolean> {
+    const { constants, eventQueue, http } = this.services
+    if (!(await eventQueue.isUnsent(dbName, patientUuid))) return false
+    const address = `${constants.RESTWS_V1}/patient/${encodeURIComponent(patientUuid)}`
+    const options = { params: { v: 'ref' }, fresh: true, patience: PATIENCE, expected: [404] }
+    return http.get(address, options).then(
+      () => false,
+      failure => failureStatus(failure) === 404 || Promise.reject(failure),
+    )
   }
 
   private async post(item: QueueItem, local: LocalEncounter, stored: EncounterTransaction): Promise<void> {

@@ -396,6 +396,27 @@ describe.each(platforms)('the push on %s', platform => {
       expect(await page.eventQueue.getRefused(DATABASE)).toHaveLength(3)
     })
 
+    it.each([
+      { event: 'registration', isNew: true, met: ['second'], left: [1, 1] },
+      { event: 'edit', isNew: false, met: ['first', 'second'], left: [0, 1] },
+    ])(
+      'is all that is told of when it is a $event, and the encounters follow as soon as the server has the patient',
+      async ({ isNew, met, left }) => {
+        const { messagingService } = page
+        const patient = aPatient(isNew ? {} : { uuid: known() })
+        await register(patient, isNew)
+        await consult({ patientUuid: patient.uuid, drugOrders: [drug(0)] })
+        await consult({}, 'second')
+        server.faults.add({ request: PROFILES, times: 2, status: 409, body: { error: { message: 'Number is taken' } } })
+        for (const _ of [1, 2]) {
+          expect([await page.offlinePush(), await waiting()]).toEqual(['failed', left])
+          expect(messagingService.messages.error.map(({ value }) => value)).toEqual(['Number is taken'])
+          expect(sent('zanvikencounter').map(({ body }) => (body as EncounterTransaction).encounterUuid)).toEqual(met)
+        }
+        expect([await page.offlinePush(), standing(atServer()).drugs]).toEqual(['succeeded', [0]])
+      },
+    )
+
     it('is sent once a run and told of once, and an error log that nobody takes holds up nothing', async () => {
       const { messagingService } = page
       const told = () => messagingService.messages.error.map(({ value }) => value)
