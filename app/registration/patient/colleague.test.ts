@@ -12,11 +12,17 @@ const schools = conceptNamed('School').answers as readonly NamedRecord[]
 function changed(patient: PatientRecord, number: 1 | 2): PatientRecord {
   const { identifiers = [], person } = patient
   const day = `2000-0${number}-01T00:00:00.000+0530`
-  const values = { education: schools[number], phoneNumber: `980000000${number}`, schemeValidUntil: day }
+  const values = {
+    education: schools[number],
+    phoneNumber: `980000000${number}`,
+    schemeValidUntil: day,
+    // An answer of long ago, without a concept.
+    occupation: 'Weaver',
+  }
   return {
     ...patient,
     identifiers: [
-      ...identifiers.slice(0, 1),
+      ...identifiers.slice(0, 1).map(each => ({ ...each, preferred: number === 1 })),
       identifierRecord('card', identifierTypes.nationalId.uuid, `77-${number}`),
     ],
     person: {
@@ -27,8 +33,10 @@ function changed(patient: PatientRecord, number: 1 | 2): PatientRecord {
       birthtime: day,
       dead: number === 2,
       deathDate: number === 2 ? day : null,
-      names: [{ ...person.names?.[0], givenName: `Asha ${number}` }],
-      addresses: [{ ...person.addresses?.[0], cityVillage: 'Banjkot', address1: `House ${number}` }],
+      names: [{ ...person.names?.[0], uuid: `name ${number}`, givenName: `Asha ${number}` }],
+      addresses: [
+        { ...person.addresses?.[0], uuid: `address ${number}`, cityVillage: 'Banjkot', address1: `House ${number}` },
+      ],
       attributes: Object.entries(values).map(([type, value]) => attributeRecord(type, type, value)),
     },
   }
@@ -65,6 +73,26 @@ const downloaded = async ({ device, server: { hospital } }: Desk) => {
   return people.meena.uuid
 }
 
+/** With what other programs have left in it: blanks, empty texts, and a second number of a kind. */
+const untidy = async (desk: Desk) => {
+  const { hospital } = desk.server
+  const { identifiers = [], person, ...patient } = changed(hospital.patients.find(people.meena.uuid) ?? people.meena, 1)
+  hospital.changePatient({
+    ...patient,
+    identifiers: [...identifiers, identifierRecord('old card', identifierTypes.nationalId.uuid, '76-1')],
+    person: {
+      ...person,
+      names: [{ ...person.names?.[0], givenName: 'Asha 1 ', middleName: ' ' }],
+      attributes: person.attributes?.map(each => ({
+        ...each,
+        value: each.attributeType.name === 'phoneNumber' ? '' : each.value,
+      })),
+    },
+  })
+  await desk.device.synchronise()
+  return patient.uuid
+}
+
 const registered = async ({ device, newPatient, server }: Desk) => {
   const screen = await newPatient({ phoneNumber: '9800000001' })
   await screen.create()
@@ -76,6 +104,7 @@ const registered = async ({ device, newPatient, server }: Desk) => {
 it.each([
   ['a patient', 'chrome-app', downloaded],
   ['a patient', 'android', downloaded],
+  ['an untidy record', 'chrome-app', untidy],
   ['a new patient whose post was never answered', 'chrome-app', registered],
 ] as const)('an edit of %s on %s leaves all else as a colleague has changed it', async (_, platform, prepare) => {
   const desk = await aDesk({ platform })
@@ -88,6 +117,14 @@ it.each([
   await screen.update()
   expect(await desk.device.synchronise()).toBe('succeeded')
   expect(contentOf(patients.find(uuid) ?? people.meena)).toEqual({ ...contentOf(hers), names: ['Asha 2 Rana'] })
+  // An earlier name or address may be voided by now.
+  const number = { identifier: hers.identifiers?.[0]?.identifier, preferred: false }
+  expect(desk.server.journal.sentTo('patientprofile').at(-1)?.body).toMatchObject({
+    patient: {
+      identifiers: expect.arrayContaining([expect.objectContaining(number)]),
+      person: { names: [{ uuid: 'name 2' }], addresses: [{ uuid: 'address 2' }] },
+    },
+  })
 })
 
 it('shows what a colleague has changed after an edit of a patient of whom the event log tells this device nothing', async () => {

@@ -30,10 +30,13 @@ const personFields: Readonly<Record<string, (value: unknown) => unknown>> = {
   causeOfDeath: value => (value as NamedRecord | null | undefined)?.uuid ?? (value || ''),
 }
 
+/** Nothing for what no form can show: an empty text, or an answer without a concept. */
 function asSent({ attributeType, hydratedObject, value }: PersonAttribute, types: readonly TypeOfAttribute[]) {
+  if (value === null || value === undefined || value === '') return undefined
   const format = types.find(({ uuid }) => uuid === attributeType.uuid)?.format
   const { uuid, display } = value as Partial<NamedRecord>
-  if (format === attributeFormats.concept) return { value: display ?? value, hydratedObject: hydratedObject ?? uuid }
+  const concept = hydratedObject ?? uuid
+  if (format === attributeFormats.concept) return concept && { value: display ?? value, hydratedObject: concept }
   return { value: isDateFormat(format) ? day(value) : String(uuid ?? value) }
 }
 
@@ -43,15 +46,16 @@ const addressOf = (address: PersonAddress = {}) =>
 /** By name, or by the uuid of its type. An address is one thing. */
 function partsOf({ person, identifiers = [] }: PatientRecord, types: readonly TypeOfAttribute[]) {
   const name = person.names?.[0]
-  const attributes = person.attributes?.filter(({ value, voided }) => !voided && value !== null && value !== undefined)
+  const attributes = person.attributes?.filter(({ voided }) => !voided)
   return new Map<string, unknown>([
-    ...NAME.map(part => [part, name?.[part] || null] as const),
+    ...NAME.map(part => [part, name?.[part]?.trim() || null] as const),
     ...Object.entries(personFields).map(([field, read]) => [field, read(person[field])] as const),
     [ADDRESS, addressOf(person.addresses?.[0])],
     ...(attributes ?? []).map(each => [each.attributeType.uuid, asSent(each, types)] as const),
-    ...identifiers.flatMap(({ identifier, identifierType, voided }) =>
-      identifier && !voided ? [[typeUuid(identifierType) ?? '', identifier] as const] : [],
-    ),
+    ...identifiers.map(({ identifierType }) => {
+      const { identifier, voided } = identifierOfType(identifiers, identifierType) ?? {}
+      return [typeUuid(identifierType) ?? '', (!voided && identifier) || undefined] as const
+    }),
   ])
 }
 
@@ -70,6 +74,9 @@ export function editedParts(
   )
 }
 
+/** The name or address that the server has now may be another than the device knows. */
+const present = ([current]: readonly { readonly uuid?: string }[] = []) => current && { uuid: current.uuid }
+
 /** `own`, ready to be posted, with all but its `edited` parts as they are at the server. */
 export function overServer(
   own: PatientRecord,
@@ -81,8 +88,12 @@ export function overServer(
   const theirs = partsOf(atServer, types)
   const untouched = (parts: readonly string[]) =>
     Object.fromEntries(parts.filter(part => !edited.includes(part)).map(part => [part, theirs.get(part)]))
-  const name = { ...person.names?.[0], ...untouched(NAME) }
-  const address = { ...person.addresses?.[0], ...(untouched([ADDRESS])[ADDRESS] as PersonAddress | undefined) }
+  const name = { ...person.names?.[0], ...present(atServer.person.names), ...untouched(NAME) }
+  const address = {
+    ...person.addresses?.[0],
+    ...present(atServer.person.addresses),
+    ...(untouched([ADDRESS])[ADDRESS] as PersonAddress | undefined),
+  }
   return {
     ...own,
     person: {
@@ -90,18 +101,19 @@ export function overServer(
       ...untouched(Object.keys(personFields)),
       names: [{ ...name, display: [name.givenName, name.familyName].filter(Boolean).join(' ') }],
       addresses: [address],
-      attributes: person.attributes?.map(attribute => {
+      attributes: person.attributes?.flatMap(attribute => {
         const { attributeType } = attribute
-        if (edited.includes(attributeType.uuid)) return attribute
-        return { attributeType, ...((theirs.get(attributeType.uuid) as object | undefined) ?? { voided: true }) }
+        if (edited.includes(attributeType.uuid)) return [attribute]
+        const given = theirs.get(attributeType.uuid) as object | undefined
+        return given ? [{ attributeType, ...given }] : []
       }),
     },
     identifiers: identifiers?.flatMap(number => {
       if (edited.includes(typeUuid(number.identifierType) ?? '')) return [number]
       const given = identifierOfType(atServer.identifiers, number.identifierType)
-      return given && !given.voided
-        ? [{ ...number, identifier: given.identifier, uuid: given.uuid, voided: false }]
-        : []
+      if (!given || given.voided) return []
+      const { identifier, preferred, uuid } = given
+      return [{ ...number, identifier, preferred, uuid, voided: false }]
     }),
   }
 }
