@@ -6,6 +6,7 @@ import { platforms } from '../../../tests/device/testDevice'
 import { ConceptSetForm } from '../../common/conceptSet/form/conceptSetForm'
 import { ObservationForm } from '../../common/conceptSet/sections/observationForm'
 import { nodesBelow } from '../../common/conceptSet/tree/treeNode'
+import type { NamedRecord } from '../../common/records/common'
 import type { ObservationRecord } from '../../common/records/encounter'
 import { people } from '../../common/records/testRecords'
 import { VisitService } from '../../common/strategies/server/visitService'
@@ -49,7 +50,7 @@ const leaves = (observations: readonly ObservationRecord[] = []): string[] =>
       ? leaves(each.groupMembers)
       : typeof each.value === 'boolean'
         ? []
-        : `${each.concept.name} ${each.value}`,
+        : `${each.concept.name} ${(each.value as NamedRecord).name ?? each.value}`,
   )
 
 /** What the server holds of the encounters that this device has sent. */
@@ -148,6 +149,34 @@ describe.each([false, true])('the visit page on an encounter that is sent: %s', 
     ])
   })
 })
+
+const cameWith = conceptNamed('Came With').answers as readonly NamedRecord[]
+
+it.each([false, true])(
+  'a page that was opened empty corrects what another window has recorded since; sent: %s',
+  async isSent => {
+    const desk = await aDesk()
+    const other = await aVisit(desk)
+    other.enter('Registration Fee', 10)
+    other.enter('Weight', 50)
+    other.enter('Came With', cameWith[1])
+    other.enterPulse(70)
+    const observations = structuredClone(other.screen.sheet?.toRecords())
+    const { screen, enter, enterPulse } = await aVisit(desk)
+    await desk.page.encounterService.create({ patientUuid, observations })
+    if (isSent) await desk.device.synchronise()
+    enter('Registration Fee', 20)
+    enter('Came With', cameWith[2])
+    enterPulse(80)
+    await screen.submit()
+    expect(valuesOf(screen.sheet?.observations ?? [])).toMatchObject({ 'Registration Fee': [20], Weight: [50] })
+    // Of answers there may be several.
+    const answers = ['Came With Family', 'Came With Neighbour']
+    expect(await onServer(desk)).toMatchObject([
+      { values: [...answers, 'Pulse 80', 'Registration Fee 20', 'Weight 50'] },
+    ])
+  },
+)
 
 it('says one thing at each refused press, stores nothing, and keeps the entries when the store fails', async () => {
   vi.stubGlobal('reportError', vi.fn())

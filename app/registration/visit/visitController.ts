@@ -10,6 +10,7 @@ import { openAddress } from '../addresses'
 import { Constants } from '../constants'
 import { followGivenNumbers } from '../patient/givenNumbers'
 import type { RegistrationServices } from '../registrationServices'
+import { overRecorded } from './recordedSince'
 import { VisitSheet } from './visitSheet'
 
 const ACTIVE_VISITS = { includeInactive: false, v: 'custom:(uuid,location:(uuid))' }
@@ -147,18 +148,18 @@ export class VisitController {
    * is the same, it has the untouched values already, or another window's corrections of them.
    */
   private async store(sheet: VisitSheet) {
-    const { $zanvikCookieStore, constants, encounterService, session } = this.services
+    const { $zanvikCookieStore, conceptSetUiConfigService, constants, encounterService, session } = this.services
     $zanvikCookieStore.put(constants.grantProviderAccessDataCookieName, session.currentProvider, {
       path: '/',
       expires: 1,
     })
-    const { encounterUuid = null, encounterDateTime = null } = await this.activeEncounter()
+    const { encounterUuid = null, encounterDateTime = null, observations: recorded } = await this.activeEncounter()
     const encounter: EncounterDraft = {
       ...this.origin,
       orders: [],
       drugOrders: [],
       extensions: {},
-      observations: sheet.toRecords(),
+      observations: overRecorded(sheet.toRecords(), recorded ?? [], conceptSetUiConfigService.getConfig()),
       encounterUuid,
       encounterDateTime,
     }
