@@ -179,14 +179,31 @@ describe.each(platforms)('prescribing on %s', platform => {
     expect(orders.filter(({ length }) => length > 0)).toEqual([['Milk 5'], ['Tea 1', 'Honey 5']])
   })
 
-  it('refuses to revise a drug that has been stopped in another window', async () => {
-    await sentTea()
+  it.each([
+    {
+      drug: 'Metformin',
+      state: 'sent',
+      left: ['DISCONTINUE Metformin 500 mg Tablet', 'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)'],
+    },
+    { drug: 'Tea', state: 'sent', left: ['DISCONTINUE Tea', 'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s) (ended)'] },
+    { drug: 'Tea', state: 'not sent', left: [] },
+    {
+      drug: 'Tea',
+      state: 'sent in between',
+      left: ['DISCONTINUE Tea', 'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s) (ended)'],
+    },
+  ])('refuses to revise $drug, $state, that has been stopped in another window', async ({ drug, state, left }) => {
+    await doctor.add('"Tea"')
+    await doctor.save()
+    if (state === 'sent') await doctor.device.synchronise()
+    await doctor.reload()
+    if (state === 'sent in between') await doctor.device.synchronise()
     const other = await new Prescriber(doctor.device).reload()
-    await other.stop('Metformin')
+    await other.stop(drug)
     await other.save()
-    doctor.revise('Metformin', 2)
+    doctor.revise(drug, 2)
     expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
-    await expectAtServer('DISCONTINUE Metformin 500 mg Tablet', 'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)')
+    await expectAtServer(...left)
   })
 
   describe('beside another window that has moved the start of an unsent order', () => {

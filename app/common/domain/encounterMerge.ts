@@ -28,7 +28,7 @@ import {
   isSettled,
   layDrugOrders,
   missesChangedOrder,
-  missesMovedOrder,
+  missesGoneOrder,
   stopsFor,
   withCorrected,
   withoutRefusedRemains,
@@ -178,7 +178,7 @@ export function mergeSavedEncounter(
   const after = withoutRefusedRemains(before, entries, merged.drugOrders ?? [], elsewhere, courses)
   if (
     bringsChangeOfEnded(before, after, elsewhere) ||
-    missesMovedOrder(before, entries, after, courses) ||
+    missesGoneOrder(before, entries, after, courses) ||
     missesChangedOrder(before, entries, elsewhere, courses)
   )
     throw new SaveRefusal('orderHasEnded')

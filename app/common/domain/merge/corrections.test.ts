@@ -107,11 +107,6 @@ const prescriptions: [string, Prescribing, number[]][] = [
   ['a withdrawal', course => [[course(1)], [stopped(course(1))], [stopped(course(1))]], []],
   ['a correction withdrawn', course => [[course(1)], [replacementOf(course(1), course(2))], [stopped(course(2))]], []],
   [
-    'a correction of what was withdrawn',
-    course => [[course(1)], [stopped(course(1))], [replacementOf(course(1), course(2))]],
-    [2],
-  ],
-  [
     'a new course in place of one withdrawn',
     course => [[course(1)], ...[2, 2].map(dose => [course(dose), stopped(course(1))])],
     [2],
@@ -215,6 +210,14 @@ describe.each(Object.entries(interruptions))('with %s between the saves of an op
   it.each(prescriptions)('%s stands once or not at all', async (_, saves, expected) => {
     const screen = await saveAll(saves(courseOf(generateUuid())).map(drugOrders => ({ drugOrders })))
     await screen.expectEverywhere(doses, expected)
+  })
+
+  it('a correction of what was withdrawn is refused', async () => {
+    const course = courseOf(generateUuid())
+    const screen = await saveAll([[course(1)], [stopped(course(1))]].map(drugOrders => ({ drugOrders })))
+    const correct = () => screen.save({ drugOrders: [replacementOf(course(1), course(2))] })
+    await interrupt(() => expect(correct()).rejects.toMatchObject({ reason: 'orderHasEnded' }))
+    await screen.expectEverywhere(doses, [])
   })
 
   it.each(findings)('%s stands once or not at all', async (_, saves, expected) => {

@@ -93,16 +93,19 @@ export function bringsOverlap(before: Orders, after: Orders, courses: DrugCourse
 }
 
 /**
- * Whether a save stops or revises an unsent order that is no longer there under its name, while its drug is still
- * taken: another window has moved its start.
+ * Whether a save changes an unsent order that another window has ended or moved meanwhile: it revises what is no longer
+ * taken, or it stops what is no longer there under its name, while the drug is still taken.
  */
-export function missesMovedOrder(before: Orders, saved: Orders, after: Orders, courses: DrugCourses): boolean {
+export function missesGoneOrder(before: Orders, saved: Orders, after: Orders, courses: DrugCourses): boolean {
   const untouched = standingIn(after).filter(order => before.includes(order))
-  const isRepeated = (entry: DrugOrderRecord) =>
-    !isStop(entry) && untouched.some(order => courses.isRepeatedBy(order, entry))
   return saved
-    .filter(entry => entry.replaces && !changedBy(entry) && !targetOf(before, entry, courses) && !isRepeated(entry))
-    .some(entry => untouched.some(order => isSameDrug(order, entry)))
+    .filter(entry => entry.replaces && !changedBy(entry))
+    .some(entry => {
+      const target = targetOf(before, entry, courses)
+      if (isStop(entry)) return !target && untouched.some(order => isSameDrug(order, entry))
+      const isStanding = target && standingIn(before).includes(target)
+      return !isStanding && !untouched.some(order => courses.isRepeatedBy(order, entry))
+    })
 }
 
 /**
