@@ -110,7 +110,11 @@ export interface LocalStore {
     database?: Database,
   ): Promise<{ readonly data: EncounterTransaction }>
   insertEncounterData(encounter: EncounterTransaction, database?: Database): Promise<unknown>
-  getEncountersByPatientUuid(patientUuid: string, needs?: EncounterNeeds): Promise<readonly StoredEncounter[]>
+  getEncountersByPatientUuid(
+    patientUuid: string,
+    needs?: EncounterNeeds,
+    database?: Database,
+  ): Promise<readonly StoredEncounter[]>
   getEncounterByEncounterUuid(uuid: string, database?: Database): Promise<StoredEncounter | undefined>
   getActiveEncounter(query: {
     readonly patientUuid: string

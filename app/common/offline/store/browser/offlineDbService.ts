@@ -53,8 +53,8 @@ export class OfflineDbService implements LocalStore {
   insertEncounterData = this.remote('insertEncounterData')
   replaceEncounter = this.remote('replaceEncounter')
   /** Several sections of a screen ask at the same moment. */
-  getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = shareCall((patientUuid, needs = {}) =>
-    this.remote('getEncountersByPatientUuid')(patientUuid, needs),
+  getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = shareCall(
+    (patientUuid, needs = {}, database?) => this.remote('getEncountersByPatientUuid')(patientUuid, needs, database),
   )
   getEncounterByEncounterUuid = this.remote('getEncounterByEncounterUuid')
   getActiveEncounter = this.remote('getActiveEncounter')

@@ -64,8 +64,8 @@ const ofEncounters = ({ patients: db, metaData, now }: Scope) =>
       if (isReplaced) encounterDbService.insertEncounterData(db(database), next)
       return isReplaced
     },
-    getEncountersByPatientUuid: (patientUuid, needs) =>
-      encounterDbService.getEncountersByPatientUuid(db(), patientUuid, needs),
+    getEncountersByPatientUuid: (patientUuid, needs, database?) =>
+      encounterDbService.getEncountersByPatientUuid(db(database), patientUuid, needs),
     getEncounterByEncounterUuid: (uuid, database?) =>
       encounterDbService.getEncounterByEncounterUuid(db(database), uuid),
     getPrescribedAndActiveDrugOrders: query => encounterDbService.getEncountersByVisits(db(), query),

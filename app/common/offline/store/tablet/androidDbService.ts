@@ -47,7 +47,7 @@ export class AndroidDbService implements LocalStore {
   private keyOf = (database: Database | undefined) => database ?? this.key ?? null
 
   /**
-   * The shell for a write that takes no database. A write doesn't rely on the entry, which may reach this window late.
+   * The shell for a call that takes no database. A write doesn't rely on the entry, which may reach this window late.
    * The shell is synchronous, so nothing else can come in between.
    */
   private shellAt(database?: Database) {
@@ -86,8 +86,8 @@ export class AndroidDbService implements LocalStore {
    */
   insertEncounterData: LocalStore['insertEncounterData'] = async (encounter, database) =>
     read(this.shell.insertEncounterData(json(encounter), this.keyOf(database)))
-  getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = async uuid =>
-    read(this.shell.getEncountersByPatientUuid(uuid))
+  getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = async (uuid, _, database) =>
+    read((database ? this.shellAt(database) : this.shell).getEncountersByPatientUuid(uuid))
   getEncounterByEncounterUuid: LocalStore['getEncounterByEncounterUuid'] = async (uuid, database) =>
     read(this.shell.findEncounterByEncounterUuid(uuid, this.keyOf(database)))
   getActiveEncounter: LocalStore['getActiveEncounter'] = async ({ patientUuid, providerUuids }) => {

@@ -36,10 +36,9 @@ export class LocalEncounter {
   }
 
   private async encountersOfPatient({ patientUuid }: EncounterTransaction): Promise<EncounterTransaction[]> {
-    const needs = { withoutObservations: true }
-    return (await storeOf(this.services).getEncountersByPatientUuid(patientUuid, needs)).map(
-      ({ encounter }) => encounter,
-    )
+    const [store, needs] = [storeOf(this.services), { withoutObservations: true }]
+    const stored = await store.getEncountersByPatientUuid(patientUuid, needs, this.database)
+    return stored.map(({ encounter }) => encounter)
   }
 
   /** Changes it as it is stored at that moment: a save may have come while the server was at work. */

@@ -480,6 +480,18 @@ describe.each(platforms)('the push on %s', platform => {
     expect([sent('log').length, await store.getAllLogs()]).toEqual([1, []])
   })
 
+  it('sends what does not clash with an order of a colleague that is stored there, too', async () => {
+    const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+    const hers = { encounterUuid: 'hers', patientUuid: known(), drugOrders: [drug(0)] }
+    const saved = colleague && server.hospital.saveEncounter(hers, colleague)
+    if (saved) await device.store.insertEncounterData(saved)
+    await consult({ drugOrders: [drug(0), drug(1)] })
+    const store = storeOf(page)
+    store.init(await store.initSchema('Ward_db'))
+    expect([await page.offlinePush(), standing(atServer()).drugs]).toEqual(['failed', [1]])
+    expect([await store.getEncountersByPatientUuid(known()), store.getCurrentDbName()]).toEqual([[], 'Ward_db'])
+  })
+
   it('drops an event for want of its record only when the database of the event is there', async () => {
     await page.eventQueue.addToEventQueue({ type: 'Error', uuid: 'gone', dbName: DATABASE })
     await page.eventQueue.addToEventQueue({ type: 'encounter', encounterUuid: 'gone', dbName: 'Ward_db' })
