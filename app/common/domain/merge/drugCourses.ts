@@ -8,10 +8,12 @@ const DOSING = ['doseUnits', 'route', 'frequency', 'asNeeded', 'administrationIn
 const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)
 const timeOf = (value: unknown) => dateOf(value)?.getTime()
 
+const [SECOND, MINUTE] = [1000, 60_000]
+
 /** The server keeps whole seconds. */
-function isSameMoment(one: unknown, other: unknown): boolean {
+function isSameMoment(one: unknown, other: unknown, within = SECOND): boolean {
   const [first, second] = [timeOf(one), timeOf(other)]
-  return first === undefined || second === undefined ? first === second : Math.abs(first - second) < 1000
+  return first === undefined || second === undefined ? first === second : Math.abs(first - second) < within
 }
 
 const drugOf = ({ concept, drug, drugNonCoded }: DrugOrderName) =>
@@ -50,15 +52,21 @@ export const drugOrdersBeside = (
 export class DrugCourses {
   constructor(private readonly encounterDateTime: EncounterTransaction['encounterDateTime']) {}
 
-  hasName(order: DrugOrderRecord, name: DrugOrderName): boolean {
+  hasName(order: DrugOrderRecord, name: DrugOrderName, within = SECOND): boolean {
     const startOf = ({ scheduledDate }: DrugOrderName) => scheduledDate || this.encounterDateTime
-    return isSameDrug(order, name) && isSameMoment(startOf(order), startOf(name))
+    return isSameDrug(order, name) && isSameMoment(startOf(order), startOf(name), within)
   }
 
-  /** The server works out an end for orders that name none. */
+  /**
+   * The server works out an end for orders that name none. What it was told it may give back without the seconds, and
+   * an end at midnight as the end of that day.
+   */
   isRepeatedBy(order: DrugOrderRecord, newer: DrugOrderRecord): boolean {
-    const hasSameEnd = (order.uuid && !newer.autoExpireDate) || isSameMoment(order.autoExpireDate, newer.autoExpireDate)
-    return Boolean(hasSameEnd) && this.hasName(order, newer) && dosingOf(order) === dosingOf(newer)
+    const [within, end] = [order.uuid ? MINUTE : SECOND, dateOf(newer.autoExpireDate)]
+    const isMidnight = end && Number(DateUtil.getDate(end)) === Number(end)
+    const ends = order.uuid && isMidnight ? [end, DateUtil.addDays(end, 1)] : [end]
+    const hasSameEnd = (order.uuid && !end) || ends.some(each => isSameMoment(order.autoExpireDate, each, within))
+    return Boolean(hasSameEnd) && this.hasName(order, newer, within) && dosingOf(order) === dosingOf(newer)
   }
 
   overlap(one: DrugOrderRecord, other: DrugOrderRecord): boolean {

@@ -7,7 +7,7 @@ import { withoutVoided } from '../../../../../sandbox/server/hospital/records/fi
 import { aDevice, DATABASE, type DevicePage, platforms, type TestDevice } from '../../../../../tests/device/testDevice'
 import { withdrawalOf } from '../../../domain/encounterLists'
 import { mergeSavedEncounter } from '../../../domain/encounterMerge'
-import type { EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
+import type { DrugOrderRecord, EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
 import type { PatientRecord } from '../../../records/patient'
 import { anEncounter, anObservation, aPatient } from '../../../records/testRecords'
 import type { PushEvent } from '../../queue/pushEvent'
@@ -164,6 +164,38 @@ describe.each(platforms)('the push on %s', platform => {
         ['Tired CONFIRMED', 'Thin PRESUMED'],
         { code: 'ADMIT' },
       ])
+    })
+
+    it.each<[string, DrugOrderRecord, DrugOrderRecord]>([
+      ['a number as text', { dosingInstructions: { quantity: 10 } }, { dosingInstructions: { quantity: '10.0' } }],
+      ['nothing as null', { commentToFulfiller: '' }, { commentToFulfiller: null }],
+      [
+        'a start without seconds',
+        { scheduledDate: '2026-12-26T09:15:42.500Z' },
+        { scheduledDate: '2026-12-26T14:45:00.000+0530' },
+      ],
+      [
+        'an end without seconds',
+        { autoExpireDate: '2026-12-28T09:15:42.500Z' },
+        { autoExpireDate: '2026-12-28T14:45:00.000+0530' },
+      ],
+      [
+        'an end at midnight as the second before',
+        { autoExpireDate: new Date(2026, 11, 28) },
+        { autoExpireDate: new Date(2026, 11, 27, 23, 59, 59) },
+      ],
+      [
+        'an end at midnight as the end of that day',
+        { autoExpireDate: new Date(2026, 11, 28) },
+        { autoExpireDate: new Date(2026, 11, 28, 23, 59, 59) },
+      ],
+    ])('knows a prescription again whose server writes %s', async (_, own, written) => {
+      await consult({ drugOrders: [{ ...drug(0), ...own }] })
+      cutOnce(ENCOUNTERS)
+      await page.offlinePush()
+      const [order] = atServer()?.drugOrders ?? []
+      server.hospital.encounters.write({ ...anEncounter(), ...atServer(), drugOrders: [{ ...order, ...written }] })
+      expect([await page.offlinePush(), standing(atServer()).drugs]).toEqual(['succeeded', [0]])
     })
 
     it.each([
