@@ -619,6 +619,37 @@ describe.each(platforms)('prescribing on %s', platform => {
       await expectAtServer('NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)', `NEW Tea${ofHers(30)}`)
     })
 
+    describe('who has stopped a drug and prescribed it again', () => {
+      let metformin: Line
+      beforeEach(() => {
+        metformin = doctor.saved('Metformin')
+      })
+      function prescribesAgain() {
+        colleague(stops, metformin)
+        const anew = { uuid: null, scheduledDate: null, autoExpireDate: null }
+        colleague(order => ({ ...order, ...anew, action: 'NEW' }), metformin)
+      }
+
+      it('keeps the stop of it until that is settled', async () => {
+        await doctor.stop('Metformin')
+        await doctor.save()
+        prescribesAgain()
+        for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
+        await (await doctor.reload()).stop('Metformin')
+        expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+        await doctor.device.synchronise()
+        expect([await doctor.device.synchronise(), await doctor.page.eventQueue.isEmpty()]).toEqual(['succeeded', true])
+        expect(runningAtServer()).not.toContain('Metformin')
+      })
+
+      it('refuses the stop of it that comes too late', async () => {
+        await doctor.stop('Metformin')
+        prescribesAgain()
+        await doctor.device.synchronise()
+        expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+      })
+    })
+
     it('sends nothing more of a revision that the doctor has ended on a later day, when she has stopped the drug', async () => {
       doctor.device.time = DateUtil.subtractDays(DateUtil.now(), 1)
       await doctor.reload()

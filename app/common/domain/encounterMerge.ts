@@ -177,7 +177,7 @@ export function mergeSavedEncounter(
   const [before, entries] = [stored?.drugOrders ?? [], saved.drugOrders ?? []]
   const after = withoutRefusedRemains(before, entries, merged.drugOrders ?? [], elsewhere, courses)
   if (
-    bringsChangeOfEnded(before, after, elsewhere) ||
+    bringsChangeOfEnded(before, after, elsewhere, courses) ||
     missesGoneOrder(before, entries, after, courses) ||
     missesChangedOrder(before, entries, elsewhere, courses)
   )
@@ -192,9 +192,12 @@ export function mergeSavedEncounter(
  * Answers the same record when the patient's `encounters` show no such stop.
  */
 export function withoutSettled(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
-  const sent = (stored.drugOrders ?? []).filter(order => !isUnsentOrder(order))
-  const elsewhere = drugOrdersBeside(stored, encounters)
-  const drugOrders = stored.drugOrders?.filter(order => !isSettled(order, elsewhere, sent))
+  const known = {
+    elsewhere: drugOrdersBeside(stored, encounters),
+    own: stored.drugOrders?.filter(order => !isUnsentOrder(order)),
+    courses: new DrugCourses(stored.encounterDateTime),
+  }
+  const drugOrders = stored.drugOrders?.filter(order => !isSettled(order, known))
   return drugOrders?.length === stored.drugOrders?.length ? stored : { ...stored, drugOrders }
 }
 

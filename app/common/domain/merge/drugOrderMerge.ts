@@ -139,11 +139,23 @@ const isOver = (order: DrugOrderRecord) =>
 
 /**
  * Whether an unsent order that ends a drug has nothing left to say: the drug has been stopped already, or another
- * encounter has revised it, and then one of the `own` orders in turn, so that somebody has decided to go on with it.
+ * encounter has revised it, and then one of the `own` orders in turn, so that somebody has decided to go on with it. But
+ * a stop stays as long as another encounter gives the drug again for the time that was to be without it.
  */
-export function isSettled(order: DrugOrderRecord, elsewhere: Orders, own: Orders = []): boolean {
-  const fate = isOver(order) ? fateOfChanged(order, [...elsewhere, ...own]) : undefined
+export function isSettled(
+  order: DrugOrderRecord,
+  {
+    elsewhere,
+    own = [],
+    courses,
+  }: { readonly elsewhere: Orders; readonly own?: Orders; readonly courses: DrugCourses },
+): boolean {
+  const all = [...elsewhere, ...own]
+  const fate = isOver(order) ? fateOfChanged(order, all) : undefined
   if (!fate?.uuid) return false
+  const isGivenAgain = (other: DrugOrderRecord) =>
+    elsewhere.includes(other) && !isOver(other) && courses.overlap({ ...order, action: 'NEW' }, other)
+  if (isStop(order) && standingIn(all).some(isGivenAgain)) return false
   return isStop(fate) || Boolean(fate.voided) || (own.includes(fate) && fate.uuid !== changedBy(order))
 }
 
@@ -154,11 +166,11 @@ function changesEnded(order: DrugOrderRecord, elsewhere: Orders): boolean {
 }
 
 /** Whether `after` has gained the revision or stop of an order that another encounter has revised or stopped. */
-export const bringsChangeOfEnded = (before: Orders, after: Orders, elsewhere: Orders): boolean =>
+export const bringsChangeOfEnded = (before: Orders, after: Orders, elsewhere: Orders, courses: DrugCourses): boolean =>
   after.some(
     order =>
       changesEnded(order, elsewhere) &&
-      !isSettled(order, elsewhere) &&
+      !isSettled(order, { elsewhere, courses }) &&
       !before.some(old => changedBy(old) === changedBy(order)),
   )
 
