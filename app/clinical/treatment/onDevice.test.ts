@@ -630,16 +630,20 @@ describe.each(platforms)('prescribing on %s', platform => {
         colleague(order => ({ ...order, ...anew, action: 'NEW' }), metformin)
       }
 
-      it('keeps the stop of it until that is settled', async () => {
+      it.each([
+        { way: 'stopping it', settle: () => doctor.stop('Metformin'), left: [] },
+        { way: 'going on with it', settle: async () => doctor.revise('Metformin', 1), left: ['Metformin'] },
+      ])('keeps the stop of it until that is settled by $way', async ({ settle, left }) => {
         await doctor.stop('Metformin')
         await doctor.save()
         prescribesAgain()
         for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
-        await (await doctor.reload()).stop('Metformin')
+        await doctor.reload()
+        await settle()
         expect([await doctor.save(), doctor.errors]).toEqual([true, []])
         await doctor.device.synchronise()
         expect([await doctor.device.synchronise(), await doctor.page.eventQueue.isEmpty()]).toEqual(['succeeded', true])
-        expect(runningAtServer()).not.toContain('Metformin')
+        expect(runningAtServer().filter(name => name === 'Metformin')).toEqual(left)
       })
 
       it('refuses the stop of it that comes too late', async () => {
