@@ -1,10 +1,17 @@
-import { failureStatus, HttpFailure } from '../../../page/http/http'
+import { HttpFailure } from '../../../page/http/http'
+import { inOrder } from '../../../util/calls/inOrder'
 import type { PostponedObject } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { grouped } from './groupedWrite'
-import { readObject } from './objectReader'
+import { type ReadObject, readObject, widthOf } from './objectReader'
 import { isRefusal, storeObjects } from './objectStorage'
 import type { Pull } from './pullServices'
+
+/** What the server has answered for one address, be it a failure that concerns this object alone. */
+interface Answer {
+  readonly url: string
+  readonly found: ReadObject | HttpFailure
+}
 
 /**
  * Reads what was left out, because the device had an unsent change of it, the store refused it or the server didn't have
@@ -13,16 +20,11 @@ import type { Pull } from './pullServices'
  */
 export async function readPostponed(pull: Pull): Promise<readonly string[]> {
   const missing: string[] = []
-  for (const object of await due(pull)) {
-    try {
-      await readAgain(pull, object)
-    } catch (failure) {
-      // What the server doesn't have may never come: it is asked for again, but fails no run.
-      if (failureStatus(failure) === 404) continue
-      await logOrThrow(pull, object, failure)
-      missing.push(object.url)
-    }
+  const store = async (answers: readonly Answer[]) => {
+    for (const answer of answers) if (await isMissing(pull, answer)) missing.push(answer.url)
   }
+  // Hundreds may wait, as after a server's module was switched off for a while, and no push runs meanwhile.
+  await inOrder((await due(pull)).values(), object => ask(pull, object), store, widthOf(pull))
   return missing
 }
 
@@ -33,20 +35,31 @@ async function due({ services, database }: Pull): Promise<readonly PostponedObje
   return postponed.filter(({ uuid }) => !unsent.has(uuid))
 }
 
-/** If it has been changed on the device again by now, it stays postponed. */
-async function readAgain(pull: Pull, { url, category }: PostponedObject): Promise<void> {
-  const object = await readObject(pull, { category, object: url })
-  await storeObjects(pull, [{ ...object, writes: [...object.writes, grouped('forgetPostponedObject', url)] }])
+async function ask(pull: Pull, { url, category }: PostponedObject): Promise<Answer> {
+  return { url, found: await readObject(pull, { category, object: url }).catch(ownFailure) }
 }
 
-/**
- * What concerns this object alone is logged. Anything else, such as a lost connection or an ended session, would meet
- * the others too.
- */
-function logOrThrow({ services }: Pull, { url }: PostponedObject, failure: unknown): Promise<void> {
-  const { constants, loggingService } = services
-  if (isRefusal(failure)) return loggingService.logSyncError(constants.hostURL + url, null, failure.message)
-  if (failure instanceof HttpFailure && failure.status >= 400 && failure.status !== 401)
-    return loggingService.logSyncError(failure.url, failure.status, failure.data)
+/** Any other failure, such as a lost connection or an ended session, would meet the other objects too. */
+function ownFailure(failure: unknown): HttpFailure {
+  if (failure instanceof HttpFailure && failure.status >= 400 && failure.status !== 401) return failure
   throw failure
+}
+
+async function isMissing(pull: Pull, { url, found }: Answer): Promise<boolean> {
+  const { constants, loggingService } = pull.services
+  if (found instanceof HttpFailure) {
+    // What the server doesn't have may never come: it is asked for again, but fails no run.
+    if (found.status === 404) return false
+    await loggingService.logSyncError(found.url, found.status, found.data)
+    return true
+  }
+  try {
+    // If it has been changed on the device again by now, it stays postponed.
+    await storeObjects(pull, [{ ...found, writes: [...found.writes, grouped('forgetPostponedObject', url)] }])
+    return false
+  } catch (failure) {
+    if (!isRefusal(failure)) throw failure
+    await loggingService.logSyncError(constants.hostURL + url, null, failure.message)
+    return true
+  }
 }

@@ -273,6 +273,39 @@ describe.each(platforms)('later downloads on %s', platform => {
     },
   )
 
+  it('catch up, several at a time, once the server has its encounters again, and log each of them once', async () => {
+    const uuids = Array.from({ length: PATIENTS }, (_, number) => encounterOf(number)?.encounterUuid).filter(Boolean)
+    for (const uuid of uuids)
+      server.hospital.amend(
+        ({ encounterUuid }) => encounterUuid === uuid,
+        encounter => ({ ...encounter, locationName: 'Changed' }),
+      )
+    server.faults.add({ request: 'GET *zanvikencounter/*', status: 404 })
+    await page.offlinePull()
+    await page.offlinePull()
+    expect([(await device.store.getPostponedObjects()).length, (await device.store.getAllLogs()).length]).toEqual([
+      uuids.length,
+      uuids.length,
+    ])
+
+    server.faults.clear()
+    server.journal.clear()
+    const goOn = server.faults.hold('GET *zanvikencounter/*')
+    const run = page.offlinePull()
+    await vi.waitFor(() =>
+      expect(server.journal.requests.filter(({ path }) => path.includes('zanvikencounter/'))).toHaveLength(6),
+    )
+    goOn()
+    await run
+    const places = uuids.map(
+      async uuid => (await device.store.getEncounterByEncounterUuid(uuid))?.encounter.locationName,
+    )
+    expect([new Set(await Promise.all(places)), await device.store.getPostponedObjects()]).toEqual([
+      new Set(['Changed']),
+      [],
+    ])
+  })
+
   it('go on behind a patient whom the store refuses, and fail until that patient is stored', async () => {
     const twin = patientAt(2)
     server.hospital.changePatient({ ...twin, identifiers: patientAt(1).identifiers })
