@@ -74,7 +74,11 @@ test('observations are corrected from the flow sheet and from the forms; a refus
   await save()
   await expect(pulse).toBeFocused()
   await pulse.fill('112')
+  const goOn = sandbox.server.faults.hold('POST *zanvikencounter')
   await save()
+  // Nothing that the save no longer takes can be typed.
+  await expect(pulse.and(page.locator('[inert] *'))).toBeVisible()
+  goOn()
   await expect(control(page, 'Vitals sheet').getByRole('row').nth(1)).toContainText('112 !')
 })
 

@@ -39,7 +39,7 @@ function useLeaveQuestions(controller: EditObservationController): void {
 /** Unlike the title of a group, the label of a single field says more than the heading: it names the unit. */
 const isField = (root: SavedNode | null) => root !== null && (!isPlain(root) || root.isFormElement())
 
-function Editor({ controller, title }: Parts & { title?: string }) {
+const Editor = observer(function Editor({ controller, title }: Parts & { title?: string }) {
   useLeaveQuestions(controller)
   useFocusOnInputErrors()
   return (
@@ -48,13 +48,16 @@ function Editor({ controller, title }: Parts & { title?: string }) {
         edit && (
           <>
             <p className="recorded soft num">{DateUtil.formatDateWithTime(edit.date)}</p>
-            <ConceptSet form={edit.form} showTitle={isField(edit.form.rootObservation)} />
+            {/* The page's overlay lies below a dialog, and what is typed during the save would be lost. */}
+            <div inert={controller.isSaving}>
+              <ConceptSet form={edit.form} showTitle={isField(edit.form.rootObservation)} />
+            </div>
           </>
         )
       }
     </ControlFrame>
   )
-}
+})
 
 const Save = observer(({ controller }: Parts) => {
   const translate = useTranslate()

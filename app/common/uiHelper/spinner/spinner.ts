@@ -28,6 +28,8 @@ export class Spinner {
   private readonly openTokens = new Set<number>()
   private lastToken = 0
   private overlay: HTMLElement | null = null
+  /** Where the focus was before the overlay took it. */
+  private focused: Element | null = null
   private fading: ReturnType<typeof setTimeout> | undefined
   private waitingFor = 0
 
@@ -96,15 +98,36 @@ export class Spinner {
   private showOverlay(): SpinnerHandle {
     const token = ++this.lastToken
     this.openTokens.add(token)
-    if (!this.overlay) {
-      this.overlay = Object.assign(newElement(''), { id: 'overlay' })
-      document.body.prepend(this.overlay)
-    }
+    this.overlay ??= this.newOverlay()
     clearTimeout(this.fading)
     this.overlay.hidden = false
     this.overlay.getBoundingClientRect() // Only what is laid out can come into view by and by.
     this.overlay.className = 'shown'
+    this.takeFocus(this.overlay)
     return { element: this.overlay, token }
+  }
+
+  private newOverlay(): HTMLElement {
+    const overlay = Object.assign(newElement(''), { id: 'overlay', tabIndex: -1 })
+    overlay.addEventListener('keydown', event => {
+      if (event.key === 'Tab') event.preventDefault()
+    })
+    document.body.prepend(overlay)
+    return overlay
+  }
+
+  /**
+   * What is typed into a form while it is being saved would be lost. The page is not made inert, because its messages
+   * would not be read out, and the next screen could not place the focus.
+   */
+  private takeFocus(overlay: HTMLElement): void {
+    if (document.activeElement !== overlay) this.focused = document.activeElement
+    overlay.focus({ preventScroll: true })
+  }
+
+  private giveFocusBack(overlay: HTMLElement): void {
+    overlay.blur() // What had it may be gone.
+    if (this.focused instanceof HTMLElement) this.focused.focus({ preventScroll: true })
   }
 
   private fadeOverlay(): void {
@@ -112,6 +135,7 @@ export class Spinner {
     if (!overlay) return
     clearTimeout(this.fading)
     overlay.className = ''
+    if (document.activeElement === overlay) this.giveFocusBack(overlay)
     this.fading = setTimeout(() => {
       overlay.hidden = true
     }, FADE)
