@@ -5,10 +5,11 @@ import type { PageEvents } from '../page/pageEvents'
 import type { PageSession } from '../page/session'
 import type { Envelope, NamedRecord, Results } from '../records/common'
 import type { ProviderRecord, UserRecord } from '../records/user'
+import { shareCall } from '../util/calls/shareCall'
 import type { Constants } from '../util/constants/constants'
 import type { Clock } from '../util/dates/clock'
 import { LoginExchange, type SecondStep, type SessionAnswer } from './login/loginExchange'
-import { claimLogin, isLoginOfOtherClient, loginRecords } from './login/loginRecords'
+import { claimLogin, isLoginOfOtherClient, isSessionOfOther, loginRecords } from './login/loginRecords'
 import { NewLogin } from './login/newLogin'
 import { PageLogin } from './login/pageLogin'
 import { PreviousUser, type UserRecords } from './login/previousUser'
@@ -54,7 +55,7 @@ export class SessionService {
     this.previousUser = new PreviousUser(loginRecords(services.offlineService))
     this.newLogin = new NewLogin(services)
     this.pageLogin = new PageLogin(services)
-    services.http.isSessionForeign = () => this.isSessionForeign
+    services.http.isSessionForeign = () => this.isSessionForeign()
   }
 
   /** The page's user has logged out in another window, or somebody else has logged in there. */
@@ -64,13 +65,21 @@ export class SessionService {
 
   /**
    * The online client saves at the server, which would record it under whoever has logged in since, and with that
-   * person's rights. A device saves in its own store, and sends everybody's records under any session.
+   * person's rights. A device saves in its own store, and sends everybody's records under the session of whoever is
+   * logged in. After a login without the server, the online client may have left it somebody else's: that one ends
+   * first, and the server asks for a login.
    */
-  private get isSessionForeign(): boolean {
+  private isSessionForeign(): boolean | Promise<boolean> {
     const { offlineService } = this.services
-    if (!this.pageLogin.user || offlineService.isOfflineApp()) return false
-    return this.isLoginOver || isLoginOfOtherClient(offlineService)
+    if (!this.pageLogin.user) return false
+    if (!offlineService.isOfflineApp()) return this.isLoginOver || isLoginOfOtherClient(offlineService)
+    return isSessionOfOther(offlineService, this.pageLogin.loginName) && this.endOthersSession()
   }
+
+  private readonly endOthersSession = shareCall(async () => {
+    await this.exchange.deleteSession()
+    return false
+  })
 
   /** From a login that the server has answered until its user is loaded: the user's rights may have changed. */
   get isLoginNew(): boolean {

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { programs } from '../../../sandbox/server/hospital/programs/catalogue'
 import { aDevice, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
 import { storeOf } from '../offline/store/storeOf'
 import { anEncounter, people } from '../records/testRecords'
 import { encounterProviders } from '../strategies/encounterProviders'
+import { ProgramService } from '../strategies/shared/programService'
 import { watchLogin } from './leaving/watchLogin'
 
 const WARD = { uuid: 'ward-7', display: 'Ward 7' }
@@ -214,4 +216,20 @@ it('the online client does not take over a login that the server has never seen'
   await logInOnline('doctor', 'Doctor123')
   await getsInWithoutServer('nurse', 'Nurse123')
   expect(await succeeds(onlinePage().sessionService.loadCredentials())).toBe(false)
+})
+
+it('the browser app never works at the server under a login of somebody else in the online client', async () => {
+  await device.logIn('nurse', 'Nurse123', WARD)
+  await logInOnline('doctor', 'Doctor123')
+  const findServer = device.loseServer()
+  const app = await device.logIn('nurse', 'Nurse123', WARD)
+  const asked = loginsAsked(app)
+  const patient = device.server.hospital.population.uuidAt(0)
+  const program = programs.at(-1)?.uuid ?? ''
+  const enrol = () => succeeds(new ProgramService(app).enrollPatientToAProgram(patient, program, device.time, null, {}))
+  expect([await enrol(), asked.mock.calls.length]).toEqual([false, 0])
+  findServer()
+  expect([await enrol(), asked.mock.calls.length]).toEqual([false, 1])
+  await device.logIn('nurse', 'Nurse123', WARD)
+  expect(await enrol()).toBe(true)
 })

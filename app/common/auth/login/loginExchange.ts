@@ -5,7 +5,7 @@ import { diagnosticLog } from '../../util/diagnosticLog'
 import { SessionFailure } from '../sessionFailure'
 import { timeLimit } from '../timeLimit'
 import { basicCredentials, type Credentials } from './basicCredentials'
-import { loginRecords } from './loginRecords'
+import { loginRecords, noteSession } from './loginRecords'
 import type { StoredPassword } from './storedPassword'
 
 /** What the server says of a session. The last good one is kept, so that the next login can do without the server. */
@@ -74,9 +74,7 @@ export class LoginExchange {
 
   /** Never fails: a session that cannot be ended now ends with the next login, or when its time is over. */
   async endSession(): Promise<void> {
-    await this.deleteSession(timeLimit(true)).catch(failure =>
-      diagnosticLog('The session at the server could not be ended', failure),
-    )
+    await this.deleteSession().catch(failure => diagnosticLog('The session at the server could not be ended', failure))
   }
 
   resendOneTimePassword(username: string, password: string): Promise<HttpAnswer> {
@@ -92,8 +90,10 @@ export class LoginExchange {
     return this.storedAnswer ? WRONG_LOGIN : this.services.constants.offlineErrorMessages.networkErrorForFirstTimeLogin
   }
 
-  private deleteSession(timeout: number): Promise<unknown> {
-    return this.services.http.delete(this.address, { timeout })
+  /** Fails like any request. */
+  async deleteSession(timeout = timeLimit(true)): Promise<void> {
+    await this.services.http.delete(this.address, { timeout, underAnySession: true })
+    noteSession(this.services.offlineService, '')
   }
 
   private ask(address: string, credentials: Credentials): Promise<HttpAnswer<SessionAnswer | null>> {
@@ -113,6 +113,7 @@ export class LoginExchange {
     const { sessionId: _, ...answer } = data
     this.storedPassword.accepted(credentials)
     loginRecords(this.services.offlineService).setItem(STORED_ANSWER, answer)
+    noteSession(this.services.offlineService, credentials.username)
     return answer
   }
 

@@ -24,3 +24,14 @@ export const claimLogin = (storage: LoginStorage): void => storage.setItem(LAST_
 
 export const isLoginOfOtherClient = (storage: LoginStorage): boolean =>
   (storage.getItem(LAST_CLIENT) ?? clientOf(storage)) !== clientOf(storage)
+
+const SESSION_OF = 'serverSessionOf'
+
+/** Whose session the server has given to this browser, empty once it has ended. Both clients send it. */
+export const noteSession = (storage: LoginStorage, username: string): void => storage.setItem(SESSION_OF, username)
+
+/** Nobody's, when it is not known or nobody is logged in: a device keeps its session through a logout. */
+export function isSessionOfOther(storage: LoginStorage, username = ''): boolean {
+  const owner = storage.getItem<string>(SESSION_OF) ?? ''
+  return owner !== '' && username !== '' && owner.toLowerCase() !== username.toLowerCase()
+}

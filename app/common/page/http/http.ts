@@ -17,6 +17,8 @@ export interface RequestOptions {
   readonly patience?: number
   /** The server itself must answer, never a cache. */
   readonly fresh?: boolean
+  /** Goes out under whatever session the browser holds, as does what ends that session. */
+  readonly underAnySession?: boolean
   /** Statuses that the caller reckons with: the request fails all the same, but nobody is told. */
   readonly expected?: readonly number[]
   /**
@@ -116,7 +118,7 @@ export class Http {
   /** Headers that the page adds to every request. */
   readonly pageHeaders: Record<string, string> = {}
   /** While the browser holds somebody else's session, a request that needs one fails with 401 and is never made. */
-  isSessionForeign = () => false
+  isSessionForeign: () => boolean | Promise<boolean> = () => false
   /** What a slow server may have been about to answer: whoever asks for it again gets more time. */
   private readonly givenUp = new Set<string>()
 
@@ -159,7 +161,7 @@ export class Http {
   ): Promise<HttpAnswer<T>> {
     const address = withQuery(url, options.params)
     const withCredentials = this.takesCookies(address)
-    if (withCredentials && this.isSessionForeign())
+    if (withCredentials && !options.underAnySession && (await this.isSessionForeign()))
       throw this.report(new HttpFailure(401, null, address, data), options)
     const ownPatience = method === 'GET' && !this.givenUp.has(address) ? PATIENCE_FOR_READING : DEFAULT_PATIENCE
     const patience = options.patience ?? (options.timeout ? undefined : ownPatience)
