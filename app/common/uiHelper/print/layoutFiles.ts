@@ -15,11 +15,14 @@ function pictureOf(dataAddress: string): Blob {
 
 /** Servers read "//" as "/", and nothing of a step behind its semicolon. */
 const RECORDS = /;|^\/+openmrs\//
+/** Some servers take it for a slash, and a step upwards behind it for one. */
+const ENCODED_SLASH = /%2f|%5c/i
 
 /** A layout's scripts read every text that it is given: records and a tablet's other files are not for them. */
 function isForLayouts({ pathname, protocol }: URL): boolean {
+  if (ENCODED_SLASH.test(pathname)) return false
   const path = decodeURIComponent(pathname)
-  return protocol === 'file:' ? isLayoutFile(path) : !RECORDS.test(path)
+  return protocol === 'file:' ? path.includes(CONFIGURATION) || isLayoutFile(path) : !RECORDS.test(path)
 }
 
 /**

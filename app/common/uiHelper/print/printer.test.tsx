@@ -7,6 +7,7 @@ import { model } from '../../page/model'
 import { widget } from '../../page/screen'
 import { type PageServices, pageServices } from '../../page/services'
 import { Spinner } from '../spinner/spinner'
+import { LayoutFiles } from './layoutFiles'
 import { type PrinterServices, printerServices } from './printerServices'
 
 class VitalsController {
@@ -99,6 +100,7 @@ it.each([
   '/.//openmrs/ws/patient',
   '/openmrs;x/ws/patient',
   '/x/..;/openmrs/ws/patient',
+  '/x/..%2Fopenmrs/ws/patient',
   'file:///data/store.db',
 ])('includes no record in a layout, and no other file of a tablet: %s', async address => {
   vi.spyOn(console, 'warn').mockReturnValue()
@@ -113,6 +115,17 @@ it.each([
   await timePassesUntil(() => frame() || messagingService.messages.error.length)
   expect([frame(), messagingService.messages.error[0]?.value]).toEqual([null, 'PRINT_FAILED'])
   await end
+})
+
+it('a tablet, whose pages are files, has the server give what is not packed of the configuration', async () => {
+  document.head.innerHTML = '<base href="file:///android_asset/www/registration/index.html">'
+  const http = { get: vi.fn() }
+  const layoutFiles = new LayoutFiles({ constants: { hostURL: 'https://clinic.test' }, http })
+  await layoutFiles.get('/zanvik_config/openmrs/apps/registration/address.txt', { asText: true }).finally(() => {
+    document.head.innerHTML = ''
+  })
+  const [[address]] = http.get.mock.calls as [[string]]
+  expect(address).toBe('https://clinic.test/zanvik_config/openmrs/apps/registration/address.txt')
 })
 
 it('fetches nothing for a layout but its style sheets, scripts and pictures', async () => {
