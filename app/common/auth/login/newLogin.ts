@@ -12,8 +12,8 @@ interface Services {
 const KEY = 'newLogin'
 
 /**
- * A login that the server has answered, until its user is loaded. When the page is closed in between, the next one ends
- * the login.
+ * A login that the server has answered, until its user is loaded. When the page is closed in between, the next one
+ * completes the login.
  */
 export class NewLogin {
   constructor(private readonly services: Services) {}
