@@ -40,7 +40,7 @@ it('waits a turn, then hides before the caller hears of a failure, even of an ea
   expect(spinner.isWaiting).toBe(false)
 })
 
-it('keeps the keyboard from the page meanwhile, and gives the focus back unless the next screen has placed it', () => {
+it('keeps the keyboard from the page meanwhile, and gives the focus to whatever had it or has asked for it since', () => {
   document.body.innerHTML = '<input id="pulse"><input id="next">'
   const spinner = new Spinner()
   const focused = () => document.activeElement?.id
@@ -53,6 +53,7 @@ it('keeps the keyboard from the page meanwhile, and gives the focus back unless 
   expect(focused()).toBe('pulse')
   const third = spinner.show()
   document.getElementById('next')?.focus()
+  expect(focused()).toBe('overlay')
   spinner.hide(third)
   expect(focused()).toBe('next')
   const last = spinner.show()

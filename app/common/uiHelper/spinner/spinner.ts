@@ -28,7 +28,7 @@ export class Spinner {
   private readonly openTokens = new Set<number>()
   private lastToken = 0
   private overlay: HTMLElement | null = null
-  /** Where the focus was before the overlay took it. */
+  /** What had the focus, or was given it, while the overlay holds it. */
   private focused: Element | null = null
   private fading: ReturnType<typeof setTimeout> | undefined
   private waitingFor = 0
@@ -112,13 +112,17 @@ export class Spinner {
     overlay.addEventListener('keydown', event => {
       if (event.key === 'Tab') event.preventDefault()
     })
+    // A dialog that closes meanwhile gives the focus back to a field, and the next screen may place it.
+    document.addEventListener('focusin', () => {
+      if (this.openTokens.size > 0) this.takeFocus(overlay)
+    })
     document.body.prepend(overlay)
     return overlay
   }
 
   /**
    * What is typed into a form while it is being saved would be lost. The page is not made inert, because its messages
-   * would not be read out, and the next screen could not place the focus.
+   * would not be read out.
    */
   private takeFocus(overlay: HTMLElement): void {
     if (document.activeElement !== overlay) this.focused = document.activeElement
