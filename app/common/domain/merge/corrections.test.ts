@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { createServer } from '../../../../sandbox/server'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { withoutVoided } from '../../../../sandbox/server/hospital/records/findings'
@@ -328,6 +328,37 @@ it('a value whose post was answered to nobody does not come back beside the corr
   if (colleague) server.hospital.saveEncounter({ ...stored, observations: corrected }, colleague)
   await push()
   await screen.expectEverywhere(values, ['(160,55)'])
+})
+
+it.each([
+  ['a time without its seconds', '2026-12-01T10:11:12', '2026-12-02T10:11:12', (text: string) => text.slice(0, 16)],
+  ['another text', '< 5', '> 5', (text: string) => text.replace('<', '&lt;').replace('>', '&gt;')],
+])('a value of which the server makes %s is corrected and stands once', async (_, first, second, write) => {
+  const { hospital } = server
+  const save = hospital.saveEncounter.bind(hospital)
+  const written = (observation: ObservationRecord): ObservationRecord => ({
+    ...observation,
+    value: typeof observation.value === 'string' ? write(observation.value) : observation.value,
+    groupMembers: observation.groupMembers?.map(written),
+  })
+  const spy = vi.spyOn(hospital, 'saveEncounter')
+  onTestFinished(() => spy.mockRestore())
+  spy.mockImplementation((sent, user) => save({ ...sent, observations: sent.observations?.map(written) }, user))
+  const [alone, member] = [entered('Pulse', first), entered('Pulse', first)]
+  const form = entered('Vitals', null, member)
+  const screen = await aScreen({ observations: [alone, form] })
+  for (const value of [second, first, second]) {
+    await push()
+    await screen.save({
+      observations: [
+        { ...alone, value },
+        { ...form, groupMembers: [{ ...member, value }] },
+      ],
+    })
+  }
+  await push()
+  await screen.expectEverywhere(values, [`(${write(second)})`, write(second)].sort())
+  expect(server.journal.sentTo('zanvikencounter')).toHaveLength(4)
 })
 
 it('refuses a save into the encounter of another patient, and a course that overlaps one of another day', async () => {

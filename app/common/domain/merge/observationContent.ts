@@ -35,10 +35,14 @@ function valueText(value: unknown): string {
   return String((/^\d{4}-\d\d-\d\d[\dTZ :.+-]*$/.test(text) && DateUtil.parse(text)?.getTime()) || text)
 }
 
+/** The question that an observation answers. */
+export const placeOf = ({ concept, formFieldPath, orderUuid }: ObservationRecord) =>
+  JSON.stringify([concept.uuid, formFieldPath || null, orderUuid || null])
+
 /** Everything that an observation records, one text for each value with the way to it. */
 export function valuesOf(observation: ObservationRecord): string[] {
-  const { concept, formFieldPath, orderUuid, comment, value, voided, groupMembers = [] } = observation
-  const place = JSON.stringify([concept.uuid, formFieldPath || null, orderUuid || null])
+  const { comment, value, voided, groupMembers = [] } = observation
+  const place = placeOf(observation)
   const members = voided ? groupMembers : standing(groupMembers)
   if (members.length) return members.flatMap(valuesOf).map(member => place + member)
   return [place + JSON.stringify([groupMembers.length ? '' : valueText(value), comment || null])]

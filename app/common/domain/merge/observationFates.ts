@@ -1,7 +1,15 @@
 import type { ObservationFate, ObservationFates, ObservationRecord } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { generateUuid } from '../../util/uuid'
-import { contentOf, everyObservation, isOneField, type Observations, standing, valuesOf } from './observationContent'
+import {
+  contentOf,
+  everyObservation,
+  isOneField,
+  type Observations,
+  placeOf,
+  standing,
+  valuesOf,
+} from './observationContent'
 
 /*
  * The server never changes an observation. It voids it and answers a copy under a new identifier, without telling
@@ -22,8 +30,19 @@ function originalOf(old: ObservationRecord, voidedCopies: ByUuid): ObservationRe
 const timeOf = ({ observationDateTime }: ObservationRecord) =>
   DateUtil.parse(observationDateTime as DateValue)?.getTime() ?? Number.NaN
 
+const isOfSameTime = (one: ObservationRecord, other: ObservationRecord) => Math.abs(timeOf(one) - timeOf(other)) < 1000
+
 const isCopyOf = (old: ObservationRecord, other: ObservationRecord) =>
-  Math.abs(timeOf(old) - timeOf(other)) < 1000 && contentOf(old) === contentOf(other)
+  isOfSameTime(old, other) && contentOf(old) === contentOf(other)
+
+/**
+ * Whether the server has made `next` of the correction `posted`, whatever form it gives the value: then it bears the time
+ * of that save, which what was corrected doesn't.
+ */
+export function isMadeOf(posted: ObservationRecord, next: ObservationRecord, corrected: ObservationRecord | undefined) {
+  const isCorrection = corrected && !isOfSameTime(corrected, posted)
+  return Boolean(isCorrection) && isOfSameTime(next, posted) && placeOf(next) === placeOf(posted)
+}
 
 function shareOf(old: readonly ObservationRecord[], candidate: ObservationRecord): number {
   const values = new Set(old.flatMap(valuesOf))
@@ -32,7 +51,7 @@ function shareOf(old: readonly ObservationRecord[], candidate: ObservationRecord
 
 /**
  * Among siblings: the same identifier, else the same place and values, now or originally, else the group with most
- * values in common.
+ * values in common, else the same place and time of saving.
  */
 function pairsOf(before: Observations, after: Observations, known: ReadonlySet<unknown>, voidedCopies: ByUuid): Pairs {
   const pairs: Pairs = new Map()
@@ -58,6 +77,7 @@ function pairsOf(before: Observations, after: Observations, known: ReadonlySet<u
     const groups = [...free].filter(next => !isOneField(next) && shareOf(known, next))
     return groups.sort((a, b) => shareOf(known, b) - shareOf(known, a))[0]
   })
+  pairBy(standing(before), old => [...free].find(next => isMadeOf(old, next, voidedCopies.get(old.uuid))))
   return pairs
 }
 

@@ -1,5 +1,5 @@
 import { everyObservation, type Observations, standing, withoutVoided } from './observationContent'
-import { fatesOf, underPresentUuids } from './observationFates'
+import { fatesOf, isMadeOf, underPresentUuids } from './observationFates'
 import { touchedSince } from './untouched'
 
 /**
@@ -22,8 +22,12 @@ export function mayHavePassedOver(posted: Observations = [], answered: Observati
 export function passedOver(posted: Observations = [], whole: Observations = []) {
   const present = withoutVoided(whole)
   const { observations, fates } = underPresentUuids(posted, present, fatesOf(posted, whole))
-  const shown = new Set(everyObservation(present).map(({ uuid }) => uuid))
-  // What stands under the identifier that was posted has been taken, whatever form the server gives its value.
-  const taken = standing(everyObservation(posted)).filter(({ uuid }) => shown.has(uuid))
+  const atServer = new Map(everyObservation(whole).map(each => [each.uuid, each]))
+  // Of what the server has taken, the value may come back in another form.
+  const taken = standing(everyObservation(posted)).flatMap(each => {
+    const next = atServer.get((each.uuid && fates[each.uuid]?.successor) ?? each.uuid)
+    const isTaken = next && !next.voided && (next.uuid === each.uuid || isMadeOf(each, next, atServer.get(each.uuid)))
+    return isTaken ? [{ ...each, uuid: next.uuid }] : []
+  })
   return { present, unsaid: touchedSince([...present, ...taken], observations), fates }
 }
