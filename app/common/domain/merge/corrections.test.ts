@@ -330,6 +330,30 @@ it('a value whose post was answered to nobody does not come back beside the corr
   await screen.expectEverywhere(values, ['(160,55)'])
 })
 
+it.each([{ comment: 'At rest' }, { interpretation: 'ABNORMAL' }])(
+  'what a colleague has noted of a value stays when its neighbour is corrected: %j',
+  async mark => {
+    const pulse = { ...entered('Pulse Data', null, entered('Pulse', 72)), comment: null, interpretation: null }
+    const height = entered('Height', 160)
+    const form = entered('Vitals', null, pulse, height)
+    const screen = await aScreen({ observations: [form] })
+    await push()
+    const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+    const noted = { ...form, observationDateTime: dayAfter(1), groupMembers: [{ ...pulse, ...mark }] }
+    if (colleague) server.hospital.saveEncounter({ ...screen.shown, observations: [noted] }, colleague)
+    await screen.save({ observations: [{ ...form, groupMembers: [{ ...height, value: 165 }] }] })
+    await push()
+    const shown = (encounter: EncounterTransaction | undefined) =>
+      withoutVoided(encounter?.observations ?? []).flatMap(({ groupMembers = [] }) =>
+        groupMembers.map(each => [textOf(each), each.comment || each.interpretation || '']).sort(),
+      )
+    await screen.expectEverywhere(shown, [
+      ['(72)', Object.values(mark)[0]],
+      ['165', ''],
+    ])
+  },
+)
+
 it.each([
   ['a time without its seconds', '2026-12-01T10:11:12', '2026-12-02T10:11:12', (text: string) => text.slice(0, 16)],
   ['another text', '< 5', '> 5', (text: string) => text.replace('<', '&lt;').replace('>', '&gt;')],

@@ -41,11 +41,11 @@ export const placeOf = ({ concept, formFieldPath, orderUuid }: ObservationRecord
 
 /** Everything that an observation records, one text for each value with the way to it. */
 export function valuesOf(observation: ObservationRecord): string[] {
-  const { comment, value, voided, groupMembers = [] } = observation
+  const { comment, interpretation, value, voided, groupMembers = [] } = observation
   const place = placeOf(observation)
-  const members = voided ? groupMembers : standing(groupMembers)
-  if (members.length) return members.flatMap(valuesOf).map(member => place + member)
-  return [place + JSON.stringify([groupMembers.length ? '' : valueText(value), comment || null])]
+  const members = (voided ? groupMembers : standing(groupMembers)).flatMap(valuesOf).map(member => place + member)
+  const own = JSON.stringify([groupMembers.length ? '' : valueText(value), comment || null, interpretation || null])
+  return members.length && !comment && !interpretation ? members : [...members, place + own]
 }
 
 export const contentOf = (observation: ObservationRecord): string => valuesOf(observation).sort().join()
