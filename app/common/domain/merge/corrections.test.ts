@@ -312,23 +312,30 @@ describe('a group of which a colleague has changed one value at the server', () 
   })
 })
 
-it('a value whose post was answered to nobody does not come back beside the correction of a colleague', async () => {
-  const [height, weight] = [entered('Height', 160), entered('Weight', 50)]
-  const form = entered('Nutrition', null, height)
-  const screen = await aScreen({ observations: [form] })
-  await push()
-  await screen.save({ observations: [{ ...form, groupMembers: [weight] }] })
-  await pushWith({ afterStoring: true })
-  const stored = server.hospital.encounters.find(screen.encounterUuid) as EncounterTransaction
-  const corrected = withoutVoided(stored.observations ?? []).map(each => ({
-    ...each,
-    groupMembers: each.groupMembers?.map(member => (member.value === 50 ? { ...member, value: 55 } : member)),
-  }))
-  const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
-  if (colleague) server.hospital.saveEncounter({ ...stored, observations: corrected }, colleague)
-  await push()
-  await screen.expectEverywhere(values, ['(160,55)'])
-})
+it.each([
+  ['entered', { isNew: true, expected: ['(160,55)'] }],
+  ['corrected', { isNew: false, expected: ['(55)'] }],
+])(
+  'a value that was %s does not come back, after a lost answer, beside the correction of a colleague',
+  async (_, { isNew, expected }) => {
+    const first = entered('Height', 160)
+    const form = entered('Nutrition', null, first)
+    const screen = await aScreen({ observations: [form] })
+    await push()
+    const next = isNew ? entered('Weight', 50) : { ...first, value: 50 }
+    await screen.save({ observations: [{ ...form, groupMembers: [next] }] })
+    await pushWith({ afterStoring: true })
+    const stored = server.hospital.encounters.find(screen.encounterUuid) as EncounterTransaction
+    const corrected = withoutVoided(stored.observations ?? []).map(each => ({
+      ...each,
+      groupMembers: each.groupMembers?.map(member => (member.value === 50 ? { ...member, value: 55 } : member)),
+    }))
+    const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+    if (colleague) server.hospital.saveEncounter({ ...stored, observations: corrected }, colleague)
+    await push()
+    await screen.expectEverywhere(values, expected)
+  },
+)
 
 it.each([{ comment: 'At rest' }, { interpretation: 'ABNORMAL' }])(
   'what a colleague has noted of a value stays when its neighbour is corrected: %j',

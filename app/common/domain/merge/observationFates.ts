@@ -32,16 +32,14 @@ const timeOf = ({ observationDateTime }: ObservationRecord) =>
 
 const isOfSameTime = (one: ObservationRecord, other: ObservationRecord) => Math.abs(timeOf(one) - timeOf(other)) < 1000
 
-const isCopyOf = (old: ObservationRecord, other: ObservationRecord) =>
-  isOfSameTime(old, other) && contentOf(old) === contentOf(other)
-
 /**
- * Whether the server has made `next` of the correction `posted`, whatever form it gives the value: then it bears the time
- * of that save, which what was corrected doesn't.
+ * Whether the server has made `next` of what was posted as `old`. It may give a value another form, but the copy bears
+ * the time of that save, which what was `corrected` doesn't.
  */
-export function isMadeOf(posted: ObservationRecord, next: ObservationRecord, corrected: ObservationRecord | undefined) {
-  const isCorrection = corrected && !isOfSameTime(corrected, posted)
-  return Boolean(isCorrection) && isOfSameTime(next, posted) && placeOf(next) === placeOf(posted)
+export function isCopyOf(old: ObservationRecord, next: ObservationRecord, corrected: ObservationRecord | undefined) {
+  if (!isOfSameTime(old, next)) return false
+  const isCorrection = corrected && !isOfSameTime(corrected, old)
+  return isCorrection ? placeOf(next) === placeOf(old) : contentOf(next) === contentOf(old)
 }
 
 function shareOf(old: readonly ObservationRecord[], candidate: ObservationRecord): number {
@@ -53,7 +51,13 @@ function shareOf(old: readonly ObservationRecord[], candidate: ObservationRecord
  * Among siblings: the same identifier, else the same place and values, now or originally, else the group with most
  * values in common, else the same place and time of saving.
  */
-function pairsOf(before: Observations, after: Observations, known: ReadonlySet<unknown>, voidedCopies: ByUuid): Pairs {
+function pairsOf(
+  before: Observations,
+  after: Observations,
+  known: ReadonlySet<unknown>,
+  voidedCopies: ByUuid,
+  wasOvertaken: (old: ObservationRecord) => boolean,
+): Pairs {
   const pairs: Pairs = new Map()
   const free = new Set(standing(after).filter(({ uuid }) => !known.has(uuid)))
   const pairBy = (candidates: Observations, choose: (old: ObservationRecord) => ObservationRecord | undefined) => {
@@ -77,7 +81,10 @@ function pairsOf(before: Observations, after: Observations, known: ReadonlySet<u
     const groups = [...free].filter(next => !isOneField(next) && shareOf(known, next))
     return groups.sort((a, b) => shareOf(known, b) - shareOf(known, a))[0]
   })
-  pairBy(standing(before), old => [...free].find(next => isMadeOf(old, next, voidedCopies.get(old.uuid))))
+  pairBy(
+    standing(before).filter(old => !wasOvertaken(old)),
+    old => [...free].find(next => isCopyOf(old, next, voidedCopies.get(old.uuid))),
+  )
   return pairs
 }
 
@@ -89,15 +96,17 @@ export function fatesOf(before: Observations = [], after: Observations = [], oth
   const known = new Set(everyObservation([...before, ...others]).map(({ uuid }) => uuid))
   const voidedCopies = new Map(everyObservation(after).flatMap(each => (each.voided ? [[each.uuid, each]] : [])))
   const voidedByOthers = [...voidedCopies.values()].filter(({ uuid }) => !known.has(uuid))
+  // Somebody may have changed its copy before the device ever heard of that.
+  const wasOvertaken = (old: ObservationRecord) =>
+    voidedByOthers.some(each => isCopyOf(old, each, voidedCopies.get(old.uuid)))
   const fates: Record<string, ObservationFate> = {}
   const end = (old: ObservationRecord) => {
-    // Its copy may have been changed before the device ever heard of it.
-    const original = originalOf(old, voidedCopies) ?? voidedByOthers.find(each => isCopyOf(old, each))
+    const original = wasOvertaken(old) ? old : originalOf(old, voidedCopies)
     if (old.uuid && (old.voided || original))
       fates[old.uuid] = original && !old.voided ? { content: contentOf(original) } : {}
   }
   const follow = (olds: Observations = [], news: Observations = []) => {
-    const pairs = pairsOf(olds, news, known, voidedCopies)
+    const pairs = pairsOf(olds, news, known, voidedCopies, wasOvertaken)
     for (const old of olds) {
       const next = pairs.get(old)
       if (!next) everyObservation([old]).forEach(end)

@@ -1,5 +1,5 @@
 import { everyObservation, type Observations, standing, withoutVoided } from './observationContent'
-import { fatesOf, isMadeOf, underPresentUuids } from './observationFates'
+import { fatesOf, isCopyOf, underPresentUuids } from './observationFates'
 import { touchedSince } from './untouched'
 
 /**
@@ -26,7 +26,7 @@ export function passedOver(posted: Observations = [], whole: Observations = []) 
   // Of what the server has taken, the value may come back in another form.
   const taken = standing(everyObservation(posted)).flatMap(each => {
     const next = atServer.get((each.uuid && fates[each.uuid]?.successor) ?? each.uuid)
-    const isTaken = next && !next.voided && (next.uuid === each.uuid || isMadeOf(each, next, atServer.get(each.uuid)))
+    const isTaken = next && !next.voided && (next.uuid === each.uuid || isCopyOf(each, next, atServer.get(each.uuid)))
     return isTaken ? [{ ...each, uuid: next.uuid }] : []
   })
   return { present, unsaid: touchedSince([...present, ...taken], observations), fates }
