@@ -23,8 +23,11 @@ export interface PatientEvent {
 /** Names a record that is to be sent. What is sent is the record as it stands then. */
 export type PushEvent = EncounterEvent | ErrorLogEvent | PatientEvent
 
-/** The lists of an encounter to whose entries the server gives identifiers of its own. */
-export type SentLists = Pick<EncounterTransaction, 'orders' | 'drugOrders' | 'zanvikDiagnoses' | 'observations'>
+/** The parts of an encounter that the server may have under identifiers of its own, or that somebody has replaced. */
+export type SentParts = Pick<
+  EncounterTransaction,
+  'orders' | 'drugOrders' | 'zanvikDiagnoses' | 'observations' | 'disposition'
+>
 
 /** What is remembered of earlier tries to send an item. */
 export interface PostHistory {
@@ -33,7 +36,7 @@ export interface PostHistory {
    * back: no answer, a failure after the storing, or the refusal of a second copy that the browser sent by itself when
    * its connection broke.
    */
-  readonly posted?: SentLists
+  readonly posted?: SentParts
   /** What the server has taken of a refused encounter: all but the orders that clash with those of others. */
   readonly settled?: EncounterTransaction
   /** How often the server has answered that it doesn't know or allow this. */

@@ -5,7 +5,7 @@ import { failureStatus } from '../../../page/http/http'
 import type { EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import { sameRecord } from '../../../util/sameRecord'
-import type { EncounterEvent, QueueItem, SentLists } from '../../queue/pushEvent'
+import type { EncounterEvent, QueueItem, SentParts } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { PATIENCE } from '../download'
@@ -18,12 +18,13 @@ import { withoutRepeats } from './repeatedPost'
 /** How the server answers to what a record holds. */
 const REFUSED: readonly number[] = [400, 409, 500]
 
-const listsOf = ({ orders, drugOrders, zanvikDiagnoses, observations }: EncounterTransaction): SentLists => ({
+const partsOf = ({
   orders,
   drugOrders,
   zanvikDiagnoses,
   observations,
-})
+  disposition,
+}: EncounterTransaction): SentParts => ({ orders, drugOrders, zanvikDiagnoses, observations, disposition })
 
 /** Sends the encounters of one run. */
 export class EncounterSender {
@@ -65,7 +66,7 @@ export class EncounterSender {
   private async post(item: QueueItem, local: LocalEncounter, stored: EncounterTransaction): Promise<void> {
     const { constants, eventQueue, http } = this.services
     const sent = unsentPart(stored)
-    const posted = listsOf(sent)
+    const posted = partsOf(sent)
     await eventQueue.remember(item, { posted })
     // The person may be with another patient by now, so a refusal that repeats itself is left to the error log.
     const expected = item.tube === 'error_queue' ? REFUSED : []
@@ -90,14 +91,14 @@ export class EncounterSender {
     const known = await local.readWithoutClashes()
     if (!known || sameRecord(known, item.settled)) return
     // A server can also fail after it has stored everything.
-    await this.takeLostAnswer(local, listsOf(unsentPart(refused)))
+    await this.takeLostAnswer(local, partsOf(unsentPart(refused)))
     const rest = await local.readWithoutClashes()
     if (rest) await this.post(item, local, rest)
     await this.services.eventQueue.remember(item, { settled: await local.readWithoutClashes() })
   }
 
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */
-  private async takeLostAnswer(local: LocalEncounter, posted: SentLists): Promise<void> {
+  private async takeLostAnswer(local: LocalEncounter, posted: SentParts): Promise<void> {
     const atServer = await readAtServer(this.services, local.uuid)
     if (atServer) await local.change(current => mergeLostAnswer(current, posted, withoutRepeats(atServer, posted)))
   }

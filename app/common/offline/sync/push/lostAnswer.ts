@@ -5,7 +5,7 @@ import { fatesOf } from '../../../domain/merge/observationFates'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus, type RequestOptions } from '../../../page/http/http'
 import type { DrugOrderRecord, EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
-import type { SentLists } from '../../queue/pushEvent'
+import type { SentParts } from '../../queue/pushEvent'
 import { PATIENCE } from '../download'
 import type { PushServices } from './pushServices'
 
@@ -67,7 +67,7 @@ function arrived<T extends Order>(
  */
 export function mergeLostAnswer(
   current: EncounterTransaction,
-  posted: SentLists,
+  posted: SentParts,
   atServer: EncounterTransaction,
 ): EncounterTransaction {
   const { encounterUuid, patientUuid } = current
@@ -79,7 +79,10 @@ export function mergeLostAnswer(
   const drugOrders = arrived(isSameCourse, posted.drugOrders, current.drugOrders, atServer.drugOrders)
   const known = new Set(atServer.zanvikDiagnoses?.map(diagnosisMeaning))
   const zanvikDiagnoses = posted.zanvikDiagnoses?.filter(each => !each.existingObs && known.has(diagnosisMeaning(each)))
-  const taken = { ...leftToServer, encounterUuid, patientUuid, orders, drugOrders, zanvikDiagnoses }
+  // A post is stored whole or not at all. The disposition may since have been replaced by a colleague's.
+  const hasArrived = !current.visitUuid || [orders, drugOrders, zanvikDiagnoses].some(list => list?.length)
+  const disposition = hasArrived ? posted.disposition : undefined
+  const taken = { ...leftToServer, encounterUuid, patientUuid, orders, drugOrders, zanvikDiagnoses, disposition }
   const { observations } = current
   const fates = fatesOf(posted.observations ?? observations, atServer.observations, observations)
   return mergeServerAnswer(current, taken, asShown(atServer), fates)

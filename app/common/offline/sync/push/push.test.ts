@@ -274,6 +274,24 @@ describe.each(platforms)('the push on %s', platform => {
       },
     )
 
+    it.each<[string, Partial<EncounterTransaction>, boolean, string]>([
+      ['arrived in a new encounter', {}, true, 'HOME'],
+      ['arrived with a diagnosis', { zanvikDiagnoses: [diagnosis('Tired')] }, true, 'HOME'],
+      ['never arrived', { zanvikDiagnoses: [diagnosis('Tired')] }, false, 'ADMIT'],
+    ])("leaves a colleague's disposition alone if its own had come before: %s", async (_, more, arrives, expected) => {
+      if (more.zanvikDiagnoses) await consult({ observations: [anObservation('Note', 'Cough')] })
+      await page.offlinePush()
+      await consult({ disposition: { code: 'ADMIT' }, ...more })
+      server.faults.add({ request: ENCOUNTERS, times: 1, cut: true, afterStoring: arrives })
+      await page.offlinePush()
+      const nurse = server.hospital.accounts.find(({ username }) => username === 'nurse')
+      const hers = anEncounter({ encounterUuid: 'first', patientUuid: known(), disposition: { code: 'HOME' } })
+      if (nurse) server.hospital.saveEncounter(hers, nurse)
+      expect([await page.offlinePush(), atServer()?.disposition?.code]).toEqual(['succeeded', expected])
+      await consult({ disposition: { code: 'TRANSFER' } })
+      expect([await page.offlinePush(), atServer()?.disposition?.code]).toEqual(['succeeded', 'TRANSFER'])
+    })
+
     it('lets no later event of the encounter pass the one that knows of that post', async () => {
       await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
       server.faults.add({ request: ENCOUNTERS, times: 1, status: 409 })

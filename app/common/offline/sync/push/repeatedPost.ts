@@ -1,6 +1,6 @@
 import { diagnosisMeaning } from '../../../domain/encounterLists'
 import type { EncounterTransaction } from '../../../records/encounter'
-import type { SentLists } from '../../queue/pushEvent'
+import type { SentParts } from '../../queue/pushEvent'
 
 /**
  * A browser whose connection breaks before the answer sends the post again by itself, and tells the page nothing. The
@@ -8,7 +8,7 @@ import type { SentLists } from '../../queue/pushEvent'
  * that is still to be sent.
  * An encounter without such repeats is answered as it is.
  */
-export function withoutRepeats(atServer: EncounterTransaction, sent: SentLists): EncounterTransaction {
+export function withoutRepeats(atServer: EncounterTransaction, sent: SentParts): EncounterTransaction {
   const diagnoses = atServer.zanvikDiagnoses ?? []
   const made = (sent.zanvikDiagnoses ?? [])
     .filter(({ existingObs, voided }) => !existingObs && !voided)
