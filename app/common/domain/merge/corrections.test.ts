@@ -289,6 +289,7 @@ describe('a value that a colleague has corrected at the server', () => {
 describe('a group of which a colleague has changed one value at the server', () => {
   type Members = Record<'height' | 'weight', ObservationRecord>
   it.each<[string, (members: Members) => ObservationRecord[], string[]]>([
+    ['takes in a new value', () => [entered('Upper Arm Circumference', 20)], ['(165,20,50)']],
     ['takes in another value', ({ weight }) => [{ ...weight, value: 55 }], ['(165,55)']],
     ['loses what is cleared', ({ weight }) => [{ ...weight, voided: true }], ['(165)']],
     [
@@ -303,7 +304,8 @@ describe('a group of which a colleague has changed one value at the server', () 
     const screen = await aScreen({ observations: [form] })
     await push()
     const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
-    const corrected = { ...form, observationDateTime: dayAfter(1), groupMembers: [{ ...height, value: 165 }] }
+    const sameMoment = DateUtil.addSeconds(device.time, 1).toISOString()
+    const corrected = { ...form, observationDateTime: sameMoment, groupMembers: [{ ...height, value: 165 }] }
     if (colleague) server.hospital.saveEncounter({ ...screen.shown, observations: [corrected] }, colleague)
     const groupMembers = change({ height, weight })
     await screen.save({ observations: groupMembers.length ? [{ ...form, groupMembers }] : [entered('Pulse', 72)] })

@@ -24,7 +24,8 @@ export function passedOver(posted: Observations = [], whole: Observations = []) 
   const { observations, fates } = underPresentUuids(posted, present, fatesOf(posted, whole))
   const atServer = new Map(everyObservation(whole).map(each => [each.uuid, each]))
   // Of what the server has taken, the value may come back in another form.
-  const taken = standing(everyObservation(posted)).flatMap(each => {
+  const values = standing(everyObservation(posted)).filter(({ groupMembers }) => !groupMembers?.length)
+  const taken = values.flatMap(each => {
     const next = atServer.get((each.uuid && fates[each.uuid]?.successor) ?? each.uuid)
     const isTaken = next && !next.voided && (next.uuid === each.uuid || isCopyOf(each, next, atServer.get(each.uuid)))
     return isTaken ? [{ ...each, uuid: next.uuid }] : []
