@@ -1,5 +1,6 @@
 import type { DiagnosisRecord, ObservationRecord, TestOrderRecord } from '../records/encounter'
 import { sameRecord } from '../util/sameRecord'
+import { isOneField, standing } from './merge/observationContent'
 
 /** Each lays one entry of a newer save over a list, so that the list keeps what the entry doesn't name. */
 type Lay<T> = (entries: readonly T[], newer: T) => readonly T[]
@@ -8,13 +9,19 @@ type Lay<T> = (entries: readonly T[], newer: T) => readonly T[]
 const replaced = <T>(entries: readonly T[], old: T | undefined, ...next: readonly T[]): readonly T[] =>
   old === undefined ? [...entries, ...next] : entries.flatMap(entry => (entry === old ? next : [entry]))
 
-/** An observation is taken back by voiding it, never by leaving it out: so group members that are not named stay. */
+/**
+ * An observation is taken back by voiding it, never by leaving it out: so group members that are not named stay, also
+ * those of a group that is taken back with what it held on another screen.
+ */
 export const layObservation: Lay<ObservationRecord> = (entries, newer) => {
   const old = newer.uuid ? entries.find(entry => entry.uuid === newer.uuid) : undefined
-  if (!old || newer.voided) return replaced(entries, old, newer)
+  if (!old) return [...entries, newer]
+  const named = newer.groupMembers?.map(member => (newer.voided ? { ...member, voided: true } : member)) ?? []
+  const groupMembers = named.reduce(layObservation, old.groupMembers ?? [])
+  const isLeft = named.length > 0 && !isOneField(old) && standing(groupMembers).length > 0
+  if (newer.voided) return replaced(entries, old, isLeft ? { ...old, groupMembers } : newer)
   // The notes of a consultation come with nothing but the identifier of their concept, and are looked up by its name.
   const concept = newer.concept.name ? newer.concept : old.concept
-  const groupMembers = (newer.groupMembers ?? []).reduce(layObservation, old.groupMembers ?? [])
   return replaced(entries, old, { ...newer, concept, groupMembers })
 }
 

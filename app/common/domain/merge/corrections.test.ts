@@ -174,6 +174,16 @@ const findings: [string, () => ObservationRecord[][], string[]][] = [
     ['Anaemia', 'Fever'],
   ],
   [
+    'a value that was entered into a form which another window has emptied',
+    () => {
+      const [height, weight] = [entered('Height', 160), entered('Weight', 50)]
+      const form = entered('Nutrition', null, height)
+      const emptied = { ...form, voided: true, groupMembers: [{ ...height, voided: true }] }
+      return [[form], [{ ...form, groupMembers: [weight] }], [emptied]]
+    },
+    ['(50)'],
+  ],
+  [
     'members of repeated groups',
     () => {
       const [one, two, height] = [entered('Pulse', 72), entered('Pulse', 72), entered('Height', 160)]
@@ -293,6 +303,11 @@ describe('a group of which a colleague has changed one value at the server', () 
     ['takes in another value', ({ weight }) => [{ ...weight, value: 55 }], ['(165,55)']],
     ['loses what is cleared', ({ weight }) => [{ ...weight, voided: true }], ['(165)']],
     [
+      'keeps that value when it is emptied',
+      each => Object.values(each).map(old => ({ ...old, voided: true })),
+      ['(165)'],
+    ],
+    [
       'is joined only by another correction of the same value',
       ({ height }) => [{ ...height, value: 170 }],
       ['(165,170,50)'],
@@ -308,7 +323,8 @@ describe('a group of which a colleague has changed one value at the server', () 
     const corrected = { ...form, observationDateTime: sameMoment, groupMembers: [{ ...height, value: 165 }] }
     if (colleague) server.hospital.saveEncounter({ ...screen.shown, observations: [corrected] }, colleague)
     const groupMembers = change({ height, weight })
-    await screen.save({ observations: groupMembers.length ? [{ ...form, groupMembers }] : [entered('Pulse', 72)] })
+    const changed = { ...form, voided: groupMembers.length === 2, groupMembers }
+    await screen.save({ observations: groupMembers.length ? [changed] : [entered('Pulse', 72)] })
     await push()
     await screen.expectEverywhere(values, expected)
   })
