@@ -654,6 +654,30 @@ describe.each(platforms)('prescribing on %s', platform => {
       })
     })
 
+    it('sends nothing more of a prescription that the doctor has ended on a later day, when she gives the drug herself', async () => {
+      await prescribeYesterday('"Tea"', '"Honey"')
+      const scheduledDate = DateUtil.subtractDays(DateUtil.now(), 2)
+      colleague(order => ({ ...prescribesTea(order), scheduledDate }))
+      await doctor.stop('Tea')
+      expect(await doctor.save()).toBe(true)
+      doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
+      expect(await doctor.device.synchronise()).toBe('failed')
+      await expectAtServer('NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)', `NEW Tea${ofHers(30)}`)
+    })
+
+    it('keeps a revision of what she has stopped also when its time is over', async () => {
+      doctor.device.time = DateUtil.subtractDays(DateUtil.now(), 3)
+      await doctor.reload()
+      await doctor.open('allMedicines', { durationUnits: [{ name: 'Hour(s)', factor: 1 / 24 }] })
+      doctor.board.actions.revise(doctor.saved('Metformin'))
+      doctor.board.entry.form.setDurationUnit('Hour(s)')
+      doctor.board.entry.add()
+      colleague(stops)
+      expect(await doctor.save()).toBe(true)
+      doctor.device.time = DateUtil.addDays(DateUtil.now(), 3)
+      for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
+    })
+
     it('sends nothing more of a revision that the doctor has ended on a later day, when she has stopped the drug', async () => {
       doctor.device.time = DateUtil.subtractDays(DateUtil.now(), 1)
       await doctor.reload()

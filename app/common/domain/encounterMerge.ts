@@ -1,6 +1,7 @@
 import type {
   DiagnosisRecord,
   DispositionRecord,
+  DrugOrderRecord,
   EncounterTransaction,
   ObservationFates,
   ObservationRecord,
@@ -20,11 +21,13 @@ import {
   withdrawalOf,
 } from './encounterLists'
 import { DrugCourses, drugOrdersBeside } from './merge/drugCourses'
+import { changedBy } from './merge/drugOrderChanges'
 import {
   bringsChangeOfEnded,
   bringsOverlap,
   clashingWith,
   endsFirst,
+  hasStopped,
   isSettled,
   layDrugOrders,
   missesChangedOrder,
@@ -188,8 +191,9 @@ export function mergeSavedEncounter(
 }
 
 /**
- * The server refuses the end of a drug that somebody else has stopped meanwhile, and the whole encounter with it.
- * Answers the same record when the patient's `encounters` show no such stop.
+ * The server refuses the end of a drug that somebody else has stopped meanwhile, and the whole encounter with it; so it
+ * does the days before the stop of a prescription, when somebody else has given the drug for them.
+ * Answers the same record when the patient's `encounters` show neither.
  */
 export function withoutSettled(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
   const known = {
@@ -197,7 +201,10 @@ export function withoutSettled(stored: EncounterTransaction, encounters: readonl
     own: stored.drugOrders?.filter(order => !isUnsentOrder(order)),
     courses: new DrugCourses(stored.encounterDateTime),
   }
-  const drugOrders = stored.drugOrders?.filter(order => !isSettled(order, known))
+  const clashing = clashingWith(known.elsewhere, stored.drugOrders ?? [], known.courses)
+  const isRefusedRemainder = (order: DrugOrderRecord) =>
+    hasStopped(order) && !changedBy(order) && clashing.includes(order)
+  const drugOrders = stored.drugOrders?.filter(order => !isSettled(order, known) && !isRefusedRemainder(order))
   return drugOrders?.length === stored.drugOrders?.length ? stored : { ...stored, drugOrders }
 }
 

@@ -70,7 +70,9 @@ async function aScreen(first: Partial<EncounterDraft>) {
     expect([await push(), await device.openPage().eventQueue.isEmpty()]).toEqual(['succeeded', true])
     await download()
     expect([read(server.hospital.encounters.find(encounterUuid)), read(await onDevice())]).toEqual([expected, expected])
-    expect(JSON.stringify(server.journal.sentTo('zanvikencounter'))).not.toMatch(/"replaces"|observationFates/)
+    expect(JSON.stringify(server.journal.sentTo('zanvikencounter'))).not.toMatch(
+      /"replaces"|isCutShort|observationFates/,
+    )
   }
   return { encounterUuid, shown, save, onDevice, expectEverywhere }
 }

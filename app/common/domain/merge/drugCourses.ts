@@ -83,7 +83,7 @@ export class DrugCourses {
   cutShort(order: DrugOrderRecord, moment: unknown): DrugOrderRecord | undefined {
     const [end, { start, stop }] = [dateOf(moment), this.spanOf(order)]
     if (!end || Number(end) < start || DateUtil.isSameDate(end, start)) return undefined
-    return Number(end) < stop ? { ...order, autoExpireDate: end } : order
+    return Number(end) < stop ? { ...order, autoExpireDate: end, isCutShort: true } : order
   }
 
   private spanOf(order: DrugOrderRecord): { readonly start: number; readonly stop: number } {

@@ -132,10 +132,11 @@ function fateOfChanged(order: DrugOrderRecord, elsewhere: Orders): DrugOrderReco
     : undefined
 }
 
-/** Whether nobody takes the drug by this order any more: it is a stop, or has been given an end that is past. */
-const isOver = (order: DrugOrderRecord) =>
-  isStop(order) ||
-  Number(DateUtil.parse(order.autoExpireDate as DateValue) ?? Number.POSITIVE_INFINITY) <= Number(DateUtil.now())
+const isOver = ({ autoExpireDate }: DrugOrderRecord) =>
+  Number(DateUtil.parse(autoExpireDate as DateValue) ?? Number.POSITIVE_INFINITY) <= Number(DateUtil.now())
+
+/** Whether somebody has stopped the drug by this order. One that has only run out tells of what was taken. */
+export const hasStopped = (order: DrugOrderRecord) => isStop(order) || Boolean(order.isCutShort && isOver(order))
 
 /**
  * Whether an unsent order that ends a drug has nothing left to say: the drug has been stopped already, or another
@@ -151,7 +152,7 @@ export function isSettled(
   }: { readonly elsewhere: Orders; readonly own?: Orders; readonly courses: DrugCourses },
 ): boolean {
   const all = [...elsewhere, ...own]
-  const fate = isOver(order) ? fateOfChanged(order, all) : undefined
+  const fate = hasStopped(order) ? fateOfChanged(order, all) : undefined
   if (!fate?.uuid) return false
   const isGivenAgain = (other: DrugOrderRecord) =>
     elsewhere.includes(other) && !isOver(other) && courses.overlap({ ...order, action: 'NEW' }, other)

@@ -71,7 +71,12 @@ export class EncounterSender {
     // The person may be with another patient by now, so a refusal that repeats itself is left to the error log.
     const expected = item.tube === 'error_queue' ? REFUSED : []
     const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), expected }
-    const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, sent, options)
+    const drugOrders = sent.drugOrders?.map(({ isCutShort: _, ...order }) => order)
+    const { data } = await http.post<EncounterTransaction>(
+      constants.zanvikEncounterUrl,
+      { ...sent, drugOrders },
+      options,
+    )
 
     const mayLack = mayHavePassedOver(sent.observations, data.observations)
     const whole = mayLack ? await readAtServer(this.services, sent.encounterUuid) : undefined

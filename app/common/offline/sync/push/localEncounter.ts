@@ -21,7 +21,7 @@ export class LocalEncounter {
   /** The same, once it is rid of the drugs' ends that a colleague has forestalled. */
   async readForPost(): Promise<EncounterTransaction | undefined> {
     const stored = await this.read()
-    if (!stored?.drugOrders?.some(order => !order.uuid && changedBy(order))) return stored
+    if (!stored?.drugOrders?.some(order => !order.uuid && (changedBy(order) || order.isCutShort))) return stored
     const encounters = await this.encountersOfPatient(stored)
     if (withoutSettled(stored, encounters) === stored) return stored
     await this.change(current => withoutSettled(current, encounters))
