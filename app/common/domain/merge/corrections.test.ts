@@ -357,6 +357,20 @@ it.each([
   },
 )
 
+it('a form that is emptied keeps what a colleague has added to it at the server', async () => {
+  const [height, weight] = [entered('Height', 160), entered('Weight', 50)]
+  const form = entered('Nutrition', null, height)
+  const screen = await aScreen({ observations: [form] })
+  await push()
+  const stored = server.hospital.encounters.find(screen.encounterUuid) as EncounterTransaction
+  const added = stored.observations?.map(each => ({ ...each, groupMembers: [weight] }))
+  const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+  if (colleague) server.hospital.saveEncounter({ ...stored, observations: added }, colleague)
+  await screen.save({ observations: [{ ...form, voided: true, groupMembers: [{ ...height, voided: true }] }] })
+  await push()
+  await screen.expectEverywhere(values, ['(50)'])
+})
+
 it.each([{ comment: 'At rest' }, { interpretation: 'ABNORMAL' }])(
   'what a colleague has noted of a value stays when its neighbour is corrected: %j',
   async mark => {

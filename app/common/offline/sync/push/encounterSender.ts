@@ -37,7 +37,9 @@ export class EncounterSender {
 
   async send(item: QueueItem, event: EncounterEvent, database: Database | undefined): Promise<boolean> {
     const local = new LocalEncounter(this.services, event.encounterUuid, database)
-    if (item.posted) await this.takeLostAnswer(local, item.posted)
+    // The server would void a form with all that colleagues have added to it.
+    const posted = item.posted ?? ((await local.emptiesForm()) ? {} : undefined)
+    if (posted) await this.takeLostAnswer(local, posted)
     const stored = await local.readForPost()
     if (!stored) return false
     if (await this.isAheadOfPatient(stored, event)) throw new Error('It waits until the server has its patient')

@@ -1,5 +1,6 @@
 import { withoutClashes, withoutSettled } from '../../../domain/encounterMerge'
 import { changedBy } from '../../../domain/merge/drugOrderChanges'
+import { everyObservation, isOneField } from '../../../domain/merge/observationContent'
 import type { EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { Database } from '../../store/localStore'
@@ -18,7 +19,13 @@ export class LocalEncounter {
     return (await storeOf(this.services).getEncounterByEncounterUuid(this.uuid, this.database))?.encounter
   }
 
-  /** The same, once it is rid of the drugs' ends that a colleague has forestalled. */
+  /** Whether it takes back a whole group of observations. */
+  async emptiesForm(): Promise<boolean> {
+    const { observations = [] } = (await this.read()) ?? {}
+    return everyObservation(observations).some(each => each.voided && each.groupMembers?.length && !isOneField(each))
+  }
+
+  /** The encounter, once it is rid of the drugs' ends that a colleague has forestalled. */
   async readForPost(): Promise<EncounterTransaction | undefined> {
     const stored = await this.read()
     if (!stored?.drugOrders?.some(order => !order.uuid && (changedBy(order) || order.isCutShort))) return stored
