@@ -1,5 +1,5 @@
 import type { Consultation } from '../../../common/domain/consultation/consultation'
-import { withKnownNotes } from '../../../common/domain/encounterMerge'
+import { withKnownNotes } from '../../../common/domain/merge/dispositionMerge'
 import { fatesOf, underPresentUuids } from '../../../common/domain/merge/observationFates'
 import { dayOfStop, type LostTry, RepeatedSave } from '../../../common/domain/merge/repeatedSave'
 import { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'

@@ -1,4 +1,5 @@
-import { mergeServerAnswer, unsentPart, withoutOthersNotes, withPassedOver } from '../../../domain/encounterMerge'
+import { mergeServerAnswer, unsentPart, withPassedOver } from '../../../domain/encounterMerge'
+import { withoutOthersNotes } from '../../../domain/merge/dispositionMerge'
 import { mayHavePassedOver } from '../../../domain/merge/passedOver'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
