@@ -5,7 +5,7 @@ import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
 import type { EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
-import { sameRecord } from '../../../util/sameRecord'
+import { recordText, sameRecord } from '../../../util/sameRecord'
 import type { EncounterEvent, QueueItem, SentParts } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
@@ -33,6 +33,9 @@ export class EncounterSender {
    * The visit of one encounter is fetched while the next is posted: on a slow connection that halves the time of a run.
    */
   visitStored: Promise<void> = Promise.resolve()
+
+  /** What was left to be said after an answer. A server that takes no notice of it is told once more, and not for ever. */
+  private readonly repeated = new Set<string>()
 
   constructor(private readonly services: PushServices) {}
 
@@ -86,7 +89,9 @@ export class EncounterSender {
     const { answer: complete, fates } = whole ? withPassedOver(data, sent, whole) : { answer: data }
     const answer = withoutOthersNotes(withoutRepeats(complete, sent), sent)
     await local.change(current => mergeServerAnswer(current, stored, answer, fates))
-    if (answer !== data) await eventQueue.addToEventQueue(item.data)
+    const left = recordText([local.uuid, partsOf(unsentPart(answer))])
+    if (answer !== data && !this.repeated.has(left)) await eventQueue.addToEventQueue(item.data)
+    this.repeated.add(left)
     await this.visitStored
     this.visitStored = this.storeVisit(answer, local.database)
   }

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { createServer, type SandboxServer } from '../../../../../sandbox/server'
 import type { NearServer } from '../../../../../sandbox/server/adapter'
 import { conceptUuid } from '../../../../../sandbox/server/hospital/dictionary'
@@ -540,6 +540,20 @@ describe.each(platforms)('the push on %s', platform => {
     store.init(await store.initSchema('Ward_db'))
     expect([await page.offlinePush(), standing(atServer()).drugs]).toEqual(['failed', [1]])
     expect([await store.getEncountersByPatientUuid(known()), store.getCurrentDbName()]).toEqual([[], 'Ward_db'])
+  })
+
+  it('says a value that the server never keeps once more, and then leaves it at that', async () => {
+    const save = server.hospital.saveEncounter.bind(server.hospital)
+    vi.spyOn(server.hospital, 'saveEncounter').mockImplementation((encounter, user) =>
+      save({ ...encounter, observations: encounter.observations?.filter(({ value }) => value !== 'Cough') }, user),
+    )
+    await consult({ observations: [anObservation('Note', 'Cough'), anObservation('Note', 'Fever')] })
+    expect([await page.offlinePush(), await waiting(), sent('zanvikencounter').length]).toEqual([
+      'succeeded',
+      [0, 0],
+      2,
+    ])
+    expect(standing(atServer()).observations).toEqual(['Fever'])
   })
 
   it('drops an event for want of its record only when the database of the event is there', async () => {
