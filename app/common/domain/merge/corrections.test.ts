@@ -357,13 +357,17 @@ it.each([
   },
 )
 
-it('a form that is emptied keeps what a colleague has added to it at the server', async () => {
-  const [height, weight] = [entered('Height', 160), entered('Weight', 50)]
+it.each([
+  ['added to it', false],
+  ['corrected in it', true],
+])('a form that is emptied keeps what a colleague has %s at the server', async (_, isCorrection) => {
+  const height = entered('Height', 160)
   const form = entered('Nutrition', null, height)
   const screen = await aScreen({ observations: [form] })
   await push()
+  const hers = isCorrection ? { ...height, value: 50 } : entered('Weight', 50)
   const stored = server.hospital.encounters.find(screen.encounterUuid) as EncounterTransaction
-  const added = stored.observations?.map(each => ({ ...each, groupMembers: [weight] }))
+  const added = stored.observations?.map(each => ({ ...each, groupMembers: [hers] }))
   const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
   if (colleague) server.hospital.saveEncounter({ ...stored, observations: added }, colleague)
   await screen.save({ observations: [{ ...form, voided: true, groupMembers: [{ ...height, voided: true }] }] })
