@@ -357,6 +357,29 @@ it.each([
   },
 )
 
+it('a correction beside that of a colleague stays when its answer is lost, and she corrects hers again', async () => {
+  const height = entered('Height', 160)
+  const form = entered('Nutrition', null, height)
+  const screen = await aScreen({ observations: [form] })
+  await push()
+  const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+  const correct = (value: number, changes: Partial<ObservationRecord> = {}) => {
+    const stored = server.hospital.encounters.find(screen.encounterUuid) as EncounterTransaction
+    const observations = withoutVoided(stored.observations ?? []).map(each => ({
+      ...each,
+      ...changes,
+      groupMembers: each.groupMembers?.map(member => ({ ...member, value })),
+    }))
+    if (colleague) server.hospital.saveEncounter({ ...stored, observations }, colleague)
+  }
+  correct(165)
+  await screen.save({ observations: [{ ...form, groupMembers: [{ ...height, value: 170 }] }] })
+  await pushWith({ afterStoring: true })
+  correct(166, { observationDateTime: dayAfter(1) })
+  await push()
+  await screen.expectEverywhere(values, ['(166)', '(170)'])
+})
+
 it.each([
   ['added to it', false],
   ['corrected in it', true],

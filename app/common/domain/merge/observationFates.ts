@@ -96,9 +96,12 @@ export function fatesOf(before: Observations = [], after: Observations = [], oth
   const known = new Set(everyObservation([...before, ...others]).map(({ uuid }) => uuid))
   const voidedCopies = new Map(everyObservation(after).flatMap(each => (each.voided ? [[each.uuid, each]] : [])))
   const voidedByOthers = [...voidedCopies.values()].filter(({ uuid }) => !known.has(uuid))
-  // Somebody may have changed its copy before the device ever heard of that.
-  const wasOvertaken = (old: ObservationRecord) =>
-    voidedByOthers.some(each => isCopyOf(old, each, voidedCopies.get(old.uuid)))
+  // Somebody may have changed its copy before the device ever heard of that. A group may have been copied without all
+  // that was posted in it.
+  const wasOvertaken = (old: ObservationRecord) => {
+    const corrected = old.groupMembers?.length ? undefined : voidedCopies.get(old.uuid)
+    return voidedByOthers.some(each => isCopyOf(old, each, corrected))
+  }
   const fates: Record<string, ObservationFate> = {}
   const end = (old: ObservationRecord) => {
     const original = wasOvertaken(old) ? old : originalOf(old, voidedCopies)
