@@ -122,25 +122,6 @@ test('invalid input stops a save, a tab and Back, with one message and the focus
   await expect(errors(page)).toHaveCount(0)
 })
 
-test('the keyboard reaches no field while a save is under way, and goes on from where it was', async ({
-  page,
-  sandbox,
-}) => {
-  await begin(page, sandbox, cases.longTerm)
-  await openConsultation(page)
-  await page.getByRole('textbox', { name: 'Pulse' }).fill('88')
-  const focused = page.locator(':focus')
-  const goOn = sandbox.server.faults.hold(POST)
-  await pressSave(page)
-  for (const key of ['Tab', 'Shift+Tab', 'Escape', 'Enter']) {
-    await page.keyboard.press(key)
-    await expect(focused).toHaveId('overlay')
-  }
-  goOn()
-  await expect(page.getByText('Saved', { exact: true })).toBeVisible()
-  await expect(focused).toHaveText('Save')
-})
-
 const WAYS_OUT = {
   'a link': (page: Page) => page.locator('#patients-link').click(),
   // Past the first board and the dashboard, to the list.

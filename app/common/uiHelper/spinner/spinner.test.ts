@@ -1,4 +1,3 @@
-import { fireEvent } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Spinner } from './spinner'
 
@@ -38,28 +37,6 @@ it('waits a turn, then hides before the caller hears of a failure, even of an ea
   await vi.advanceTimersByTimeAsync(0)
   expect(await failed).toEqual(['no network', false, ''])
   expect(spinner.isWaiting).toBe(false)
-})
-
-it('keeps the keyboard from the page meanwhile, and gives the focus to whatever had it or has asked for it since', () => {
-  document.body.innerHTML = '<input id="pulse"><input id="next">'
-  const spinner = new Spinner()
-  const focused = () => document.activeElement?.id
-  document.getElementById('pulse')?.focus()
-  const [first, second] = [spinner.show(), spinner.show()]
-  expect([focused(), fireEvent.keyDown(document.activeElement as Element, { key: 'Tab' })]).toEqual(['overlay', false])
-  spinner.hide(first)
-  expect(focused()).toBe('overlay')
-  spinner.hide(second)
-  expect(focused()).toBe('pulse')
-  const third = spinner.show()
-  document.getElementById('next')?.focus()
-  expect(focused()).toBe('overlay')
-  spinner.hide(third)
-  expect(focused()).toBe('next')
-  const last = spinner.show()
-  document.getElementById('next')?.remove()
-  spinner.hide(last)
-  expect(document.activeElement).toBe(document.body)
 })
 
 it('covers one section, whose first call to end takes the loader away', () => {

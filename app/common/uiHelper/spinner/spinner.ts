@@ -28,8 +28,6 @@ export class Spinner {
   private readonly openTokens = new Set<number>()
   private lastToken = 0
   private overlay: HTMLElement | null = null
-  /** What had the focus, or was given it, while the overlay holds it. */
-  private focused: Element | null = null
   private fading: ReturnType<typeof setTimeout> | undefined
   private waitingFor = 0
 
@@ -98,40 +96,15 @@ export class Spinner {
   private showOverlay(): SpinnerHandle {
     const token = ++this.lastToken
     this.openTokens.add(token)
-    this.overlay ??= this.newOverlay()
+    if (!this.overlay) {
+      this.overlay = Object.assign(newElement(''), { id: 'overlay' })
+      document.body.prepend(this.overlay)
+    }
     clearTimeout(this.fading)
     this.overlay.hidden = false
     this.overlay.getBoundingClientRect() // Only what is laid out can come into view by and by.
     this.overlay.className = 'shown'
-    this.takeFocus(this.overlay)
     return { element: this.overlay, token }
-  }
-
-  private newOverlay(): HTMLElement {
-    const overlay = Object.assign(newElement(''), { id: 'overlay', tabIndex: -1 })
-    overlay.addEventListener('keydown', event => {
-      if (event.key === 'Tab') event.preventDefault()
-    })
-    // A dialog that closes meanwhile gives the focus back to a field, and the next screen may place it.
-    document.addEventListener('focusin', () => {
-      if (this.openTokens.size > 0) this.takeFocus(overlay)
-    })
-    document.body.prepend(overlay)
-    return overlay
-  }
-
-  /**
-   * What is typed into a form while it is being saved would be lost. The page is not made inert, because its messages
-   * would not be read out.
-   */
-  private takeFocus(overlay: HTMLElement): void {
-    if (document.activeElement !== overlay) this.focused = document.activeElement
-    overlay.focus({ preventScroll: true })
-  }
-
-  private giveFocusBack(overlay: HTMLElement): void {
-    overlay.blur() // What had it may be gone.
-    if (this.focused instanceof HTMLElement) this.focused.focus({ preventScroll: true })
   }
 
   private fadeOverlay(): void {
@@ -139,7 +112,6 @@ export class Spinner {
     if (!overlay) return
     clearTimeout(this.fading)
     overlay.className = ''
-    if (document.activeElement === overlay) this.giveFocusBack(overlay)
     this.fading = setTimeout(() => {
       overlay.hidden = true
     }, FADE)
