@@ -283,6 +283,14 @@ describe.each(platforms)('prescribing on %s', platform => {
     const otherDevice = (order: DrugOrderRecord) =>
       saveAtServer('doctor', order, doctor.consultation.encounterUuid ?? undefined)
 
+    async function withdrawNextDay() {
+      doctor.device.time = DateUtil.addDays(DateUtil.now(), 1)
+      await doctor.reload()
+      const unsent = doctor.recent.find(line => line.isNotSent)
+      if (unsent) await doctor.board.actions.discontinue(unsent)
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    }
+
     it.each([
       { what: 'duration', change: { duration: 60 }, told: '1 Tablet(s) Twice a day for 60 Day(s)' },
       {
@@ -337,11 +345,7 @@ describe.each(platforms)('prescribing on %s', platform => {
       const scheduledDate = DateUtil.addSeconds(DateUtil.now(), 60)
       saveAtServer('nurse', { ...savedOrder, uuid: null, action: 'NEW', scheduledDate, autoExpireDate: null })
       for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
-      doctor.device.time = DateUtil.addDays(DateUtil.now(), 1)
-      await doctor.reload()
-      const unsent = doctor.recent.find(line => line.isNotSent)
-      if (unsent) await doctor.board.actions.discontinue(unsent)
-      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      await withdrawNextDay()
       expect([await doctor.device.synchronise(), await doctor.page.eventQueue.isEmpty()]).toEqual(['succeeded', true])
     })
 
@@ -354,11 +358,7 @@ describe.each(platforms)('prescribing on %s', platform => {
       const { savedOrder = {} } = doctor.saved('Tea')
       otherDevice({ ...savedOrder, scheduledDate: DateUtil.subtractDays(DateUtil.now(), 1) })
       for (let run = 0; run < 2; run++) expect(await doctor.device.synchronise()).toBe('failed')
-      doctor.device.time = DateUtil.addDays(DateUtil.now(), 1)
-      await doctor.reload()
-      const unsent = doctor.recent.find(line => line.isNotSent)
-      if (unsent) await doctor.board.actions.discontinue(unsent)
-      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      await withdrawNextDay()
       await expectAtServer(
         'NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)',
         'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)',
