@@ -4,6 +4,7 @@
  */
 import type { NamedRecord } from '../../records/common'
 import type { PatientRecord, PersonAddress, PersonAttribute } from '../../records/patient'
+import { calendarDayText } from '../../util/dates/calendarDay'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { attributeFormats, isDateFormat } from './attributeFormatter'
 import { ADDRESS_FIELDS, SERVER_DATE_TIME } from './createPatientRequestMapper'
@@ -17,7 +18,7 @@ interface TypeOfAttribute {
 const NAME = ['givenName', 'middleName', 'familyName'] as const
 const ADDRESS = 'address'
 
-const day = (value: unknown) => (value ? String(value).slice(0, 'YYYY-MM-DD'.length) : null)
+const day = (value: unknown) => calendarDayText(value) ?? null
 
 /** How a person's fields are sent, whether the record was written by the server or by a form. */
 const personFields: Readonly<Record<string, (value: unknown) => unknown>> = {

@@ -1,5 +1,7 @@
 import { DateUtil } from './dateUtil'
 
-/** The calendar day that a text of the server begins with, whatever the time zones of server and device. */
-export const calendarDay = (text: unknown): Date | undefined =>
-  text ? (DateUtil.parse(String(text).slice(0, 10)) ?? undefined) : undefined
+/** The calendar day with which a text of the server begins, as the server writes it. */
+export const calendarDayText = (text: unknown): string | undefined => (text ? String(text).slice(0, 10) : undefined)
+
+/** The same as a date of this device, whatever the time zones of both. */
+export const calendarDay = (text: unknown): Date | undefined => DateUtil.parse(calendarDayText(text)) ?? undefined

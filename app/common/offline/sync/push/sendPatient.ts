@@ -4,6 +4,7 @@ import { withServerNumbers } from '../../../domain/registration/storedIdentifier
 import { hasIdentifier, isRecord } from '../../../page/http/answers'
 import { failureStatus, HttpFailure } from '../../../page/http/http'
 import type { PatientIdentifier, PatientProfile, PatientRecord, PersonRecord } from '../../../records/patient'
+import { calendarDayText } from '../../../util/dates/calendarDay'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { PatientEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
@@ -89,7 +90,7 @@ function saysAlreadyThere(failure: unknown): boolean {
  * bare day, which is the same everywhere.
  */
 function personToPost({ preferredName, preferredAddress, ...person }: PersonRecord, isNew: boolean): PersonRecord {
-  const birthdate = person.birthdate?.slice(0, 'YYYY-MM-DD'.length)
+  const birthdate = calendarDayText(person.birthdate)
   return { ...person, ...(!isNew && { preferredName, preferredAddress }), birthdate }
 }
 
