@@ -554,6 +554,29 @@ describe.each(platforms)('prescribing on %s', platform => {
       ])
     })
 
+    it.each([0, 1])(
+      'gives no prescription again that she has stopped, when its answer was lost and the doctor has moved it by %s day(s)',
+      async days => {
+        await doctor.add('"Tea"')
+        await doctor.save()
+        doctor.device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1, afterStoring: true })
+        await doctor.device.synchronise()
+        colleague(stops, { savedOrder: ordersAt(doctor.device.server, PATIENT).find(order => nameOf(order) === 'Tea') })
+        const { actions, entry } = doctor.board
+        actions.revise(doctor.saved('Tea'))
+        entry.form.setNumber('dose', 2)
+        if (days) entry.form.set('effectiveStartDate', DateUtil.addDays(DateUtil.today(), days))
+        entry.add()
+        expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+        for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
+        expect(runningAtServer()).not.toContain('Tea')
+        await doctor.reload()
+        await withdraw('Tea')
+        expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+        await expectAtServer('DISCONTINUE Tea', 'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s) (ended)')
+      },
+    )
+
     it('does not take the stop of a drug that she has revised for the withdrawal of a revision from another window', async () => {
       await sentTea()
       const other = await new Prescriber(doctor.device).reload()

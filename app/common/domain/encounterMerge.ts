@@ -22,6 +22,7 @@ import { changedBy } from './merge/drugOrderChanges'
 import {
   bringsChangeOfEnded,
   bringsOverlap,
+  changesSince,
   clashingWith,
   endsFirst,
   hasStopped,
@@ -29,8 +30,7 @@ import {
   layDrugOrders,
   missesChangedOrder,
   missesGoneOrder,
-  stopsFor,
-  withCorrected,
+  withLocalUuids,
   withoutRefusedRemains,
 } from './merge/drugOrderMerge'
 import { withoutVoided } from './merge/observationContent'
@@ -147,7 +147,7 @@ export function mergeSavedEncounter(
     throw new SaveRefusal('orderHasEnded')
   if (bringsOverlap([...elsewhere, ...before], [...elsewhere, ...after], courses))
     throw new SaveRefusal('overlappingDrugOrders')
-  return merged.drugOrders ? { ...merged, drugOrders: after } : merged
+  return merged.drugOrders ? { ...merged, drugOrders: withLocalUuids(before, after) } : merged
 }
 
 /**
@@ -205,15 +205,13 @@ export const mergeDownload = (stored: EncounterTransaction | undefined, download
   })
 
 /** What was saved since a push read the encounter, as one save. */
-function savedSince(current: EncounterTransaction, sent: EncounterTransaction, courses: DrugCourses): Lists {
+function savedSince(current: EncounterTransaction, sent: EncounterTransaction): Lists {
   const [now, then] = [listsOf(unsentPart(current)), listsOf(sent)]
-  const gone = without(then.drugOrders, now.drugOrders)
-  const prescribed = without(now.drugOrders, then.drugOrders).map(order => withCorrected(order, gone, courses))
   return {
     observations: without(now.observations, then.observations),
     zanvikDiagnoses: without(now.zanvikDiagnoses, then.zanvikDiagnoses),
     orders: [...withdrawals(then.orders, now.orders), ...without(now.orders, then.orders)],
-    drugOrders: [...stopsFor(gone, prescribed, courses), ...prescribed],
+    drugOrders: changesSince(without(then.drugOrders, now.drugOrders), without(now.drugOrders, then.drugOrders)),
   }
 }
 
@@ -259,7 +257,7 @@ export function mergeServerAnswer(
   const answer = withSentDisposition(read)
   if (sameRecord(unsentPart(current), unsentPart(sent))) return withFates(answer, { ...newFates, ...knownFates })
   const courses = new DrugCourses(current.encounterDateTime)
-  const since = savedSince(current, sent, courses)
+  const since = savedSince(current, sent)
   const atServer = listsOf(answer)
   const diagnoses = since.zanvikDiagnoses.map(each =>
     underPresentObs(each, listsOf(sent).zanvikDiagnoses, atServer.zanvikDiagnoses),

@@ -51,6 +51,8 @@ export interface DrugOrderRecord extends OrderRecord, DrugOrderName {
    * In a save on a device: the order, unsent when the screen read it, that this one replaces or stops. Never stored.
    */
   readonly replaces?: DrugOrderName
+  /** On a device: names an order through all its corrections until the server has answered. The server is not told. */
+  readonly localUuid?: string
   /** On a device: somebody has stopped it on a later day, before it was sent. The server is not told. */
   readonly isCutShort?: boolean
   readonly dosingInstructions?: { readonly dose?: number | string | null; readonly [field: string]: unknown } | null

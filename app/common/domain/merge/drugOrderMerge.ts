@@ -1,5 +1,6 @@
 import type { DrugOrderRecord } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { generateUuid } from '../../util/uuid'
 import { type DrugCourses, isSameDrug } from './drugCourses'
 import { changedBy, stopOf } from './drugOrderChanges'
 
@@ -54,9 +55,10 @@ function changed(
   const shortened = isStop(next) && courses.cutShort(target, next.dateStopped)
   if (shortened) return orders.map(order => (order === target ? shortened : order))
   if (isStop(next) && !changedBy(target)) return orders.filter(order => order !== target)
-  const { action, previousOrderUuid } = target
-  const replacement = { ...next, action: isStop(next) ? next.action : action, previousOrderUuid }
-  return orders.map(order => (order === target ? replacement : order))
+  const { action, previousOrderUuid, localUuid } = target
+  const replacement = { ...next, action: isStop(next) ? next.action : action, previousOrderUuid, localUuid }
+  // The server takes orders one by one. Two steps of a tapering dose may only fit in the order in which they were moved.
+  return [...orders.filter(order => order !== target), replacement]
 }
 
 /**
@@ -207,21 +209,29 @@ export function withoutRefusedRemains(
   return after.filter(order => !clashing.includes(order) || !isRemainder(order) || mayHaveArrived(order))
 }
 
-/**
- * The stops of posted prescriptions that were taken back while the post was on its way. `added` has been saved since:
- * it corrects those of the same course, and finds posted revisions by the order that they revise.
- */
-export const stopsFor = (gone: Orders, added: Orders, courses: DrugCourses): Orders =>
-  gone
-    .filter(order => !order.uuid && !changedBy(order))
-    .filter(order => !added.some(other => !isStop(other) && !changedBy(other) && courses.areOneCourse(order, other)))
-    .map(order => stopOf(order, { scheduledDate: null, autoExpireDate: null }))
+/** Gives new orders the name by which the device knows them until the server has answered. */
+export const withLocalUuids = (before: Orders, after: Orders): Orders =>
+  after.map(order =>
+    order.uuid || order.localUuid || before.includes(order) ? order : { ...order, localUuid: generateUuid() },
+  )
 
-/** An order that was saved while a post was on its way, with the name of the posted prescription that it corrects. */
-export function withCorrected(order: DrugOrderRecord, gone: Orders, courses: DrugCourses): DrugOrderRecord {
-  if (isStop(order) || changedBy(order)) return order
-  const corrected = gone.find(other => !other.uuid && !changedBy(other) && courses.areOneCourse(other, order))
-  return corrected ? { ...order, replaces: corrected } : order
+const isUnsentPrescription = (order: DrugOrderRecord) => !order.uuid && !changedBy(order)
+
+/** What takes back posted prescriptions, whatever the server has called them. */
+export const stopsFor = (posted: Orders): Orders =>
+  posted.filter(isUnsentPrescription).map(order => stopOf(order, { scheduledDate: null, autoExpireDate: null }))
+
+/**
+ * What was saved since a post, as entries of one save: `gone` no longer stand as they were posted, and `added` stand
+ * now. What corrects a posted prescription names it; a posted revision is found by the order that it revises.
+ */
+export function changesSince(gone: Orders, added: Orders): Orders {
+  const prescriptions = gone.filter(isUnsentPrescription)
+  const correctedBy = ({ localUuid }: DrugOrderRecord) =>
+    prescriptions.find(order => localUuid && order.localUuid === localUuid)
+  const entries = added.map(order => (changedBy(order) ? order : { ...order, replaces: correctedBy(order) }))
+  const withdrawn = prescriptions.filter(order => !entries.some(({ replaces }) => replaces === order))
+  return [...stopsFor(withdrawn), ...entries]
 }
 
 /** The server takes orders one by one, and refuses one that overlaps an order which a later entry would have ended. */

@@ -128,12 +128,10 @@ export class RepeatedSave {
 
   private drugOrders(): readonly DrugOrderRecord[] {
     const entries = this.draft.drugOrders ?? []
-    const removed = stopsFor(
-      this.lostOf(({ drugOrders }) => drugOrders),
-      entries,
-      this.courses,
-    )
-    return layDrugOrders(this.arrivedDrugOrders(), [...removed, ...entries], this.courses)
+    const isCorrected = (lost: DrugOrderRecord) =>
+      entries.some(entry => !isStop(entry) && !changedBy(entry) && this.courses.areOneCourse(lost, entry))
+    const removed = this.lostOf(({ drugOrders }) => drugOrders).filter(lost => !isCorrected(lost))
+    return layDrugOrders(this.arrivedDrugOrders(), [...stopsFor(removed), ...entries], this.courses)
   }
 
   /** Only what this screen has asked for: what another has prescribed in the encounter is not its to revise or stop. */

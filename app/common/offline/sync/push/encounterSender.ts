@@ -77,7 +77,7 @@ export class EncounterSender {
     // The person may be with another patient by now, so a refusal that repeats itself is left to the error log.
     const expected = item.tube === 'error_queue' ? REFUSED : []
     const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), expected }
-    const drugOrders = sent.drugOrders?.map(({ isCutShort: _, ...order }) => order)
+    const drugOrders = sent.drugOrders?.map(({ isCutShort, localUuid, ...order }) => order)
     const { data } = await http.post<EncounterTransaction>(
       constants.zanvikEncounterUrl,
       { ...sent, drugOrders },
