@@ -246,6 +246,53 @@ describe.each(platforms)('prescribing on %s', platform => {
     })
   })
 
+  describe('beside another window that has stopped a drug and prescribed it anew', () => {
+    async function prescribesAnew(from?: Date) {
+      const other = await new Prescriber(doctor.device).reload()
+      await other.stop('Tea')
+      if (from) other.board.actions.setStopDay(other.saved('Tea'), DateUtil.getDateWithoutTime(from))
+      expect(await other.save()).toBe(true)
+      doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 5)
+      await (await other.reload()).add('"Tea"', { dose: 2, start: from && DateUtil.addSeconds(from, 1) })
+      expect(await other.save()).toBe(true)
+    }
+
+    it.each<[string, () => Promise<unknown>]>([
+      ['of this encounter', () => sentTea().then(() => prescribesAnew())],
+      ['of yesterday', () => prescribeYesterday('"Tea"').then(() => prescribesAnew())],
+      [
+        'of yesterday, from tomorrow on',
+        () => prescribeYesterday('"Tea"').then(() => prescribesAnew(DateUtil.addDays(DateUtil.today(), 1))),
+      ],
+      [
+        'of yesterday, whose post was on its way',
+        async () => {
+          await prescribeYesterday('"Tea"')
+          let answer = () => {}
+          const until = new Promise<void>(done => (answer = done))
+          doctor.device.server.faults.add({ request: 'POST *zanvikencounter', times: 1, until, afterStoring: true })
+          const push = doctor.device.synchronise()
+          await vi.waitUntil(() => doctor.atServer().length > 0, { interval: 5 })
+          await prescribesAnew()
+          answer()
+          await push
+        },
+      ],
+    ])('refuses the stop of the order %s', async (_, change) => {
+      await change()
+      await doctor.stop('Tea')
+      expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+      const { actions, tab } = (await doctor.reload()).board
+      for (const line of tab.saved) if (namesOf([line])[0] === 'Tea') await actions.discontinue(line)
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
+      expect([await doctor.device.synchronise(), runningAtServer()]).toEqual([
+        'succeeded',
+        expect.not.arrayContaining(['Tea']),
+      ])
+    })
+  })
+
   it.each(['before', 'after'])(
     'stops a drug whose revision arrived without an answer, marked %s that',
     async marked => {

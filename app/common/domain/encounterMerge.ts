@@ -30,6 +30,7 @@ import {
   layDrugOrders,
   missesChangedOrder,
   missesGoneOrder,
+  missesNewCourse,
   withLocalUuids,
   withoutRefusedRemains,
 } from './merge/drugOrderMerge'
@@ -142,7 +143,8 @@ export function mergeSavedEncounter(
   if (
     bringsChangeOfEnded(before, after, elsewhere, courses) ||
     missesGoneOrder(before, entries, after, courses) ||
-    missesChangedOrder(before, entries, elsewhere, courses)
+    missesChangedOrder(before, entries, elsewhere, courses) ||
+    missesNewCourse(before, entries, elsewhere, courses)
   )
     throw new SaveRefusal('orderHasEnded')
   if (bringsOverlap([...elsewhere, ...before], [...elsewhere, ...after], courses))

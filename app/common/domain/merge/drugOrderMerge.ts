@@ -126,6 +126,21 @@ export function missesChangedOrder(before: Orders, saved: Orders, elsewhere: Ord
   })
 }
 
+/**
+ * Whether a save stops an order that others have ended before, to give the drug anew: its screen has not shown that, and
+ * the patient would go on taking it.
+ */
+export function missesNewCourse(before: Orders, saved: Orders, elsewhere: Orders, courses: DrugCourses): boolean {
+  return saved.filter(isStop).some(entry => {
+    const standing = standingIn([...elsewhere, ...before])
+    const target = targetOf(before, entry, courses) ?? (changedBy(entry) && targetOf(elsewhere, entry, courses))
+    const isInTime = (order: DrugOrderRecord) =>
+      target && standing.includes(target) && (order === target || courses.overlap(order, target))
+    const isOwn = (order: DrugOrderRecord) => saved.some(other => !isStop(other) && courses.isRepeatedBy(order, other))
+    return standing.some(order => courses.isGivenDespite(order, entry) && !isInTime(order) && !isOwn(order))
+  })
+}
+
 /** What other encounters have made of the order that this one revises or stops, if the device knows of that. */
 function fateOfChanged(order: DrugOrderRecord, elsewhere: Orders): DrugOrderRecord | undefined {
   const changed = order.uuid ? undefined : changedBy(order)
