@@ -643,15 +643,16 @@ describe.each(platforms)('prescribing on %s', platform => {
       expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
     })
 
-    it('forgets a refused stop when the doctor has gone on with the drug as she has revised it', async () => {
+    it.each([0, 1])('forgets a refused stop when the doctor goes on with the drug %i days later', async days => {
       colleague(revises)
       await doctor.stop('Metformin')
       await doctor.save()
       for (let run = 0; run < 2; run++) expect(await doctor.device.synchronise()).toBe('failed')
+      doctor.device.time = DateUtil.addDays(DateUtil.now(), days)
       await doctor.reload()
+      expect(namesOf(doctor.board.tab.refusedStops)).toEqual(['Metformin'])
       doctor.revise('Metformin', 2)
       expect([await doctor.save(), doctor.errors]).toEqual([true, []])
-      await doctor.device.synchronise()
       await expectAtServer(
         `REVISE Metformin 500 mg Tablet${ofHers(60)} (ended)`,
         'REVISE Metformin 500 mg Tablet: 2 Tablet(s) Twice a day for 60 Day(s)',
@@ -722,6 +723,28 @@ describe.each(platforms)('prescribing on %s', platform => {
         await doctor.device.synchronise()
         expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
       })
+    })
+
+    it.each([
+      { what: 'prescription', order: prescribesTea, prescribe: () => doctor.add('"Tea"') },
+      { what: 'revision', order: revises, prescribe: async () => doctor.revise('Metformin', 2) },
+      { what: 'revision of what she has stopped', order: stops, prescribe: async () => doctor.revise('Metformin', 2) },
+      { what: 'stop', order: revises, prescribe: () => doctor.stop('Metformin') },
+    ])('lists a refused $what also when its time is over, until it is withdrawn', async ({ order, prescribe }) => {
+      colleague(order)
+      await prescribe()
+      await doctor.add('"Honey"')
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      for (let run = 0; run < 2; run++) expect(await doctor.device.synchronise()).toBe('failed')
+      const kept = doctor.atServer()
+      doctor.device.time = DateUtil.addDays(DateUtil.now(), 40)
+      expect(await doctor.device.synchronise()).toBe('failed')
+      await doctor.reload()
+      const unsent = () => doctor.recent.filter(line => line.isNotSent)
+      for (const line of unsent()) await doctor.board.actions.discontinue(line)
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      expect(namesOf(unsent())).toEqual([])
+      await expectAtServer(...kept)
     })
 
     it('sends nothing more of a prescription that the doctor has ended on a later day, when she gives the drug herself', async () => {

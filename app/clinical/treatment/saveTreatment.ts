@@ -30,10 +30,21 @@ function stopOrder(order: DrugOrderRecord, { dateStopped, orderReasonConcept, or
 const orderToStop = (marked: Line, running: readonly Line[]) =>
   running.find(line => isSameOrder(line, marked)) ?? (marked.isNotSent || marked.isUnlisted ? marked : undefined)
 
-/** Puts the new lines of all tabs, and one stop for each marked order, where the save finds them. */
-export function saveTreatment(consultation: Prescriptions, running: readonly Line[], runOut: readonly Line[]): void {
+/**
+ * Puts the new lines of all tabs, and one stop for each marked order, where the save finds them. A refused stop is taken
+ * back by the decision that is made now.
+ */
+export function saveTreatment(
+  consultation: Prescriptions,
+  running: readonly Line[],
+  runOut: readonly Line[],
+  refusedStops: readonly Line[],
+): void {
   gatherTreatments(consultation, runOut)
-  consultation.removableDrugs = consultation.discontinuedDrugs.flatMap(marked => {
+  const { discontinuedDrugs, newlyAddedTreatments } = consultation
+  const decided = [...discontinuedDrugs, ...newlyAddedTreatments.filter(line => line.previousOrderUuid)]
+  const settled = refusedStops.filter(stop => decided.some(line => isSameDrug(line, stop)))
+  consultation.removableDrugs = [...discontinuedDrugs, ...settled].flatMap(marked => {
     const order = orderToStop(marked, running)
     return order?.savedOrder ? [stopOrder(order.savedOrder, marked)] : []
   })

@@ -1,7 +1,7 @@
 import type { Consultation } from '../../common/domain/consultation/consultation'
 import { getConflictingDrugOrder } from '../../common/domain/orders/drugs/conflicts'
 import { DrugOrderViewModel } from '../../common/domain/orders/drugs/drugOrderViewModel'
-import { isSameOrder } from '../../common/domain/orders/drugs/identity'
+import { isSameDrug, isSameOrder } from '../../common/domain/orders/drugs/identity'
 import { TabBucket } from '../../common/domain/orders/drugs/prescriptions'
 import { runOutSince } from '../../common/domain/orders/drugs/savedOrders'
 import type { TreatmentConfig } from '../../common/domain/orders/drugs/treatmentConfig'
@@ -33,6 +33,8 @@ export class TreatmentTab {
   lastRefill: DrugOrderViewModel | undefined
   /** The saved orders as they were read just now, without any mark. */
   private running: readonly DrugOrderViewModel[]
+  /** Of drugs that others still give: whoever stops or revises such a drug has settled them. */
+  readonly refusedStops: readonly DrugOrderViewModel[]
   private readonly runOut: readonly DrugOrderViewModel[]
   private readonly unlisted: DrugOrderViewModel[] = []
 
@@ -45,7 +47,10 @@ export class TreatmentTab {
     this.consultation = consultation
     this.patient = patientContext.patient
     this.bucket = consultation.newlyAddedTabTreatments[tabConfigName] ?? new TabBucket()
-    this.running = activeDrugOrders.map(lineOf)
+    const lines = activeDrugOrders.map(lineOf)
+    const isGiven = (stop: DrugOrderViewModel) => lines.some(line => line.uuid && isSameDrug(line, stop))
+    this.refusedStops = lines.filter(line => line.isNotSent && line.action === 'DISCONTINUE' && isGiven(line))
+    this.running = lines.filter(line => !this.refusedStops.includes(line))
     this.runOut = since ? runOutSince(since, earlierDrugOrders).map(lineOf) : []
     const { discontinuedDrugs, drugOrdersWithUpdatedOrderAttributes: changed } = consultation
     const unmarked = this.running.filter(order => !discontinuedDrugs.some(marked => isSameOrder(marked, order)))
@@ -59,7 +64,7 @@ export class TreatmentTab {
     noteRevisedOrders(consultation, this.inputs.earlierDrugOrders)
     consultation.activeAndScheduledDrugOrders = this.saved
     consultation.preSaveHandler.register('drugOrderSaveHandlerKey', () =>
-      saveTreatment(consultation, this.running, this.runOut),
+      saveTreatment(consultation, this.running, this.runOut, this.refusedStops),
     )
   }
 

@@ -180,6 +180,13 @@ export function withoutClashes(stored: EncounterTransaction, encounters: readonl
   return clashing.length > 0 ? { ...stored, drugOrders: drugOrders.filter(order => !clashing.includes(order)) } : stored
 }
 
+/** The unsent drug orders that the server refuses until somebody has settled them, as far as the `encounters` tell. */
+export function refusedDrugOrders(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
+  if (!stored.drugOrders?.some(isUnsentOrder)) return []
+  const { drugOrders: rest } = withoutClashes(stored, encounters)
+  return withoutSettled(stored, encounters).drugOrders?.filter(order => !rest?.includes(order)) ?? []
+}
+
 /**
  * What a push sends: everything but the orders, the diagnoses and the disposition that the server has answered and no
  * later save changed.

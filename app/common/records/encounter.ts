@@ -55,6 +55,8 @@ export interface DrugOrderRecord extends OrderRecord, DrugOrderName {
   readonly localUuid?: string
   /** On a device: somebody has stopped it on a later day, before it was sent. The server is not told. */
   readonly isCutShort?: boolean
+  /** Read on a device: the server refuses it because of what others have done with the drug. Never stored. */
+  readonly isRefused?: boolean
   readonly dosingInstructions?: { readonly dose?: number | string | null; readonly [field: string]: unknown } | null
 }
 

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
+import { isSameDrug } from '../../../common/domain/orders/drugs/identity'
 import { NotShown } from '../../../common/page/load/Loaded'
 import { type Translation, useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
@@ -11,6 +12,7 @@ import { dayOf, LineText, Notes, NotesButton } from '../parts'
 import type { DrugOrderGroup, DrugOrderHistoryController } from './drugOrderHistoryController'
 import { type OrderProps, RefillButton, ReviseButton, StopButton } from './orderButtons'
 import { StopForm } from './StopForm'
+import { isRefused, type SavedOrderActions } from './savedOrderActions'
 import { getOrderReasonConcept } from './sectionColumns'
 
 type Props = Pick<OrderProps, 'actions'> & { history: DrugOrderHistoryController }
@@ -57,10 +59,17 @@ const Mark = ({ label, title, isSet, ...attributes }: MarkProps) => (
   </Button>
 )
 
+function hintOf(order: Line, { tab }: SavedOrderActions): string | undefined {
+  if (isRefused(order)) return 'MEDICATION_REFUSED_KEY'
+  if (tab.refusedStops.some(stop => isSameDrug(stop, order))) return 'MEDICATION_STOP_REFUSED_KEY'
+  return tab.waitsForPush(order) ? 'MEDICATION_WAITS_FOR_PUSH_KEY' : undefined
+}
+
 const SavedLine = observer(
   ({ order, actions, history, visitStartDate }: OrderProps & Props & { visitStartDate?: Date }) => {
     const translate = useTranslate()
     const [showsNotes, setShowsNotes] = useState(false)
+    const hint = hintOf(order, actions)
     return (
       <li
         className={classNames('drug-line', order.isBeingEdited && 'edited', order.isMarkedForDiscontinue && 'marked')}
@@ -82,7 +91,7 @@ const SavedLine = observer(
           <RefillButton order={order} actions={actions} />
           <NotesButton line={order} isOpen={showsNotes} onToggle={setShowsNotes} />
         </div>
-        {actions.tab.waitsForPush(order) && <p className="hint">{translate('MEDICATION_WAITS_FOR_PUSH_KEY')}</p>}
+        {hint && <p className="hint">{translate(hint)}</p>}
         {showsNotes && <Notes line={order} />}
         {order.isMarkedForDiscontinue && <StopForm order={order} actions={actions} asksForReason />}
       </li>

@@ -18,6 +18,8 @@ const UNMARKED = {
   orderReasonText: null,
 } satisfies Partial<Line>
 
+export const isRefused = ({ savedOrder }: Line): boolean => Boolean(savedOrder?.isRefused)
+
 /** What can be done with a saved order, from the history and from a section alike. */
 export class SavedOrderActions {
   constructor(
@@ -26,9 +28,11 @@ export class SavedOrderActions {
     private readonly entry: AddTreatmentController,
   ) {}
 
-  canRefill = (order: Line): boolean => Boolean(order.effectiveStopDate) && !order.isDrugRetired
+  /** What is listed only to be settled is not taken any more. */
+  canRefill = (order: Line): boolean =>
+    Boolean(order.effectiveStopDate) && !order.isDrugRetired && (order.isActive() || !isRefused(order))
   canRevise = (order: Line): boolean => order.isActive() && order.isEditAllowed && !this.tab.waitsForPush(order)
-  canStop = (order: Line): boolean => order.isActive() && order.isDiscontinuedAllowed
+  canStop = (order: Line): boolean => order.isDiscontinuedAllowed && (order.isActive() || isRefused(order))
 
   refill(order: Line): void {
     this.refillAll([order])

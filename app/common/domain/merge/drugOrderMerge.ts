@@ -42,7 +42,7 @@ function changed(
   target: DrugOrderRecord | undefined,
   { courses, isConfirmed }: { readonly courses: DrugCourses; readonly isConfirmed: boolean },
 ): Orders {
-  const { replaces: _, isNotSent: __, ...next } = entry
+  const { replaces: _, isNotSent: __, isRefused: ___, ...next } = entry
   if (!target && changedBy(next)) return [...orders, next]
   const isStanding = target && standingIn(orders).includes(target)
   if (target?.uuid && (isStanding || isConfirmed || !isStop(target)))
@@ -214,9 +214,9 @@ export function withoutRefusedRemains(
 ): Orders {
   const stopped = saved.filter(isStop).flatMap(({ replaces }) => replaces ?? [])
   const isRemainder = (order: DrugOrderRecord) =>
-    isStop(order)
+    isStop(order) && !before.includes(order)
       ? before.some(old => !old.uuid && !isStop(old) && changedBy(old) === changedBy(order))
-      : !before.includes(order) && stopped.some(name => courses.hasName(order, name))
+      : stopped.some(name => courses.hasName(order, name))
   // An order may have been ended by its unsent revision itself, whose answer was lost.
   const mayHaveArrived = (order: DrugOrderRecord) =>
     elsewhere.some(({ uuid }) => uuid && uuid === changedBy(order)) && !successorOf(elsewhere, changedBy(order))

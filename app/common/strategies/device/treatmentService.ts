@@ -1,3 +1,4 @@
+import { refusedDrugOrders } from '../../domain/encounterMerge'
 import { DrugOrder } from '../../domain/orders/drugOrder'
 import {
   drugOrdersOf,
@@ -7,7 +8,7 @@ import {
   withoutReplaced,
 } from '../../domain/orders/drugs/savedOrders'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
-import type { EncounterTransaction } from '../../records/encounter'
+import type { DrugOrderRecord, EncounterTransaction } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { TreatmentDomainService } from '../domainServices'
 import { emptyRecord, noOrders } from '../fixedAnswers'
@@ -25,6 +26,15 @@ function ordersOf(encounter: EncounterTransaction, startDateTime?: DateValue): D
   return drugOrdersOf(encounter)
     .filter(({ voided }) => !voided)
     .map(order => DrugOrder.create({ ...order, ...origin }))
+}
+
+/** The drug orders that the server refuses get a mark. */
+function withRefusals(encounters: readonly EncounterTransaction[]): EncounterTransaction[] {
+  return encounters.map(encounter => {
+    const refused = refusedDrugOrders(encounter, encounters)
+    const marked = (order: DrugOrderRecord) => (refused.includes(order) ? { ...order, isRefused: true } : order)
+    return refused.length > 0 ? { ...encounter, drugOrders: encounter.drugOrders?.map(marked) } : encounter
+  })
 }
 
 const ordersIn = (visits: readonly CountedVisit[]) =>
@@ -59,15 +69,18 @@ export class TreatmentService implements TreatmentDomainService {
     return { data: visits.length ? lists : {} }
   }
 
-  /** From every stored encounter, sent or not: what was prescribed a minute ago must not be prescribed again. */
+  /**
+   * From every stored encounter, sent or not: what was prescribed a minute ago must not be prescribed again. What the
+   * server refuses, stops included, is among them until somebody has settled it, even if its time is over.
+   */
   async getActiveDrugOrders(patientUuid: string) {
     const [orders, now] = [await this.getDrugOrdersOfAllTime(patientUuid), DateUtil.now()]
-    return withoutReplaced(orders).filter(order => isRunning(order, now))
+    return withoutReplaced(orders).filter(order => order.isRefused || isRunning(order, now))
   }
 
   async getDrugOrdersOfAllTime(patientUuid: string) {
     const stored = await storeOf(this.services).getEncountersByPatientUuid(patientUuid, { withoutObservations: true })
-    return stored.flatMap(({ encounter }) => ordersOf(encounter))
+    return withRefusals(stored.map(({ encounter }) => encounter)).flatMap(encounter => ordersOf(encounter))
   }
 
   getConfig() {
