@@ -84,6 +84,10 @@ function instructionsOf({ commentToFulfiller, urgency: told }: TestOrderRecord, 
   return { commentToFulfiller: commentToFulfiller || null, urgency: (urgency !== 'ROUTINE' && urgency) || null }
 }
 
+/** Whether two orders ask for one test in the same way, however the server writes that. */
+export const isSameTestOrder = (one: TestOrderRecord, other: TestOrderRecord) =>
+  one.concept.uuid === other.concept.uuid && sameRecord(instructionsOf(one), instructionsOf(other))
+
 /** Whether an entry of a save says of its test only what these orders say already. */
 export function repeatsStandingTest(orders: readonly TestOrderRecord[], newer: TestOrderRecord): boolean {
   const old = standingOrderOf(orders, newer)

@@ -1,4 +1,4 @@
-import { diagnosisMeaning } from '../../../domain/encounterLists'
+import { diagnosisMeaning, isSameTestOrder } from '../../../domain/encounterLists'
 import { asShown, mergeServerAnswer } from '../../../domain/encounterMerge'
 import { DrugCourses } from '../../../domain/merge/drugCourses'
 import { fatesOf } from '../../../domain/merge/observationFates'
@@ -73,9 +73,8 @@ export function mergeLostAnswer(
   const { encounterUuid, patientUuid } = current
   const leftToServer = Object.fromEntries(Object.entries(current).filter(([, value]) => value === null))
   const courses = new DrugCourses(current.encounterDateTime)
-  const isSameTest = (one: TestOrderRecord, other: TestOrderRecord) => one.concept.uuid === other.concept.uuid
   const isSameCourse = (one: DrugOrderRecord, other: DrugOrderRecord) => courses.isRepeatedBy(one, other)
-  const orders = arrived(isSameTest, posted.orders, current.orders, atServer.orders)
+  const orders = arrived(isSameTestOrder, posted.orders, current.orders, atServer.orders)
   const drugOrders = arrived(isSameCourse, posted.drugOrders, current.drugOrders, atServer.drugOrders)
   const known = new Set(atServer.zanvikDiagnoses?.map(diagnosisMeaning))
   const zanvikDiagnoses = posted.zanvikDiagnoses?.filter(each => !each.existingObs && known.has(diagnosisMeaning(each)))

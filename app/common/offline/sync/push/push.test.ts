@@ -243,6 +243,20 @@ describe.each(platforms)('the push on %s', platform => {
       ])
     })
 
+    it('sends what a test is to be done with, although the same test has been ordered on another device', async () => {
+      const [order, account] = [test('Haemoglobin'), server.hospital.accounts.find(each => each.username === 'doctor')]
+      await consult({ orders: [{ ...order, commentToFulfiller: 'Fasting', urgency: 'STAT' }] })
+      if (account)
+        server.hospital.saveEncounter(
+          { ...anEncounter({ patientUuid: known() }), encounterUuid: 'first', orders: [order] },
+          account,
+        )
+      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['failed', 'succeeded'])
+      expect(atServer()?.orders?.filter(({ dateStopped }) => !dateStopped)).toMatchObject([
+        { commentToFulfiller: 'Fasting', urgency: 'STAT' },
+      ])
+    })
+
     it('stores a diagnosis once that was taken back and entered again before that post', async () => {
       for (const voided of [false, true, false]) await consult({ zanvikDiagnoses: [{ ...diagnosis('Tired'), voided }] })
       cutOnce(ENCOUNTERS)
