@@ -3,7 +3,7 @@ import { addCases, cases } from '../../sandbox/server/hospital/cases'
 import { openPatient, reachPatientList } from '../clinicalSteps'
 import { openBoard, openConsultation, pressSave, pressTab, save } from '../consultation/steps'
 import { watchPrinter } from '../printer'
-import { press } from '../roles'
+import { button, press } from '../roles'
 import { expect, type Sandbox, test } from '../sandbox'
 import { newDrugOrders } from './records'
 import {
@@ -177,4 +177,14 @@ test('drugs that are taken are refilled, revised, stopped, voided and dispensed'
   faults.add({ request: '*/zanvikcore/drugOrders', cut: true })
   await openBoard(page, 'Medication')
   await expect(history(page)).toContainText('The prescriptions of earlier visits need the server')
+})
+
+test('the second press of a double one neither undoes the first nor meets another drug', async ({ page, sandbox }) => {
+  await page.setViewportSize({ width: 800, height: 1280 })
+  await reachMedication(page, sandbox)
+  await addFreeText(page, 'Ginger tea')
+  await button(savedLine(page, 'Omeprazole'), 'Refill').dblclick()
+  await button(savedLine(page, 'Metformin'), 'Stop').dblclick()
+  await expect(savedLine(page, 'Metformin')).toContainText('Stops when saved')
+  await expect(newLines(page).locator('strong')).toHaveText([/Ginger tea/, /Omeprazole/])
 })

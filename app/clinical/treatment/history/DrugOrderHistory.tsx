@@ -8,6 +8,7 @@ import { Button } from '../../../common/ui/Button'
 import { classNames } from '../../../common/ui/classNames'
 import { Icon } from '../../../common/ui/Icon'
 import { Tabs } from '../../../common/ui/page'
+import { singlePress } from '../../../common/ui/singlePress'
 import { dayOf, LineText, Notes, NotesButton } from '../parts'
 import type { DrugOrderGroup, DrugOrderHistoryController } from './drugOrderHistoryController'
 import { type OrderProps, RefillButton, ReviseButton, StopButton } from './orderButtons'
@@ -113,7 +114,7 @@ const GroupButtons = observer(({ history, actions }: Props) => {
           onClick={() => history.updateAllOrderAttributesByName(name)}
         />
       ))}
-      <Button disabled={!drugOrders.some(actions.canRefill)} onClick={() => actions.refillAll(drugOrders)}>
+      <Button disabled={!drugOrders.some(actions.canRefill)} onClick={singlePress(() => actions.refillAll(drugOrders))}>
         {translate('MEDICATION_REFILL_ALL_KEY')}
       </Button>
     </div>

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
+import { singlePress } from '../../../common/ui/singlePress'
 import { SignButton } from '../parts'
 import type { SavedOrderActions } from './savedOrderActions'
 
@@ -15,7 +16,7 @@ export const ReviseButton = observer(({ order, actions }: OrderProps) => (
     label="MEDICATION_REVISE_KEY"
     icon="fa-pencil"
     disabled={!actions.canRevise(order)}
-    onClick={() => actions.revise(order)}
+    onClick={singlePress(() => actions.revise(order))}
   />
 ))
 
@@ -27,7 +28,7 @@ export const StopButton = observer(({ order, actions }: OrderProps) => {
       kind="quiet"
       danger={!isMarked}
       disabled={!isMarked && !actions.canStop(order)}
-      onClick={() => void (isMarked ? actions.undoDiscontinue(order) : actions.discontinue(order))}
+      onClick={singlePress(() => void (isMarked ? actions.undoDiscontinue(order) : actions.discontinue(order)))}
     >
       {translate(isMarked ? 'MEDICATION_UNDO_KEY' : 'MEDICATION_STOP_KEY')}
     </Button>
@@ -35,7 +36,7 @@ export const StopButton = observer(({ order, actions }: OrderProps) => {
 })
 
 export const RefillButton = observer(({ order, actions }: OrderProps) => (
-  <Button kind="quiet" disabled={!actions.canRefill(order)} onClick={() => actions.refill(order)}>
+  <Button kind="quiet" disabled={!actions.canRefill(order)} onClick={singlePress(() => actions.refill(order))}>
     {useTranslate()('MEDICATION_REFILL_KEY')}
   </Button>
 ))
