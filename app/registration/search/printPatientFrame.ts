@@ -35,13 +35,14 @@ export async function printScreen({ messagingService, spinner }: RegistrationSer
 
 export const isPrintFrame = (): boolean => window.name === FRAME && window.parent !== window
 
-/** In the frame: prints the first screen, once nothing of it is loading any more. */
-export function printOwnScreen({ router, spinner }: RegistrationServices): void {
+/** In the frame: prints the first screen, once it stands and nothing of it is loading any more. */
+export function printOwnScreen({ router, spinner }: Pick<RegistrationServices, 'router' | 'spinner'>): void {
+  // On a busy device it is drawn, and begins to load, only some time after the router has opened it.
+  const isReady = () => !spinner.isWaiting && document.querySelector('main') !== null
   const tell = (word: Word) => window.parent.postMessage(word, '*')
   const print = async () => {
     // What has loaded is drawn a moment later, and may load in turn: it must be quiet twice.
-    for (let quietLooks = 0; quietLooks < 2; quietLooks = spinner.isWaiting ? 0 : quietLooks + 1)
-      await pause(LOOK_EVERY)
+    for (let quietLooks = 0; quietLooks < 2; quietLooks = isReady() ? quietLooks + 1 : 0) await pause(LOOK_EVERY)
     tell('printing')
     window.print()
     tell('printed')

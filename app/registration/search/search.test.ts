@@ -1,7 +1,10 @@
 import { describe, expect, it, vi } from 'vitest'
 import { platforms } from '../../../tests/device/testDevice'
+import { createRouter } from '../../common/page/routing/startPage'
 import { identifierTypes, people } from '../../common/records/testRecords'
+import { Spinner } from '../../common/uiHelper/spinner/spinner'
 import { aDesk } from '../testDesk'
+import { printOwnScreen } from './printPatientFrame'
 import { resultRow } from './resultRows'
 import { convertToTableHeader, searchConfigOf } from './searchConfig'
 import { SearchPatientController } from './searchPatientController'
@@ -129,4 +132,20 @@ it("reads the texts of a tablet's store", () => {
     patientProgramAttributeValue: { Card: ['1', '2'], Ward: ['a'] },
   })
   expect(resultRow({ ...row, addressFieldValue: '{broken' as never }).addressFieldValue).toEqual({})
+})
+
+it('prints a screen only when it stands, however long a busy device takes to draw it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const print = vi.spyOn(window, 'print').mockReturnValue()
+  const router = createRouter()
+  router.stateRegistry.register({ name: 'patient' })
+  printOwnScreen({ router, spinner: new Spinner() })
+  await router.stateService.go('patient')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(print).not.toHaveBeenCalled()
+  document.body.innerHTML = '<main></main>'
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(print).toHaveBeenCalledTimes(1)
+  router.dispose()
+  vi.useRealTimers()
 })
