@@ -1,4 +1,6 @@
+import { failureStatus } from '../../../page/http/http'
 import type { Marker } from '../../../records/metadata'
+import { logErrorAnswer } from '../download'
 import type { EventPage, LogEvent } from '../eventLogService'
 import type { PullServices } from './pullServices'
 
@@ -38,12 +40,24 @@ export class EventFeed {
   }
 
   private async nextPage(): Promise<readonly LogEvent[]> {
-    const page = await this.ask()
+    const page = await this.ask().catch(failure => this.askAnew(failure))
     const events = page?.events ?? []
     const left = events.length && Math.max(events.length, page?.pendingEventsCount ?? 0)
     this.services.initSyncInfo.expectMore(this.marker.markerName, left - this.announced)
     this.announced = left - events.length
     return events
+  }
+
+  /**
+   * A server that was restored from a backup refuses a place in its log that it no longer knows. Only from the first
+   * event on is nothing missed.
+   */
+  private async askAnew(failure: unknown): Promise<EventPage | null | undefined> {
+    const { lastReadEventUuid } = this.marker
+    if (failureStatus(failure) !== 400 || !lastReadEventUuid || this.last !== lastReadEventUuid) throw failure
+    await logErrorAnswer(this.services.loggingService, failure)
+    this.last = null
+    return this.ask()
   }
 
   private async ask(): Promise<EventPage | null | undefined> {

@@ -227,6 +227,26 @@ describe.each(platforms)('later downloads on %s', platform => {
     expect([await storedName(2), await storedName(3)]).toEqual(['Name 2', 'Name 3'])
   })
 
+  it('begin the log anew at a server that was restored from a backup and no longer knows their place in it', async () => {
+    const categories = page.offlineService.getItem<string[]>('eventLogCategories') ?? []
+    for (const category of categories)
+      await device.store.insertMarker(
+        category,
+        'since the backup',
+        (await device.store.getMarker(category))?.filters ?? [],
+      )
+    await renameOnDevice(page, 2, 'Edited here')
+    for (const number of [2, 3]) renameAtServer(number, 'Edited there')
+    await page.offlinePull()
+    expect([await storedName(2), await storedName(3)]).toEqual(['Edited here', 'Edited there'])
+    expect((await device.store.getAllLogs()).map(({ responseStatus }) => responseStatus)).toEqual(
+      categories.map(() => 400),
+    )
+    server.journal.clear()
+    await page.offlinePull()
+    expect(asked('events/patient')).toMatchObject([{ status: 200 }])
+  })
+
   it('pass over no change when somebody logs in at another place while one begins', async () => {
     const store = storeOf(page)
     const markers = await Promise.all(['patient', 'encounter'].map(name => store.getMarker(name)))
