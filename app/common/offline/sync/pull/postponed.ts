@@ -2,6 +2,7 @@ import { HttpFailure } from '../../../page/http/http'
 import { inOrder } from '../../../util/calls/inOrder'
 import type { PostponedObject } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
+import { Absences } from './absences'
 import { grouped } from './groupedWrite'
 import { type ReadObject, readObject, widthOf } from './objectReader'
 import { isRefusal, storeObjects } from './objectStorage'
@@ -20,11 +21,16 @@ interface Answer {
  */
 export async function readPostponed(pull: Pull): Promise<readonly string[]> {
   const missing: string[] = []
+  const absences = new Absences(pull)
   const store = async (answers: readonly Answer[]) => {
-    for (const answer of answers) if (await isMissing(pull, answer)) missing.push(answer.url)
+    for (const answer of answers) {
+      absences.note(answer.url, answer.found instanceof HttpFailure && answer.found.status === 404)
+      if (await isMissing(pull, answer)) missing.push(answer.url)
+    }
   }
+  const objects = (await due(pull)).filter(({ url }) => !absences.isAtRest(url))
   // Hundreds may wait, as after a server's module was switched off for a while, and no push runs meanwhile.
-  await inOrder((await due(pull)).values(), object => ask(pull, object), store, widthOf(pull))
+  await inOrder(objects.values(), object => ask(pull, object), store, widthOf(pull)).finally(() => absences.keep())
   return missing
 }
 

@@ -326,6 +326,32 @@ describe.each(platforms)('later downloads on %s', platform => {
     ])
   })
 
+  it('ask once a day for an encounter that has been missing for a week, and still take it', async () => {
+    const { encounterUuid } = encounterOf(0)
+    const changed = (encounter: EncounterTransaction) => ({ ...encounter, locationName: 'Changed' })
+    server.hospital.amend(encounter => encounter.encounterUuid === encounterUuid, changed)
+    const giveBack = server.faults.add({ request: 'GET *zanvikencounter/*', status: 404 })
+    const start = Date.now()
+    const timesAskedAt = async (...hours: number[]) => {
+      const times: number[] = []
+      for (const hour of hours) {
+        device.time = new Date(start + hour * 3_600_000)
+        server.journal.clear()
+        await page.offlinePull()
+        times.push(asked(`zanvikencounter/${encounterUuid}`).length)
+      }
+      return times
+    }
+    await page.offlinePull()
+    expect(await timesAskedAt(1, 2, 160)).toEqual([1, 1, 1])
+    expect(await timesAskedAt(170, 183, 185, 186)).toEqual([0, 0, 1, 0])
+    // The clock runs a year ahead, and is set right.
+    expect(await timesAskedAt(9000, 190, 191)).toEqual([1, 1, 0])
+    giveBack()
+    expect([await timesAskedAt(215), (await storedEncounter(0))?.locationName]).toEqual([[1], 'Changed'])
+    expect(await device.store.getPostponedObjects()).toEqual([])
+  })
+
   it('go on behind a patient whom the store refuses, and fail until that patient is stored', async () => {
     const twin = patientAt(2)
     server.hospital.changePatient({ ...twin, identifiers: patientAt(1).identifiers })

@@ -2,6 +2,7 @@ import type { Http } from '../../../page/http/http'
 import type { MessagingService } from '../../../page/messages/messages'
 import type { PageEvents } from '../../../page/pageEvents'
 import type { Constants } from '../../../util/constants/constants'
+import type { Clock } from '../../../util/dates/clock'
 import type { OfflineService } from '../../offlineService'
 import type { PushQueue } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
@@ -13,6 +14,7 @@ import type { KnownTypes } from './preparePatient'
 
 /** What the parts of the download of records use. */
 export interface PullServices extends StoreChoice {
+  readonly clock: Clock
   readonly constants: Constants
   readonly eventLogService: EventLogService
   readonly eventQueue: Pick<PushQueue, 'betweenSaves' | 'pushAlone' | 'unsentAmong'>
