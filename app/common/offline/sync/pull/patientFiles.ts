@@ -6,18 +6,13 @@ import { inOrder } from '../../../util/calls/inOrder'
 import { storeOf } from '../../store/storeOf'
 import { markerOf, readEvents } from './categoryRun'
 import { grouped } from './groupedWrite'
+import { type FileEnd, LoadedFiles } from './loadedFiles'
 import { storePatients } from './patientStorage'
 import type { Pull } from './pullServices'
 
-interface PatientFile {
-  readonly name: string
+interface PatientFile extends FileEnd {
   readonly patients: readonly PatientRecord[]
-  readonly lastReadEventUuid: string | null
 }
-
-/** The names of the files that are stored in full, by database. */
-type LoadedFiles = Readonly<Record<string, readonly string[]>>
-const LOADED = 'synced'
 
 /** Files are large: the next one comes while this one is stored, and no more are held. */
 const WIDTH = { lanes: 1, ahead: 2 }
@@ -42,8 +37,8 @@ async function loadAll(pull: Pull, marker: Marker): Promise<string | null> {
 
 /** Loads the files of one filter that this database doesn't have yet. Answers the last event that they cover. */
 async function loadFilter(pull: Pull, filter: string): Promise<string | null> {
-  const { constants, eventLogService, offlineService } = pull.services
-  const loaded = () => offlineService.getItem<LoadedFiles>(LOADED) ?? {}
+  const { constants, eventLogService } = pull.services
+  const loaded = new LoadedFiles(pull)
   const read = async (name: string): Promise<PatientFile> => {
     const { data } = await eventLogService.getDataForUrl<Omit<PatientFile, 'name'>>(
       constants.preprocessedPatientUrl + encodeURIComponent(name),
@@ -51,23 +46,25 @@ async function loadFilter(pull: Pull, filter: string): Promise<string | null> {
     )
     return { ...data, name }
   }
-  let end: string | null = null
   const store = async (files: readonly PatientFile[]) => {
-    for (const { name, patients, lastReadEventUuid } of files) {
-      await storePatients(pull, patients)
-      offlineService.setItem(LOADED, { ...loaded(), [pull.database]: [...(loaded()[pull.database] ?? []), name] })
-      end = lastReadEventUuid
+    for (const file of files) {
+      await storePatients(pull, file.patients)
+      loaded.add(file)
     }
   }
   const { data: names } = await eventLogService.getDataForUrl<readonly string[]>(
     constants.preprocessedPatientFilesUrl + encodeURIComponent(filter),
     { accepts: isList },
   )
-  const done = new Set(loaded()[pull.database])
-  const missing = names.filter(name => !done.has(name))
-  // Only a file itself tells where it ends.
-  await inOrder((missing.length ? missing : names.slice(-1)).values(), read, store, WIDTH)
-  return end
+  const [first] = names
+  const isResumed = names.some(name => loaded.has(name))
+  await inOrder(names.filter(name => !loaded.has(name)).values(), read, store, WIDTH)
+  // Since the earlier attempt the server may have prepared all files anew, with other patients in each.
+  if (first && isResumed && !loaded.isSame(await read(first))) {
+    loaded.forget(names)
+    return loadFilter(pull, filter)
+  }
+  return loaded.endOf(names.at(-1))
 }
 
 /**

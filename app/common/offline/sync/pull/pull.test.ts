@@ -113,7 +113,12 @@ describe.each(platforms)('the first download on %s', platform => {
     server.faults.clear()
     server.journal.clear()
     await device.openPage().offlinePull(true)
-    expect([await storedPatients(), askedFiles().filter(name => loaded.includes(name))]).toEqual([PATIENTS, []])
+    // One of each filter, to see whether the files are still the same.
+    const askedAgain = askedFiles().filter(name => loaded.includes(name))
+    expect([await storedPatients(), new Set(askedAgain)]).toEqual([
+      PATIENTS,
+      new Set(loaded.filter(name => name.endsWith('-1.json'))),
+    ])
   })
 })
 
@@ -131,6 +136,30 @@ describe('the first download', () => {
     await page.offlinePull(true)
     expect(askedFiles()).toHaveLength(marker?.filters?.length ?? 0)
     expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: marker?.lastReadEventUuid })
+  })
+
+  it('begins again when the server has prepared all files anew since the attempt before', async () => {
+    const { faults, hospital } = server
+    await device.store.insertMarker('patient', null, ['all'])
+    page.offlineService.setItem('eventLogCategories', ['patient'])
+    const prepareFiles = () => {
+      faults.clear()
+      faults.add({ request: 'GET *vellico/patientfiles', status: 200, body: ['1.json', '2.json'] })
+      const patients = Array.from({ length: PATIENTS }, (_, number) => patientAt(number))
+      const lastReadEventUuid = hospital.log.after('patient', undefined, []).events.at(-1)?.uuid
+      return { request: FILE, status: 200, body: { patients, lastReadEventUuid } }
+    }
+    faults.add({ ...prepareFiles(), times: 1 })
+    faults.add({ request: FILE, cut: true })
+    await expect(page.offlineSyncService.sync(true)).rejects.toMatchObject({ status: -1 })
+    renameAtServer(3, 'Sunita')
+    const { body, ...anew } = prepareFiles()
+    // The second file, and what the first one holds now.
+    faults.add({ ...anew, times: 1, body: { ...body, patients: [] } })
+    faults.add({ ...anew, body })
+    await page.offlineSyncService.sync(true)
+    expect([await storedName(3), loadedFiles()]).toEqual(['Sunita', ['1.json', '2.json']])
+    expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: body.lastReadEventUuid })
   })
 
   it('leaves the marker where the oldest files end, so that no later change is passed', async () => {
