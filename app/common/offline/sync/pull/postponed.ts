@@ -4,6 +4,7 @@ import type { PostponedObject } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { Absences } from './absences'
 import { grouped } from './groupedWrite'
+import { type Refused, storeInterchanged } from './interchanged'
 import { type ReadObject, readObject, widthOf } from './objectReader'
 import { isRefusal, storeObjects } from './objectStorage'
 import type { Pull } from './pullServices'
@@ -21,16 +22,26 @@ interface Answer {
  */
 export async function readPostponed(pull: Pull): Promise<readonly string[]> {
   const missing: string[] = []
+  const refused: Refused[] = []
   const absences = new Absences(pull)
   const store = async (answers: readonly Answer[]) => {
     for (const answer of answers) {
       absences.note(answer.url, answer.found instanceof HttpFailure && answer.found.status === 404)
-      if (await isMissing(pull, answer)) missing.push(answer.url)
+      if (await isMissing(pull, answer, refused)) missing.push(answer.url)
     }
   }
   const objects = (await due(pull)).filter(({ url }) => !absences.isAtRest(url))
   // Hundreds may wait, as after a server's module was switched off for a while, and no push runs meanwhile.
   await inOrder(objects.values(), object => ask(pull, object), store, widthOf(pull)).finally(() => absences.keep())
+  for (const { object, failure } of refused) {
+    if (await storeInterchanged(pull, object, refused)) continue
+    await pull.services.loggingService.logSyncError(
+      pull.services.constants.hostURL + object.path,
+      null,
+      failure.message,
+    )
+    missing.push(object.path)
+  }
   return missing
 }
 
@@ -51,21 +62,20 @@ function ownFailure(failure: unknown): HttpFailure {
   throw failure
 }
 
-async function isMissing(pull: Pull, { url, found }: Answer): Promise<boolean> {
-  const { constants, loggingService } = pull.services
+async function isMissing(pull: Pull, { url, found }: Answer, refused: Refused[]): Promise<boolean> {
   if (found instanceof HttpFailure) {
     // What the server doesn't have may never come: it is asked for again, but fails no run.
     if (found.status === 404) return false
-    await loggingService.logSyncError(found.url, found.status, found.data)
+    await pull.services.loggingService.logSyncError(found.url, found.status, found.data)
     return true
   }
+  const object = { ...found, path: url, writes: [...found.writes, grouped('forgetPostponedObject', url)] }
   try {
     // If it has been changed on the device again by now, it stays postponed.
-    await storeObjects(pull, [{ ...found, writes: [...found.writes, grouped('forgetPostponedObject', url)] }])
-    return false
+    await storeObjects(pull, [object])
   } catch (failure) {
     if (!isRefusal(failure)) throw failure
-    await loggingService.logSyncError(constants.hostURL + url, null, failure.message)
-    return true
+    refused.push({ object, failure })
   }
+  return false
 }

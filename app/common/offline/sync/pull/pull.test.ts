@@ -381,6 +381,29 @@ describe.each(platforms)('later downloads on %s', platform => {
     expect(await device.store.getPostponedObjects()).toEqual([])
   })
 
+  it('find the right patients again after their cards were interchanged, in spite of one whose number is still taken', async () => {
+    const numbers = [1, 2, 3, 4, 5].map(number => patientAt(number).identifiers)
+    // The first three have each other's now, and the fourth that of the fifth.
+    const owners = [3, 1, 2, 5, 4].map(patientAt)
+    const change = (place: number) =>
+      server.hospital.changePatient({ ...(owners[place] as PatientRecord), identifiers: numbers[place] })
+    for (const place of [0, 1, 2, 4]) change(place)
+    await expect(page.offlinePull()).rejects.toThrow(/^Still missing on this device: [^,]*$/)
+    const found = async () => {
+      const people: unknown[] = []
+      for (const own of numbers) {
+        const { data } = await page.patientService.search('', 0, own?.[0]?.identifier ?? '')
+        people.push(data.pageOfResults.map(({ uuid }) => uuid))
+      }
+      return people
+    }
+    const uuids = owners.map(({ uuid }) => [uuid])
+    expect(await found()).toEqual([...uuids.slice(0, 3), uuids[4], uuids[3]])
+    change(3)
+    await page.offlinePull()
+    expect(await found()).toEqual(uuids)
+  })
+
   it('go on behind a patient whom the store refuses, and fail until that patient is stored', async () => {
     const twin = patientAt(2)
     server.hospital.changePatient({ ...twin, identifiers: patientAt(1).identifiers })

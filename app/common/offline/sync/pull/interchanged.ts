@@ -1,0 +1,57 @@
+import type { PatientRecord } from '../../../records/patient'
+import { storeOf } from '../../store/storeOf'
+import { grouped } from './groupedWrite'
+import type { ReadObject } from './objectReader'
+import { isRefusal, storeObjects } from './objectStorage'
+import type { Pull } from './pullServices'
+
+/** What the store didn't take, and why. */
+export interface Refused {
+  readonly object: ReadObject
+  readonly failure: Error
+}
+
+function patientOf({ writes }: ReadObject): PatientRecord | undefined {
+  for (const write of writes) if (write.operation === 'createPatient') return write.args[0].patient
+  return undefined
+}
+
+const numberOf = (patient: PatientRecord | undefined) => patient?.identifiers?.[0]?.primaryIdentifier
+
+/**
+ * Two patients whose cards were interchanged have each other's number on the device, and the store takes neither before
+ * the other. So a patient is stored together with the one who has her number, and so on, when all have first given up
+ * theirs. Answers whether that was possible.
+ */
+export async function storeInterchanged(pull: Pull, object: ReadObject, refused: readonly Refused[]): Promise<boolean> {
+  const ring = await ringOf(pull, object, refused)
+  const withoutNumbers = ring.flatMap(each => {
+    const patient = patientOf(each)
+    return patient ? [{ ...each, writes: [grouped('createPatient', { patient: { ...patient, voided: true } })] }] : []
+  })
+  if (withoutNumbers.length === 0) return false
+  try {
+    await storeObjects(pull, [...withoutNumbers, ...ring])
+    return true
+  } catch (failure) {
+    if (!isRefusal(failure)) throw failure
+    return false
+  }
+}
+
+async function ringOf({ database, services }: Pull, object: ReadObject, refused: readonly Refused[]) {
+  const holders = new Map<unknown, ReadObject>()
+  for (const each of refused) {
+    const uuid = patientOf(each.object)?.uuid
+    const stored = uuid && (await storeOf(services).getPatientByUuid(uuid, database))
+    if (stored) holders.set(numberOf(stored.patient), each.object)
+  }
+  const ring = new Set<ReadObject>()
+  for (
+    let next: ReadObject | undefined = object;
+    next && !ring.has(next);
+    next = holders.get(numberOf(patientOf(next)))
+  )
+    ring.add(next)
+  return [...ring]
+}
