@@ -14,13 +14,14 @@ export async function markerOf({ services }: Pull, category: string): Promise<Ma
 }
 
 /**
- * Reads and stores everything that the event log tells of a category since the last time. The marker keeps its own
- * filters.
+ * Reads and stores everything that the event log tells of a category since the last time. `atFirst` are the filters for
+ * a marker without a place; it keeps its own. From its place on all are needed: it would pass over what they let through.
  */
-export async function runCategory(pull: Pull, category: string, filters: readonly string[] | null): Promise<void> {
+export async function runCategory(pull: Pull, category: string, atFirst: readonly string[] | null): Promise<void> {
   const marker = await markerOf(pull, category)
+  const filters = (!marker.lastReadEventUuid && atFirst) || marker.filters
   const markRead: Along = ({ eventUuid }) => [grouped('insertMarker', category, eventUuid, marker.filters)]
-  await readEvents(pull, { ...marker, filters: filters ?? marker.filters }, markRead)
+  await readEvents(pull, { ...marker, filters }, markRead)
 }
 
 /** Reads and stores what has happened after a marker. Answers the last event. */

@@ -203,6 +203,24 @@ describe('the first download', () => {
     })
   })
 
+  it('for a second login location of a database passes over no change at the first', async () => {
+    await fill()
+    const { encounters, population } = server.hospital
+    const inVillage = Array.from({ length: PATIENTS }, (_, number) => number).find(
+      number => population.villageAt(number).parent?.name === 'Kafalpani' && encounters.of(patientAt(number).uuid)[0],
+    )
+    for (const { encounterUuid } of [encounterOf(0), encounterOf(inVillage ?? 0)])
+      server.hospital.amend(
+        encounter => encounter.encounterUuid === encounterUuid,
+        encounter => ({ ...encounter, locationName: 'Changed' }),
+      )
+    page = await device.logIn('nurse', undefined, 'Village Clinic')
+    await page.offlineLocationInitialization()
+    await page.offlinePull(true)
+    await page.offlinePull()
+    expect([population.villageAt(0).name, (await storedEncounter(0))?.locationName]).toEqual(['Rampur', 'Changed'])
+  })
+
   it('ends well in spite of a patient whom the store refuses, and logs it', async () => {
     server.hospital.patients.write({ ...patientAt(2), identifiers: patientAt(1).identifiers })
     await page.offlinePull(true)
