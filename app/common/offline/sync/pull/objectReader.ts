@@ -5,7 +5,7 @@ import { logErrorAnswer } from '../download'
 import type { LogEvent } from '../eventLogService'
 import { kindOf } from './eventObjects'
 import { grouped } from './groupedWrite'
-import type { Pull } from './pullServices'
+import type { Pull, PullServices } from './pullServices'
 
 /** What an event has told of, read from the server and ready to be stored. */
 export interface ReadObject {
@@ -53,17 +53,36 @@ export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObjec
   return { ...told, path, recordUuids, writes: await kind.writes(data, pull, uuid) }
 }
 
+const FAILED = 'failedEvents'
+
+export const knownFailedEvents = ({ offlineService }: Pick<PullServices, 'offlineService'>): Pull['failedEvents'] => ({
+  before: new Set(offlineService.getItem<readonly string[]>(FAILED)),
+  now: new Set(),
+})
+
 /**
- * The same for an event of the log. A record that the server doesn't have must not keep back what came after it. It is
- * left to later runs, which ask again in case the server was only not ready.
+ * A server that answers with a failure may be in trouble, and then the log waits. One that fails over the same record
+ * again would keep back for ever what came after it.
+ */
+function failsAgain({ failedEvents: { before, now }, services }: Pull, uuid: string): boolean {
+  if (before.has(uuid)) return true
+  services.offlineService.setItem(FAILED, [...now.add(uuid)])
+  return false
+}
+
+/**
+ * The same for an event of the log. A record that the server doesn't have, or cannot give, must not keep back what came
+ * after it. It is left to later runs, which ask again in case the server was only not ready.
  */
 export async function readEvent(pull: Pull, event: LogEvent): Promise<ReadObject> {
+  const { uuid = null, category, object } = event
   try {
     return await readObject(pull, event)
   } catch (failure) {
-    if (failureStatus(failure) !== 404) throw failure
+    const status = failureStatus(failure) ?? 0
+    const isPassed = status === 404 || (status >= 500 && uuid && failsAgain(pull, uuid))
+    if (!isPassed) throw failure
     await logErrorAnswer(pull.services.loggingService, failure)
-    const { uuid = null, category, object } = event
     return postponed({ eventUuid: uuid, category, path: object, recordUuids: [], writes: [] })
   }
 }

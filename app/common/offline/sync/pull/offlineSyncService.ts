@@ -2,6 +2,7 @@ import { allEnded } from '../../../util/calls/allEnded'
 import { storeOf } from '../../store/storeOf'
 import { runCategory } from './categoryRun'
 import { migrateCategories } from './migrateCategories'
+import { knownFailedEvents } from './objectReader'
 import { loadPatientFiles } from './patientFiles'
 import { readPostponed } from './postponed'
 import type { IdentifierTypeRecord } from './preparePatient'
@@ -43,7 +44,13 @@ export class OfflineSyncService {
     // Last, because the markers are read right after it. Those of another database would pass over changes of this one.
     const database = store.getCurrentDbName()
     if (!database) throw new Error('No patient database is open')
-    return { services: this.services, database, isInitial, types: { attributes, identifiers: identifiers?.data ?? [] } }
+    return {
+      services: this.services,
+      database,
+      isInitial,
+      types: { attributes, identifiers: identifiers?.data ?? [] },
+      failedEvents: knownFailedEvents(this.services),
+    }
   }
 
   private runCategory(pull: Pull, category: string): Promise<void> {

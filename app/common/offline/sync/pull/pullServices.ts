@@ -32,6 +32,8 @@ export interface Pull {
   /** The patient database that it fills, even if a login opens another one meanwhile. */
   readonly database: Database
   readonly types: KnownTypes
+  /** The events whose object the server failed to give, in the last download that met any and in this one. */
+  readonly failedEvents: { readonly before: ReadonlySet<string>; readonly now: Set<string> }
   /** Whether it is the first one of its database and login location. */
   readonly isInitial: boolean
 }
