@@ -1,6 +1,6 @@
 import { activeStateOf, type Enrolment } from '../../common/domain/programs/enrolment'
 import type { AttributeTypeRecord } from '../../common/domain/registration/attributeTypeMapper'
-import { HttpFailure, NO_ANSWER, WRONG_ANSWER } from '../../common/page/http/http'
+import { HttpFailure } from '../../common/page/http/http'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
 import type { PatientStateRecord, ProgramRecord } from '../../common/records/program'
@@ -44,7 +44,10 @@ export class ManageProgramController {
   isFormOpen = false
   /** They keep their place on the screen while their successors are on the way. */
   private outdated: Rows | undefined = undefined
-  /** The server's answer to a request was lost, so it may have stored what the rows don't show. */
+  /**
+   * A request has failed, and the server may yet have stored it: its answer was lost, or the browser has repeated it and
+   * only the repetition was refused.
+   */
   private isInDoubt = false
 
   constructor(
@@ -196,7 +199,7 @@ export class ManageProgramController {
       })
     } catch (failure) {
       if (!(failure instanceof HttpFailure)) throw failure
-      if (failure.status === NO_ANSWER || failure.status >= WRONG_ANSWER) this.isInDoubt = true
+      this.isInDoubt = true
       this.refuse(
         (failure.data as Refused | undefined)?.error?.fieldErrors?.states?.[0]?.message || 'PROGRAM_SAVE_FAILED_KEY',
       )

@@ -296,6 +296,17 @@ describe('without an answer', () => {
     },
   )
 
+  it('to an enrolment whose repetition by the browser was refused, the second try shows what the server has', async () => {
+    const body = { error: { message: 'Invalid Submission' } }
+    device.server.faults.add({ request: `POST ${ENROLMENTS}`, status: 400, body, afterStoring: true, times: 1 })
+    await fillIn('Nutrition Support')
+    await press('Enrol')
+    await waitFor(() => expect(errors()).toContain('Failed to Save'))
+    await press('Enrol')
+    await screen.findByRole('form', { name: 'Nutrition Support' })
+    expect(posts()).toHaveLength(1)
+  })
+
   it('after a save that succeeded, the outdated rows go and the widget says why', async () => {
     await edit()
     device.server.faults.add({ request: `GET ${ENROLMENTS}`, status: 200, body: '<html>Maintenance</html>' })

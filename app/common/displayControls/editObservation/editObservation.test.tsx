@@ -61,6 +61,7 @@ it('sends only the template that holds the edited group, and keeps the edits thr
   await save()
   await waitFor(() => expect(page.navigation.go).toHaveBeenCalledWith('', {}, { reload: true }))
   expect([onClose.mock.calls.length, question.mock.calls.length]).toEqual([1, 1])
+  expect(page.messagingService.messages.error).toEqual([])
   expect(server.journal.sentTo('zanvikencounter').at(-1)?.body).toMatchObject({
     observations: [{ concept: { name: 'Chronic Care Review' } }],
     orders: [],

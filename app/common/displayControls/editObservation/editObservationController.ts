@@ -92,6 +92,7 @@ export class EditObservationController {
     const edit = this.edit.value
     if (!edit || this.isSaving || this.isSaved || !this.isValid(edit)) return
     this.isSaving = true
+    messagingService.clearAll()
     try {
       await spinner.forPromise(encounterService.create(this.transactionOf(edit)))
     } catch (failure) {
@@ -104,7 +105,6 @@ export class EditObservationController {
     this.isSaved = true
     this.services.clinicalController.hasVisitedConsultation = false
     this.inputs.onClose?.()
-    messagingService.withdraw('error', 'CLINICAL_SAVE_FAILURE_MESSAGE_KEY')
     messagingService.showMessage('info', 'CLINICAL_SAVE_SUCCESS_MESSAGE_KEY')
     await navigation.go(navigation.current, { ...navigation.parameters }, { reload: true })
   }
