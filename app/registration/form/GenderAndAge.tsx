@@ -20,7 +20,7 @@ const Gender = observer(({ form }: Parts) => {
     <Field id="gender" label={translate('REGISTRATION_LABEL_GENDER')} required>
       <Select
         required
-        title="Select Gender"
+        title={translate('Select Gender')}
         empty={translate('REGISTRATION_LABEL_SELECT_GENDER')}
         options={form.config.genders}
         value={form.patient.gender}

@@ -75,7 +75,7 @@ const Relationships = observer(({ form }: Parts) => (
 ))
 
 const ExtraIdentifiers = ({ form }: Parts) => (
-  <Card title="Additional Identifiers">
+  <Card title={useTranslate()('Additional Identifiers')}>
     <div className="fields">
       {form.patient.extraIdentifiers.map(identifier => (
         <IdentifierField key={identifier.identifierType.uuid} form={form} identifier={identifier} />

@@ -105,7 +105,7 @@ const NewRow = observer(({ controller, row }: RowProps) => {
   const required = Boolean(relationshipType)
   return (
     <li className="relationship">
-      <Field label="Relationship Type" required={required}>
+      <Field label={translate('Relationship Type')} required={required}>
         <Select
           empty={translate('REGISTRATION_LABEL_SELECT_RELATIONSHIP_TYPE')}
           options={controller.relationshipTypes.map(({ uuid, aIsToB = '' }) => ({ value: uuid, label: aIsToB }))}
@@ -114,14 +114,14 @@ const NewRow = observer(({ controller, row }: RowProps) => {
         />
       </Field>
       <Field
-        label="Enter Name/ ID"
+        label={translate('Enter Name/ ID')}
         required={required}
         hint={lookup === 'loading' ? translate('LOAD_UNDER_WAY_KEY') : row.content}
         error={lookup && lookup !== 'loading' && translate(NO_PERSON[lookup])}
       >
         <PersonInput controller={controller} row={row} />
       </Field>
-      <Field label="Till Date">
+      <Field label={translate('Till Date')}>
         <Input
           type="date"
           disabled={!required}

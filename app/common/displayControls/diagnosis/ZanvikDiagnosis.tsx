@@ -52,14 +52,15 @@ function DiagnosisLine({ diagnosis, controller }: { diagnosis: Diagnosis; contro
 }
 
 function Diagnoses({ diagnoses, controller }: { diagnoses: readonly Diagnosis[]; controller: DiagnosisController }) {
+  const translate = useTranslate()
   return (
     <table className="lines">
       {controller.showsLatest && (
         <thead>
           <tr>
             <td />
-            <th scope="col">Initial</th>
-            <th scope="col">Current</th>
+            <th scope="col">{translate('Initial')}</th>
+            <th scope="col">{translate('Current')}</th>
           </tr>
         </thead>
       )}

@@ -69,14 +69,15 @@ function Accession({
   params: LabSettings
   isFirst: boolean
 }) {
+  const translate = useTranslate()
   const printing = usePrinting()
   const [showsNotes, setShowsNotes] = useState(printing)
   const first = firstTestOf(accession)
   const notes = first?.accessionNotes ?? []
-  const head = `${printing ? 'Sample at ' : 'Accession at '}${DateUtil.formatDateWithTime(first?.accessionDateTime) ?? ''}`
+  const head = `${translate(printing ? 'Sample at' : 'Accession at')} ${DateUtil.formatDateWithTime(first?.accessionDateTime) ?? ''}`
   const button = notes.length > 0 && params.showAccessionNotes && (
     <Toggle className="button quiet" value={showsNotes} onChange={setShowsNotes}>
-      Notes
+      {translate('Notes')}
     </Toggle>
   )
   const below =

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import type { ComponentType } from 'react'
 import { widget } from '../../page/screen'
+import { useTranslate } from '../../page/translation'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { decimalFilter } from '../decimalFilter'
 import { ControlFrame } from '../frame/ControlFrame'
@@ -9,16 +10,18 @@ import { ColumnGrid } from '../frame/ValueGrid'
 import { type Regimen, RegimenController, type RegimenInputs } from './regimenController'
 
 function Dose({ value }: { value: unknown }) {
-  if (value === 'Stop') return <span className="tag bad">Stop</span>
-  if (value === 'Error') return <span className="tag wait">Error</span>
+  const translate = useTranslate()
+  if (value === 'Stop') return <span className="tag bad">{translate(value)}</span>
+  if (value === 'Error') return <span className="tag wait">{translate(value)}</span>
   return String(decimalFilter(value) ?? '')
 }
 
 type Row = Regimen['rows'][number]
 
 function RegimenTable({ regimen: { headers, rows }, controller }: { regimen: Regimen; controller: RegimenController }) {
-  const month = { head: 'Month', cell: (row: Row) => row.month }
-  const date = { head: 'Date', cell: (row: Row) => DateUtil.formatDateWithoutTime(row.date) }
+  const translate = useTranslate()
+  const month = { head: translate('Month'), cell: (row: Row) => row.month }
+  const date = { head: translate('Date'), cell: (row: Row) => DateUtil.formatDateWithoutTime(row.date) }
   const drugs = headers.map(header => ({
     head: controller.getAbbreviation(header),
     cell: (row: Row) => <Dose value={row.drugs[header.name ?? '']} />,

@@ -23,7 +23,7 @@ export function TreatmentChart({ schedule: { fromDate, toDate, days, drugs } }: 
   }
   return (
     <div className="group">
-      <h3>Treatment Chart</h3>
+      <h3>{translate('Treatment Chart')}</h3>
       <ValueGrid
         corner={[fromDate, toDate].map(date => DateUtil.formatDateWithoutTime(date)).join(' - ')}
         rows={days.filter(({ date }) => drugs.some(drug => drug.isActiveOnDate(date)))}

@@ -31,6 +31,7 @@ const Attributes = ({ order }: { order: DrugOrderViewModel }) =>
   )
 
 function TreatmentTableRow({ course: { first, orders }, params }: { course: Course; params: TreatmentSettings }) {
+  const translate = useTranslate()
   const isStopped = first.isDiscontinuedOrStopped()
   const dosage =
     params.showRoute === true ? first.getDescriptionWithoutDuration() : first.getDescriptionWithoutRouteAndDuration()
@@ -52,7 +53,9 @@ function TreatmentTableRow({ course: { first, orders }, params }: { course: Cour
         <div className="soft">
           <Struck when={isStopped}>{dosage}</Struck> {first.getSpanDetails()}{' '}
           {isStopped && (
-            <span className="tag bad">Stopped on {DateUtil.formatDateWithoutTime(first.lastStopDate)}</span>
+            <span className="tag bad">
+              {translate('Stopped on')} {DateUtil.formatDateWithoutTime(first.lastStopDate)}
+            </span>
           )}
         </div>
       </td>

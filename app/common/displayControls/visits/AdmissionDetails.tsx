@@ -4,6 +4,7 @@ import type { Titled } from '../../i18n/titleTranslate'
 import { NotShown } from '../../page/load/Loaded'
 import { Load } from '../../page/load/load'
 import { widget } from '../../page/screen'
+import { useTranslate } from '../../page/translation'
 import type { VisitSummaryRecord } from '../../uiHelper/display/visitSummary'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { ControlCard } from '../frame/ControlCard'
@@ -56,7 +57,7 @@ const Stay = ({ label, details, offersDetails }: StayProps) => (
     signature={details && `${details.provider ?? ''} ${DateUtil.formatTime(details.date) ?? ''}`}
     offersDetails={details && offersDetails}
   >
-    <td>{label}</td>
+    <td>{useTranslate()(label)}</td>
     <td className="r num">{DateUtil.formatDateWithoutTime(details?.date)}</td>
   </Line>
 )

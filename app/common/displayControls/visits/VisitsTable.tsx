@@ -45,6 +45,7 @@ class VisitsController {
 }
 
 function VisitLine({ visit, controller }: { visit: Visit; controller: VisitsController }) {
+  const translate = useTranslate()
   const closeDialog = useContext(CloseDialogContext)
   const dates = (visit.isActive() ? [visit.startDatetime] : [visit.startDatetime, visit.stopDatetime])
     .map(date => DateUtil.formatDateWithoutTime(date))
@@ -63,7 +64,7 @@ function VisitLine({ visit, controller }: { visit: Visit; controller: VisitsCont
             {dates}
           </button>
         )}{' '}
-        {visit.isActive() && <Sign label="Current Visit">★</Sign>}
+        {visit.isActive() && <Sign label={translate('CURRENT_VISIT_KEY')}>★</Sign>}
       </td>
       <td className="r soft">{visit.getVisitType()}</td>
     </Line>
