@@ -1,4 +1,4 @@
-import { type AxiosAdapter, AxiosError, type InternalAxiosRequestConfig } from 'axios'
+import type { HttpAdapter, HttpRequest, HttpResponse } from '../../app/common/page/http/xhrAdapter'
 
 interface Connection {
   readonly incoming: { readonly socket: { destroy(): unknown } }
@@ -26,46 +26,36 @@ class CookieJar {
   }
 }
 
-const noAnswer = (config: InternalAxiosRequestConfig) => new AxiosError('Network Error', AxiosError.ERR_NETWORK, config)
-
 /**
  * Carries the requests of a page's HTTP client to a server in the same process, whatever host they name, with time
  * limits, and with cookies as a tablet has them: only where the request asks for them.
  */
-export function adapterTo(server: NearServer): AxiosAdapter {
+export function adapterTo(server: NearServer): HttpAdapter {
   const jar = new CookieJar()
 
-  async function send(config: InternalAxiosRequestConfig) {
-    const headers = new Headers(config.headers.toJSON() as Record<string, string>)
-    if (config.withCredentials && jar.header) headers.set('Cookie', jar.header)
-    const request = new Request(new URL(config.url ?? '', 'http://localhost'), {
-      method: config.method,
-      headers,
-      body: config.data,
-    })
+  async function send({
+    method,
+    url,
+    body,
+    withCredentials,
+    ...asked
+  }: HttpRequest): Promise<HttpResponse | undefined> {
+    const headers = new Headers(asked.headers)
+    if (withCredentials && jar.header) headers.set('Cookie', jar.header)
+    const request = new Request(new URL(url, 'http://localhost'), { method, headers, body })
     let isCut = false
     const connection = { incoming: { socket: { destroy: () => (isCut = true) } } }
     const answer = await server.app.fetch(request, connection)
-    if (isCut) throw noAnswer(config)
-    if (config.withCredentials) jar.keep(answer.headers.getSetCookie())
-    const response = {
-      status: answer.status,
-      statusText: answer.statusText,
-      data: await answer.text(),
-      headers: Object.fromEntries(answer.headers),
-      config,
-    }
-    if (!config.validateStatus?.(response.status))
-      throw new AxiosError(`Status ${response.status}`, AxiosError.ERR_BAD_RESPONSE, config, null, response)
-    return response
+    if (isCut) return undefined
+    if (withCredentials) jar.keep(answer.headers.getSetCookie())
+    return { status: answer.status, data: await answer.text(), header: name => answer.headers.get(name) }
   }
 
-  return config => {
-    const tooLate = new Promise<never>((_, reject) => {
-      const giveUp = () => reject(noAnswer(config))
-      config.signal?.addEventListener?.('abort', giveUp)
-      if (config.timeout) setTimeout(giveUp, config.timeout)
+  return request => {
+    const tooLate = new Promise<undefined>(resolve => {
+      request.signal?.addEventListener('abort', () => resolve(undefined))
+      if (request.timeout) setTimeout(resolve, request.timeout)
     })
-    return Promise.race([send(config), tooLate])
+    return Promise.race([send(request), tooLate])
   }
 }

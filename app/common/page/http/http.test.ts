@@ -1,17 +1,14 @@
 // @vitest-environment jsdom
-import { type AxiosAdapter, AxiosError, type InternalAxiosRequestConfig } from 'axios'
 import { describe, expect, it, vi } from 'vitest'
 import { isRecord, isSetting } from './answers'
 import { Http, HttpFailure, WRONG_ANSWER, withQuery } from './http'
+import type { HttpAdapter, HttpRequest } from './xhrAdapter'
 
 function serverThat(status: number, data = '', hostURL = 'https://clinic.example') {
-  const sent: InternalAxiosRequestConfig[] = []
-  const adapter: AxiosAdapter = async config => {
-    sent.push(config)
-    if (status < 0) throw new AxiosError('Network Error', 'ERR_NETWORK', config)
-    const response = { status, data, headers: { etag: '"1"' }, statusText: '', config }
-    if (status >= 300) throw new AxiosError('refused', 'ERR_BAD_RESPONSE', config, null, response)
-    return response
+  const sent: HttpRequest[] = []
+  const adapter: HttpAdapter = async request => {
+    sent.push(request)
+    return status < 0 ? undefined : { status, data, header: name => new Headers({ ETag: '"1"' }).get(name) }
   }
   return { http: new Http({ constants: { hostURL } }, adapter), sent }
 }
@@ -92,10 +89,8 @@ describe('the HTTP client', () => {
     ['is told to wait', (http: Http) => http.get('/silent', { patience: 120_000 }), 120_000],
   ])('on a device whoever %s is told that nobody answers', async (_, ask, limit) => {
     vi.useFakeTimers()
-    const adapter: AxiosAdapter = config =>
-      new Promise((_, reject) => {
-        config.signal?.addEventListener?.('abort', () => reject(new AxiosError('aborted', 'ERR_CANCELED', config)))
-      })
+    const adapter: HttpAdapter = ({ signal }) =>
+      new Promise(resolve => signal?.addEventListener('abort', () => resolve(undefined)))
     const failed = vi.fn()
     ask(new Http({ constants: { hostURL: '' } }, adapter)).catch(failed)
     await vi.advanceTimersByTimeAsync(limit - 1)
@@ -108,10 +103,10 @@ describe('the HTTP client', () => {
   it('gives a request up when nothing moves any more, however long it took before', async () => {
     vi.useFakeTimers()
     const moves: (() => void)[] = []
-    const adapter: AxiosAdapter = config =>
-      new Promise((_, reject) => {
-        config.signal?.addEventListener?.('abort', () => reject(new AxiosError('aborted', 'ERR_CANCELED', config)))
-        moves.push(() => config.onDownloadProgress?.({ loaded: 1, bytes: 1, lengthComputable: false }))
+    const adapter: HttpAdapter = ({ signal, onProgress }) =>
+      new Promise(resolve => {
+        signal?.addEventListener('abort', () => resolve(undefined))
+        if (onProgress) moves.push(onProgress)
       })
     const answer = new Http({ constants: { hostURL: '' } }, adapter)
       .get('/large', { patience: 1000 })

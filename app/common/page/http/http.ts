@@ -1,6 +1,6 @@
-import axios, { type AxiosAdapter, AxiosError, type AxiosInstance } from 'axios'
 import { platform } from '../../util/platform'
 import { isPage } from './answers'
+import { type HttpAdapter, xhrAdapter } from './xhrAdapter'
 
 export type QueryValue = string | number | boolean | null | undefined
 
@@ -93,27 +93,21 @@ export function withQuery(url: string, params: RequestOptions['params'] = {}): s
 }
 
 /** Gives a request up once nothing has moved for so many milliseconds. */
-function watchProgress(patience: number | undefined, isSending: boolean) {
-  if (!patience) return { end: () => undefined }
+function watchProgress(patience: number | undefined) {
   const controller = new AbortController()
   const giveUp = () => controller.abort()
-  let timer = setTimeout(giveUp, patience)
-  const moved = () => {
+  let timer = patience && setTimeout(giveUp, patience)
+  const onProgress = () => {
     clearTimeout(timer)
     timer = setTimeout(giveUp, patience)
   }
-  // Whoever listens to an upload makes the browser ask the server first whether the request is allowed.
-  const settings = {
-    signal: controller.signal,
-    onDownloadProgress: moved,
-    ...(isSending && { onUploadProgress: moved }),
-  }
-  return { settings, end: () => clearTimeout(timer) }
+  return { signal: controller.signal, ...(patience && { onProgress }), end: () => clearTimeout(timer) }
 }
+
+const DEFAULT_HEADERS = { Accept: 'application/json, text/plain, */*', 'Content-Type': 'application/json' }
 
 /** The page's one way to the server. */
 export class Http {
-  private readonly client: AxiosInstance
   private readonly failureListeners = new Set<(failure: HttpFailure) => void>()
   /** Headers that the page adds to every request. */
   readonly pageHeaders: Record<string, string> = {}
@@ -124,18 +118,12 @@ export class Http {
 
   constructor(
     private readonly services: { constants: { readonly hostURL: string } },
-    adapter: AxiosAdapter | 'xhr' = 'xhr',
-  ) {
-    this.client = axios.create({
-      adapter,
-      transformResponse: text => text,
-      validateStatus: status => status >= 200 && status < 300,
-    })
-  }
+    private readonly adapter: HttpAdapter = xhrAdapter,
+  ) {}
 
   get = <T>(url: string, options?: RequestOptions) => this.send<T>('GET', url, undefined, options)
   delete = <T>(url: string, options?: RequestOptions) => this.send<T>('DELETE', url, undefined, options)
-  post = <T>(url: string, body?: unknown, options?: RequestOptions) => this.send<T>('POST', url, body, options)
+  post = <T>(url: string, body?: object, options?: RequestOptions) => this.send<T>('POST', url, body, options)
 
   /** Hears of every failure before the caller does; cannot change what the caller gets. */
   onFailure(listener: (failure: HttpFailure) => void): () => void {
@@ -156,7 +144,7 @@ export class Http {
   private async send<T>(
     method: string,
     url: string,
-    data: unknown,
+    data: object | undefined,
     options: RequestOptions = {},
   ): Promise<HttpAnswer<T>> {
     const address = withQuery(url, options.params)
@@ -165,34 +153,37 @@ export class Http {
       throw this.report(new HttpFailure(401, null, address, data), options)
     const ownPatience = method === 'GET' && !this.givenUp.has(address) ? PATIENCE_FOR_READING : DEFAULT_PATIENCE
     const patience = options.patience ?? (options.timeout ? undefined : ownPatience)
-    const progress = watchProgress(patience, data !== undefined)
-    try {
-      const answer = await this.client.request({
-        method,
-        url: address,
-        data,
-        headers: { ...this.pageHeaders, ...(options.fresh && { 'Cache-Control': 'no-cache' }), ...options.headers },
-        timeout: options.timeout ?? 0,
-        ...progress.settings,
-        responseType: options.asFile ? 'blob' : 'text',
-        withCredentials,
-      })
-      const body = options.asText ? answer.data : decode(answer.data)
-      if (isWrong(body, options)) throw this.report(new HttpFailure(WRONG_ANSWER, body, address, data), options)
-      return {
-        data: body as T,
-        status: answer.status,
-        header: name => (answer.headers[name.toLowerCase()] as string | undefined) ?? null,
-      }
-    } catch (failure) {
-      // A request that could not even be made is a fault of ours, and must not pass for a missing network.
-      if (!axios.isAxiosError(failure)) throw failure
-      if (failure.code === AxiosError.ERR_CANCELED) this.givenUp.add(address)
-      const { status = NO_ANSWER, data: body } = failure.response ?? {}
-      throw this.report(new HttpFailure(status, decode(body), address, data), options)
-    } finally {
-      progress.end()
+    const body = JSON.stringify(data)
+    const { end, ...progress } = watchProgress(patience)
+    const answer = await this.adapter({
+      method,
+      url: address,
+      headers: this.headersFor(data, options),
+      body,
+      withCredentials,
+      asFile: options.asFile ?? false,
+      timeout: options.timeout ?? 0,
+      ...progress,
+    }).finally(end)
+    if (progress.signal.aborted) this.givenUp.add(address)
+    const fail = (status: number, told?: unknown) => this.report(new HttpFailure(status, told, address, data), options)
+    if (!answer) throw fail(NO_ANSWER)
+    const { status } = answer
+    if (status < 200 || status >= 300) throw fail(status, decode(answer.data))
+    const told = options.asText ? answer.data : decode(answer.data)
+    if (isWrong(told, options)) throw fail(WRONG_ANSWER, told)
+    return { ...answer, data: told as T }
+  }
+
+  private headersFor(data: object | undefined, { fresh, headers }: RequestOptions): Record<string, string> {
+    const { 'Content-Type': type, ...others } = {
+      ...DEFAULT_HEADERS,
+      ...this.pageHeaders,
+      ...(fresh && { 'Cache-Control': 'no-cache' }),
+      ...headers,
     }
+    // Where there is no content, its type would only make the browser ask first whether the request is allowed.
+    return data ? { 'Content-Type': type, ...others } : others
   }
 
   private report(failure: HttpFailure, { expected = [] }: RequestOptions): HttpFailure {
