@@ -3,7 +3,6 @@
  * stand-ins.
  */
 import { asFunction, asValue } from 'awilix'
-import Dexie from 'dexie'
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
 import { vi } from 'vitest'
 import { type RuntimeServices, runtimeServices } from '../../app/common/appFramework/runtimeServices'
@@ -77,7 +76,7 @@ function forgetEverything(): void {
     // biome-ignore lint/suspicious/noDocumentCookie: clears whatever is there.
     document.cookie = `${cookie.split('=')[0]}=; path=/; max-age=0`
   }
-  Dexie.dependencies = { indexedDB: new IDBFactory(), IDBKeyRange }
+  Object.assign(globalThis, { indexedDB: new IDBFactory(), IDBKeyRange })
 }
 
 async function platformParts(platform: TestPlatform): Promise<Registrations[]> {

@@ -7,7 +7,7 @@ it.each([
   ['app/home/login/login.ts', "import { a } from '../../common/auth/user'"],
   ['app/home/login/login.ts', "import { a } from '../states'"],
   ['app/common/auth/user.ts', "import { a } from '../i18n/texts'"],
-  ['app/common/offline/queue/queue.ts', "import Dexie from 'dexie'"],
+  ['app/common/offline/queue/queue.ts', "import { List } from 'immutable'"],
   [FORMS, "import { a } from '../../../common/ui/Field'"],
   ['app/common/util/dates.test.ts', "import { a } from '../../../sandbox/server'"],
   ['app/common/offline/testDevice.ts', "import { a } from '../auth/user'"],

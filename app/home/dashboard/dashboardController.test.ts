@@ -1,9 +1,8 @@
-import 'fake-indexeddb/auto'
 import { asValue } from 'awilix'
+import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { aDevice } from '../../../tests/device/testDevice'
 import { runtimeServices } from '../../common/appFramework/runtimeServices'
-import { QueueDatabase } from '../../common/offline/queue/queueDatabase'
 import { queueServices } from '../../common/offline/queue/queueServices'
 import { SyncWatch } from '../../common/offline/sync/job/syncWatch'
 import { synchronise } from '../../common/offline/sync/syncOutcome'
@@ -72,9 +71,9 @@ async function launcher({ past = [], logs = [], extensions = [], isOutdated = fa
   return { controller, services, schedulerService, navigation }
 }
 
-beforeEach(async () => {
+beforeEach(() => {
   localStorage.clear()
-  await new QueueDatabase().items.clear()
+  Object.assign(globalThis, { indexedDB: new IDBFactory(), IDBKeyRange })
 })
 
 describe('the status of synchronisation', () => {

@@ -1,4 +1,3 @@
-import Dexie from 'dexie'
 import { IDBFactory, IDBKeyRange, IDBObjectStore } from 'fake-indexeddb'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { EventQueue } from './eventQueue'
@@ -19,7 +18,7 @@ let queue: EventQueue
 
 beforeEach(() => {
   time = 1_000_000
-  Dexie.dependencies = { indexedDB: new IDBFactory(), IDBKeyRange }
+  Object.assign(globalThis, { indexedDB: new IDBFactory(), IDBKeyRange })
   queue = openPage()
 })
 

@@ -3,7 +3,7 @@ import { pause } from '../../util/calls/pause'
 import type { Clock } from '../../util/dates/clock'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { PostHistory, PushEvent, PushQueue, QueueItem } from './pushEvent'
-import { QueueDatabase, type QueueRow, recordKey, recordOf } from './queueDatabase'
+import { QueueDatabase, type QueueItems, type QueueRow, recordKey, recordOf } from './queueDatabase'
 
 const PRIORITY = 1024
 /** In seconds. */
@@ -24,55 +24,74 @@ type ItemId = Pick<QueueItem, 'id'>
 const comesBefore = (one: QueueItem, other: QueueItem) =>
   one.tube === other.tube ? one.id < other.id : one.tube === 'error_queue'
 
+const isSuccessor = (item: QueueItem, itemsOfRecord: readonly QueueItem[]) =>
+  itemsOfRecord.some(other => comesBefore(other, item))
+
+const rowOf = (event: PushEvent, details: Partial<QueueRow> = {}): Omit<QueueRow, 'id'> => ({
+  tube: 'event_queue',
+  state: 'ready',
+  ...details,
+  data: event,
+  record: recordOf(event),
+  priority: PRIORITY,
+  ttr: TIME_TO_RUN,
+})
+
 export class EventQueue implements PushQueue {
   private readonly database = new QueueDatabase()
-  private readonly items = this.database.items
 
   constructor(private readonly services: { readonly clock: Clock }) {}
 
   getCount = () => this.countReady('event_queue')
   getErrorCount = () => this.countReady('error_queue')
-  isEmpty = async () => (await this.items.count()) === 0
-  addToEventQueue = (event: PushEvent) => this.put(event)
-  addToErrorQueue = (event: PushEvent) => this.put(event, { tube: 'error_queue' })
+  isEmpty = async () => (await this.database.read(items => items.count())) === 0
+  addToEventQueue = (event: PushEvent) => this.database.change(items => items.add(rowOf(event)))
+  addToErrorQueue = (event: PushEvent) =>
+    this.database.change(items => items.add(rowOf(event, { tube: 'error_queue' })))
   consumeFromEventQueue = (after?: QueueItem) => this.consume('event_queue', after)
   consumeFromErrorQueue = (after?: QueueItem) => this.consume('error_queue', after)
 
   removeFromQueue({ id }: ItemId): Promise<QueueItem | undefined> {
-    return this.inOneStep(async () => {
-      const item = await this.items.get(id)
-      await this.items.delete(id)
+    return this.database.change(async items => {
+      const item = await items.get(id)
+      await items.delete(id)
       return item
     })
   }
 
   releaseFromQueue({ id }: ItemId): Promise<unknown> {
-    return this.inOneStep(async () => {
-      if ((await this.items.get(id))?.state !== 'reserved')
-        throw new Error(`Item ${id} of the push queue is not reserved`)
-      return this.items.update(id, READY)
+    return this.database.change(async items => {
+      const item = await items.get(id)
+      if (item?.state !== 'reserved') throw new Error(`Item ${id} of the push queue is not reserved`)
+      return items.put({ ...item, ...READY })
     })
   }
 
   async peekFromQueue(id: number): Promise<QueueItem | undefined> {
     await this.returnOverdue()
-    return this.items.get(id)
+    return this.database.read(items => items.get(id))
   }
 
   moveToErrorQueue(item: QueueItem): Promise<QueueItem> {
-    return this.inOneStep(async () => {
-      const { data, posted, settled, refusals, silences } = (await this.removeFromQueue(item)) ?? item
-      return this.put(data, { tube: 'error_queue', posted, settled, refusals, silences })
+    return this.database.change(async items => {
+      const { data, posted, settled, refusals, silences } = (await items.get(item.id)) ?? item
+      await items.delete(item.id)
+      return items.add(rowOf(data, { tube: 'error_queue', posted, settled, refusals, silences }))
     })
   }
 
   async getRefused(dbName: string): Promise<readonly PushEvent[]> {
-    const refused = await this.items.filter(item => item.tube === 'error_queue' || (item.refusals ?? 0) > 1).toArray()
+    const refused = (await this.database.read(items => items.all())).filter(
+      item => item.tube === 'error_queue' || (item.refusals ?? 0) > 1,
+    )
     return refused.map(({ data }) => data).filter(event => event.type !== 'Error' && event.dbName === dbName)
   }
 
   remember({ id }: ItemId, history: PostHistory): Promise<unknown> {
-    return this.items.update(id, { ...history, ...this.reservation() })
+    return this.database.change(async items => {
+      const item = await items.get(id)
+      return item && items.put({ ...item, ...history, ...this.reservation() })
+    })
   }
 
   saveAndQueue<T>(event: PushEvent, write: () => Promise<T>): Promise<T> {
@@ -90,11 +109,11 @@ export class EventQueue implements PushQueue {
   }
 
   async isUnsent(dbName: string, recordUuid: string): Promise<boolean> {
-    return (await this.itemsOf(recordKey(dbName, recordUuid))).length > 0
+    return (await this.database.read(items => items.of(recordKey(dbName, recordUuid)))).length > 0
   }
 
   async unsentAmong(dbName: string, recordUuids: readonly string[]): Promise<ReadonlySet<string>> {
-    const waiting = new Set(await this.items.orderBy('record').keys())
+    const waiting = await this.database.read(items => items.records())
     return new Set(recordUuids.filter(uuid => waiting.has(recordKey(dbName, uuid))))
   }
 
@@ -119,12 +138,12 @@ export class EventQueue implements PushQueue {
    * its time to run.
    */
   private async awaitLeftBehind(): Promise<void> {
-    const left = await this.betweenSaves(() => this.reserved().toArray())
+    const left = await this.betweenSaves(() => this.database.read(items => items.reserved()))
     if (left.length === 0) return
     const timeLeft = Math.max(0, ...left.map(({ posted, expire = 0 }) => (posted ? expire - this.now() : 0)))
     // A clock that was set back would make it any length.
     await pause(Math.min(timeLeft, TIME_TO_RUN * 1000))
-    await this.betweenSaves(() => this.reserved().modify(READY))
+    await this.betweenSaves(() => this.putBack(() => true))
   }
 
   /**
@@ -132,45 +151,35 @@ export class EventQueue implements PushQueue {
    * it.
    */
   private async returnOverdue(): Promise<void> {
-    const overdue = () => this.reserved().filter(({ expire = 0 }) => expire <= this.now())
-    if (await overdue().first()) await ifUnlocked(PUSH, () => ifUnlocked(SAVES, () => overdue().modify(READY)))
+    const isOverdue = ({ expire = 0 }: QueueRow) => expire <= this.now()
+    const reserved = await this.database.read(items => items.reserved())
+    if (reserved.some(isOverdue)) await ifUnlocked(PUSH, () => ifUnlocked(SAVES, () => this.putBack(isOverdue)))
   }
 
-  private async put(event: PushEvent, details: Partial<QueueRow> = {}): Promise<QueueRow> {
-    const row = {
-      tube: 'event_queue',
-      state: 'ready',
-      ...details,
-      data: event,
-      record: recordOf(event),
-      priority: PRIORITY,
-      ttr: TIME_TO_RUN,
-    } as const
-    return { ...row, id: await this.items.add(row) }
+  private putBack(isMeant: (item: QueueRow) => boolean): Promise<void> {
+    return this.database.change(async items => {
+      for (const item of await items.reserved()) if (isMeant(item)) await items.put({ ...item, ...READY })
+    })
   }
 
   private async countReady(tube: Tube): Promise<number> {
     await this.returnOverdue()
-    return this.ready(tube).count()
+    return this.database.read(items => items.countReady(tube))
   }
 
   private async consume(tube: Tube, after?: QueueItem): Promise<QueueItem | undefined> {
     await this.returnOverdue()
-    return this.inOneStep(async () => {
-      let item = await this.ready(tube, after).first()
-      while (item && (await this.isSuccessor(item))) item = await this.ready(tube, item).first()
-      return item && this.reserve(item)
+    return this.database.change(async items => {
+      let item = await items.firstReady(tube, after)
+      while (item && isSuccessor(item, await items.of(item.record))) item = await items.firstReady(tube, item)
+      return item && this.reserve(items, item)
     })
   }
 
-  private async isSuccessor(item: QueueRow): Promise<boolean> {
-    return (await this.itemsOf(item.record)).some(other => comesBefore(other, item))
-  }
-
-  private async reserve(item: QueueRow): Promise<QueueRow> {
-    const reservation = this.reservation()
-    await this.items.update(item.id, reservation)
-    return { ...item, ...reservation }
+  private async reserve(items: QueueItems, item: QueueRow): Promise<QueueRow> {
+    const reserved = { ...item, ...this.reservation() }
+    await items.put(reserved)
+    return reserved
   }
 
   /**
@@ -178,9 +187,9 @@ export class EventQueue implements PushQueue {
    * successor.
    */
   private hold(event: PushEvent): Promise<{ held: QueueRow; isNew: boolean }> {
-    return this.inOneStep(async () => {
-      const waiting = (await this.itemsOf(recordOf(event))).findLast(({ state }) => state === 'ready')
-      const held = waiting ? await this.reserve(waiting) : await this.put(event, this.reservation())
+    return this.database.change(async items => {
+      const waiting = (await items.of(recordOf(event))).findLast(({ state }) => state === 'ready')
+      const held = waiting ? await this.reserve(items, waiting) : await items.add(rowOf(event, this.reservation()))
       return { held, isNew: !waiting }
     })
   }
@@ -190,32 +199,15 @@ export class EventQueue implements PushQueue {
    * puts it again.
    */
   private letGo(held: QueueRow): Promise<unknown> {
-    return this.inOneStep(async () => {
-      const item = await this.items.get(held.id)
+    return this.database.change(async items => {
+      const item = await items.get(held.id)
       if (item?.state === 'ready') return undefined
-      return item && item.expire === held.expire ? this.items.update(held.id, READY) : this.put(held.data)
+      return item && item.expire === held.expire ? items.put({ ...item, ...READY }) : items.add(rowOf(held.data))
     })
-  }
-
-  private ready(tube: Tube, after?: QueueItem) {
-    const from = [tube, 'ready', after?.priority ?? 0, after?.id ?? 0]
-    return this.items.where('[tube+state+priority+id]').between(from, [tube, 'ready', Number.POSITIVE_INFINITY], false)
-  }
-
-  private itemsOf(record: string): Promise<QueueRow[]> {
-    return this.items.where({ record }).toArray()
-  }
-
-  private reserved() {
-    return this.items.where({ state: 'reserved' })
   }
 
   private reservation() {
     return { state: 'reserved', expire: this.now() + TIME_TO_RUN * 1000 } as const
-  }
-
-  private inOneStep<T>(work: () => Promise<T>): Promise<T> {
-    return this.database.transaction('rw', this.items, work)
   }
 
   private now(): number {

@@ -1,19 +1,115 @@
-import Dexie, { type Table } from 'dexie'
 import type { PushEvent, QueueItem } from './pushEvent'
 
 export const PUSH_QUEUE_DATABASE = 'Zanvik_push_queue'
+/** The databases of devices in use have it: no other table was ever there. */
+const VERSION = 10
+const ITEMS = 'items'
+const ORDER = '[tube+state+priority+id]'
+const TRIES = 3
 
 export interface QueueRow extends QueueItem {
   /** Database and identifier of the record that the event is about. */
   readonly record: string
 }
 
-export class QueueDatabase extends Dexie {
-  readonly items!: Table<QueueRow, number, Omit<QueueRow, 'id'>>
+const answerOf = <T>(request: IDBRequest<T>): Promise<T> =>
+  new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error)
+  })
 
-  constructor() {
-    super(PUSH_QUEUE_DATABASE, { chromeTransactionDurability: 'strict' })
-    this.version(1).stores({ items: '++id, [tube+state+priority+id], state, record' })
+/** The items of the queue within one transaction. Lists are in the order of the items' numbers. */
+export class QueueItems {
+  constructor(private readonly store: IDBObjectStore) {}
+
+  all = (): Promise<QueueRow[]> => answerOf(this.store.getAll())
+  count = (): Promise<number> => answerOf(this.store.count())
+  get = (id: number): Promise<QueueRow | undefined> => answerOf(this.store.get(id))
+  of = (record: string): Promise<QueueRow[]> => answerOf(this.store.index('record').getAll(record))
+  reserved = (): Promise<QueueRow[]> => answerOf(this.store.index('state').getAll('reserved'))
+  countReady = (tube: QueueItem['tube']): Promise<number> => answerOf(this.order.count(this.ready(tube)))
+  /** The oldest one, or the oldest behind another. */
+  firstReady = (tube: QueueItem['tube'], after?: QueueItem): Promise<QueueRow | undefined> =>
+    answerOf(this.order.get(this.ready(tube, after)))
+
+  delete = (id: number): Promise<unknown> => answerOf(this.store.delete(id))
+  put = (row: QueueRow): Promise<unknown> => answerOf(this.store.put(row))
+
+  async add(row: Omit<QueueRow, 'id'>): Promise<QueueRow> {
+    return { ...row, id: Number(await answerOf(this.store.add(row))) }
+  }
+
+  /** Of all items, without reading them. */
+  async records(): Promise<ReadonlySet<string>> {
+    const records = new Set<string>()
+    const request = this.store.index('record').openKeyCursor(null, 'nextunique')
+    for (let cursor = await answerOf(request); cursor; cursor = await answerOf(request)) {
+      records.add(String(cursor.key))
+      cursor.continue()
+    }
+    return records
+  }
+
+  private get order(): IDBIndex {
+    return this.store.index(ORDER)
+  }
+
+  private ready(tube: QueueItem['tube'], after?: QueueItem): IDBKeyRange {
+    const from = [tube, 'ready', after?.priority ?? 0, after?.id ?? 0]
+    return IDBKeyRange.bound(from, [tube, 'ready', Number.POSITIVE_INFINITY], true)
+  }
+}
+
+async function open(databases: IDBFactory): Promise<IDBDatabase> {
+  const request = databases.open(PUSH_QUEUE_DATABASE, VERSION)
+  request.onupgradeneeded = () => {
+    const items = request.result.createObjectStore(ITEMS, { keyPath: 'id', autoIncrement: true })
+    items.createIndex(ORDER, ['tube', 'state', 'priority', 'id'])
+    items.createIndex('state', 'state')
+    items.createIndex('record', 'record')
+  }
+  const database = await answerOf(request)
+  // Else nobody could delete it.
+  database.onversionchange = () => database.close()
+  return database
+}
+
+export class QueueDatabase {
+  private readonly databases = indexedDB
+  private opened?: Promise<IDBDatabase>
+
+  read = <T>(work: (items: QueueItems) => Promise<T>): Promise<T> => this.run('readonly', work)
+
+  /**
+   * What `work` changes is on the disk in the end, or nothing is. It must await nothing but the items: the browser ends
+   * a transaction that is asked for nothing.
+   */
+  change = <T>(work: (items: QueueItems) => Promise<T>): Promise<T> => this.run('readwrite', work)
+
+  private async run<T>(mode: IDBTransactionMode, work: (items: QueueItems) => Promise<T>): Promise<T> {
+    const transaction = await this.begin(mode)
+    const end = new Promise<void>((resolve, reject) => {
+      transaction.oncomplete = () => resolve()
+      transaction.onabort = () => reject(transaction.error)
+    })
+    const result = work(new QueueItems(transaction.objectStore(ITEMS))).catch(failure => {
+      // Unless the browser has done so, which is then the failure.
+      if (!transaction.error) transaction.abort()
+      throw failure
+    })
+    return (await Promise.all([result, end]))[0]
+  }
+
+  /** Browsers now and then fail to open a database, or close one by themselves, and do better when asked again. */
+  private async begin(mode: IDBTransactionMode, tries = TRIES): Promise<IDBTransaction> {
+    try {
+      this.opened ??= open(this.databases)
+      return (await this.opened).transaction(ITEMS, mode, { durability: 'strict' })
+    } catch (failure) {
+      this.opened = undefined
+      if (tries === 1) throw failure
+      return this.begin(mode, tries - 1)
+    }
   }
 }
 
