@@ -72,8 +72,12 @@ it.each([
   )
 })
 
-it('adds nothing to a tab that was left while the doses were on their way', async () => {
-  const adding = doctor.board.orderSets.addOrderSet(await find('pneumonia'))
+it('covers the page while the doses are on their way, and adds nothing to a tab that was left all the same', async () => {
+  const { spinner } = doctor.page
+  const set = await find('pneumonia')
+  expect(spinner.isWaiting).toBe(false)
+  const adding = doctor.board.orderSets.addOrderSet(set)
+  expect(spinner.isWaiting).toBe(true)
   doctor.leave()
   await adding
   expect(listed()).toHaveLength(0)

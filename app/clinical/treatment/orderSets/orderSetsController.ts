@@ -23,7 +23,7 @@ export class OrderSetsController {
   private readonly pause = new TypingPause()
 
   constructor(
-    private readonly services: Pick<ClinicalServices, 'orderSetService'>,
+    private readonly services: Pick<ClinicalServices, 'orderSetService' | 'spinner'>,
     readonly tab: TreatmentTab,
   ) {
     model(this, { services: false, tab: false, pause: false, isShown: false })
@@ -59,11 +59,13 @@ export class OrderSetsController {
 
   async addOrderSet(orderSet: OrderSetRecord): Promise<void> {
     if (this.isLocked) return
+    const { orderSetService, spinner } = this.services
     this.pause.cancel()
     this.isAdding = true
     this.failure = undefined
     try {
-      const templates = await templatesFor(this.services.orderSetService, this.tab.patient.uuid, orderSet)
+      // The page waits, or a save could be pressed meanwhile, and would say "Saved" without the set.
+      const templates = await spinner.forAjaxPromise(templatesFor(orderSetService, this.tab.patient.uuid, orderSet))
       // Lines that nobody has seen must not be saved from another board.
       if (this.isShown) this.list(orderSet, templates)
     } catch (failure) {
