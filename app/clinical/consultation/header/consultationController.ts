@@ -130,12 +130,13 @@ export class ConsultationController {
   })
 
   /**
-   * Gives a saved consultation a board of its own. The dashboard, which needs nothing, stands in for one that fails.
+   * Gives a saved consultation a board of its own. The dashboard, which needs nothing, stands in for one that fails,
+   * unless the person is on the way to another screen.
    */
   private readonly reopen = shareCall(async () => {
     const { current } = this.services.navigation
     if (this.holder.isBoardStale && isBoard(current)) await this.go(current, { cachebuster: Math.random() })
-    if (this.holder.isBoardStale) await this.go(DASHBOARD, {})
+    if (this.holder.isBoardStale && !this.services.router.globals.transition) await this.go(DASHBOARD, {})
   })
 
   /** The page may stay after all, so a save is followed by its board here too. */

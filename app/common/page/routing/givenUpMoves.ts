@@ -10,12 +10,17 @@ const staysHere = (move: Transition) =>
  * Hears of a move that is overtaken by another, or taken back, as by the browser's Back. The router itself ends such a
  * move only when all that it has asked for has come or failed, and then tells of that failure like any other.
  */
-export function onMoveGivenUp({ transitionService }: UIRouter, hear: (move: Transition) => void): void {
+export function onMoveGivenUp({ transitionService }: UIRouter, hear: (move: Transition) => void): () => void {
   let latest: Transition | undefined
   const replace = (next?: Transition) => {
     if (latest && latest.success === undefined) hear(latest)
     latest = next
   }
-  transitionService.onStart({}, replace, FIRST)
-  transitionService.onError({}, move => void (staysHere(move) && replace()))
+  const ends = [
+    transitionService.onStart({}, replace, FIRST),
+    transitionService.onError({}, move => void (staysHere(move) && replace())),
+  ]
+  return () => {
+    for (const end of ends) end()
+  }
 }

@@ -1,3 +1,4 @@
+import { RejectType } from '@uirouter/core'
 import { expect, it, vi } from 'vitest'
 import { openInNewWindow } from './links'
 import { RouterNavigation } from './navigation'
@@ -31,6 +32,15 @@ it('keeps the earlier screen in the history when going back to it is refused', a
   await vi.waitFor(() => expect([refuse.mock.calls.length, location.hash]).toEqual([1, '#/patient']))
   allow()
   await goBackTo('search')
+})
+
+it('ends a move that is overtaken at once, though what it has asked for is still on its way', async () => {
+  router.stateRegistry.register({ name: 'slow', url: '/slow', resolve: { record: () => new Promise(() => {}) } })
+  await navigation.go('search')
+  const overtaken = expect(navigation.go('slow')).rejects.toMatchObject({ type: RejectType.SUPERSEDED })
+  await navigation.go('patient')
+  await overtaken
+  expect(navigation.current).toBe('patient')
 })
 
 it.each(['javascript:alert(1)', ' JAVA\nSCRIPT:alert(1)', 'data:text/html,x', 'http://['])(

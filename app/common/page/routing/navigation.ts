@@ -1,5 +1,6 @@
-import type { UIRouter } from '@uirouter/core'
+import { Rejection, type UIRouter } from '@uirouter/core'
 import { diagnosticLog } from '../../util/diagnosticLog'
+import { onMoveGivenUp } from './givenUpMoves'
 import { hasAllowedScheme, openInNewWindow } from './links'
 
 /** How controllers move between the states of a page and between pages. */
@@ -7,6 +8,7 @@ export interface Navigation {
   /** Name of the state that is open, empty before the first. */
   readonly current: string
   readonly parameters: Readonly<Record<string, unknown>>
+  /** Fails as soon as the person goes elsewhere: whoever waits must not be busy with what nobody waits for any more. */
   go(
     state: string,
     parameters?: Record<string, unknown>,
@@ -38,7 +40,17 @@ export class RouterNavigation implements Navigation {
     parameters?: Record<string, unknown>,
     { reload = false, replace = false } = {},
   ): Promise<void> {
-    await this.services.router.stateService.go(state, parameters, { reload, location: replace ? 'replace' : true })
+    const { router } = this.services
+    let stopHearing = () => {}
+    const givenUp = new Promise<never>((_, fail) => {
+      stopHearing = onMoveGivenUp(router, () => fail(Rejection.superseded()))
+    })
+    const move = router.stateService.go(state, parameters, { reload, location: replace ? 'replace' : true })
+    try {
+      await Promise.race([move, givenUp])
+    } finally {
+      stopHearing()
+    }
   }
 
   openPage(address: string, { replace = false } = {}): void {
