@@ -122,6 +122,40 @@ test('invalid input stops a save, a tab and Back, with one message and the focus
   await expect(errors(page)).toHaveCount(0)
 })
 
+test('nothing is typed or pressed while a save is under way, and the focus stays where it is', async ({
+  page,
+  sandbox,
+}) => {
+  const saved = await begin(page, sandbox, cases.longTerm)
+  await openConsultation(page)
+  const field = (name: string) => page.getByRole('main').getByRole('textbox', { name })
+  const temperature = field('Temperature')
+  await field('Pulse').fill('88')
+  const goOn = sandbox.server.faults.hold(POST)
+  await pressSave(page)
+  await temperature.focus()
+  await page.keyboard.type('39')
+  await expect(temperature).toBeFocused()
+  await expect(temperature).toHaveValue('')
+  // As the keyboard of a tablet does it.
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: '39', selectionStart: 2, selectionEnd: 2 })
+  await keyboard.send('Input.insertText', { text: '39' })
+  await expect(temperature).toHaveValue('')
+  await page.keyboard.press('Shift+Tab')
+  await expect(temperature).not.toBeFocused()
+  await page.getByRole('banner').getByRole('button', { name: 'Save' }).focus()
+  await page.keyboard.press('Enter')
+  goOn()
+  await expect(page.getByText('Saved', { exact: true })).toBeVisible()
+  await expect(field('Pulse')).toHaveValue('88')
+  await temperature.focus()
+  await page.keyboard.type('39')
+  await expect(temperature).toHaveValue('39')
+  await save(page)
+  expect(saved()[0]?.values).toEqual(expect.arrayContaining(['Pulse: 88', 'Temperature: 39']))
+})
+
 const WAYS_OUT = {
   'a link': (page: Page) => page.locator('#patients-link').click(),
   // Past the first board and the dashboard, to the list.

@@ -1,4 +1,5 @@
 import { pause } from '../../util/calls/pause'
+import { holdKeyboard } from './keyboardHold'
 
 /** What `show` gives and `hide` takes back. Only a handle of the overlay has a token. */
 interface SpinnerHandle {
@@ -99,6 +100,7 @@ export class Spinner {
     if (!this.overlay) {
       this.overlay = Object.assign(newElement(''), { id: 'overlay' })
       document.body.prepend(this.overlay)
+      holdKeyboard(() => this.openTokens.size > 0)
     }
     clearTimeout(this.fading)
     this.overlay.hidden = false
