@@ -1,5 +1,5 @@
+import { holdKeyboard } from '../../ui/keyboardHold'
 import { pause } from '../../util/calls/pause'
-import { holdKeyboard } from './keyboardHold'
 
 /** What `show` gives and `hide` takes back. Only a handle of the overlay has a token. */
 interface SpinnerHandle {
@@ -29,6 +29,7 @@ export class Spinner {
   private readonly openTokens = new Set<number>()
   private lastToken = 0
   private overlay: HTMLElement | null = null
+  private letKeysGo: (() => void) | undefined
   private fading: ReturnType<typeof setTimeout> | undefined
   private waitingFor = 0
 
@@ -100,8 +101,8 @@ export class Spinner {
     if (!this.overlay) {
       this.overlay = Object.assign(newElement(''), { id: 'overlay' })
       document.body.prepend(this.overlay)
-      holdKeyboard(() => this.openTokens.size > 0)
     }
+    this.letKeysGo ??= holdKeyboard()
     clearTimeout(this.fading)
     this.overlay.hidden = false
     this.overlay.getBoundingClientRect() // Only what is laid out can come into view by and by.
@@ -112,6 +113,8 @@ export class Spinner {
   private fadeOverlay(): void {
     const { overlay } = this
     if (!overlay) return
+    this.letKeysGo?.()
+    this.letKeysGo = undefined
     clearTimeout(this.fading)
     overlay.className = ''
     this.fading = setTimeout(() => {

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { Busy } from '../../../../../../common/ui/Icon'
+import { holdKeyboard } from '../../../../../../common/ui/keyboardHold'
 import { useForm } from '../../formContext'
 import { texts } from '../../texts'
 
@@ -11,8 +12,11 @@ interface SpinnerProps {
 function Veil({ onCancel }: Pick<SpinnerProps, 'onCancel'>) {
   const { translate } = useForm()
   const button = useRef<HTMLButtonElement>(null)
-  // Else the keyboard would still work what lies below.
-  useEffect(() => button.current?.focus(), [])
+  // Else the keyboard would still work what lies below, and a save would go without the file.
+  useEffect(() => {
+    button.current?.focus()
+    return holdKeyboard()
+  }, [])
   return (
     <div className="overlay">
       <Busy />

@@ -1,5 +1,7 @@
 /** Keys that change no field and press nothing. */
 const HARMLESS = /^(Tab|Escape|Shift|Control|Alt|AltGraph|Meta|F\d+)$/
+/** What lies above a cover, and goes on. */
+const ABOVE = 'dialog, .overlay'
 
 function isHarmless({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boolean {
   // What shortcuts do to the page comes as a click or an input. The others are the browser's, such as "reload".
@@ -7,27 +9,30 @@ function isHarmless({ altKey, ctrlKey, key, metaKey }: KeyboardEvent): boolean {
 }
 
 /**
- * While the page is covered the mouse reaches nothing. Neither must keys and screen readers: what they enter into a form
- * that is being saved would be lost. The focus stays where it is, or a tablet would close its keyboard with every save.
- * A dialog lies above the cover, and goes on.
+ * For a page that is covered, where the mouse reaches nothing. Neither must keys and screen readers: what they enter
+ * into a form that is being saved would be lost. The focus stays where it is, or a tablet would close its keyboard with
+ * every save. Answers what ends the hold.
  */
-export function holdKeyboard(isCovered: () => boolean): void {
+export function holdKeyboard(): () => void {
   /** What a field held before a text that can't be stopped: on-screen keyboards compose their words in the field. */
   let before: { readonly field: unknown; readonly value: string } | undefined
 
   const hold = (event: Event) => {
     const { target, type } = event
-    if (!isCovered() || (target instanceof Element && target.closest('dialog'))) return
+    if (target instanceof Element && target.closest(ABOVE)) return
     event.stopImmediatePropagation()
     if (event instanceof KeyboardEvent && isHarmless(event)) return
     event.preventDefault()
     if (type === 'beforeinput') before = { field: target, value: (target as HTMLInputElement).value }
   }
   const takeBack = (event: Event) => {
-    if (!isCovered() || event.target !== before?.field) return
+    if (event.target !== before?.field) return
     event.stopImmediatePropagation()
     Object.assign(event.target as HTMLInputElement, { value: before?.value })
   }
-  for (const type of ['keydown', 'beforeinput', 'click']) window.addEventListener(type, hold, { capture: true })
-  window.addEventListener('input', takeBack, { capture: true })
+  const end = new AbortController()
+  const settings = { capture: true, signal: end.signal }
+  for (const type of ['keydown', 'beforeinput', 'click']) window.addEventListener(type, hold, settings)
+  window.addEventListener('input', takeBack, settings)
+  return () => end.abort()
 }
