@@ -18,7 +18,7 @@ export const layObservation: Lay<ObservationRecord> = (entries, newer) => {
   if (!old) return [...entries, newer]
   const named = newer.groupMembers?.map(member => (newer.voided ? { ...member, voided: true } : member)) ?? []
   const groupMembers = named.reduce(layObservation, old.groupMembers ?? [])
-  const isLeft = named.length > 0 && !isOneField(old) && standing(groupMembers).length > 0
+  const isLeft = !isOneField(old) && standing(groupMembers).length > 0
   if (newer.voided) return replaced(entries, old, isLeft ? { ...old, groupMembers } : newer)
   // The notes of a consultation come with nothing but the identifier of their concept, and are looked up by its name.
   const concept = newer.concept.name ? newer.concept : old.concept

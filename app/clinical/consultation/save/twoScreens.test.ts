@@ -21,7 +21,7 @@ const withValue = (
 
 type Work = Awaited<ReturnType<typeof aConsultation>>
 
-async function enterInto({ board }: Work, values: Record<string, number>) {
+async function enterInto({ board }: Work, values: Record<string, number | undefined>) {
   const templates = await board('/concept-set-group/observations', ConceptSetPageController)
   const section = templates.filterTemplates().find(({ label }) => label === 'Nutrition') as ConceptSetSection
   templates.addTemplate(section)
@@ -92,6 +92,28 @@ describe.each([...platforms, 'online'] as const)(
       expect(await atServer()).toMatchObject([
         { values: ['Height: 165', 'Upper Arm Circumference: 20', 'Weight: 50'], disposition: ['ADMIT'] },
       ])
+    })
+
+    it.each([
+      ['added', {}],
+      ['corrected', { observationDateTime: new Date() }],
+    ])('empties a form, but for the value that she has %s there', async (_, time) => {
+      const work = await aConsultation({ platform })
+      const { atServer, current, device, save } = work
+      const { accounts, encounters } = device.server.hospital
+      await enterInto(work, { Height: 160, ...('observationDateTime' in time && { Weight: 50 }) })
+      await save()
+      await atServer()
+      const stored = encounters.find(String(current().encounterUuid)) as EncounterTransaction
+      const nurse = accounts.find(({ username }) => username === 'nurse')
+      const observations = stored.observations?.map(form => {
+        const weight = form.groupMembers?.find(({ value }) => value === 50) ?? test('Weight')
+        return { ...form, ...time, groupMembers: [{ ...weight, value: 55 }] }
+      })
+      if (nurse) device.server.hospital.saveEncounter({ ...stored, observations }, nurse)
+      await enterInto(work, { Height: undefined, Weight: undefined })
+      await save()
+      expect(await atServer()).toMatchObject([{ values: ['Weight: 55'] }])
     })
 
     it('sends the patient elsewhere without the note that she has written for her own choice', async () => {

@@ -380,20 +380,25 @@ it('a correction beside that of a colleague stays when its answer is lost, and s
   await screen.expectEverywhere(values, ['(166)', '(170)'])
 })
 
-it.each([
-  ['added to it', false],
-  ['corrected in it', true],
-])('a form that is emptied keeps what a colleague has %s at the server', async (_, isCorrection) => {
+it.each<[string, { readonly isCorrection?: boolean; readonly wasEmpty?: boolean }]>([
+  ['added to it', {}],
+  ['corrected in it', { isCorrection: true }],
+  ['entered in it after both had emptied it', { wasEmpty: true }],
+])('a form that is emptied keeps what a colleague has %s at the server', async (_, { isCorrection, wasEmpty }) => {
   const height = entered('Height', 160)
   const form = entered('Nutrition', null, height)
   const screen = await aScreen({ observations: [form] })
   await push()
   const hers = isCorrection ? { ...height, value: 50 } : entered('Weight', 50)
   const stored = server.hospital.encounters.find(screen.encounterUuid) as EncounterTransaction
-  const added = stored.observations?.map(each => ({ ...each, groupMembers: [hers] }))
+  const added = stored.observations?.map(each => ({
+    ...each,
+    groupMembers: [hers, ...(wasEmpty ? [{ ...height, voided: true }] : [])],
+  }))
   const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
   if (colleague) server.hospital.saveEncounter({ ...stored, observations: added }, colleague)
-  await screen.save({ observations: [{ ...form, voided: true, groupMembers: [{ ...height, voided: true }] }] })
+  const groupMembers = wasEmpty ? [] : [{ ...height, voided: true }]
+  await screen.save({ observations: [{ ...form, voided: true, groupMembers }] })
   await push()
   await screen.expectEverywhere(values, ['(50)'])
 })

@@ -4,6 +4,8 @@ import type { EncounterConfig } from '../../domain/encounterConfig'
 import { unsentPart } from '../../domain/encounterMerge'
 import { withoutOthersNotes } from '../../domain/merge/dispositionMerge'
 import { mayHavePassedOver, passedOver } from '../../domain/merge/passedOver'
+import { sparingOthers, takesBack } from '../../domain/merge/takenBack'
+import { readAtServer } from '../../offline/sync/push/lostAnswer'
 import { hasFieldsLike, isRecord } from '../../page/http/answers'
 import type { Envelope, NamedRecord, Results } from '../../records/common'
 import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
@@ -62,7 +64,7 @@ export class EncounterService implements EncounterDomainService {
 
   /** A second post says what the server has passed over, because somebody else had changed the same things meanwhile. */
   async create(encounter: EncounterDraft): Promise<Envelope<EncounterTransaction>> {
-    const posted = withUuids(encounter.observations)
+    const posted = await this.sparingOthers(withUuids(encounter.observations), encounter)
     encounter.observations = posted
     const answer = await this.save(encounter)
     const observations = await this.passedOver(posted, answer.data)
@@ -75,12 +77,18 @@ export class EncounterService implements EncounterDomainService {
     return this.save({ ...encounter, ...nothingElse, ...rest })
   }
 
+  private async sparingOthers(posted: readonly ObservationRecord[], { encounterUuid }: EncounterDraft) {
+    if (!encounterUuid || !takesBack(posted)) return posted
+    return sparingOthers(posted, (await readAtServer(this.services, encounterUuid))?.observations)
+  }
+
   private async passedOver(
     posted: readonly ObservationRecord[],
     { encounterUuid, observations }: EncounterTransaction,
   ) {
     if (!observations || !mayHavePassedOver(posted, observations)) return []
-    return passedOver(posted, (await this.findByEncounterUuid(encounterUuid)).data.observations).unsaid
+    const { observations: whole } = (await this.findByEncounterUuid(encounterUuid)).data
+    return sparingOthers(passedOver(posted, whole).unsaid, whole)
   }
 
   private save(encounter: EncounterDraft) {

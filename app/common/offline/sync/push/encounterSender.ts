@@ -42,7 +42,7 @@ export class EncounterSender {
   async send(item: QueueItem, event: EncounterEvent, database: Database | undefined): Promise<boolean> {
     const local = new LocalEncounter(this.services, event.encounterUuid, database)
     // The server would void a form with all that colleagues have added to it.
-    const posted = item.posted ?? ((await local.emptiesForm()) ? {} : undefined)
+    const posted = item.posted ?? ((await local.takesBackObservations()) ? {} : undefined)
     if (posted) await this.takeLostAnswer(local, posted)
     const stored = await local.readForPost()
     if (!stored) return false

@@ -1,6 +1,6 @@
 import { withoutClashes, withoutSettled } from '../../../domain/encounterMerge'
 import { changedBy } from '../../../domain/merge/drugOrderChanges'
-import { everyObservation, isOneField } from '../../../domain/merge/observationContent'
+import { takesBack } from '../../../domain/merge/takenBack'
 import type { EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { Database } from '../../store/localStore'
@@ -19,10 +19,8 @@ export class LocalEncounter {
     return (await storeOf(this.services).getEncounterByEncounterUuid(this.uuid, this.database))?.encounter
   }
 
-  /** Whether it takes back a whole group of observations. */
-  async emptiesForm(): Promise<boolean> {
-    const { observations = [] } = (await this.read()) ?? {}
-    return everyObservation(observations).some(each => each.voided && each.groupMembers?.length && !isOneField(each))
+  async takesBackObservations(): Promise<boolean> {
+    return takesBack((await this.read())?.observations)
   }
 
   /** The encounter, once it is rid of the drugs' ends that a colleague has forestalled. */
