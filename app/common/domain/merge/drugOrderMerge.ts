@@ -131,7 +131,9 @@ export function missesChangedOrder(before: Orders, saved: Orders, elsewhere: Ord
  * the patient would go on taking it.
  */
 export function missesNewCourse(before: Orders, saved: Orders, elsewhere: Orders, courses: DrugCourses): boolean {
-  return saved.filter(isStop).some(entry => {
+  return saved.some(entry => {
+    // What is said of a refused stop takes it back.
+    if (!isStop(entry) || entry.isRefused) return false
     const standing = standingIn([...elsewhere, ...before])
     const target = targetOf(before, entry, courses) ?? (changedBy(entry) && targetOf(elsewhere, entry, courses))
     const isInTime = (order: DrugOrderRecord) =>
