@@ -382,6 +382,28 @@ describe.each(platforms)('prescribing on %s', platform => {
       )
     })
 
+    it('does not take for settled, by a revision from there, the stop of a drug that a colleague has revised', async () => {
+      await sentTea()
+      const { savedOrder = {} } = doctor.saved('Metformin')
+      const metforminAtServer = () =>
+        ordersAt(doctor.device.server, PATIENT).findLast(
+          order => nameOf(order).startsWith('Metformin') && isRunning(order, DateUtil.now()),
+        ) ?? {}
+      saveAtServer('nurse', replacementOf(savedOrder, { ...savedOrder, uuid: null, duration: 60 }))
+      const hers = metforminAtServer()
+      otherDevice(replacementOf(hers, { ...hers, uuid: null, duration: 90 }))
+      await doctor.stop('Metformin')
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      for (let run = 0; run < 4; run++) expect(await doctor.device.synchronise()).toBe('failed')
+      await (await doctor.reload()).stop('Metformin')
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      await doctor.device.synchronise()
+      expect([await doctor.device.synchronise(), runningAtServer()]).toEqual([
+        'succeeded',
+        expect.not.arrayContaining(['Metformin']),
+      ])
+    })
+
     it('withdraws on a later day the revision of what was stopped there, though a colleague has prescribed it again', async () => {
       doctor.device.time = DateUtil.subtractDays(DateUtil.now(), 1)
       await doctor.reload()

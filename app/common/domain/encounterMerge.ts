@@ -33,6 +33,7 @@ import {
   missesNewCourse,
   withLocalUuids,
   withoutRefusedRemains,
+  withoutRevoked,
 } from './merge/drugOrderMerge'
 import { withoutVoided } from './merge/observationContent'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
@@ -139,7 +140,8 @@ export function mergeSavedEncounter(
   const merged = stored ? laterSave(stored, saved, courses) : firstSave(saved, courses)
   const elsewhere = drugOrdersBeside(saved, encounters)
   const [before, entries] = [stored?.drugOrders ?? [], saved.drugOrders ?? []]
-  const after = withoutRefusedRemains(before, entries, merged.drugOrders ?? [], elsewhere, courses)
+  const standing = withoutRevoked(merged.drugOrders ?? [], entries, elsewhere)
+  const after = withoutRefusedRemains(before, entries, standing, elsewhere, courses)
   if (
     bringsChangeOfEnded(before, after, elsewhere, courses) ||
     missesGoneOrder(before, entries, after, courses) ||

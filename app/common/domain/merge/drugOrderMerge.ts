@@ -158,9 +158,8 @@ const isOver = ({ autoExpireDate }: DrugOrderRecord) =>
 export const hasStopped = (order: DrugOrderRecord) => isStop(order) || Boolean(order.isCutShort && isOver(order))
 
 /**
- * Whether an unsent order that ends a drug has nothing left to say: the drug has been stopped already, or another
- * encounter has revised it, and then one of the `own` orders in turn, so that somebody has decided to go on with it. But
- * a stop stays as long as another encounter gives the drug again for the time that was to be without it.
+ * Whether an unsent order that ends a drug has nothing left to say, because the drug has been stopped already. But a stop
+ * stays as long as another encounter gives the drug again for the time that was to be without it.
  */
 export function isSettled(
   order: DrugOrderRecord,
@@ -176,7 +175,17 @@ export function isSettled(
   const isGivenAgain = (other: DrugOrderRecord) =>
     elsewhere.includes(other) && !isOver(other) && courses.overlap({ ...order, action: 'NEW' }, other)
   if (isStop(order) && standingIn(all).some(isGivenAgain)) return false
-  return isStop(fate) || Boolean(fate.voided) || (own.includes(fate) && fate.uuid !== changedBy(order))
+  return isStop(fate) || Boolean(fate.voided)
+}
+
+/** Leaves out the waiting ends of drugs that others have revised meanwhile, and with which this save goes on. */
+export function withoutRevoked(orders: Orders, saved: Orders, elsewhere: Orders): Orders {
+  const known = [...elsewhere, ...orders.filter(({ uuid }) => uuid)]
+  const revised = saved.filter(entry => !isStop(entry)).map(changedBy)
+  return orders.filter(order => {
+    const fate = hasStopped(order) ? fateOfChanged(order, known)?.uuid : undefined
+    return !fate || fate === changedBy(order) || !revised.includes(fate)
+  })
 }
 
 /** Whether an order revises or stops one that another encounter has revised or stopped. */
