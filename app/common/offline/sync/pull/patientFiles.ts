@@ -56,11 +56,10 @@ async function loadFilter(pull: Pull, filter: string): Promise<string | null> {
     constants.preprocessedPatientFilesUrl + encodeURIComponent(filter),
     { accepts: isList },
   )
-  const [first] = names
-  const isResumed = names.some(name => loaded.has(name))
   await inOrder(names.filter(name => !loaded.has(name)).values(), read, store, WIDTH)
-  // Since the earlier attempt the server may have prepared all files anew, with other patients in each.
-  if (first && isResumed && !loaded.isSame(await read(first))) {
+  const [first, second] = names
+  // Meanwhile the server may have prepared all files anew, with other patients in each.
+  if (first && second && !loaded.isSame(await read(first))) {
     loaded.forget(names)
     return loadFilter(pull, filter)
   }

@@ -138,29 +138,34 @@ describe('the first download', () => {
     expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: marker?.lastReadEventUuid })
   })
 
-  it('begins again when the server has prepared all files anew since the attempt before', async () => {
-    const { faults, hospital } = server
-    await device.store.insertMarker('patient', null, ['all'])
-    page.offlineService.setItem('eventLogCategories', ['patient'])
-    const prepareFiles = () => {
-      faults.clear()
+  it.each([true, false])(
+    'begins again when the server has prepared all files anew meanwhile (interrupted: %s)',
+    async isCut => {
+      const { faults, hospital } = server
+      await device.store.insertMarker('patient', null, ['all'])
+      page.offlineService.setItem('eventLogCategories', ['patient'])
       faults.add({ request: 'GET *vellico/patientfiles', status: 200, body: ['1.json', '2.json'] })
-      const patients = Array.from({ length: PATIENTS }, (_, number) => patientAt(number))
-      const lastReadEventUuid = hospital.log.after('patient', undefined, []).events.at(-1)?.uuid
-      return { request: FILE, status: 200, body: { patients, lastReadEventUuid } }
-    }
-    faults.add({ ...prepareFiles(), times: 1 })
-    faults.add({ request: FILE, cut: true })
-    await expect(page.offlineSyncService.sync(true)).rejects.toMatchObject({ status: -1 })
-    renameAtServer(3, 'Sunita')
-    const { body, ...anew } = prepareFiles()
-    // The second file, and what the first one holds now.
-    faults.add({ ...anew, times: 1, body: { ...body, patients: [] } })
-    faults.add({ ...anew, body })
-    await page.offlineSyncService.sync(true)
-    expect([await storedName(3), loadedFiles()]).toEqual(['Sunita', ['1.json', '2.json']])
-    expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: body.lastReadEventUuid })
-  })
+      const prepareFile = () => {
+        const patients = Array.from({ length: PATIENTS }, (_, number) => patientAt(number))
+        const lastReadEventUuid = hospital.log.after('patient', undefined, []).events.at(-1)?.uuid
+        return { request: FILE, status: 200, body: { patients, lastReadEventUuid } }
+      }
+      faults.add({ ...prepareFile(), times: 1 })
+      if (isCut) {
+        const mend = faults.add({ request: FILE, cut: true })
+        await expect(page.offlineSyncService.sync(true)).rejects.toMatchObject({ status: -1 })
+        mend()
+      }
+      renameAtServer(3, 'Sunita')
+      const anew = prepareFile()
+      // The second file, and what the first one holds now.
+      faults.add({ ...anew, times: 1, body: { ...anew.body, patients: [] } })
+      faults.add(anew)
+      await page.offlineSyncService.sync(true)
+      expect([await storedName(3), loadedFiles()]).toEqual(['Sunita', ['1.json', '2.json']])
+      expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: anew.body.lastReadEventUuid })
+    },
+  )
 
   it('leaves the marker where the oldest files end, so that no later change is passed', async () => {
     const { hospital, faults } = server
