@@ -36,7 +36,7 @@ async function loadAll(pull: Pull, marker: Marker): Promise<string | null> {
 }
 
 /** Loads the files of one filter that this database doesn't have yet. Answers the last event that they cover. */
-async function loadFilter(pull: Pull, filter: string): Promise<string | null> {
+async function loadFilter(pull: Pull, filter: string, isRepeated = false): Promise<string | null> {
   const { constants, eventLogService } = pull.services
   const loaded = new LoadedFiles(pull)
   const read = async (name: string): Promise<PatientFile> => {
@@ -59,11 +59,13 @@ async function loadFilter(pull: Pull, filter: string): Promise<string | null> {
   await inOrder(names.filter(name => !loaded.has(name)).values(), read, store, WIDTH)
   const [first, second] = names
   // Meanwhile the server may have prepared all files anew, with other patients in each.
-  if (first && second && !loaded.isSame(await read(first))) {
+  const isOutdated = first && second && !loaded.isSame(await read(first))
+  if (isOutdated && !isRepeated) {
     loaded.forget(names)
-    return loadFilter(pull, filter)
+    return loadFilter(pull, filter, true)
   }
-  return loaded.endOf(names.at(-1))
+  // With a server that never stops doing so, the log has to bring what has changed since.
+  return loaded.endOf(isOutdated ? first : names.at(-1))
 }
 
 /**

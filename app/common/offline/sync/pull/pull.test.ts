@@ -167,6 +167,17 @@ describe('the first download', () => {
     },
   )
 
+  it('ends where its oldest file does at a server that prepares its files anew all the time', async () => {
+    await device.store.insertMarker('patient', null, ['all'])
+    page.offlineService.setItem('eventLogCategories', ['patient'])
+    server.faults.add({ request: 'GET *vellico/patientfiles', status: 200, body: ['1.json', '2.json'] })
+    const ends = Array.from({ length: 6 }, (_, place) => `event ${place}`)
+    for (const lastReadEventUuid of ends)
+      server.faults.add({ request: FILE, times: 1, status: 200, body: { patients: [], lastReadEventUuid } })
+    await page.offlineSyncService.sync(true)
+    expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: ends[3] })
+  })
+
   it('leaves the marker where the oldest files end, so that no later change is passed', async () => {
     const { hospital, faults } = server
     // The files of one filter were prepared when the hospital had a single patient.
