@@ -69,6 +69,14 @@ it('sends only the template that holds the edited group, and keeps the edits thr
   expect(values(clinic)).toEqual(before.map(value => value.replace('Ulcer Width 1.5', 'Ulcer Width 1.2')))
 })
 
+it('says in its dialog that the login has ended, because the page behind it cannot be read', async () => {
+  const clinic = await aClinic('online')
+  await editUlcer(clinic, '1.2')
+  clinic.server.faults.add({ request: 'POST *zanvikencounter', status: 401, times: 1 })
+  await save()
+  await screen.findByText('LOGIN_NEEDED_FOR_SAVE_KEY')
+})
+
 it('edits the stored encounter on a device without a network, and offers no save for what is not there', async () => {
   const clinic = await aClinic('chrome-app')
   const before = values(clinic)

@@ -4,6 +4,7 @@ import type { Consultation } from '../../domain/consultation/consultation'
 import { consultationMapperOf } from '../../domain/consultation/consultationMapper'
 import { ObservationUtil } from '../../domain/obs/observationUtil'
 import { ObservationFilter, type ObservationSource, recordOf } from '../../domain/observationFilter'
+import { HttpFailure } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import { model } from '../../page/model'
 import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
@@ -97,7 +98,8 @@ export class EditObservationController {
       await spinner.forPromise(encounterService.create(this.transactionOf(edit)))
     } catch (failure) {
       diagnosticLog('An edited observation was not saved', failure)
-      this.refuse('CLINICAL_SAVE_FAILURE_MESSAGE_KEY')
+      const needsLogin = failure instanceof HttpFailure && failure.status === 401
+      this.refuse(needsLogin ? 'LOGIN_NEEDED_FOR_SAVE_KEY' : 'CLINICAL_SAVE_FAILURE_MESSAGE_KEY')
       return
     } finally {
       this.isSaving = false
