@@ -1,7 +1,7 @@
 import type { PushEvent, QueueItem } from './pushEvent'
 
 export const PUSH_QUEUE_DATABASE = 'Zanvik_push_queue'
-/** The databases of devices in use have it: no other table was ever there. */
+/** That of the databases on devices in use: a new one needs a step that leads from it. */
 const VERSION = 10
 const ITEMS = 'items'
 const ORDER = '[tube+state+priority+id]'
