@@ -5,7 +5,7 @@ import { Button } from '../../ui/Button'
 import { TextArea } from '../../ui/inputs'
 import { Notice } from '../../ui/Notice'
 import { DateUtil } from '../../util/dates/dateUtil'
-import type { Impressions } from './impressions'
+import { type Impressions, NOT_SAVED } from './impressions'
 
 const PROMPT = 'Enter impression on image'
 
@@ -40,7 +40,7 @@ export const ImpressionsPanel = observer(function ImpressionsPanel({ title, impr
       />
       {hasFailed && (
         <Notice kind="bad" role="alert">
-          {translate('GALLERY_IMPRESSION_NOT_SAVED_KEY')}
+          {translate(NOT_SAVED)}
         </Notice>
       )}
       <Button kind="main" disabled={!text || isSaving} onClick={() => void impressions.saveImpression()}>

@@ -1,7 +1,7 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { type ReactNode, StrictMode } from 'react'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import type { TestPlatform } from '../../../../tests/device/testDevice'
 import { aFormPage, saved } from '../../conceptSet/testForms'
 import { ImageObservation } from '../../domain/obs/imageObservation'
@@ -110,6 +110,22 @@ it('saves an impression against its picture, and keeps the text when that fails'
   expect(screen.getByTitle('has impression')).toBeTruthy()
   await press('GALLERY_NEXT_KEY')
   expect(screen.queryByText(/Clear lungs/)).toBeNull()
+})
+
+it('tells on the page of an impression that was not saved, for those who have closed the viewer meanwhile', async () => {
+  const { device, page } = await openImpressions()
+  await userEvent.type(screen.getByRole('textbox'), 'Clear lungs')
+  let end = () => {}
+  const until = new Promise<void>(done => {
+    end = done
+  })
+  device.server.faults.add({ request: 'POST *zanvikencounter', until, cut: true })
+  await press('Add')
+  await press('BACK_LINK_KEY')
+  end()
+  await vi.waitFor(() =>
+    expect(page.messagingService.messages.error).toMatchObject([{ value: 'GALLERY_IMPRESSION_NOT_SAVED_KEY' }]),
+  )
 })
 
 it('a device says that it does not know the impressions', async () => {

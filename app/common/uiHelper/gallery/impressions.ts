@@ -1,6 +1,7 @@
 import type { Configurations } from '../../appFramework/configurations'
 import { HttpFailure } from '../../page/http/http'
 import { Load } from '../../page/load/load'
+import type { MessagingService } from '../../page/messages/messages'
 import { model } from '../../page/model'
 import type { NamedRecord } from '../../records/common'
 import type { ConceptRecord } from '../../records/metadata'
@@ -13,8 +14,11 @@ import type { Spinner } from '../spinner/spinner'
 export interface ImpressionServices extends Pick<DomainServices, 'encounterService' | 'observationsService'> {
   readonly configurations: Pick<Configurations, 'impressionConcept' | 'encounterConfig'>
   readonly constants: Pick<Constants, 'hostURL' | 'documentsPath' | 'qualifiedByRelationshipType'>
+  readonly messagingService: Pick<MessagingService, 'refuse' | 'withdraw'>
   readonly spinner: Pick<Spinner, 'forAjaxPromise'>
 }
+
+export const NOT_SAVED = 'GALLERY_IMPRESSION_NOT_SAVED_KEY'
 
 interface SavedImpression {
   readonly uuid?: string
@@ -47,12 +51,16 @@ export class Impressions {
   /** After a failure the text stays, to be saved again. */
   async saveImpression(): Promise<void> {
     if (this.isSaving) return
+    const { messagingService, spinner } = this.services
     this.isSaving = true
     this.hasFailed = false
+    messagingService.withdraw('error', NOT_SAVED)
     try {
-      await this.services.spinner.forAjaxPromise(this.send(this.text))
+      await spinner.forAjaxPromise(this.send(this.text))
     } catch (failure) {
       this.hasFailed = true
+      // The viewer lies over the page's messages, but may have been closed meanwhile.
+      messagingService.refuse(NOT_SAVED)
       if (failure instanceof HttpFailure) return
       throw failure
     } finally {
