@@ -1,5 +1,6 @@
 import type { Consultation } from '../../../common/domain/consultation/consultation'
 import { withKnownNotes } from '../../../common/domain/merge/dispositionMerge'
+import type { Observations } from '../../../common/domain/merge/observationContent'
 import { fatesOf, underPresentUuids } from '../../../common/domain/merge/observationFates'
 import { dayOfStop, type LostTry, RepeatedSave } from '../../../common/domain/merge/repeatedSave'
 import { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
@@ -16,6 +17,16 @@ function isRefusal(failure: unknown): boolean {
   return status >= 400 && status < 500
 }
 
+/** What a try had to say, under the identifiers with which it was posted. */
+function asPosted(observations: Observations = [], fates: ObservationFates): Observations {
+  const lastUuid = (uuid = ''): string => (fates[uuid]?.successor ? lastUuid(fates[uuid].successor) : uuid)
+  return observations.map(each => ({
+    ...each,
+    uuid: lastUuid(each.uuid),
+    groupMembers: asPosted(each.groupMembers, fates),
+  }))
+}
+
 /**
  * The tries of one consultation in the online client. A post that failed may have been stored all the same, so the
  * encounter is named before the first, and read before each further one.
@@ -24,7 +35,7 @@ export class ServerSave {
   private readonly loaded: Partial<EncounterTransaction>
   private readonly encounterUuid: string
   private readonly lost: LostTry[] = []
-  private lastPost: EncounterDraft | undefined
+  private lastDraft: EncounterTransaction | undefined
   private fates: ObservationFates = {}
 
   constructor(
@@ -41,7 +52,7 @@ export class ServerSave {
     const isCarried = sameRecord(entered.disposition, loaded.disposition)
     const disposition = isCarried ? undefined : entered.disposition
     const draft = { ...entered, encounterUuid, disposition } as EncounterTransaction
-    const atServer = this.lastPost && (await readAtServer(services, encounterUuid))
+    const atServer = this.lastDraft && (await readAtServer(services, encounterUuid))
     if (!atServer) {
       const noted = draft.disposition && withKnownNotes(draft.disposition, loaded.disposition)
       return this.post(draft, { ...draft, disposition: noted })
@@ -66,14 +77,16 @@ export class ServerSave {
     { observations = [] }: EncounterTransaction,
     { observations: stored = [] }: EncounterTransaction,
   ) {
-    const known = { ...fatesOf(this.lastPost?.observations ?? [], stored, this.loaded.observations), ...this.fates }
+    const last = this.lastDraft?.observations ?? []
+    const onScreen = [...(this.loaded.observations ?? []), ...last]
+    const known = { ...fatesOf(asPosted(last, this.fates), stored, onScreen), ...this.fates }
     const present = underPresentUuids(observations, stored, known)
     this.fates = present.fates
     return present.observations
   }
 
   private async post(draft: EncounterTransaction, post: EncounterDraft): Promise<EncounterTransaction> {
-    this.lastPost = post
+    this.lastDraft = draft
     try {
       return await this.withEachDiagnosisOnce((await this.services.encounterService.create(post)).data, post)
     } catch (failure) {

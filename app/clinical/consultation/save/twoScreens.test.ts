@@ -1,9 +1,11 @@
 import { describe, expect, it } from 'vitest'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
+import { withoutVoided } from '../../../../sandbox/server/hospital/records/findings'
 import { platforms } from '../../../../tests/device/testDevice'
 import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
 import { withdrawalOf } from '../../../common/domain/encounterLists'
 import type { EncounterTransaction, ObservationRecord } from '../../../common/records/encounter'
+import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { DispositionController } from '../disposition/dispositionController'
 import { ConceptSetPageController } from '../observations/conceptSetPageController'
 import { ConsultationSummaryController } from '../summary/consultationSummaryController'
@@ -19,13 +21,19 @@ const withValue = (
     each.value === old ? { ...each, value } : { ...each, groupMembers: withValue(each.groupMembers, old, value) },
   )
 
+const withPulse120 = (each: ObservationRecord): ObservationRecord => ({
+  ...each,
+  value: each.concept.name === 'Pulse' ? 120 : each.value,
+  groupMembers: each.groupMembers?.map(withPulse120),
+})
+
 type Work = Awaited<ReturnType<typeof aConsultation>>
 
-async function enterInto({ board }: Work, values: Record<string, number | undefined>) {
+async function enterInto({ board }: Work, values: Record<string, number | undefined>, form = 'Nutrition') {
   const templates = await board('/concept-set-group/observations', ConceptSetPageController)
-  const section = templates.filterTemplates().find(({ label }) => label === 'Nutrition') as ConceptSetSection
+  const section = templates.filterTemplates().find(({ label }) => label === form) as ConceptSetSection
   templates.addTemplate(section)
-  const shown = templates.catalogue.selection.find(({ label }) => label === 'Nutrition') as ConceptSetSection
+  const shown = templates.catalogue.selection.find(({ label }) => label === form) as ConceptSetSection
   await shown.open({ patient: templates.patient })
   for (const node of shown.form?.rootObservation?.groupMembers ?? [])
     if (node.concept.name in values) Object.assign(node, { value: values[node.concept.name] })
@@ -116,6 +124,22 @@ describe.each([...platforms, 'online'] as const)(
       expect(await atServer()).toMatchObject([{ values: ['Weight: 55'] }])
     })
 
+    it('clears a value with a mark, which she has corrected', async () => {
+      const work = await aConsultation({ platform })
+      const { atServer, current, device, save } = work
+      const { accounts, encounters } = device.server.hospital
+      await enterInto(work, { 'Pulse Data': 110 }, 'Vitals')
+      await save()
+      await atServer()
+      const stored = encounters.find(String(current().encounterUuid)) as EncounterTransaction
+      const nurse = accounts.find(({ username }) => username === 'nurse')
+      const observations = stored.observations?.map(withPulse120)
+      if (nurse) device.server.hospital.saveEncounter({ ...stored, observations }, nurse)
+      await enterInto(work, { 'Pulse Data': undefined }, 'Vitals')
+      await save()
+      expect(await atServer()).toMatchObject([{ values: ['Pulse Abnormal: true', 'Pulse: 120'] }])
+    })
+
     it('sends the patient elsewhere without the note that she has written for her own choice', async () => {
       const { atServer, board, current, device, save } = await aConsultation({ platform })
       ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
@@ -137,3 +161,30 @@ describe.each([...platforms, 'online'] as const)(
     })
   },
 )
+
+it('an old value does not come back in the online client after several lost answers', async () => {
+  const work = await aConsultation()
+  const { atServer, board, device, page, save } = work
+  const { accounts, encounters } = device.server.hospital
+  const lose = () => {
+    device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, afterStoring: true, times: 1 })
+    return save()
+  }
+  ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
+  await save()
+  const { encounterUuid } = work.current()
+  const change = (changes: (form: ObservationRecord) => ObservationRecord) => {
+    const stored = encounters.find(String(encounterUuid)) as EncounterTransaction
+    const nurse = accounts.find(({ username }) => username === 'nurse')
+    const observations = withoutVoided(stored.observations ?? []).map(changes)
+    if (nurse) device.server.hospital.saveEncounter({ ...stored, observations }, nurse)
+  }
+  await enterInto(work, { 'Pulse Data': 110 }, 'Vitals')
+  await lose()
+  change(withPulse120)
+  await lose()
+  change(form => ({ ...form, observationDateTime: DateUtil.addSeconds(page.clock.now(), 60) }))
+  await lose()
+  await save()
+  expect((await atServer())[0]?.values).toEqual(['Consultation Note: Rest', 'Pulse Abnormal: true', 'Pulse: 120'])
+})

@@ -403,6 +403,38 @@ it.each<[string, { readonly isCorrection?: boolean; readonly wasEmpty?: boolean 
   await screen.expectEverywhere(values, ['(50)'])
 })
 
+describe.each([
+  ['the value alone', false],
+  ['the whole field', true],
+])('a value with its mark, of which a colleague has corrected %s at the server', (_, isWhole) => {
+  it.each<[string, (number | undefined)[], string[]]>([
+    ['stands beside another correction', [40], ['(120,true)', '(40,true)']],
+    ['stands beside the last correction of two windows', [40, 41], ['(120,true)', '(41,true)']],
+    ['stays when it is cleared', [undefined], ['(120,true)']],
+  ])('%s', async (_, corrections, expected) => {
+    const [pulse, mark] = [entered('Pulse', 72), entered('Pulse Abnormal', false)]
+    const field = { ...entered('Pulse Data', null, pulse, mark) }
+    const screen = await aScreen({ observations: [field] })
+    await push()
+    const withValue = (value: number | undefined) => {
+      const groupMembers = [
+        { ...pulse, value, voided: !value },
+        { ...mark, value: true, voided: !value },
+      ]
+      return { ...field, voided: !value, groupMembers }
+    }
+    const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+    const hers = { ...withValue(120), ...(isWhole && { observationDateTime: dayAfter(1) }) }
+    if (colleague) server.hospital.saveEncounter({ ...screen.shown, observations: [hers] }, colleague)
+    for (const value of corrections) {
+      await screen.save({ observations: [withValue(value)] })
+      await push()
+      await push()
+    }
+    await screen.expectEverywhere(values, expected)
+  })
+})
+
 it.each([{ comment: 'At rest' }, { interpretation: 'ABNORMAL' }])(
   'what a colleague has noted of a value stays when its neighbour is corrected: %j',
   async mark => {

@@ -10,6 +10,7 @@ import {
   standing,
   valuesOf,
 } from './observationContent'
+import { ownField } from './ownField'
 
 /*
  * The server never changes an observation. It voids it and answers a copy under a new identifier, without telling
@@ -68,12 +69,16 @@ function pairsOf(
       free.delete(next)
     }
   }
-  pairBy(before, old => after.find(({ uuid, voided }) => !voided && uuid === old.uuid))
   const contents = new Map([...free].map(next => [next, contentOf(next)]))
   const withContentOf = (old: ObservationRecord | undefined) => {
     const content = old && contentOf(old)
     return [...free].find(next => contents.get(next) === content)
   }
+  pairBy(before, old => {
+    const same = after.find(({ uuid, voided }) => !voided && uuid === old.uuid)
+    // A correction of a field that somebody else has corrected too stands in a group of its own.
+    return (same && isOneField(same) && contentOf(same) !== contentOf(old) && withContentOf(old)) || same
+  })
   pairBy(standing(before), withContentOf)
   pairBy(before, old => withContentOf(originalOf(old, voidedCopies)))
   pairBy(before, old => {
@@ -107,12 +112,15 @@ export function fatesOf(before: Observations = [], after: Observations = [], oth
     const original = wasOvertaken(old) ? old : originalOf(old, voidedCopies)
     if (old.uuid && (old.voided || original))
       fates[old.uuid] = original && !old.voided ? { content: contentOf(original) } : {}
+    // "Abnormal" alone says too little to tell whose it was.
+    if (isOneField(old) && !original && !old.voided) return
+    for (const member of old.groupMembers ?? []) end(old.voided ? { ...member, voided: true } : member)
   }
   const follow = (olds: Observations = [], news: Observations = []) => {
     const pairs = pairsOf(olds, news, known, voidedCopies, wasOvertaken)
     for (const old of olds) {
       const next = pairs.get(old)
-      if (!next) everyObservation([old]).forEach(end)
+      if (!next) end(old)
       else follow(old.groupMembers, next.groupMembers)
       if (next && old.uuid && next.uuid !== old.uuid) fates[old.uuid] = { successor: next.uuid }
     }
@@ -132,7 +140,10 @@ export function underPresentUuids(saved: Observations, stored: Observations, kno
     const successor = present.has(uuid) && !present.get(uuid)?.voided ? undefined : fates[uuid]?.successor
     return successor ? presentUuid(successor) : uuid
   }
-  const renamed = (observation: ObservationRecord, newGroup?: ObservationRecord): ObservationRecord[] => {
+  const fields = [...present.values()].filter(each => !each.voided && isOneField(each))
+  const renamed = (entry: ObservationRecord, newGroup?: ObservationRecord): ObservationRecord[] => {
+    const observation = newGroup ? entry : ownField(entry, { fields, fates, presentUuid })
+    if (!observation) return []
     if (!observation.uuid) return [observation]
     const uuid = presentUuid(observation.uuid)
     const hasEnded = Boolean(newGroup) || (present.has(uuid) ? Boolean(present.get(uuid)?.voided) : uuid in fates)

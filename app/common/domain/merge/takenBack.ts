@@ -16,17 +16,18 @@ function othersIn(group: ObservationRecord | undefined, { groupMembers = [] }: O
  */
 export function sparingOthers(observations: Observations, atServer: Observations = []): ObservationRecord[] {
   const present = new Map(everyObservation(atServer).map(each => [each.uuid, each]))
-  const spared = (observation: ObservationRecord): ObservationRecord[] => {
+  const spared = (observation: ObservationRecord): ObservationRecord => {
     const others = othersIn(present.get(observation.uuid), observation)
     if (isOneField(observation)) {
       const places = observation.groupMembers?.map(placeOf)
-      return observation.voided && others.some(each => places?.includes(placeOf(each))) ? [] : [observation]
+      const isCorrected = others.some(each => places?.includes(placeOf(each)))
+      return observation.voided && isCorrected ? { uuid: observation.uuid, concept: observation.concept } : observation
     }
-    const groupMembers = observation.groupMembers?.flatMap(member =>
+    const groupMembers = observation.groupMembers?.map(member =>
       spared(observation.voided ? { ...member, voided: true } : member),
     )
     const isLeft = others.length > 0 || standing(groupMembers).length > 0
-    return [{ ...observation, voided: observation.voided && !isLeft, groupMembers }]
+    return { ...observation, voided: observation.voided && !isLeft, groupMembers }
   }
-  return observations.flatMap(spared)
+  return observations.map(spared)
 }
