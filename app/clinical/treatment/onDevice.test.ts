@@ -9,6 +9,7 @@ import type { DrugOrderRecord } from '../../common/records/encounter'
 import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { generateUuid } from '../../common/util/uuid'
+import { isRefused } from './history/savedOrderActions'
 import { aPrescriber, LONG_TERM, namesOf, PATIENT, Prescriber } from './testTreatment'
 
 describe.each(platforms)('prescribing on %s', platform => {
@@ -318,7 +319,9 @@ describe.each(platforms)('prescribing on %s', platform => {
     doctor.device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1, afterStoring: true })
     expect(await doctor.device.synchronise()).toBe('failed')
     doctor.device.time = DateUtil.addDays(DateUtil.now(), 1)
-    await (await doctor.reload()).stop('Metformin')
+    await doctor.reload()
+    expect(namesOf(doctor.recent.filter(isRefused))).toEqual([])
+    await doctor.stop('Metformin')
     expect(await doctor.save()).toBe(true)
     doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
     expect(await doctor.device.synchronise()).toBe('succeeded')

@@ -28,6 +28,7 @@ import {
   hasStopped,
   isSettled,
   layDrugOrders,
+  mayHaveArrived,
   missesChangedOrder,
   missesGoneOrder,
   missesNewCourse,
@@ -185,8 +186,10 @@ export function withoutClashes(stored: EncounterTransaction, encounters: readonl
 /** The unsent drug orders that the server refuses until somebody has settled them, as far as the `encounters` tell. */
 export function refusedDrugOrders(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
   if (!stored.drugOrders?.some(isUnsentOrder)) return []
-  const { drugOrders: rest } = withoutClashes(stored, encounters)
-  return withoutSettled(stored, encounters).drugOrders?.filter(order => !rest?.includes(order)) ?? []
+  const { drugOrders = [], encounterDateTime } = withoutSettled(stored, encounters)
+  const elsewhere = drugOrdersBeside(stored, encounters)
+  const clashing = clashingWith(elsewhere, drugOrders, new DrugCourses(encounterDateTime))
+  return clashing.filter(order => !mayHaveArrived(order, elsewhere))
 }
 
 /**

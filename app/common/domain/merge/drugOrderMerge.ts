@@ -212,6 +212,10 @@ export function clashingWith(elsewhere: Orders, own: Orders, courses: DrugCourse
   return own.filter(order => !order.uuid && (changesEnded(order, sent) || overlaps(order)))
 }
 
+/** Whether an order may have been ended by this unsent change of it, whose answer was lost. */
+export const mayHaveArrived = (change: DrugOrderRecord, elsewhere: Orders): boolean =>
+  elsewhere.some(({ uuid }) => uuid && uuid === changedBy(change)) && !successorOf(elsewhere, changedBy(change))
+
 /**
  * Leaves out what a save has left of unsent orders that it stops, where the server would refuse that because of others:
  * the days before the stop, or the stop of a revision that came too late.
@@ -228,11 +232,8 @@ export function withoutRefusedRemains(
     isStop(order) && !before.includes(order)
       ? before.some(old => !old.uuid && !isStop(old) && changedBy(old) === changedBy(order))
       : stopped.some(name => courses.hasName(order, name))
-  // An order may have been ended by its unsent revision itself, whose answer was lost.
-  const mayHaveArrived = (order: DrugOrderRecord) =>
-    elsewhere.some(({ uuid }) => uuid && uuid === changedBy(order)) && !successorOf(elsewhere, changedBy(order))
   const clashing = clashingWith(elsewhere, after, courses)
-  return after.filter(order => !clashing.includes(order) || !isRemainder(order) || mayHaveArrived(order))
+  return after.filter(order => !clashing.includes(order) || !isRemainder(order) || mayHaveArrived(order, elsewhere))
 }
 
 /** Gives new orders the name by which the device knows them until the server has answered. */
