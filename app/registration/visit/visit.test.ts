@@ -12,6 +12,9 @@ import { people } from '../../common/records/testRecords'
 import { VisitService } from '../../common/strategies/server/visitService'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { ControlRecord } from '../../components/zanvik-form-controls/src/helpers/ControlRecord'
+// The page fetches both when they are needed. Reading their code must not take from a test's time.
+import '../../components/zanvik-form-controls/src'
+import './Visit'
 import { Constants } from '../constants'
 import { valuesOf } from '../print/printOptionsController'
 import { aDesk, type Desk } from '../testDesk'
@@ -24,7 +27,7 @@ const controlsIn = (record?: ControlRecord): ControlRecord[] =>
 
 async function aVisit(desk: Desk) {
   const screen = await desk.open(VisitController, 'patient.visit', { patientUuid })
-  await vi.waitUntil(() => screen.patient, 10_000)
+  await vi.waitUntil(() => screen.patient)
   const forms = () => screen.sheet?.sections.map(({ form }) => form) ?? []
   const enter = (name: string, value: unknown) => {
     const nodes = forms().flatMap(form =>
