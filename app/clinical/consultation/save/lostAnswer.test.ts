@@ -84,8 +84,12 @@ it("in the online client, a window saves nothing under the next person's login, 
 
   await device.logIn('doctor')
   await save()
-  expect([JSON.stringify(await atServer()), errors()]).toEqual([expect.stringContaining('Rest'), []])
-  await vi.waitFor(() => expect(leave).toHaveBeenCalled())
+  await new Promise(nextTurn => setTimeout(nextTurn))
+  expect([JSON.stringify(await atServer()), errors(), leave.mock.calls]).toEqual([
+    expect.stringContaining('Rest'),
+    [],
+    [],
+  ])
 })
 
 describe('in the online client, a save whose answer was lost', () => {

@@ -3,13 +3,13 @@ import { PageEvents } from '../../page/pageEvents'
 import { PageSession } from '../../page/session'
 import { answerLoginRequests } from './loginRequests'
 
-function page(address = '#/consultation') {
+function page(address = '#/consultation', isDevice = true) {
   window.history.replaceState(null, '', address)
   const pageEvents = new PageEvents()
   const session = new PageSession()
   const navigation = { openPage: vi.fn() }
   const messagingService = { showMessage: vi.fn() }
-  const offlineService = { isOfflineApp: () => true }
+  const offlineService = { isOfflineApp: () => isDevice }
   answerLoginRequests({
     messagingService,
     navigation,
@@ -47,6 +47,20 @@ it('leaves unsaved work alone, says so once, and opens the login after the save'
   await settled()
   expect(openPage).not.toHaveBeenCalled()
   session.unsaved = false
+  await settled()
+  expect(openPage).toHaveBeenCalledOnce()
+})
+
+it('in the online client, lets work go on after a save, which needed a new login, and opens the login when one is missing', async () => {
+  const { ask, openPage, session, showMessage } = page(undefined, false)
+  session.unsaved = true
+  ask()
+  await settled()
+  expect(showMessage).toHaveBeenLastCalledWith('error', 'LOGIN_NEEDED_FOR_SAVE_KEY')
+  session.unsaved = false
+  await settled()
+  expect(openPage).not.toHaveBeenCalled()
+  ask()
   await settled()
   expect(openPage).toHaveBeenCalledOnce()
 })

@@ -30,7 +30,7 @@ const isAtLogin = () => /^#\/login(\?|$)/.test(window.location.hash)
 /** What is under way, such as a caller that hears of the same failure, ends first and may begin new edits. */
 const workAtHand = () => pause()
 
-/** Takes the person to the login when the server asks for one: at once, or as soon as nothing is unsaved any more. */
+/** Takes the person to the login when the server asks for one: at once, or on a device as soon as nothing is unsaved. */
 export function answerLoginRequests({
   messagingService,
   navigation,
@@ -47,6 +47,8 @@ export function answerLoginRequests({
     while (session.unsaved) {
       advise()
       await when(() => !session.unsaved)
+      // Saved at the server, so somebody has logged in again; if not, the next request asks anew.
+      if (savesAtServer) return
       await workAtHand()
     }
     if (isAtLogin()) return
