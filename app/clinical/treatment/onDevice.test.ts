@@ -237,6 +237,17 @@ describe.each(platforms)('prescribing on %s', platform => {
       await expectAtServer()
     })
 
+    it('refuses its stop also when a colleague has revised it since, of which the device knows only that it has ended', async () => {
+      await doctor.stop('Tea')
+      await moveInOtherWindow()
+      doctor.device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1, afterStoring: true })
+      await doctor.device.synchronise()
+      const tea = ordersAt(doctor.device.server, PATIENT).find(order => nameOf(order) === 'Tea') ?? {}
+      saveAtServer('nurse', replacementOf(tea, { ...tea, uuid: null, duration: 60 }))
+      await doctor.page.offlinePush()
+      expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+    })
+
     it('takes the stop when that window has withdrawn the order since', async () => {
       await doctor.stop('Tea')
       const other = await moveInOtherWindow()

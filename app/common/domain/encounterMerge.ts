@@ -145,7 +145,7 @@ export function mergeSavedEncounter(
   const after = withoutRefusedRemains(before, entries, standing, elsewhere, courses)
   if (
     bringsChangeOfEnded(before, after, elsewhere, courses) ||
-    missesGoneOrder(before, entries, after, courses) ||
+    missesGoneOrder(before, entries, after, elsewhere, courses) ||
     missesChangedOrder(before, entries, elsewhere, courses) ||
     missesNewCourse(before, entries, elsewhere, courses)
   )

@@ -98,15 +98,27 @@ export function bringsOverlap(before: Orders, after: Orders, courses: DrugCourse
  * Whether a save changes an unsent order that another window has ended or moved meanwhile: it revises what is no longer
  * taken, or it stops what is no longer there under its name, while the drug is still taken.
  */
-export function missesGoneOrder(before: Orders, saved: Orders, after: Orders, courses: DrugCourses): boolean {
-  const untouched = standingIn(after).filter(order => before.includes(order))
+export function missesGoneOrder(
+  before: Orders,
+  saved: Orders,
+  after: Orders,
+  elsewhere: Orders,
+  courses: DrugCourses,
+): boolean {
+  const isUntouched = (order: DrugOrderRecord) => before.includes(order)
+  // Of an order that has ended, the device may not know yet that a colleague has revised it.
+  const mayGoOn = (order: DrugOrderRecord) => {
+    const fate = latest([...elsewhere, ...after], order)
+    return fate && !isStop(fate) && !fate.voided
+  }
   return saved
     .filter(entry => entry.replaces && !changedBy(entry))
     .some(entry => {
       const target = targetOf(before, entry, courses)
-      if (isStop(entry)) return !target && untouched.some(order => isSameDrug(order, entry))
+      if (isStop(entry))
+        return !target && after.some(order => isUntouched(order) && isSameDrug(order, entry) && mayGoOn(order))
       const isStanding = target && standingIn(before).includes(target)
-      return !isStanding && !untouched.some(order => courses.isRepeatedBy(order, entry))
+      return !isStanding && !standingIn(after).some(order => isUntouched(order) && courses.isRepeatedBy(order, entry))
     })
 }
 
