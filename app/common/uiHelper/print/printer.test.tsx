@@ -51,12 +51,16 @@ async function get(address: string) {
 }
 
 function printingPage() {
-  const { services } = createPage<PageServices & PrinterServices>(pageServices, printerServices, {
-    spinner: Spinner,
-    http: asValue({ get }),
-    configurations: asValue({}),
-    $zanvikTranslate: asValue({ translate: (key: string) => (key === 'CARD_KEY' ? 'Patient card' : key) }),
-  })
+  const { services } = createPage<PageServices & PrinterServices & { spinner: Spinner }>(
+    pageServices,
+    printerServices,
+    {
+      spinner: Spinner,
+      http: asValue({ get }),
+      configurations: asValue({}),
+      $zanvikTranslate: asValue({ translate: (key: string) => (key === 'CARD_KEY' ? 'Patient card' : key) }),
+    },
+  )
   services.markup.registerWidget('zk-vitals', Vitals)
   return services
 }
@@ -168,6 +172,24 @@ it('calls back after a view of our own is printed', async () => {
   printed()
   await end
   expect(after).toHaveBeenCalledTimes(1)
+})
+
+it('waits for a part that a busy device draws late', async () => {
+  const { printer, spinner } = printingPage()
+  const { postMessage } = MessagePort.prototype
+  vi.spyOn(MessagePort.prototype, 'postMessage').mockImplementation(function (this: MessagePort, message) {
+    setTimeout(() => postMessage.call(this, message), 1000)
+  })
+  const load = vi.fn(() => new Promise<void>(resolve => setTimeout(resolve, 3000)))
+  const { port1, port2 } = new MessageChannel()
+  port1.onmessage = () => void spinner.forPromise(load())
+  const end = printer.printFromScope(<h1>Visit</h1>)
+  port2.postMessage(null)
+  await timePassesUntil(frame)
+  expect([load.mock.calls.length, spinner.isWaiting]).toEqual([1, false])
+  printed()
+  await end
+  port1.close()
 })
 
 it('leaves the print dialog open for as long as the person likes', async () => {

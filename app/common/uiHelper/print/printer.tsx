@@ -28,6 +28,17 @@ interface Services {
  */
 const LOOK_EVERY = { layout: 500, view: 50 }
 
+/** React draws part by part, each upon a message. On a busy device a timer rings before they are delivered. */
+const messagesDelivered = () =>
+  new Promise<void>(resolve => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      port1.close()
+      resolve()
+    }
+    port2.postMessage(null)
+  })
+
 /**
  * Prints what is drawn for the purpose, never the page itself. It shows that it is busy, and tells of its own failure.
  * It waits for all that has been handed to `spinner.forPromise`: widgets load that way, and a print must never be
@@ -99,6 +110,7 @@ export class Printer {
     let quietLooks = 0
     while (quietLooks < 2) {
       await pause(interval)
+      await messagesDelivered()
       quietLooks = this.services.spinner.isWaiting ? 0 : quietLooks + 1
     }
   }
