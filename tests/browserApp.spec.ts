@@ -63,7 +63,8 @@ test('the browser can install the app, and is asked to keep its records when the
 }) => {
   await context.addInitScript("navigator.storage.persist = () => sessionStorage.setItem('askedToKeep', 'yes')")
   await page.goto(sandbox.address)
-  await expect(page.getByLabel('User name')).toBeVisible()
+  // As long as the installation takes.
+  await page.getByLabel('User name').waitFor()
   expect(await page.evaluate(() => sessionStorage.getItem('askedToKeep'))).toBe('yes')
 
   const browser = await context.newCDPSession(page)
@@ -137,7 +138,7 @@ test('a new version waits while the app is open, and takes the place of the old 
 }) => {
   const versions = async (of: Page) => (await of.evaluate(() => caches.keys())).filter(name => name.startsWith('files'))
   await page.goto(sandbox.address)
-  await expect(page.getByLabel('User name')).toBeVisible()
+  await page.getByLabel('User name').waitFor()
   await page.evaluate(async () => void (await navigator.serviceWorker.ready))
   await page.reload()
   const [old = ''] = await versions(page)
