@@ -4,6 +4,9 @@ import { logErrorAnswer } from '../download'
 import type { EventPage, LogEvent } from '../eventLogService'
 import type { PullServices } from './pullServices'
 
+/** A server that was restored from a backup refuses a place in its log that it no longer knows. */
+export const isUnknownPlace = (failure: unknown) => failureStatus(failure) === 400
+
 /** The events of a category after its marker, page by page. */
 export class EventFeed {
   /** The last event that was handed out. */
@@ -48,13 +51,10 @@ export class EventFeed {
     return events
   }
 
-  /**
-   * A server that was restored from a backup refuses a place in its log that it no longer knows. Only from the first
-   * event on is nothing missed.
-   */
+  /** From a place that the server no longer knows nothing can be read on. Only from the first event is nothing missed. */
   private async askAnew(failure: unknown): Promise<EventPage | null | undefined> {
     const { lastReadEventUuid } = this.marker
-    if (failureStatus(failure) !== 400 || !lastReadEventUuid || this.last !== lastReadEventUuid) throw failure
+    if (!isUnknownPlace(failure) || !lastReadEventUuid || this.last !== lastReadEventUuid) throw failure
     await logErrorAnswer(this.services.loggingService, failure)
     this.last = null
     return this.ask()

@@ -5,6 +5,7 @@ import { allEnded } from '../../../util/calls/allEnded'
 import { inOrder } from '../../../util/calls/inOrder'
 import { storeOf } from '../../store/storeOf'
 import { markerOf, readEvents } from './categoryRun'
+import { isUnknownPlace } from './eventFeed'
 import { grouped } from './groupedWrite'
 import { type FileEnd, LoadedFiles } from './loadedFiles'
 import { storePatients } from './patientStorage'
@@ -75,8 +76,14 @@ async function loadFilter(pull: Pull, filter: string, isRepeated = false): Promi
 async function earliest({ services }: Pull, { filters }: Marker, ends: readonly string[]): Promise<string | undefined> {
   if (ends.length < 2) return ends[0]
   const pages = ends.map(async uuid => {
-    const { data } = await services.eventLogService.getEventsFor('patient', { filters, lastReadEventUuid: uuid })
-    return { uuid, left: data?.pendingEventsCount ?? 0 }
+    try {
+      const { data } = await services.eventLogService.getEventsFor('patient', { filters, lastReadEventUuid: uuid })
+      return { uuid, left: data?.pendingEventsCount ?? 0 }
+    } catch (failure) {
+      // The next download will begin the log anew.
+      if (isUnknownPlace(failure)) return { uuid, left: Number.POSITIVE_INFINITY }
+      throw failure
+    }
   })
   return (await Promise.all(pages)).reduce((first, next) => (next.left > first.left ? next : first)).uuid
 }

@@ -195,6 +195,20 @@ describe('the first download', () => {
     })
   })
 
+  it('ends well with files that are newer than the backup from which the server was restored', async () => {
+    for (const name of ['one', 'other']) {
+      server.faults.add({ request: 'GET *vellico/patientfiles', times: 1, status: 200, body: [`${name}.json`] })
+      const body = { patients: [], lastReadEventUuid: `${name} since the backup` }
+      server.faults.add({ request: FILE, times: 1, status: 200, body })
+    }
+    await page.offlinePull(true)
+    await page.offlinePull()
+    expect([await storedPatients(), (await device.store.getMarker('patient'))?.lastReadEventUuid]).toEqual([
+      PATIENTS,
+      server.hospital.log.uuidAt('patient', PATIENTS - 1),
+    ])
+  })
+
   it.each([1, undefined])(
     'takes from the event log the patients for whom no file is prepared (filters: %s)',
     async times => {
