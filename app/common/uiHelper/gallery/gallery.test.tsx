@@ -128,6 +128,22 @@ it('tells on the page of an impression that was not saved, for those who have cl
   )
 })
 
+it('an impression stands once when the answer to its first try was lost, and a second one stands beside it', async () => {
+  const { device } = await openImpressions()
+  const add = async (text: string) => {
+    await userEvent.type(screen.getByRole('textbox'), text)
+    await press('Add')
+  }
+  device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, afterStoring: true, times: 1 })
+  await add('Clear lungs')
+  await screen.findByRole('alert')
+  await press('Add')
+  await screen.findByText('Clear lungs', { selector: 'p *' })
+  await add('No fluid')
+  await screen.findByText('No fluid', { selector: 'p *' })
+  expect(screen.getAllByText(/Clear|fluid/, { selector: 'p *' })).toHaveLength(2)
+})
+
 it('a device says that it does not know the impressions', async () => {
   await openImpressions('chrome-app')
   expect(await screen.findByText('LOAD_NOT_ON_DEVICE_KEY')).toBeTruthy()

@@ -1,4 +1,5 @@
 import type { Configurations } from '../../appFramework/configurations'
+import type { Uuids } from '../../page/browser/uuids'
 import { HttpFailure } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import type { MessagingService } from '../../page/messages/messages'
@@ -16,6 +17,7 @@ export interface ImpressionServices extends Pick<DomainServices, 'encounterServi
   readonly constants: Pick<Constants, 'hostURL' | 'documentsPath' | 'qualifiedByRelationshipType'>
   readonly messagingService: Pick<MessagingService, 'refuse' | 'withdraw'>
   readonly spinner: Pick<Spinner, 'forAjaxPromise'>
+  readonly uuids: Uuids
 }
 
 export const NOT_SAVED = 'GALLERY_IMPRESSION_NOT_SAVED_KEY'
@@ -35,12 +37,15 @@ export class Impressions {
   isSaving = false
   hasFailed = false
   readonly load = new Load(() => this.fetch())
+  /** The same at every try: the server may have stored one whose answer was lost. */
+  private names: { readonly encounterUuid: string; readonly uuid: string }
 
   constructor(
     private readonly services: ImpressionServices,
     private readonly patientUuid: string,
     private readonly imageUuid: string,
   ) {
+    this.names = this.newNames()
     model(this, { services: false })
   }
 
@@ -67,7 +72,13 @@ export class Impressions {
       this.isSaving = false
     }
     this.text = ''
+    this.names = this.newNames()
     await this.load.run()
+  }
+
+  private newNames() {
+    const { uuids } = this.services
+    return { encounterUuid: uuids.generateUuid(), uuid: uuids.generateUuid() }
   }
 
   private async fetch(): Promise<readonly SavedImpression[]> {
@@ -78,16 +89,18 @@ export class Impressions {
 
   private async send(value: string): Promise<void> {
     const { configurations, constants, encounterService } = this.services
-    const { uuid } = configurations.impressionConcept() as Partial<ConceptRecord>
-    if (!uuid) throw new Error('The dictionary has no concept for impressions')
+    const concept = configurations.impressionConcept() as Partial<ConceptRecord>
+    if (!concept.uuid) throw new Error('The dictionary has no concept for impressions')
     const targetObsRelation = {
       relationshipType: constants.qualifiedByRelationshipType,
       targetObs: { uuid: this.imageUuid },
     }
+    const { encounterUuid, uuid } = this.names
     await encounterService.create({
+      encounterUuid,
       patientUuid: this.patientUuid,
       encounterTypeUuid: configurations.encounterConfig().getConsultationEncounterTypeUuid(),
-      observations: [{ value, concept: { uuid }, targetObsRelation }],
+      observations: [{ uuid, value, concept: { uuid: concept.uuid }, targetObsRelation }],
     })
   }
 }
