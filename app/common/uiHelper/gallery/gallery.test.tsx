@@ -135,9 +135,9 @@ it('an impression stands once when the answer to its first try was lost, and a s
     await press('Add')
   }
   device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, afterStoring: true, times: 1 })
-  await add('Clear lungs')
+  await add('Clear')
   await screen.findByRole('alert')
-  await press('Add')
+  await add(' lungs')
   await screen.findByText('Clear lungs', { selector: 'p *' })
   await add('No fluid')
   await screen.findByText('No fluid', { selector: 'p *' })

@@ -1,4 +1,5 @@
 import type { Hospital } from '../../hospital/hospital'
+import { withoutVoided } from '../../hospital/records/findings'
 import { encountersIn, everyObservation, flowSheet, folded, observationsOf } from '../../hospital/records/recordSearch'
 import type { Request, Routes } from '../../http/answers'
 import { core } from '../../http/paths'
@@ -48,7 +49,7 @@ export const observationRoutes = (hospital: Hospital): Routes => {
       const patientUuid = holderOf(targetObsUuid)?.patientUuid
       const encounters = patientUuid ? encountersIn(hospital, { ...scopeOf(request), patientUuid }) : []
       return encounters
-        .flatMap(({ observations = [] }) => observations)
+        .flatMap(({ observations = [] }) => withoutVoided(observations))
         .filter(({ targetObsRelation }) => (targetObsRelation as Relation)?.targetObs?.uuid === targetObsUuid)
     },
     [`POST ${core}/zanvikencountermodifier`]: async request => {
