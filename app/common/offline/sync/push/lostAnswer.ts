@@ -1,6 +1,7 @@
 import { diagnosisMeaning, isSameTestOrder } from '../../../domain/encounterLists'
 import { asShown, mergeServerAnswer } from '../../../domain/encounterMerge'
 import { DrugCourses } from '../../../domain/merge/drugCourses'
+import { everyObservation } from '../../../domain/merge/observationContent'
 import { fatesOf } from '../../../domain/merge/observationFates'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus, type RequestOptions } from '../../../page/http/http'
@@ -76,9 +77,14 @@ export function mergeLostAnswer(
   const isSameCourse = (one: DrugOrderRecord, other: DrugOrderRecord) => courses.isRepeatedBy(one, other)
   const orders = arrived(isSameTestOrder, posted.orders, current.orders, atServer.orders)
   const drugOrders = arrived(isSameCourse, posted.drugOrders, current.drugOrders, atServer.drugOrders)
+  // A post is stored whole or not at all. Observations are named on the device, so those of a new encounter tell.
+  const names = new Set(everyObservation(atServer.observations).map(({ uuid }) => uuid))
+  const isStored = !current.visitUuid && posted.observations?.some(({ uuid }) => names.has(uuid))
   const known = new Set(atServer.zanvikDiagnoses?.map(diagnosisMeaning))
-  const zanvikDiagnoses = posted.zanvikDiagnoses?.filter(each => !each.existingObs && known.has(diagnosisMeaning(each)))
-  // A post is stored whole or not at all. The disposition may since have been replaced by a colleague's.
+  const zanvikDiagnoses = posted.zanvikDiagnoses?.filter(
+    each => !each.existingObs && (isStored || known.has(diagnosisMeaning(each))),
+  )
+  // The disposition may since have been replaced by a colleague's.
   const hasArrived = !current.visitUuid || [orders, drugOrders, zanvikDiagnoses].some(list => list?.length)
   const disposition = hasArrived ? posted.disposition : undefined
   const taken = { ...leftToServer, encounterUuid, patientUuid, orders, drugOrders, zanvikDiagnoses, disposition }

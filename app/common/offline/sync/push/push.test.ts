@@ -288,6 +288,20 @@ describe.each(platforms)('the push on %s', platform => {
       },
     )
 
+    it.each([
+      ['ruled out', { diagnosisStatusConcept: { name: 'Ruled Out Diagnosis' } }],
+      ['deleted', { voided: true }],
+    ])('does not bring back a diagnosis that a colleague has %s since', async (_, change) => {
+      await consult({ observations: [anObservation('Note', 'Cough')], zanvikDiagnoses: [diagnosis('Tired')] })
+      cutOnce(ENCOUNTERS)
+      await page.offlinePush()
+      const stored = atServer() as EncounterTransaction
+      const nurse = server.hospital.accounts.find(({ username }) => username === 'nurse')
+      const zanvikDiagnoses = stored.zanvikDiagnoses?.map(each => ({ ...each, ...change }))
+      if (nurse) server.hospital.saveEncounter({ ...stored, zanvikDiagnoses }, nurse)
+      expect([await page.offlinePush(), atServer()?.zanvikDiagnoses]).toMatchObject(['succeeded', [change]])
+    })
+
     it.each<[string, Partial<EncounterTransaction>, boolean, string]>([
       ['arrived in a new encounter', {}, true, 'HOME'],
       ['arrived with a diagnosis', { zanvikDiagnoses: [diagnosis('Tired')] }, true, 'HOME'],
