@@ -19,7 +19,7 @@ export const layObservation: Lay<ObservationRecord> = (entries, newer) => {
   const named = newer.groupMembers?.map(member => (newer.voided ? { ...member, voided: true } : member)) ?? []
   const groupMembers = named.reduce(layObservation, old.groupMembers ?? [])
   const isLeft = !isOneField(old) && standing(groupMembers).length > 0
-  if (newer.voided) return replaced(entries, old, isLeft ? { ...old, groupMembers } : newer)
+  if (newer.voided) return replaced(entries, old, { ...(isLeft ? old : newer), groupMembers })
   // The notes of a consultation come with nothing but the identifier of their concept, and are looked up by its name.
   const concept = newer.concept.name ? newer.concept : old.concept
   return replaced(entries, old, { ...newer, concept, groupMembers })

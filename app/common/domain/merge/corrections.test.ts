@@ -403,6 +403,16 @@ it.each<[string, { readonly isCorrection?: boolean; readonly wasEmpty?: boolean 
   await screen.expectEverywhere(values, ['(50)'])
 })
 
+it('a form whose values are cleared one after the other is empty', async () => {
+  const [height, weight] = [entered('Height', 160), entered('Weight', 50)]
+  const form = entered('Nutrition', null, height, weight)
+  const screen = await aScreen({ observations: [form] })
+  await push()
+  await screen.save({ observations: [{ ...form, groupMembers: [{ ...height, voided: true }] }] })
+  await screen.save({ observations: [{ ...form, voided: true, groupMembers: [{ ...weight, voided: true }] }] })
+  await screen.expectEverywhere(values, [])
+})
+
 describe.each([
   ['the value alone', false],
   ['the whole field', true],
