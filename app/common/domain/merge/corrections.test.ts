@@ -413,6 +413,23 @@ it('a form whose values are cleared one after the other is empty', async () => {
   await screen.expectEverywhere(values, [])
 })
 
+it('of two corrections of a value with its mark, the one that is corrected again is the one that was meant', async () => {
+  const [pulse, mark] = [entered('Pulse', 110), entered('Pulse Abnormal', true)]
+  const field = entered('Pulse Data', null, pulse, mark)
+  const screen = await aScreen({ observations: [field] })
+  await push()
+  const corrected = (value: number) => ({ ...field, groupMembers: [{ ...pulse, value }, mark] })
+  const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+  if (colleague) server.hospital.saveEncounter({ ...screen.shown, observations: [corrected(120)] }, colleague)
+  await screen.save({ observations: [corrected(105)] })
+  await push()
+  await push()
+  const hers = (await screen.onDevice())?.observations?.find(each => textOf(each) === '(120,true)')
+  const groupMembers = hers?.groupMembers?.map(each => (each.value === 120 ? { ...each, value: 121 } : each))
+  await screen.save({ observations: [{ ...hers, groupMembers } as ObservationRecord] })
+  await screen.expectEverywhere(values, ['(105,true)', '(121,true)'])
+})
+
 describe.each([
   ['the value alone', false],
   ['the whole field', true],
