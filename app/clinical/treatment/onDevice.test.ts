@@ -660,6 +660,18 @@ describe.each(platforms)('prescribing on %s', platform => {
       },
     )
 
+    it('keeps the stop of a drug whose refused revision it takes back, until it knows what she has made of the drug', async () => {
+      const tea = await sentTea()
+      doctor.revise('Tea', 2)
+      await doctor.save()
+      colleague(revises, tea)
+      // From the second try on, the device has read that its own order has ended.
+      for (let run = 0; run < 2; run++) expect(await doctor.page.offlinePush()).toBe('failed')
+      await (await doctor.reload()).stop('Tea')
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
+    })
+
     it('does not take the stop of a drug that she has revised for the withdrawal of a revision from another window', async () => {
       await sentTea()
       const other = await new Prescriber(doctor.device).reload()

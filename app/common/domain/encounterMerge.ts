@@ -189,7 +189,7 @@ export function refusedDrugOrders(stored: EncounterTransaction, encounters: read
   const { drugOrders = [], encounterDateTime } = withoutSettled(stored, encounters)
   const elsewhere = drugOrdersBeside(stored, encounters)
   const clashing = clashingWith(elsewhere, drugOrders, new DrugCourses(encounterDateTime))
-  return clashing.filter(order => !mayHaveArrived(order, elsewhere))
+  return clashing.filter(order => !mayHaveArrived(order, [...elsewhere, ...drugOrders]))
 }
 
 /**

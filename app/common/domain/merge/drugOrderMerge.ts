@@ -224,9 +224,11 @@ export function clashingWith(elsewhere: Orders, own: Orders, courses: DrugCourse
   return own.filter(order => !order.uuid && (changesEnded(order, sent) || overlaps(order)))
 }
 
-/** Whether an order may have been ended by this unsent change of it, whose answer was lost. */
-export const mayHaveArrived = (change: DrugOrderRecord, elsewhere: Orders): boolean =>
-  elsewhere.some(({ uuid }) => uuid && uuid === changedBy(change)) && !successorOf(elsewhere, changedBy(change))
+/** Whether an order has been ended nobody knows how: maybe by this unsent change of it, whose answer was lost. */
+export function mayHaveArrived(change: DrugOrderRecord, known: Orders): boolean {
+  const sent = known.filter(({ uuid }) => uuid)
+  return sent.some(old => old.uuid === changedBy(change) && !isStop(old)) && !successorOf(sent, changedBy(change))
+}
 
 /**
  * Leaves out what a save has left of unsent orders that it stops, where the server would refuse that because of others:
@@ -244,8 +246,9 @@ export function withoutRefusedRemains(
     isStop(order) && !before.includes(order)
       ? before.some(old => !old.uuid && !isStop(old) && changedBy(old) === changedBy(order))
       : stopped.some(name => courses.hasName(order, name))
+  const known = [...elsewhere, ...before]
   const clashing = clashingWith(elsewhere, after, courses)
-  return after.filter(order => !clashing.includes(order) || !isRemainder(order) || mayHaveArrived(order, elsewhere))
+  return after.filter(order => !clashing.includes(order) || !isRemainder(order) || mayHaveArrived(order, known))
 }
 
 /** Gives new orders the name by which the device knows them until the server has answered. */
