@@ -96,6 +96,8 @@ export class LeaveGuard {
       this.answer = resolve
     })
     this.answer = undefined
+    // Given up even if the move fails: the page may have to leave for the login.
+    if (answer === 'dontSave') this.standDown()
     return answer === 'save' ? this.parts.saving.store() : answer === 'dontSave'
   }
 

@@ -3,6 +3,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { cases } from '../../../../sandbox/server/hospital/cases'
 import { newEncounters, told } from '../../../../tests/consultation/records'
 import { aClinicalPage, dashboardOf } from '../../../../tests/device/clinicalPage'
+import { answerLoginRequests } from '../../../common/auth/leaving/loginRequests'
 import { PatientListHeaderController } from '../../header/patientListHeaderController'
 import { DASHBOARD, SEARCH, VISIT } from '../../routing'
 
@@ -73,6 +74,22 @@ it('has given up the edits for good on the page of a visit', async () => {
   await waitFor(() => expect(page.session.unsaved).toBe(false))
   await act(() => go(SUMMARY))
   expect([(await note()).value, saved()]).toEqual(['', []])
+})
+
+it('leads to the login whoever gives up her edits after the login has ended', async () => {
+  const { device, errors, go, page } = await withUnsavedNote()
+  onTestFinished(answerLoginRequests(page))
+  const openPage = vi.spyOn(page.navigation, 'openPage').mockReturnValue()
+  device.server.hospital.sessions.clear()
+  await press('Save')
+  await waitFor(() => expect(errors()).toContainEqual(expect.stringMatching(/^Your login has ended/)), SLOW)
+  expect([openPage.mock.calls, window.onbeforeunload]).toEqual([[], expect.any(Function)])
+  const move = go(SEARCH)
+  await answer(/^Don.t save/)
+  await move
+  await waitFor(() => expect(openPage).toHaveBeenCalledWith('../home/index.html#/login'), SLOW)
+  // Otherwise the browser would ask once more.
+  expect(window.onbeforeunload).toBeNull()
 })
 
 it('gives the saved consultation a board when the move after the save fails', async () => {
