@@ -301,6 +301,26 @@ describe('a save that is refused', () => {
     ])
   })
 
+  it('keeps the form of a clerk who went back meanwhile', async () => {
+    vi.stubGlobal('reportError', vi.fn())
+    const { newPatient, errors, page } = await aDesk({ config: { showSaveConfirmDialog: null } })
+    const screen = await newPatient()
+    let fail = (_: Error) => {}
+    vi.spyOn(page.patientService, 'create').mockReturnValueOnce(
+      new Promise((_, reject) => {
+        fail = reject
+      }),
+    )
+    const saving = screen.create()
+    await vi.waitFor(() => expect(page.patientService.create).toHaveBeenCalled())
+    await Promise.allSettled([page.navigation.go('search')])
+    fail(new Error('The disk is full'))
+    await saving
+    expect([errors(), page.navigation.current]).toEqual([['REGISTRATION_NOT_SAVED_KEY'], 'newpatient'])
+    await page.navigation.go('search')
+    expect(page.navigation.current).toBe('search')
+  })
+
   it('is judged by dotted keys, on whole dates and never on what is empty', () => {
     const method = vi.fn(() => false)
     const keys = ['birthdate', 'list.0.number', 'age.days', 'empty', 'caste']

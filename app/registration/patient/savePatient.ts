@@ -32,7 +32,7 @@ export async function savePatient(
   form: PatientCommonController,
   store: () => Promise<Envelope<PatientProfile | undefined>>,
 ): Promise<PatientProfile | undefined> {
-  const { messagingService, session, spinner } = services
+  const { messagingService, router, session, spinner } = services
   const refuse = (...texts: readonly string[]) => {
     for (const text of texts) messagingService.refuse(text)
     return undefined
@@ -40,9 +40,11 @@ export async function savePatient(
   messagingService.hideMessages('error')
   const messages = objections(services, form)
   if (messages.length > 0) return refuse(...messages)
-  if (!(await spinner.forAjaxPromise(form.relationships.hasAllPersons())))
-    return refuse('REGISTRATION_LABEL_VALID_PATIENT_IDENTIFIER')
+  // Whoever left now would lose the form if the save failed.
+  const endStay = router.transitionService.onBefore({}, () => false, { priority: 1 })
   try {
+    if (!(await spinner.forAjaxPromise(form.relationships.hasAllPersons())))
+      return refuse('REGISTRATION_LABEL_VALID_PATIENT_IDENTIFIER')
     const { data } = await spinner.forAjaxPromise(store())
     if (!data?.patient?.uuid || data.error)
       throw new Error(`The store did not take the patient: ${JSON.stringify(data?.error)}`)
@@ -53,5 +55,7 @@ export async function savePatient(
     refuse('REGISTRATION_NOT_SAVED_KEY')
     reportError(failure)
     return undefined
+  } finally {
+    endStay()
   }
 }
