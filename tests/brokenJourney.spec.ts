@@ -57,6 +57,8 @@ for (const platform of platforms) {
       const { faults, journal } = sandbox.server
       const spoil = (request: string) => faults.add({ request, ...trouble.fault })
       const readAndRetry = async (mend: () => void) => {
+        // The first comes after the installation, however long that takes.
+        await failureDialog(page).waitFor()
         await expect(failureDialog(page)).toContainText(trouble.setup)
         await page.keyboard.press('Escape')
         mend()
@@ -108,7 +110,7 @@ for (const platform of platforms) {
     for (const request of AFTER_LOGIN) {
       const mend = faults.add({ request, status: 401 })
       // The sentence of the round before stands until the login is left.
-      await expect(page.getByLabel('User name')).toBeVisible()
+      await page.getByLabel('User name').waitFor()
       await Promise.all([
         page.waitForEvent('framenavigated', frame => frame.url().includes('/offline/')),
         nurseLogsIn(page),
@@ -150,7 +152,9 @@ for (const platform of platforms) {
       journal.clear()
       const page = await leadUp()
       const path = request.replaceAll('*', '')
-      await expect.poll(() => journal.requests.some(received => received.path.includes(path))).toBe(true)
+      const hasCome = () => journal.requests.some(received => received.path.includes(path))
+      // The first comes after the installation, however long that takes.
+      await expect.poll(hasCome, { timeout: 0 }).toBe(true)
       await page.close()
       release()
     }
