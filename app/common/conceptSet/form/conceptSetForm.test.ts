@@ -125,7 +125,7 @@ it('takes an upload only when the server says where it keeps the file', async ()
   const { start, device } = await aFormPage()
   const { form, root } = await start('History and Examination')
   const picture = field(root, 'Consultation Picture')
-  const upload = () => form.upload(picture, 'data:image/png;base64,AAAA', 'rash.png')
+  const upload = () => form.upload(picture, new File(['rash'], 'rash.png', { type: 'image/png' }))
   await upload()
   const path = picture.value
   expect(path).toMatch(/-file-.*\.png$/)

@@ -9,6 +9,7 @@ import type { ConceptRecord } from '../../records/metadata'
 import type { DomainServices } from '../../strategies/domainServices'
 import type { SharedServices } from '../../strategies/shared'
 import type { UiHelperServices } from '../../uiHelper/uiHelperServices'
+import { dataAddressOf } from '../../util/dataAddress'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { type ConceptSetUi, NO_SETTINGS } from '../concepts/conceptSetUi'
 import type { ConceptSetUiConfigService } from '../concepts/conceptSetUiConfigService'
@@ -69,6 +70,8 @@ export class ConceptSetForm {
   atLeastOneValueIsSet = false
   /** How often the form has been refused. */
   refusals = 0
+  /** A file is on its way to the server. */
+  isUploading = false
   private config: ConceptSetUi = {}
   private readonly conditions: ConditionRunner
 
@@ -153,15 +156,22 @@ export class ConceptSetForm {
     if (added) this.walk(added.obsGroup)
   }
 
-  /**
-   * Stores a file, given as a data address, at the server and makes it the node's value. After a failure that stays.
-   */
-  async upload(node: SavedNode, content: string, fileName: string, fileType?: string): Promise<void> {
+  /** Stores a file at the server and makes it the node's value. After a failure that stays. */
+  async upload(node: SavedNode, file: File, fileType?: string): Promise<void> {
     const { spinner, visitDocumentService } = this.services
-    const saving = visitDocumentService.saveFile(content, this.inputs.patient.uuid ?? '', undefined, fileName, fileType)
-    const { data, status } = await spinner.forAjaxPromise(saving)
-    if (!data?.url) throw new HttpFailure(status, data, fileName)
-    node.value = data.url
+    const { uuid } = this.inputs.patient
+    // The page is busy from now on: while a large file is read, no save must go without it either.
+    const saving = dataAddressOf(file).then(content =>
+      visitDocumentService.saveFile(content, uuid ?? '', undefined, file.name, fileType),
+    )
+    this.isUploading = true
+    try {
+      const { data, status } = await spinner.forAjaxPromise(saving)
+      if (!data?.url) throw new HttpFailure(status, data, file.name)
+      node.value = data.url
+    } finally {
+      this.isUploading = false
+    }
   }
 
   /** Gives every node what was recorded of its concept in earlier visits, the newest first. */

@@ -11,7 +11,6 @@ import { Icon } from '../../ui/Icon'
 import { Notice } from '../../ui/Notice'
 import { FileNotShown, StoredImage } from '../../uiHelper/display/StoredImage'
 import { documentUrl, type FilePlace, isPdf, thumbnailUrl } from '../../uiHelper/display/storedFiles'
-import { dataAddressOf } from '../../util/dataAddress'
 import { useFormView } from '../fields/formView'
 import type { Observation } from '../tree/observation'
 import type { ValueProps } from './valueProps'
@@ -37,7 +36,7 @@ function useUpload({ node, fileType, handleUpdate }: StoredFileProps) {
     if (!file) return
     setFailureText(undefined)
     try {
-      await form.upload(node, await dataAddressOf(file), file.name, fileType)
+      await form.upload(node, file, fileType)
     } catch (failure) {
       setFailureText(stateAfter(failure) === 'needsServer' ? 'OBS_UPLOAD_NEEDS_SERVER_KEY' : 'OBS_UPLOAD_FAILED_KEY')
       if (failure instanceof HttpFailure) return

@@ -48,8 +48,7 @@ const Editor = observer(function Editor({ controller, title }: Parts & { title?:
         edit && (
           <>
             <p className="recorded soft num">{DateUtil.formatDateWithTime(edit.date)}</p>
-            {/* The page's overlay lies below a dialog, and what is typed during the save would be lost. */}
-            <div inert={controller.isSaving}>
+            <div inert={controller.isBusy}>
               <ConceptSet form={edit.form} showTitle={isField(edit.form.rootObservation)} />
             </div>
           </>
@@ -63,7 +62,7 @@ const Save = observer(({ controller }: Parts) => {
   const translate = useTranslate()
   if (!controller.hasForm) return null
   return (
-    <Button kind="main" accessKey="s" disabled={controller.isSaving} onClick={() => void controller.save()}>
+    <Button kind="main" accessKey="s" disabled={controller.isBusy} onClick={() => void controller.save()}>
       {translate('CLINICAL_SAVE_TRANSLATION_KEY')}
     </Button>
   )

@@ -77,6 +77,26 @@ it('says in its dialog that the login has ended, because the page behind it cann
   await screen.findByText('LOGIN_NEEDED_FOR_SAVE_KEY')
 })
 
+it('waits with its save for a picture that is still on its way', async () => {
+  const clinic = await aClinic('online')
+  const ulcer = everyObservation(latestOf(clinic).observations ?? []).find(({ concept }) => concept.name === 'Ulcer')
+  const groupMembers = ulcer?.groupMembers?.filter(({ concept }) => concept.name !== 'Ulcer Picture')
+  Object.assign(ulcer ?? {}, { groupMembers })
+  const onClose = await editUlcer(clinic, '1.2')
+  const goOn = clinic.server.faults.hold('*visitDocument*')
+  await userEvent.upload(
+    screen.getByLabelText('OBS_UPLOAD_PICTURE_KEY'),
+    new File(['ulcer'], 'ulcer.png', { type: 'image/png' }),
+  )
+  await save()
+  expect(clinic.server.journal.sentTo('zanvikencounter')).toEqual([])
+  goOn()
+  await screen.findByRole('button', { name: 'OBS_DELETE_FILE_KEY' })
+  await save()
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(values(clinic).join()).toMatch(/Ulcer Picture "[^"]+png"/)
+})
+
 it('edits the stored encounter on a device without a network, and offers no save for what is not there', async () => {
   const clinic = await aClinic('chrome-app')
   const before = values(clinic)

@@ -76,6 +76,11 @@ export class EditObservationController {
     return Boolean(this.edit.value?.form.rootObservation)
   }
 
+  /** The page's overlay lies below a dialog: without this, what is entered now, or a file on its way, would be lost. */
+  get isBusy(): boolean {
+    return this.isSaving || Boolean(this.edit.value?.form.isUploading)
+  }
+
   /** Whether the person is asked before the edits are given up. A failed save leaves them unsaved. */
   get shouldPrompt(): boolean {
     return this.hasForm && !this.isSaved && Boolean(configValue(this.services, 'showSaveConfirmDialog'))
@@ -91,7 +96,7 @@ export class EditObservationController {
   async save(): Promise<void> {
     const { encounterService, messagingService, navigation, spinner } = this.services
     const edit = this.edit.value
-    if (!edit || this.isSaving || this.isSaved || !this.isValid(edit)) return
+    if (!edit || this.isBusy || this.isSaved || !this.isValid(edit)) return
     this.isSaving = true
     messagingService.clearAll()
     try {
