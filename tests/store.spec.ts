@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContext, test as base, expect, type Page } from '@playwright/test'
@@ -14,10 +14,14 @@ import { storeInPage, storeInWindow } from '../sandbox/store/storeInPage'
 type Browser = ReturnType<typeof ownBrowser>
 
 /** `startBrowser` starts browsers that keep their files on the disk, all in the same profile. */
-const test = base.extend<{ startBrowser: () => Browser }>({
+const test = base.extend<{ profile: string; startBrowser: () => Browser }>({
   // biome-ignore lint/correctness/noEmptyPattern: this is how a fixture says that it needs no other
-  startBrowser: async ({}, use) => {
+  profile: async ({}, use) => {
     const profile = mkdtempSync(join(tmpdir(), 'zanvik-store-'))
+    await use(profile)
+    rmSync(profile, { recursive: true })
+  },
+  startBrowser: async ({ profile }, use) => {
     const started: Browser[] = []
     await use(() => {
       const browser = ownBrowser(profile)
@@ -25,7 +29,6 @@ const test = base.extend<{ startBrowser: () => Browser }>({
       return browser
     })
     for (const { kill } of started) await kill()
-    rmSync(profile, { recursive: true })
   },
 })
 
@@ -201,4 +204,25 @@ test('a tablet whose web view is killed keeps all that was answered', async ({ s
   const reopened = await openOn(startBrowser())
   for (const patient of patients) expect(await reopened.getPatientByUuid(patient.uuid)).toEqual({ patient })
   expect(await countOf(reopened, 'tara')).toBe(5)
+})
+
+test('the push queue is there after every later start when the battery has died in the middle of a write', async ({
+  profile,
+  startBrowser,
+}) => {
+  const startAndSave = async (encounterUuid: string) => {
+    const browser = startBrowser()
+    const page = await (await browser.connect()).newPage()
+    await page.goto(served.address)
+    const event = JSON.stringify({ type: 'encounter', encounterUuid, dbName: 'Zanvik' })
+    const count = await page.evaluate(`eventQueue.saveAndQueue(${event}, async () => {}).then(eventQueue.getCount)`)
+    await browser.close()
+    return count
+  }
+  expect(await startAndSave('before')).toBe(1)
+  const files = readdirSync(profile, { recursive: true, encoding: 'utf8' })
+  const log = files.find(name => /IndexedDB.*\.log$/.test(name)) ?? ''
+  // The head of an entry of 255 bytes, and the first of these.
+  appendFileSync(join(profile, log), Uint8Array.of(1, 2, 3, 4, 255, 0, 1, 1))
+  expect([await startAndSave('after'), await startAndSave('on the next day')]).toEqual([2, 3])
 })

@@ -1,5 +1,6 @@
 import { asValue } from 'awilix'
 import { platformServices } from '../../app/common/offline/platformServices'
+import { type QueueServices, queueServices } from '../../app/common/offline/queue/queueServices'
 import { type StoreServices, storeServices } from '../../app/common/offline/store/storeServices'
 import { createPage } from '../../app/common/page/createPage'
 import { pageServices } from '../../app/common/page/services'
@@ -17,7 +18,13 @@ export type CallStore = (
 ) => Promise<{ readonly answer: unknown } | { readonly failure: object }>
 
 const eventLogService = asValue({ getDataForUrl: () => Promise.reject(new Error('There is no server here')) })
-const { services } = createPage<StoreServices>(pageServices, platformServices, storeServices, { eventLogService })
+const { services } = createPage<StoreServices & QueueServices>(
+  pageServices,
+  platformServices,
+  storeServices,
+  queueServices,
+  { eventLogService },
+)
 
 const searches = {
   offlineDbService: (parameters: object) => services.offlineSearchDbService.search(parameters),
@@ -33,4 +40,4 @@ const callStore: CallStore = async (face, operation, args) => {
     return { failure: { ...failure, message: failure.message } }
   }
 }
-Object.assign(window, { callStore })
+Object.assign(window, { callStore, eventQueue: services.eventQueue })

@@ -1,8 +1,10 @@
+import { diagnosticLog } from '../../util/diagnosticLog'
 import type { PushEvent, QueueItem } from './pushEvent'
 
 export const PUSH_QUEUE_DATABASE = 'Zanvik_push_queue'
 /** That of the databases on devices in use: a new one needs a step that leads from it. */
 const VERSION = 10
+const PASSING_DATABASE = 'Zanvik_passing'
 const ITEMS = 'items'
 const ORDER = '[tube+state+priority+id]'
 const TRIES = 3
@@ -20,6 +22,8 @@ const answerOf = <T>(request: IDBRequest<T>): Promise<T> =>
 
 /** The items of the queue within one transaction. Lists are in the order of the items' numbers. */
 export class QueueItems {
+  isChanged = false
+
   constructor(private readonly store: IDBObjectStore) {}
 
   all = (): Promise<QueueRow[]> => answerOf(this.store.getAll())
@@ -32,11 +36,11 @@ export class QueueItems {
   firstReady = (tube: QueueItem['tube'], after?: QueueItem): Promise<QueueRow | undefined> =>
     answerOf(this.order.get(this.ready(tube, after)))
 
-  delete = (id: number): Promise<unknown> => answerOf(this.store.delete(id))
-  put = (row: QueueRow): Promise<unknown> => answerOf(this.store.put(row))
+  delete = (id: number): Promise<unknown> => this.changed(this.store.delete(id))
+  put = (row: QueueRow): Promise<unknown> => this.changed(this.store.put(row))
 
   async add(row: Omit<QueueRow, 'id'>): Promise<QueueRow> {
-    return { ...row, id: Number(await answerOf(this.store.add(row))) }
+    return { ...row, id: Number(await this.changed(this.store.add(row))) }
   }
 
   /** Of all items, without reading them. */
@@ -48,6 +52,11 @@ export class QueueItems {
       cursor.continue()
     }
     return records
+  }
+
+  private changed<T>(request: IDBRequest<T>): Promise<T> {
+    this.isChanged = true
+    return answerOf(request)
   }
 
   private get order(): IDBIndex {
@@ -74,9 +83,21 @@ async function open(databases: IDBFactory): Promise<IDBDatabase> {
   return database
 }
 
+/**
+ * When a battery dies or a disk is full in the middle of a write, the browser's log ends with half an entry. Chromium
+ * writes on behind it, takes the log for damaged at the next start, and deletes every database of the app. Whenever it
+ * has deleted one, it begins a new log.
+ */
+async function beginNewLog(databases: IDBFactory): Promise<void> {
+  const database = await answerOf(databases.open(PASSING_DATABASE))
+  database.close()
+  await answerOf(databases.deleteDatabase(PASSING_DATABASE))
+}
+
 export class QueueDatabase {
   private readonly databases = indexedDB
   private opened?: Promise<IDBDatabase>
+  private hasNewLog = false
 
   read = <T>(work: (items: QueueItems) => Promise<T>): Promise<T> => this.run('readonly', work)
 
@@ -92,12 +113,22 @@ export class QueueDatabase {
       transaction.oncomplete = () => resolve()
       transaction.onabort = () => reject(transaction.error)
     })
-    const result = work(new QueueItems(transaction.objectStore(ITEMS))).catch(failure => {
+    const items = new QueueItems(transaction.objectStore(ITEMS))
+    const result = work(items).catch(failure => {
       // Unless the browser has done so, which is then the failure.
       if (!transaction.error) transaction.abort()
       throw failure
     })
-    return (await Promise.all([result, end]))[0]
+    const [answer] = await Promise.all([result, end])
+    if (items.isChanged) this.afterChange()
+    return answer
+  }
+
+  /** Not before the first change: on a full disk, trying it would end all reading too. Nobody waits for it. */
+  private afterChange(): void {
+    if (this.hasNewLog) return
+    this.hasNewLog = true
+    beginNewLog(this.databases).catch(failure => diagnosticLog('The log of the databases goes on as it is', failure))
   }
 
   /** Browsers now and then fail to open a database, or close one by themselves, and do better when asked again. */
@@ -107,6 +138,7 @@ export class QueueDatabase {
       return (await this.opened).transaction(ITEMS, mode, { durability: 'strict' })
     } catch (failure) {
       this.opened = undefined
+      this.hasNewLog = false
       if (tries === 1) throw failure
       return this.begin(mode, tries - 1)
     }
