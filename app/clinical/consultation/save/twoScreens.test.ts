@@ -162,7 +162,10 @@ describe.each([...platforms, 'online'] as const)(
   },
 )
 
-it('an old value does not come back in the online client after several lost answers', async () => {
+it.each([
+  ['a new', undefined],
+  ['a corrected', 105],
+])('%s value that a colleague has changed does not come back online after several lost answers', async (_, saved) => {
   const work = await aConsultation()
   const { atServer, board, device, page, save } = work
   const { accounts, encounters } = device.server.hospital
@@ -171,6 +174,7 @@ it('an old value does not come back in the online client after several lost answ
     return save()
   }
   ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
+  if (saved) await enterInto(work, { 'Pulse Data': saved }, 'Vitals')
   await save()
   const { encounterUuid } = work.current()
   const change = (changes: (form: ObservationRecord) => ObservationRecord) => {

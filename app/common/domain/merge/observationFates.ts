@@ -21,10 +21,17 @@ import { ownField } from './ownField'
 type Pairs = Map<ObservationRecord, ObservationRecord>
 type ByUuid = ReadonlyMap<unknown, ObservationRecord>
 
+type WasOvertaken = (old: ObservationRecord) => boolean
+
 /** What an observation recorded before anybody changed it, as far as the server has kept that. */
-function originalOf(old: ObservationRecord, voidedCopies: ByUuid): ObservationRecord | undefined {
+function originalOf(
+  old: ObservationRecord,
+  voidedCopies: ByUuid,
+  wasOvertaken: WasOvertaken,
+): ObservationRecord | undefined {
+  if (wasOvertaken(old)) return old
   const copy = voidedCopies.get(old.uuid)
-  const members = old.groupMembers?.flatMap(member => originalOf(member, voidedCopies) ?? [])
+  const members = old.groupMembers?.flatMap(member => originalOf(member, voidedCopies, wasOvertaken) ?? [])
   return copy && { ...copy, voided: false, groupMembers: members }
 }
 
@@ -35,9 +42,10 @@ const isOfSameTime = (one: ObservationRecord, other: ObservationRecord) => Math.
 
 /**
  * Whether the server has made `next` of what was posted as `old`. It may give a value another form, but the copy bears
- * the time of that save, which what was `corrected` doesn't.
+ * the time of that save, which what was `corrected` doesn't. What is posted without a time gets one from the server.
  */
 export function isCopyOf(old: ObservationRecord, next: ObservationRecord, corrected: ObservationRecord | undefined) {
+  if (!old.observationDateTime) return contentOf(next) === contentOf(old)
   if (!isOfSameTime(old, next)) return false
   const isCorrection = corrected && !isOfSameTime(corrected, old)
   return isCorrection ? placeOf(next) === placeOf(old) : contentOf(next) === contentOf(old)
@@ -57,7 +65,7 @@ function pairsOf(
   after: Observations,
   known: ReadonlySet<unknown>,
   voidedCopies: ByUuid,
-  wasOvertaken: (old: ObservationRecord) => boolean,
+  wasOvertaken: WasOvertaken,
 ): Pairs {
   const pairs: Pairs = new Map()
   const free = new Set(standing(after).filter(({ uuid }) => !known.has(uuid)))
@@ -80,9 +88,9 @@ function pairsOf(
     return (same && isOneField(same) && contentOf(same) !== contentOf(old) && withContentOf(old)) || same
   })
   pairBy(standing(before), withContentOf)
-  pairBy(before, old => withContentOf(originalOf(old, voidedCopies)))
+  pairBy(before, old => withContentOf(originalOf(old, voidedCopies, wasOvertaken)))
   pairBy(before, old => {
-    const known = [...standing([old]), originalOf(old, voidedCopies) ?? []].flat()
+    const known = [...standing([old]), originalOf(old, voidedCopies, wasOvertaken) ?? []].flat()
     const groups = [...free].filter(next => !isOneField(next) && shareOf(known, next))
     return groups.sort((a, b) => shareOf(known, b) - shareOf(known, a))[0]
   })
@@ -109,7 +117,7 @@ export function fatesOf(before: Observations = [], after: Observations = [], oth
   }
   const fates: Record<string, ObservationFate> = {}
   const end = (old: ObservationRecord) => {
-    const original = wasOvertaken(old) ? old : originalOf(old, voidedCopies)
+    const original = originalOf(old, voidedCopies, wasOvertaken)
     if (old.uuid && (old.voided || original))
       fates[old.uuid] = original && !old.voided ? { content: contentOf(original) } : {}
     // "Abnormal" alone says too little to tell whose it was.
