@@ -48,7 +48,13 @@ export class EncounterSender {
     if (!stored) return false
     if (await this.isAheadOfPatient(stored, event)) throw new Error('It waits until the server has its patient')
     await this.post(item, local, stored).catch(async refusal => {
-      if (REFUSED.includes(failureStatus(refusal) ?? 0)) await this.postRest(item, local, stored)
+      const status = failureStatus(refusal) ?? 0
+      if (!REFUSED.includes(status)) throw refusal
+      // A server can also fail after it has stored everything. What it refuses it has not stored, even if it has the
+      // same orders from a colleague.
+      const posted = { ...partsOf(unsentPart(stored)), ...(status !== 500 && { disposition: undefined }) }
+      await this.services.eventQueue.remember(item, { posted })
+      await this.postRest(item, local, posted)
       throw refusal
     })
     return true
@@ -100,11 +106,10 @@ export class EncounterSender {
    * A drug order that clashes with a colleague's must not keep the rest of a consultation from the server. It stays to
    * be sent, until somebody has settled it.
    */
-  private async postRest(item: QueueItem, local: LocalEncounter, refused: EncounterTransaction): Promise<void> {
+  private async postRest(item: QueueItem, local: LocalEncounter, posted: SentParts): Promise<void> {
     const known = await local.readWithoutClashes()
     if (!known || sameRecord(known, item.settled)) return
-    // A server can also fail after it has stored everything.
-    await this.takeLostAnswer(local, partsOf(unsentPart(refused)))
+    await this.takeLostAnswer(local, posted)
     const rest = await local.readWithoutClashes()
     if (rest) await this.post(item, local, rest)
     await this.services.eventQueue.remember(item, { settled: await local.readWithoutClashes() })

@@ -320,6 +320,22 @@ describe.each(platforms)('the push on %s', platform => {
       expect([await page.offlinePush(), atServer()?.disposition?.code]).toEqual(['succeeded', 'TRANSFER'])
     })
 
+    it.each<[string, (order: TestOrderRecord) => TestOrderRecord]>([
+      ['ordered', order => order],
+      ['withdrawn', withdrawalOf],
+    ])('sends the disposition that was refused with a test which a colleague had %s as well', async (_, change) => {
+      const order = test('Haemoglobin')
+      await consult({ orders: change(order) === order ? [] : [order], disposition: { code: 'ADMIT' } })
+      await page.offlinePush()
+      await consult({ orders: [change(order)], disposition: { code: 'HOME' } })
+      const nurse = server.hospital.accounts.find(({ username }) => username === 'nurse')
+      const previousOrderUuid = atServer()?.orders?.[0]?.uuid
+      const hers = { encounterUuid: 'first', patientUuid: known(), orders: [{ ...change(order), previousOrderUuid }] }
+      if (nurse) server.hospital.saveEncounter(anEncounter(hers), nurse)
+      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['failed', 'succeeded'])
+      expect(atServer()?.disposition?.code).toBe('HOME')
+    })
+
     it('lets no later event of the encounter pass the one that knows of that post', async () => {
       await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
       server.faults.add({ request: ENCOUNTERS, times: 1, status: 409 })
