@@ -672,6 +672,19 @@ describe.each(platforms)('prescribing on %s', platform => {
       for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
     })
 
+    it('refuses to stop an unsent prescription alone, when she has given the drug too and the tab has not shown that', async () => {
+      await doctor.add('"Tea"')
+      await doctor.save()
+      await doctor.stop('Tea')
+      colleague(prescribesTea)
+      await doctor.device.synchronise()
+      expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+      const { actions, tab } = (await doctor.reload()).board
+      for (const line of tab.saved) if (namesOf([line])[0] === 'Tea') await actions.discontinue(line)
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      await expectAtServer('DISCONTINUE Tea', `NEW Tea${ofHers(30)} (ended)`)
+    })
+
     it('does not take the stop of a drug that she has revised for the withdrawal of a revision from another window', async () => {
       await sentTea()
       const other = await new Prescriber(doctor.device).reload()

@@ -139,8 +139,8 @@ export function missesChangedOrder(before: Orders, saved: Orders, elsewhere: Ord
 }
 
 /**
- * Whether a save stops an order that others have ended before, to give the drug anew: its screen has not shown that, and
- * the patient would go on taking it.
+ * Whether a save stops an order while others give the drug anew, or beside one that was not sent: its screen has not
+ * shown that, and the patient would go on taking it.
  */
 export function missesNewCourse(before: Orders, saved: Orders, elsewhere: Orders, courses: DrugCourses): boolean {
   return saved.some(entry => {
@@ -149,7 +149,7 @@ export function missesNewCourse(before: Orders, saved: Orders, elsewhere: Orders
     const standing = standingIn([...elsewhere, ...before])
     const target = targetOf(before, entry, courses) ?? (changedBy(entry) && targetOf(elsewhere, entry, courses))
     const isInTime = (order: DrugOrderRecord) =>
-      target && standing.includes(target) && (order === target || courses.overlap(order, target))
+      target && standing.includes(target) && (order === target || (target.uuid && courses.overlap(order, target)))
     const isOwn = (order: DrugOrderRecord) => saved.some(other => !isStop(other) && courses.isRepeatedBy(order, other))
     return standing.some(order => courses.isGivenDespite(order, entry) && !isInTime(order) && !isOwn(order))
   })
