@@ -852,6 +852,7 @@ describe.each(platforms)('prescribing on %s', platform => {
       await doctor.add('"Tea"')
       await doctor.save()
       expect(await doctor.device.synchronise()).toBe('failed')
+      expect(namesOf((await doctor.reload()).recent)).not.toContain('Metformin')
       await expectAtServer('DISCONTINUE Metformin 500 mg Tablet', 'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)')
     })
   })
