@@ -720,6 +720,21 @@ describe.each(platforms)('prescribing on %s', platform => {
       )
     })
 
+    it('keeps a refused stop when the doctor only takes back what she has prescribed instead', async () => {
+      const metformin = doctor.saved('Metformin')
+      await doctor.stop('Metformin')
+      doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 5)
+      await doctor.save()
+      colleague(revises, metformin)
+      await doctor.add('Metformin')
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      for (let run = 0; run < 2; run++) expect(await doctor.device.synchronise()).toBe('failed')
+      await doctor.reload()
+      await withdraw('Metformin')
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      expect(namesOf(doctor.board.tab.refusedStops)).toEqual(['Metformin'])
+    })
+
     it('sends what does not clash once, though the answer to that is lost', async () => {
       colleague(prescribesTea)
       for (const drug of ['"Tea"', '"Honey"']) await doctor.add(drug)

@@ -32,7 +32,7 @@ const orderToStop = (marked: Line, running: readonly Line[]) =>
 
 /**
  * Puts the new lines of all tabs, and one stop for each marked order, where the save finds them. A refused stop is taken
- * back by the decision that is made now.
+ * back by what is decided now about the drug that is given, not by taking back another refused order.
  */
 export function saveTreatment(
   consultation: Prescriptions,
@@ -42,7 +42,8 @@ export function saveTreatment(
 ): void {
   gatherTreatments(consultation, runOut)
   const { discontinuedDrugs, newlyAddedTreatments } = consultation
-  const decided = [...discontinuedDrugs, ...newlyAddedTreatments.filter(line => line.previousOrderUuid)]
+  const stopped = discontinuedDrugs.filter(({ savedOrder }) => !savedOrder?.isRefused)
+  const decided = [...stopped, ...newlyAddedTreatments.filter(line => line.previousOrderUuid)]
   const settled = refusedStops.filter(stop => decided.some(line => isSameDrug(line, stop)))
   consultation.removableDrugs = [...discontinuedDrugs, ...settled].flatMap(marked => {
     const order = orderToStop(marked, running)
