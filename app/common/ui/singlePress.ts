@@ -1,8 +1,24 @@
-import type { MouseEvent } from 'react'
+import type { MouseEvent as Press } from 'react'
 
 const [SOON, NEAR] = [500, 30]
 
-let last = { x: 0, y: 0, time: Number.NEGATIVE_INFINITY }
+/** The last two presses, wherever they were. */
+let [last, before]: (MouseEvent | undefined)[] = []
+
+window.addEventListener(
+  'click',
+  press => {
+    before = last
+    last = press
+  },
+  { capture: true },
+)
+
+function isSecond({ clientX, clientY, detail, timeStamp }: MouseEvent): boolean {
+  const isFromKeyboard = detail === 0
+  if (!before || isFromKeyboard) return false
+  return timeStamp - before.timeStamp < SOON && Math.hypot(clientX - before.clientX, clientY - before.clientY) < NEAR
+}
 
 /**
  * For a button whose press may bring another one under the finger, or turn it into its opposite: the second press of a
@@ -10,9 +26,6 @@ let last = { x: 0, y: 0, time: Number.NEGATIVE_INFINITY }
  */
 export const singlePress =
   (act: () => void) =>
-  ({ clientX: x, clientY: y, detail, timeStamp: time }: MouseEvent): void => {
-    const isFromKeyboard = detail === 0
-    const isSecond = time - last.time < SOON && Math.hypot(x - last.x, y - last.y) < NEAR
-    last = { x, y, time }
-    if (isFromKeyboard || !isSecond) act()
+  ({ nativeEvent }: Press): void => {
+    if (!isSecond(nativeEvent)) act()
   }
