@@ -1,3 +1,5 @@
+import { DateUtil } from '../../../util/dates/dateUtil'
+import { readOwnItem, writeOwnItem } from './ownItem'
 import type { Pull } from './pullServices'
 
 interface Absence {
@@ -7,10 +9,7 @@ interface Absence {
   readonly asked: number
 }
 
-type Stored = Readonly<Record<string, Readonly<Record<string, Absence>>>>
 const STORED = 'absentObjects'
-
-const DAY = 86_400_000
 
 /**
  * The objects that the server doesn't have, by path. One that was deleted for good would be asked for at every run, and
@@ -23,14 +22,14 @@ export class Absences {
 
   constructor(private readonly pull: Pull) {
     this.now = pull.services.clock.now().getTime()
-    this.known = new Map(Object.entries(this.stored[pull.database] ?? {}))
+    this.known = new Map(Object.entries(readOwnItem<Record<string, Absence>>(pull, STORED) ?? {}))
   }
 
   isAtRest(url: string): boolean {
     const { now } = this
     const { since = now, asked = now } = this.known.get(url) ?? {}
     // A clock that was set back delays nothing.
-    return now - since > 7 * DAY && now >= asked && now - asked < DAY
+    return DateUtil.diffInDays(since, now) >= 7 && DateUtil.diffInDays(asked, now) === 0
   }
 
   note(url: string, isAbsent: boolean): void {
@@ -39,11 +38,6 @@ export class Absences {
   }
 
   keep(): void {
-    const { database, services } = this.pull
-    services.offlineService.setItem(STORED, { ...this.stored, [database]: Object.fromEntries(this.known) })
-  }
-
-  private get stored(): Stored {
-    return this.pull.services.offlineService.getItem<Stored>(STORED) ?? {}
+    writeOwnItem(this.pull, STORED, Object.fromEntries(this.known))
   }
 }

@@ -1,3 +1,4 @@
+import { readOwnItem, writeOwnItem } from './ownItem'
 import type { Pull } from './pullServices'
 
 /** A file of prepared patients, and the last event that it covers. */
@@ -6,7 +7,6 @@ export interface FileEnd {
   readonly lastReadEventUuid: string | null
 }
 
-type ByDatabase<T> = Readonly<Record<string, T>>
 const NAMES = 'synced'
 const ENDS = 'syncedFileEnds'
 
@@ -19,12 +19,13 @@ export class LoadedFiles {
   }
 
   add({ name, lastReadEventUuid }: FileEnd): void {
-    this.write(ENDS, { ...this.ends, [name]: lastReadEventUuid ?? null })
-    this.write(NAMES, [...this.names, name])
+    writeOwnItem(this.pull, ENDS, { ...this.ends, [name]: lastReadEventUuid ?? null })
+    writeOwnItem(this.pull, NAMES, [...this.names, name])
   }
 
   forget(names: readonly string[]): void {
-    this.write(
+    writeOwnItem(
+      this.pull,
       NAMES,
       this.names.filter(name => !names.includes(name)),
     )
@@ -39,22 +40,10 @@ export class LoadedFiles {
   }
 
   private get names(): readonly string[] {
-    return this.read<readonly string[]>(NAMES) ?? []
+    return readOwnItem<readonly string[]>(this.pull, NAMES) ?? []
   }
 
   private get ends(): Readonly<Record<string, string | null>> {
-    return this.read<Readonly<Record<string, string | null>>>(ENDS) ?? {}
-  }
-
-  private read<T>(key: string): T | undefined {
-    return this.pull.services.offlineService.getItem<ByDatabase<T>>(key)?.[this.pull.database]
-  }
-
-  private write(key: string, value: unknown): void {
-    const { database, services } = this.pull
-    services.offlineService.setItem(key, {
-      ...services.offlineService.getItem<ByDatabase<unknown>>(key),
-      [database]: value,
-    })
+    return readOwnItem<Readonly<Record<string, string | null>>>(this.pull, ENDS) ?? {}
   }
 }
