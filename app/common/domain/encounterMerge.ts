@@ -173,23 +173,25 @@ export function withoutSettled(stored: EncounterTransaction, encounters: readonl
   return drugOrders?.length === stored.drugOrders?.length ? stored : { ...stored, drugOrders }
 }
 
+const clashesIn = (stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) =>
+  clashingWith(drugOrdersBeside(stored, encounters), stored.drugOrders ?? [], new DrugCourses(stored.encounterDateTime))
+
 /**
  * What the server still takes of an encounter that it has refused, as far as the patient's other `encounters` tell why.
  * Answers the same record when they don't.
  */
 export function withoutClashes(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
-  const { drugOrders = [], encounterDateTime } = stored
-  const clashing = clashingWith(drugOrdersBeside(stored, encounters), drugOrders, new DrugCourses(encounterDateTime))
-  return clashing.length > 0 ? { ...stored, drugOrders: drugOrders.filter(order => !clashing.includes(order)) } : stored
+  const clashing = clashesIn(stored, encounters)
+  if (clashing.length === 0) return stored
+  return { ...stored, drugOrders: stored.drugOrders?.filter(order => !clashing.includes(order)) }
 }
 
 /** The unsent drug orders that the server refuses until somebody has settled them, as far as the `encounters` tell. */
 export function refusedDrugOrders(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
   if (!stored.drugOrders?.some(isUnsentOrder)) return []
-  const { drugOrders = [], encounterDateTime } = withoutSettled(stored, encounters)
-  const elsewhere = drugOrdersBeside(stored, encounters)
-  const clashing = clashingWith(elsewhere, drugOrders, new DrugCourses(encounterDateTime))
-  return clashing.filter(order => !mayHaveArrived(order, [...elsewhere, ...drugOrders]))
+  const unsettled = withoutSettled(stored, encounters)
+  const known = [...drugOrdersBeside(stored, encounters), ...(unsettled.drugOrders ?? [])]
+  return clashesIn(unsettled, encounters).filter(order => !mayHaveArrived(order, known))
 }
 
 /**
