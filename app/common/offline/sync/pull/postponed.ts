@@ -33,8 +33,7 @@ export async function readPostponed(pull: Pull): Promise<readonly string[]> {
   const objects = (await due(pull)).filter(({ url }) => !absences.isAtRest(url))
   // Hundreds may wait, as after a server's module was switched off for a while, and no push runs meanwhile.
   await inOrder(objects.values(), object => ask(pull, object), store, widthOf(pull)).finally(() => absences.keep())
-  for (const { object, failure } of refused) {
-    if (await storeInterchanged(pull, object, refused)) continue
+  for (const { object, failure } of await storeInterchanged(pull, refused)) {
     await pull.services.loggingService.logSyncError(
       pull.services.constants.hostURL + object.path,
       null,
