@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { platforms } from '../../../tests/device/testDevice'
 import { identifierText } from '../../common/domain/patient/identifierText'
 import type { Identifier } from '../../common/domain/registration/identifier'
+import { storeOf } from '../../common/offline/store/storeOf'
 import { people } from '../../common/records/testRecords'
 import { VisitService } from '../../common/strategies/server/visitService'
 import { DateUtil } from '../../common/util/dates/dateUtil'
@@ -306,13 +307,13 @@ describe('a save that is refused', () => {
     const { newPatient, errors, page } = await aDesk({ config: { showSaveConfirmDialog: null } })
     const screen = await newPatient()
     let fail = (_: Error) => {}
-    vi.spyOn(page.patientService, 'create').mockReturnValueOnce(
+    const write = vi.spyOn(storeOf(page), 'createPatient').mockReturnValueOnce(
       new Promise((_, reject) => {
         fail = reject
       }),
     )
     const saving = screen.create()
-    await vi.waitFor(() => expect(page.patientService.create).toHaveBeenCalled())
+    await vi.waitFor(() => expect(write).toHaveBeenCalled())
     await Promise.allSettled([page.navigation.go('search')])
     fail(new Error('The disk is full'))
     await saving

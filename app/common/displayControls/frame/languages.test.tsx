@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import french from '../../../i18n/clinical/locale_fr.json'
 import { InvestigationResults } from '../labResults/InvestigationResults'
 import { ChronicTreatmentChart } from '../regimen/ChronicTreatmentChart'
@@ -8,8 +8,7 @@ import { aClinic, longTerm } from './testControls'
 
 it('says in the language of the page also what stands in no configuration', async () => {
   const { page, show } = await aClinic('online')
-  const texts: Readonly<Record<string, string>> = french
-  vi.spyOn(page.$zanvikTranslate, 'translate').mockImplementation(key => texts[key] ?? key)
+  Object.assign(page.$zanvikTranslate, { texts: french })
   const { uuid: patientUuid } = longTerm
   const controls = [
     <TreatmentData key="drugs" params={{ patientUuid, numberOfVisits: 2 }} />,
