@@ -352,29 +352,84 @@ describe.each(platforms)('prescribing on %s', platform => {
       expect([await doctor.save(), doctor.errors]).toEqual([true, []])
     }
 
+    const unsentLine = (name: string) =>
+      doctor.recent.find(line => line.isNotSent && namesOf([line])[0] === name) as Line
+    const metformin = (dose: number) => `REVISE Metformin 500 mg Tablet: ${dose} Tablet(s) Twice a day for 60 Day(s)`
+    const takeBack = (name: string) => doctor.board.actions.discontinue(unsentLine(name))
+    const revision = {
+      what: 'revision',
+      theirs: (saved: DrugOrderRecord) => replacementOf(saved, { ...saved, uuid: null, duration: 60 }),
+      mine: async () => doctor.revise('Metformin', 2),
+    }
+    const stop = { ...revision, what: 'stop', mine: () => doctor.stop('Metformin') }
+    const prescription = {
+      what: 'prescription',
+      theirs: (saved: DrugOrderRecord): DrugOrderRecord => ({
+        ...saved,
+        uuid: null,
+        action: 'NEW',
+        concept: { uuid: conceptUuid('Other Medicine') },
+        drug: null,
+        drugNonCoded: 'Honey',
+      }),
+      mine: () => doctor.add('"Honey"'),
+    }
+
     it.each([
-      { what: 'duration', change: { duration: 60 }, told: '1 Tablet(s) Twice a day for 60 Day(s)' },
+      { ...revision, how: 'taken back', settle: () => takeBack('Metformin'), left: [metformin(1)] },
       {
-        what: 'frequency',
-        change: {},
-        dosing: { dose: 2, frequency: 'Once a day' },
-        told: '2 Tablet(s) Once a day for 30 Day(s)',
+        ...revision,
+        how: 'made again',
+        settle: async () => {
+          await takeBack('Metformin')
+          await doctor.save()
+          doctor.revise('Metformin', 2)
+        },
+        left: [`${metformin(1)} (ended)`, metformin(2)],
       },
-    ])('sends a revision although that has revised the drug with another $what', async ({ change, dosing, told }) => {
+      {
+        ...stop,
+        how: 'made again',
+        settle: () => doctor.stop('Metformin'),
+        left: ['DISCONTINUE Metformin 500 mg Tablet', `${metformin(1)} (ended)`],
+      },
+      {
+        ...stop,
+        how: 'given up for another dose',
+        settle: async () => doctor.revise('Metformin', 3),
+        left: [`${metformin(1)} (ended)`, metformin(3)],
+      },
+      {
+        ...prescription,
+        how: 'taken back',
+        settle: () => takeBack('Honey'),
+        left: ['NEW Honey: 1 Tablet(s) Twice a day for 30 Day(s)'],
+      },
+    ])(
+      'puts no $what in the place of what was sent from there, until it is $how',
+      async ({ theirs, mine, settle, left }) => {
+        await sentTea()
+        const { savedOrder = {} } = doctor.saved('Metformin')
+        await mine()
+        await doctor.save()
+        otherDevice(theirs(savedOrder))
+        const atServer = doctor.atServer()
+        for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
+        expect(doctor.atServer()).toEqual(atServer)
+        await doctor.reload()
+        expect(doctor.board.tab.saved.filter(isRefused).concat(doctor.board.tab.refusedStops)).toHaveLength(1)
+        await settle()
+        expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+        await expectAtServer(...['NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)', ...left].sort())
+      },
+    )
+
+    it('refuses to prescribe what has been given there, and the tab has not shown yet', async () => {
       await sentTea()
-      const { savedOrder = {} } = doctor.saved('Metformin')
-      doctor.revise('Metformin', 2)
-      await doctor.save()
-      const dosingInstructions = { ...savedOrder.dosingInstructions, ...dosing }
-      otherDevice(replacementOf(savedOrder, { ...savedOrder, uuid: null, dosingInstructions, ...change }))
-      expect(await doctor.device.synchronise()).toBe('failed')
-      await expectAtServer(
-        'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)',
-        ...[
-          `REVISE Metformin 500 mg Tablet: ${told} (ended)`,
-          'REVISE Metformin 500 mg Tablet: 2 Tablet(s) Twice a day for 30 Day(s)',
-        ].sort(),
-      )
+      otherDevice(prescription.theirs(doctor.saved('Metformin').savedOrder ?? {}))
+      await doctor.device.synchronise()
+      await doctor.add('"Honey"', { dose: 2 })
+      expect([await doctor.save(), doctor.errors]).toEqual([false, [CONFLICTING_DRUGS]])
     })
 
     it('does not give a drug again that has been stopped there, until that is settled', async () => {

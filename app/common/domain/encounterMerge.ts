@@ -32,6 +32,8 @@ import {
   missesChangedOrder,
   missesGoneOrder,
   missesNewCourse,
+  missesOtherDevice,
+  withKnownNames,
   withLocalUuids,
   withoutRefusedRemains,
   withoutRevoked,
@@ -54,14 +56,14 @@ function lay(
   under: Lists,
   over: Lists,
   courses: DrugCourses,
-  { knownFates, isConfirmed }: { readonly knownFates?: ObservationFates; readonly isConfirmed?: boolean },
+  { knownFates, posted }: { readonly knownFates?: ObservationFates; readonly posted?: Lists['drugOrders'] },
 ) {
   const { observations, fates } = underPresentUuids(over.observations, under.observations, knownFates)
   const lists: Lists = {
     observations: observations.reduce(layObservation, under.observations),
     zanvikDiagnoses: over.zanvikDiagnoses.reduce(layDiagnosis, under.zanvikDiagnoses),
     orders: over.orders.reduce(layTestOrder, under.orders),
-    drugOrders: layDrugOrders(under.drugOrders, over.drugOrders, courses, isConfirmed),
+    drugOrders: layDrugOrders(under.drugOrders, over.drugOrders, courses, posted),
   }
   return { lists, fates }
 }
@@ -150,7 +152,10 @@ export function mergeSavedEncounter(
     missesNewCourse(before, entries, elsewhere, courses)
   )
     throw new SaveRefusal('orderHasEnded')
-  if (bringsOverlap([...elsewhere, ...before], [...elsewhere, ...after], courses))
+  if (
+    bringsOverlap([...elsewhere, ...before], [...elsewhere, ...after], courses) ||
+    missesOtherDevice(before, entries, courses)
+  )
     throw new SaveRefusal('overlappingDrugOrders')
   return merged.drugOrders ? { ...merged, drugOrders: withLocalUuids(before, after) } : merged
 }
@@ -213,9 +218,19 @@ export function unsentPart({ observationFates: _, ...stored }: EncounterTransact
 export const asShown = (read: EncounterTransaction): EncounterTransaction =>
   withSentDisposition(read.observations ? { ...read, observations: withoutVoided(read.observations) } : read)
 
+function withOwnNames(
+  answer: EncounterTransaction,
+  current: EncounterTransaction | undefined,
+  sent?: EncounterTransaction,
+): EncounterTransaction {
+  if (!answer.drugOrders || !current?.drugOrders) return answer
+  const courses = new DrugCourses(answer.encounterDateTime)
+  return { ...answer, drugOrders: withKnownNames(answer.drugOrders, current.drugOrders, courses, sent?.drugOrders) }
+}
+
 /** A download takes the place of the stored encounter, of which a screen may still be open. */
 export const mergeDownload = (stored: EncounterTransaction | undefined, downloaded: EncounterTransaction) =>
-  withFates(asShown(downloaded), {
+  withFates(withOwnNames(asShown(downloaded), stored), {
     ...fatesOf(stored?.observations, downloaded.observations),
     ...stored?.observationFates,
   })
@@ -270,7 +285,7 @@ export function mergeServerAnswer(
   newFates = fatesOf(sent.observations, read.observations, current.observations),
 ): EncounterTransaction {
   const { observationFates: knownFates, disposition, ...record } = current
-  const answer = withSentDisposition(read)
+  const answer = withOwnNames(withSentDisposition(read), current, sent)
   if (sameRecord(unsentPart(current), unsentPart(sent))) return withFates(answer, { ...newFates, ...knownFates })
   const courses = new DrugCourses(current.encounterDateTime)
   const since = savedSince(current, sent)
@@ -279,7 +294,10 @@ export function mergeServerAnswer(
     underPresentObs(each, listsOf(sent).zanvikDiagnoses, atServer.zanvikDiagnoses),
   )
   const edits = { ...since, zanvikDiagnoses: diagnoses.filter(({ existingObs }) => existingObs) }
-  const { lists: laid, fates } = lay(atServer, edits, courses, { knownFates: newFates, isConfirmed: true })
+  const { lists: laid, fates } = lay(atServer, edits, courses, {
+    knownFates: newFates,
+    posted: listsOf(sent).drugOrders,
+  })
   const newDiagnoses = diagnoses.filter(({ existingObs }) => !existingObs)
   const lists = { ...laid, zanvikDiagnoses: [...laid.zanvikDiagnoses, ...newDiagnoses] }
   const changedFields = Object.entries(record).filter(

@@ -44,6 +44,8 @@ export interface DrugOrderName {
   /** All that an order set may say of a drug. */
   readonly concept?: unknown
   readonly scheduledDate?: unknown
+  /** On a device: names an order that was made there, through all its corrections. The server is not told. */
+  readonly localUuid?: string
 }
 
 export interface DrugOrderRecord extends OrderRecord, DrugOrderName {
@@ -51,8 +53,6 @@ export interface DrugOrderRecord extends OrderRecord, DrugOrderName {
    * In a save on a device: the order, unsent when the screen read it, that this one replaces or stops. Never stored.
    */
   readonly replaces?: DrugOrderName
-  /** On a device: names an order through all its corrections until the server has answered. The server is not told. */
-  readonly localUuid?: string
   /** On a device: somebody has stopped it on a later day, before it was sent. The server is not told. */
   readonly isCutShort?: boolean
   /** Read on a device: the server refuses it because of what others have done with the drug. Never stored. */

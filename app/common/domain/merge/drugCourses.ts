@@ -52,9 +52,14 @@ export const drugOrdersBeside = (
 export class DrugCourses {
   constructor(private readonly encounterDateTime: EncounterTransaction['encounterDateTime']) {}
 
-  hasName(order: DrugOrderRecord, name: DrugOrderName, within = SECOND): boolean {
+  hasName(order: DrugOrderRecord, name: DrugOrderName): boolean {
+    return (!name.localUuid || name.localUuid === order.localUuid) && this.startTogether(order, name)
+  }
+
+  /** Whether two orders give one drug from the same moment on, as far as the server keeps that. */
+  startTogether(order: DrugOrderRecord, other: DrugOrderName): boolean {
     const startOf = ({ scheduledDate }: DrugOrderName) => scheduledDate || this.encounterDateTime
-    return isSameDrug(order, name) && isSameMoment(startOf(order), startOf(name), within)
+    return isSameDrug(order, other) && isSameMoment(startOf(order), startOf(other), order.uuid ? MINUTE : SECOND)
   }
 
   /**
@@ -66,7 +71,7 @@ export class DrugCourses {
     const isMidnight = end && Number(DateUtil.getDate(end)) === Number(end)
     const ends = order.uuid && isMidnight ? [end, DateUtil.addDays(end, 1)] : [end]
     const hasSameEnd = (order.uuid && !end) || ends.some(each => isSameMoment(order.autoExpireDate, each, within))
-    return Boolean(hasSameEnd) && this.hasName(order, newer, within) && dosingOf(order) === dosingOf(newer)
+    return Boolean(hasSameEnd) && this.startTogether(order, newer) && dosingOf(order) === dosingOf(newer)
   }
 
   overlap(one: DrugOrderRecord, other: DrugOrderRecord): boolean {

@@ -1,11 +1,12 @@
 import type { DrugOrderName, DrugOrderRecord } from '../../records/encounter'
 
 /** How a save names an order that had no identifier when its screen read it. */
-const nameOf = ({ concept, drug, drugNonCoded, scheduledDate }: DrugOrderRecord): DrugOrderName => ({
+const nameOf = ({ concept, drug, drugNonCoded, scheduledDate, localUuid }: DrugOrderRecord): DrugOrderName => ({
   concept,
   drug,
   drugNonCoded,
   scheduledDate,
+  localUuid,
 })
 
 /** What a save carries to put `next` in the place of an order, whether or not the server has that one. */
@@ -18,7 +19,7 @@ export function replacementOf(loaded: DrugOrderRecord, next: DrugOrderRecord): D
 
 /** What a save carries to end an order, whether or not the server has it. `details` are the dates and the reason. */
 export function stopOf(loaded: DrugOrderRecord, details: DrugOrderRecord): DrugOrderRecord {
-  const { uuid, ...order } = loaded
+  const { uuid, localUuid: _, ...order } = loaded
   const named = uuid ? { previousOrderUuid: uuid } : { previousOrderUuid: changedBy(loaded), replaces: nameOf(loaded) }
   return { ...order, ...details, action: 'DISCONTINUE', ...named }
 }

@@ -23,6 +23,9 @@ export function latest(orders: Orders, order: DrugOrderRecord | undefined): Drug
 /** The order that an entry of a save is about. Only an entry that names none is matched by its drug and its days. */
 function targetOf(orders: Orders, entry: DrugOrderRecord, courses: DrugCourses): DrugOrderRecord | undefined {
   const [previous, name, standing] = [changedBy(entry), entry.replaces, standingIn(orders)]
+  // Another device may have changed the same order, and the server has taken that.
+  const unsent = name?.localUuid && orders.find(order => !order.uuid && courses.hasName(order, name))
+  if (unsent) return unsent
   if (previous) return latest(orders, orders.find(({ uuid }) => uuid === previous) ?? successorOf(orders, previous))
   if (!name)
     return standing.find(order => (isStop(entry) ? isSameDrug(order, entry) : courses.areOneCourse(order, entry)))
@@ -64,10 +67,14 @@ function changed(
 /**
  * Lays the drug orders of a save over those of its encounter. All entries speak of the orders as they stood before the
  * save. What stands already is left alone, also by the other entries, so that a repeated save changes nothing. A
- * confirmed save was told to the person as saved, and is laid over what the server has answered since.
+ * confirmed save was told to the person as saved, and is laid over what the server has answered since to what was
+ * `posted`. It changes only that: what another device has ordered or changed is left to the person.
  */
-export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourses, isConfirmed = false): Orders {
-  const how = { courses, isConfirmed }
+export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourses, posted?: Orders): Orders {
+  const how = { courses, isConfirmed: Boolean(posted) }
+  const changedThere = posted?.flatMap(order => (order.uuid ? [] : (changedBy(order) ?? [])))
+  const isOwn = (entry: DrugOrderRecord) =>
+    !changedThere || entry.replaces || changedThere.includes(changedBy(entry) ?? '')
   const orders = [...stored, ...saved.filter(({ uuid }) => uuid && !stored.some(order => order.uuid === uuid))]
   const twinOf = (entry: DrugOrderRecord) =>
     isStop(entry) ? undefined : standingIn(orders).find(order => courses.isRepeatedBy(order, entry))
@@ -75,7 +82,7 @@ export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourse
   const kept = entries.flatMap(entry => twinOf(entry) ?? [])
   const changes = entries
     .filter(entry => !twinOf(entry))
-    .map(entry => ({ entry, target: targetOf(orders, entry, courses) }))
+    .map(entry => ({ entry, target: isOwn(entry) ? targetOf(orders, entry, courses) : undefined }))
   const isNamed = ({ entry }: (typeof changes)[number]) => isStop(entry) || entry.replaces || changedBy(entry)
   const named = changes.filter(isNamed).map(({ target }) => target)
   return changes.reduce<Orders>((list, change) => {
@@ -92,6 +99,15 @@ export function bringsOverlap(before: Orders, after: Orders, courses: DrugCourse
   return standing.some(
     order => !before.includes(order) && standing.some(other => other !== order && courses.overlap(order, other)),
   )
+}
+
+/** Whether a save prescribes what another device has given in the same encounter: its screen has not shown that. */
+export function missesOtherDevice(before: Orders, saved: Orders, courses: DrugCourses): boolean {
+  const given = standingIn(before).filter(({ uuid, localUuid }) => uuid && !localUuid)
+  const isNew = (entry: DrugOrderRecord) => !entry.uuid && !isStop(entry) && !changedBy(entry) && !entry.replaces
+  return saved
+    .filter(isNew)
+    .some(entry => given.some(order => courses.overlap(order, entry) && !courses.isRepeatedBy(order, entry)))
 }
 
 /**
@@ -251,11 +267,26 @@ export function withoutRefusedRemains(
   return after.filter(order => !clashing.includes(order) || !isRemainder(order) || mayHaveArrived(order, known))
 }
 
-/** Gives new orders the name by which the device knows them until the server has answered. */
+/** Gives new orders the name by which the device knows them. */
 export const withLocalUuids = (before: Orders, after: Orders): Orders =>
   after.map(order =>
     order.uuid || order.localUuid || before.includes(order) ? order : { ...order, localUuid: generateUuid() },
   )
+
+/** Gives the orders as the server has them the names by which the device knows them, or `posted` them. */
+export function withKnownNames(orders: Orders, known: Orders, courses: DrugCourses, posted: Orders = []): Orders {
+  const names = new Map(known.map(({ uuid, localUuid }) => [uuid, localUuid]))
+  for (const sent of posted) {
+    const isAnswer = (order: DrugOrderRecord) =>
+      !names.has(order.uuid) && changedBy(order) === changedBy(sent) && courses.startTogether(order, sent)
+    const answer = sent.uuid || isStop(sent) ? undefined : orders.findLast(isAnswer)
+    if (answer) names.set(answer.uuid, sent.localUuid)
+  }
+  return orders.map(order => {
+    const localUuid = names.get(order.uuid)
+    return localUuid ? { ...order, localUuid } : order
+  })
+}
 
 const isUnsentPrescription = (order: DrugOrderRecord) => !order.uuid && !changedBy(order)
 

@@ -15,6 +15,7 @@ const scheduledSecond = ({ savedOrder }: Line) =>
 /** Whether two lines were read from one saved order, even if a push gave it its `uuid` between the two readings. */
 export function isSameOrder(a: Line, b: Line): boolean {
   if (a === b || same(a.uuid, b.uuid)) return true
+  if (a.savedOrder?.localUuid !== b.savedOrder?.localUuid) return false
   return (
     Boolean(a.isNotSent || b.isNotSent) &&
     same(a.encounterUuid, b.encounterUuid) &&
