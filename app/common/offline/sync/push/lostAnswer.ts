@@ -78,14 +78,16 @@ export function mergeLostAnswer(
   const orders = arrived(isSameTestOrder, posted.orders, current.orders, atServer.orders)
   const drugOrders = arrived(isSameCourse, posted.drugOrders, current.drugOrders, atServer.drugOrders)
   // A post is stored whole or not at all. Observations are named on the device, so those of a new encounter tell.
+  const isNew = !current.visitUuid
   const names = new Set(everyObservation(atServer.observations).map(({ uuid }) => uuid))
-  const isStored = !current.visitUuid && posted.observations?.some(({ uuid }) => names.has(uuid))
-  const known = new Set(atServer.zanvikDiagnoses?.map(diagnosisMeaning))
+  const isStored = isNew && posted.observations?.some(({ uuid }) => names.has(uuid))
+  // What is voided in an older encounter may have been deleted before that post, and entered again in it.
+  const known = new Set(atServer.zanvikDiagnoses?.filter(({ voided }) => isNew || !voided).map(diagnosisMeaning))
   const zanvikDiagnoses = posted.zanvikDiagnoses?.filter(
     each => !each.existingObs && (isStored || known.has(diagnosisMeaning(each))),
   )
   // The disposition may since have been replaced by a colleague's.
-  const hasArrived = !current.visitUuid || [orders, drugOrders, zanvikDiagnoses].some(list => list?.length)
+  const hasArrived = isNew || [orders, drugOrders, zanvikDiagnoses].some(list => list?.length)
   const disposition = hasArrived ? posted.disposition : undefined
   const taken = { ...leftToServer, encounterUuid, patientUuid, orders, drugOrders, zanvikDiagnoses, disposition }
   const { observations } = current

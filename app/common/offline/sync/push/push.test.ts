@@ -289,10 +289,10 @@ describe.each(platforms)('the push on %s', platform => {
     )
 
     it.each([
-      ['ruled out', { diagnosisStatusConcept: { name: 'Ruled Out Diagnosis' } }],
-      ['deleted', { voided: true }],
-    ])('does not bring back a diagnosis that a colleague has %s since', async (_, change) => {
-      await consult({ observations: [anObservation('Note', 'Cough')], zanvikDiagnoses: [diagnosis('Tired')] })
+      ['ruled out', { diagnosisStatusConcept: { name: 'Ruled Out Diagnosis' } }, [anObservation('Note', 'Cough')]],
+      ['deleted', { voided: true }, []],
+    ])('does not bring back a diagnosis that a colleague has %s since', async (_, change, observations) => {
+      await consult({ observations, zanvikDiagnoses: [diagnosis('Tired')] })
       cutOnce(ENCOUNTERS)
       await page.offlinePush()
       const stored = atServer() as EncounterTransaction
@@ -318,6 +318,19 @@ describe.each(platforms)('the push on %s', platform => {
       expect([await page.offlinePush(), atServer()?.disposition?.code]).toEqual(['succeeded', expected])
       await consult({ disposition: { code: 'TRANSFER' } })
       expect([await page.offlinePush(), atServer()?.disposition?.code]).toEqual(['succeeded', 'TRANSFER'])
+    })
+
+    it('sends a diagnosis that was deleted earlier and entered again, when that post never arrived', async () => {
+      await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
+      await page.offlinePush()
+      const made = atServer()?.zanvikDiagnoses?.map(each => ({ ...each, voided: true, diagnosisDateTime: null }))
+      await consult({ zanvikDiagnoses: made })
+      await page.offlinePush()
+      expect(diagnosesAtServer()).toEqual([])
+      await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
+      server.faults.add({ request: ENCOUNTERS, times: 1, cut: true })
+      await page.offlinePush()
+      expect([await page.offlinePush(), diagnosesAtServer()]).toEqual(['succeeded', ['Tired PRESUMED']])
     })
 
     it.each<[string, (order: TestOrderRecord) => TestOrderRecord]>([
