@@ -1,7 +1,7 @@
 import { diagnosisMeaning, isSameTestOrder } from '../../../domain/encounterLists'
 import { asShown, mergeServerAnswer } from '../../../domain/encounterMerge'
 import { DrugCourses } from '../../../domain/merge/drugCourses'
-import { everyObservation } from '../../../domain/merge/observationContent'
+import { everyObservation, standing } from '../../../domain/merge/observationContent'
 import { fatesOf } from '../../../domain/merge/observationFates'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus, type RequestOptions } from '../../../page/http/http'
@@ -86,8 +86,10 @@ export function mergeLostAnswer(
   const zanvikDiagnoses = posted.zanvikDiagnoses?.filter(
     each => !each.existingObs && (isStored || known.has(diagnosisMeaning(each))),
   )
-  // The disposition may since have been replaced by a colleague's.
-  const hasArrived = isNew || [orders, drugOrders, zanvikDiagnoses].some(list => list?.length)
+  // The disposition may since have been replaced by a colleague's. But what was posted with it may have come from
+  // elsewhere, and the post have got lost: then the server has no disposition, or lacks an observation of the post.
+  const lacksPart = !atServer.disposition || standing(posted.observations).some(({ uuid }) => !names.has(uuid))
+  const hasArrived = isNew || (!lacksPart && [orders, drugOrders, zanvikDiagnoses].some(list => list?.length))
   const disposition = hasArrived ? posted.disposition : undefined
   const taken = { ...leftToServer, encounterUuid, patientUuid, orders, drugOrders, zanvikDiagnoses, disposition }
   const { observations } = current

@@ -305,9 +305,15 @@ describe.each(platforms)('the push on %s', platform => {
     it.each<[string, Partial<EncounterTransaction>, boolean, string]>([
       ['arrived in a new encounter', {}, true, 'HOME'],
       ['arrived with a diagnosis', { zanvikDiagnoses: [diagnosis('Tired')] }, true, 'HOME'],
+      [
+        'arrived with a test and a note',
+        { orders: [test('Urea')], observations: [anObservation('Note', 'Worse')] },
+        true,
+        'HOME',
+      ],
       ['never arrived', { zanvikDiagnoses: [diagnosis('Tired')] }, false, 'ADMIT'],
     ])("leaves a colleague's disposition alone if its own had come before: %s", async (_, more, arrives, expected) => {
-      if (more.zanvikDiagnoses) await consult({ observations: [anObservation('Note', 'Cough')] })
+      if (Object.keys(more).length) await consult({ observations: [anObservation('Note', 'Cough')] })
       await page.offlinePush()
       await consult({ disposition: { code: 'ADMIT' }, ...more })
       server.faults.add({ request: ENCOUNTERS, times: 1, cut: true, afterStoring: arrives })
@@ -319,6 +325,26 @@ describe.each(platforms)('the push on %s', platform => {
       await consult({ disposition: { code: 'TRANSFER' } })
       expect([await page.offlinePush(), atServer()?.disposition?.code]).toEqual(['succeeded', 'TRANSFER'])
     })
+
+    it.each<[string, Partial<EncounterTransaction>, Partial<EncounterTransaction>]>([
+      ['the first one', {}, {}],
+      ['with a new note', { disposition: { code: 'HOME' } }, { observations: [anObservation('Note', 'Worse')] }],
+    ])(
+      'sends the disposition of a post that never arrived, although its test has been ordered elsewhere since: %s',
+      async (_, before, more) => {
+        await consult({ observations: [anObservation('Note', 'Cough')], ...before })
+        await page.offlinePush()
+        const orders = [test('Haemoglobin')]
+        await consult({ orders, disposition: { code: 'ADMIT' }, ...more })
+        server.faults.add({ request: ENCOUNTERS, times: 1, cut: true })
+        await page.offlinePush()
+        const doctor = server.hospital.accounts.find(({ username }) => username === 'doctor')
+        const elsewhere = anEncounter({ encounterUuid: 'first', patientUuid: known(), orders })
+        if (doctor) server.hospital.saveEncounter(elsewhere, doctor)
+        expect([await page.offlinePush(), atServer()?.disposition?.code]).toEqual(['succeeded', 'ADMIT'])
+        expect(standing(atServer()).tests).toEqual(['Haemoglobin'])
+      },
+    )
 
     it('sends a diagnosis that was deleted earlier and entered again, when that post never arrived', async () => {
       await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
