@@ -10,10 +10,8 @@ const AREAS = [
   'attributeTypes',
   'i18n',
   'logging',
-  'models',
   'patient',
   'photoCapture',
-  'obs',
   'conceptSet',
   'uiHelper',
   'displayControls',
@@ -39,7 +37,7 @@ const pageOf = (path: string) => PAGES.find(folder => isIn(path, folder))
 /** Why a file of the app may not import another; nothing when it may. */
 function objection(from: string, to: string): string | undefined {
   if (!isIn(to, 'app')) return 'the app uses nothing outside its folder'
-  if (layerOf(from) < 0 || layerOf(to) < 0) return 'every folder needs a place in tools/layers.ts'
+  if (layerOf(from) < 0 || layerOf(to) < 0) return 'every folder needs a place in tools/checks/layers.ts'
   if (isIn(from, FORM_LIBRARY) && !isIn(to, FORM_LIBRARY) && !isIn(to, 'app/common/ui'))
     return 'the form library uses only itself and common/ui'
   if (isIn(to, DESIGNER) && !isIn(from, DESIGNER)) return 'neither the app nor the renderer loads the form designer'
