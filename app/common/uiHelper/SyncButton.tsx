@@ -3,10 +3,17 @@ import { useTranslate } from '../page/translation'
 import { Button } from '../ui/Button'
 import { Busy } from '../ui/Icon'
 
+interface SyncButtonProps extends ComponentProps<typeof Button> {
+  isBusy: boolean
+}
+
 /** Starts a synchronisation, and shows that one is under way. */
-export const SyncButton = ({ isBusy, ...attributes }: { isBusy: boolean } & ComponentProps<typeof Button>) => (
-  <Button icon={isBusy ? undefined : 'fa-refresh'} disabled={isBusy} {...attributes}>
-    {isBusy && <Busy />}
-    {useTranslate()('HEADER_LABEL_SYNC_KEY')}
-  </Button>
-)
+export function SyncButton({ isBusy, children, ...attributes }: SyncButtonProps) {
+  const translate = useTranslate()
+  return (
+    <Button icon={isBusy ? undefined : 'fa-refresh'} disabled={isBusy} {...attributes}>
+      {isBusy && <Busy />}
+      {children ?? translate('HEADER_LABEL_SYNC_KEY')}
+    </Button>
+  )
+}

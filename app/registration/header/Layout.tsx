@@ -3,12 +3,12 @@ import { type MouseEvent, type ReactNode, useState } from 'react'
 import { titleTranslate } from '../../common/i18n/titleTranslate'
 import { useServices } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
-import { Button, LinkButton } from '../../common/ui/Button'
-import { Busy } from '../../common/ui/Icon'
+import { LinkButton } from '../../common/ui/Button'
 import { Menu, MenuAction, MenuFact } from '../../common/ui/Menu'
 import { Notice } from '../../common/ui/Notice'
 import { Bar, IconLink } from '../../common/ui/page'
 import { AppUpdateButton } from '../../common/uiHelper/appUpdate'
+import { SyncButton } from '../../common/uiHelper/SyncButton'
 import { Constants } from '../constants'
 import type { RegistrationServices } from '../registrationServices'
 import { NavigationController } from './navigationController'
@@ -36,20 +36,11 @@ const Links = ({ controller }: Parts) => {
   )
 }
 
-const SyncButton = observer(({ controller }: Parts) => {
-  const { isSyncing } = controller
-  return (
-    <Button
-      kind="quiet"
-      icon={isSyncing ? undefined : 'fa-refresh'}
-      disabled={isSyncing}
-      onClick={() => controller.sync()}
-    >
-      {isSyncing && <Busy />}
-      <span className="wide-only">{useTranslate()('REGISTRATION_LABEL_SYNC')}</span>
-    </Button>
-  )
-})
+const Sync = observer(({ controller }: Parts) => (
+  <SyncButton kind="quiet" isBusy={controller.isSyncing} onClick={() => controller.sync()}>
+    <span className="wide-only">{useTranslate()('REGISTRATION_LABEL_SYNC')}</span>
+  </SyncButton>
+))
 
 const UserMenu = observer(({ controller }: Parts) => {
   const translate = useTranslate()
@@ -92,7 +83,7 @@ export function Layout({ headerExtension, onHomeNavigate, children }: LayoutProp
         <Links controller={controller} />
         {headerExtension}
         <AppUpdateButton />
-        <SyncButton controller={controller} />
+        <Sync controller={controller} />
         <UserMenu controller={controller} />
       </Bar>
       {children}
