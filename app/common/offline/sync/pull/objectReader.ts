@@ -58,16 +58,18 @@ const FAILED = 'failedEvents'
 export const knownFailedEvents = ({ offlineService }: Pick<PullServices, 'offlineService'>): Pull['failedEvents'] => ({
   before: new Set(offlineService.getItem<readonly string[]>(FAILED)),
   now: new Set(),
+  haveFailedAgain: false,
 })
 
 /**
  * A server that answers with a failure may be in trouble, and then the log waits. One that fails over the same record
- * again would keep back for ever what came after it.
+ * again would keep back for ever what came after it. Nor does the log wait then for any other in this download: a dozen
+ * of them would hold it up for hours.
  */
-function failsAgain({ failedEvents: { before, now }, services }: Pull, uuid: string): boolean {
-  if (before.has(uuid)) return true
-  services.offlineService.setItem(FAILED, [...now.add(uuid)])
-  return false
+function isHoldingUp({ failedEvents, services }: Pull, uuid: string): boolean {
+  failedEvents.haveFailedAgain ||= failedEvents.before.has(uuid)
+  if (!failedEvents.haveFailedAgain) services.offlineService.setItem(FAILED, [...failedEvents.now.add(uuid)])
+  return failedEvents.haveFailedAgain
 }
 
 /**
@@ -80,7 +82,7 @@ export async function readEvent(pull: Pull, event: LogEvent): Promise<ReadObject
     return await readObject(pull, event)
   } catch (failure) {
     const status = failureStatus(failure) ?? 0
-    const isPassed = status === 404 || (status >= 500 && uuid && failsAgain(pull, uuid))
+    const isPassed = status === 404 || (status >= 500 && uuid && isHoldingUp(pull, uuid))
     if (!isPassed) throw failure
     await logErrorAnswer(pull.services.loggingService, failure)
     return postponed({ eventUuid: uuid, category, path: object, recordUuids: [], writes: [] })

@@ -33,7 +33,12 @@ export interface Pull {
   readonly database: Database
   readonly types: KnownTypes
   /** The events whose object the server failed to give, in the last download that met any and in this one. */
-  readonly failedEvents: { readonly before: ReadonlySet<string>; readonly now: Set<string> }
+  readonly failedEvents: {
+    readonly before: ReadonlySet<string>
+    readonly now: Set<string>
+    /** One of those before has failed in this download too. */
+    haveFailedAgain: boolean
+  }
   /** Whether it is the first one of its database and login location. */
   readonly isInitial: boolean
 }
