@@ -142,3 +142,18 @@ it('shows what a colleague has changed after an edit of a patient of whom the ev
   const { form } = await desk.edit(uuid)
   expect(form.patient).toMatchObject({ givenName: 'Asha 2', familyName: 'Rana', phoneNumber: '9800000002' })
 })
+
+it('an edit brings no patient back whom a colleague has deleted', async () => {
+  const desk = await aDesk()
+  const { hospital } = desk.server
+  const uuid = await downloaded(desk)
+  const { screen, form } = await desk.edit(uuid)
+  hospital.changePatient({ ...(hospital.patients.find(uuid) ?? people.meena), voided: true })
+  form.setName('familyName', 'Rana')
+  await screen.update()
+  await desk.device.synchronise()
+  expect([hospital.patients.find(uuid)?.voided, await desk.device.store.getPatientByUuid(uuid)]).toEqual([
+    true,
+    undefined,
+  ])
+})

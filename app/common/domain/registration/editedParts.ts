@@ -97,8 +97,10 @@ export function overServer(
   }
   return {
     ...own,
+    voided: atServer.voided,
     person: {
       ...person,
+      voided: atServer.person.voided,
       ...untouched(Object.keys(personFields)),
       names: [{ ...name, display: [name.givenName, name.familyName].filter(Boolean).join(' ') }],
       addresses: [address],

@@ -121,7 +121,7 @@ export function settleProfile(
       voided: false,
       auditInfo: dateCreated,
     },
-    voided: false,
+    voided: Boolean(patient.voided),
     auditInfo: dateCreated,
   }
 }
