@@ -1,5 +1,5 @@
 import { isRecord } from '../../../page/http/answers'
-import { failureStatus } from '../../../page/http/http'
+import { failureStatus, HttpFailure } from '../../../page/http/http'
 import type { GroupedWrite } from '../../store/localStore'
 import { logErrorAnswer } from '../download'
 import type { LogEvent } from '../eventLogService'
@@ -53,6 +53,10 @@ export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObjec
   return { ...told, path, recordUuids, writes: await kind.writes(data, pull, uuid) }
 }
 
+/** Any other failure, such as a lost connection or an ended session, would meet the other objects too. */
+export const mayBeOwn = (failure: unknown): failure is HttpFailure =>
+  failure instanceof HttpFailure && failure.status >= 400 && failure.status !== 401
+
 const FAILED = 'failedEvents'
 
 export const knownFailedEvents = ({ offlineService }: Pick<PullServices, 'offlineService'>): Pull['failedEvents'] => ({
@@ -81,8 +85,7 @@ export async function readEvent(pull: Pull, event: LogEvent): Promise<ReadObject
   try {
     return await readObject(pull, event)
   } catch (failure) {
-    const status = failureStatus(failure) ?? 0
-    const isPassed = status === 404 || (status >= 500 && uuid && isHoldingUp(pull, uuid))
+    const isPassed = mayBeOwn(failure) && (failure.status === 404 || (uuid && isHoldingUp(pull, uuid)))
     if (!isPassed) throw failure
     await logErrorAnswer(pull.services.loggingService, failure)
     return postponed({ eventUuid: uuid, category, path: object, recordUuids: [], writes: [] })

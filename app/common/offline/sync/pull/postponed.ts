@@ -5,7 +5,7 @@ import { storeOf } from '../../store/storeOf'
 import { Absences } from './absences'
 import { grouped } from './groupedWrite'
 import { type Refused, storeInterchanged } from './interchanged'
-import { type ReadObject, readObject, widthOf } from './objectReader'
+import { mayBeOwn, type ReadObject, readObject, widthOf } from './objectReader'
 import { isRefusal, storeObjects } from './objectStorage'
 import type { Pull } from './pullServices'
 
@@ -52,13 +52,8 @@ async function due({ services, database }: Pull): Promise<readonly PostponedObje
 }
 
 async function ask(pull: Pull, { url, category }: PostponedObject): Promise<Answer> {
-  return { url, found: await readObject(pull, { category, object: url }).catch(ownFailure) }
-}
-
-/** Any other failure, such as a lost connection or an ended session, would meet the other objects too. */
-function ownFailure(failure: unknown): HttpFailure {
-  if (failure instanceof HttpFailure && failure.status >= 400 && failure.status !== 401) return failure
-  throw failure
+  const found = readObject(pull, { category, object: url })
+  return { url, found: await found.catch(failure => (mayBeOwn(failure) ? failure : Promise.reject(failure))) }
 }
 
 async function isMissing(pull: Pull, { url, found }: Answer, refused: Refused[]): Promise<boolean> {

@@ -304,20 +304,23 @@ describe.each(platforms)('later downloads on %s', platform => {
     expect([await storedName(2), await storedName(3)]).toEqual(['Name 2', 'Name 3'])
   })
 
-  it('go on behind an object over which the server fails again, tell of it at each run, and take it when they can', async () => {
-    for (const number of [1, 2, 3, 4]) renameAtServer(number, `Name ${number}`)
-    const failOver = (number: number) =>
-      server.faults.add({ request: `GET *patient/${patientAt(number).uuid}`, status: 500 })
-    failOver(2)
-    await expect(page.offlinePull()).rejects.toMatchObject({ status: 500 })
-    // One after another would hold up for hours what came after them all.
-    failOver(3)
-    for (const _ of ['again', 'and again']) await expect(page.offlinePull()).rejects.toThrow(patientAt(2).uuid)
-    expect([await storedName(2), await storedName(4)]).toEqual([expect.not.stringMatching('Name 2'), 'Name 4'])
-    server.faults.clear()
-    await page.offlinePull()
-    expect([await storedName(2), await storedName(3)]).toEqual(['Name 2', 'Name 3'])
-  })
+  it.each([500, 403])(
+    'go on behind an object that the server answers with %s again, tell of it at each run, and take it when they can',
+    async status => {
+      for (const number of [1, 2, 3, 4]) renameAtServer(number, `Name ${number}`)
+      const failOver = (number: number) =>
+        server.faults.add({ request: `GET *patient/${patientAt(number).uuid}`, status })
+      failOver(2)
+      await expect(page.offlinePull()).rejects.toMatchObject({ status })
+      // One after another would hold up for hours what came after them all.
+      failOver(3)
+      for (const _ of ['again', 'and again']) await expect(page.offlinePull()).rejects.toThrow(patientAt(2).uuid)
+      expect([await storedName(2), await storedName(4)]).toEqual([expect.not.stringMatching('Name 2'), 'Name 4'])
+      server.faults.clear()
+      await page.offlinePull()
+      expect([await storedName(2), await storedName(3)]).toEqual(['Name 2', 'Name 3'])
+    },
+  )
 
   it('begin the log anew at a server that was restored from a backup and no longer knows their place in it', async () => {
     const categories = page.offlineService.getItem<string[]>('eventLogCategories') ?? []
