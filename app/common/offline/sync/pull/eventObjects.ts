@@ -15,11 +15,8 @@ interface ObjectKind<T> {
   readonly plainAddress?: 'encounterUrl'
   /** What is due, where the store would take any record in its place. */
   readonly accepts?: (data: unknown) => boolean
-  /**
-   * The identifiers, its own first, of the records whose unsent changes on this device it must not meet; none when the
-   * device never changes such a record.
-   */
-  recordUuids?(object: T, pull: Pull): readonly string[] | Promise<readonly string[]>
+  /** The identifier that the push event of such a record has, when this device can change it. */
+  recordUuid?(object: T): string
   /** `uuid` is the first identifier in the object's path. */
   writes(object: T, pull: Pull, uuid: string): readonly GroupedWrite[] | Promise<readonly GroupedWrite[]>
 }
@@ -28,20 +25,32 @@ export const patientWrites = (patient: PatientRecord, { types }: Pull) => [
   grouped('createPatient', { patient: preparePatient(patient, types) }),
 ]
 
+export const patientPath = (uuid: string) => `/openmrs/ws/rest/v1/patient/${encodeURIComponent(uuid)}?v=full`
+
 const patient: ObjectKind<PatientRecord> = {
-  /** Once voided, a patient is no longer found, and the error log could not name whose encounter the server refuses. */
-  recordUuids: async ({ uuid, voided }, { services }) => {
-    const encounters = voided
-      ? await storeOf(services).getEncountersByPatientUuid(uuid, { withoutObservations: true })
-      : []
-    return [uuid, ...encounters.map(({ encounter }) => encounter.encounterUuid)]
+  recordUuid: ({ uuid }) => uuid,
+  /**
+   * Once voided, a patient is no longer found, and the error log could not name whose encounter the server refuses. Until
+   * that is settled she stays, but without her numbers: somebody else may have them by now.
+   */
+  writes: async (object, pull) => {
+    if (!object.voided || !(await hasUnsentEncounter(object, pull))) return patientWrites(object, pull)
+    return [
+      ...patientWrites({ ...object, voided: false, identifiers: [] }, pull),
+      grouped('postponeObject', { url: patientPath(object.uuid), category: 'patient', uuid: object.uuid }),
+    ]
   },
-  writes: patientWrites,
+}
+
+async function hasUnsentEncounter({ uuid }: PatientRecord, { database, services }: Pull): Promise<boolean> {
+  const stored = await storeOf(services).getEncountersByPatientUuid(uuid, { withoutObservations: true }, database)
+  const uuids = stored.map(({ encounter }) => encounter.encounterUuid)
+  return (await services.eventQueue.unsentAmong(database, uuids)).size > 0
 }
 
 const encounter: ObjectKind<EncounterTransaction> = {
   plainAddress: 'encounterUrl',
-  recordUuids: ({ encounterUuid }) => [encounterUuid],
+  recordUuid: ({ encounterUuid }) => encounterUuid,
   writes: async (object, { services, database, isInitial }) => {
     const [ofVisit, stored] = await Promise.all([
       visitWrites(services, object),

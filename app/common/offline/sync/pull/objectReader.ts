@@ -13,17 +13,15 @@ export interface ReadObject {
   readonly category: string
   /** Where it can be read again. */
   readonly path: string
-  /** The records that this device may have changed and not yet sent: then the object has to wait. */
-  readonly recordUuids: readonly string[]
+  /** Set for records that this device may have changed and not yet sent: then the object has to wait. */
+  readonly recordUuid?: string
   readonly writes: readonly GroupedWrite[]
 }
 
 /** The same object, but only its address is stored, so that it is read again later. */
 export const postponed = (object: ReadObject): ReadObject => ({
   ...object,
-  writes: [
-    grouped('postponeObject', { url: object.path, category: object.category, uuid: object.recordUuids[0] ?? '' }),
-  ],
+  writes: [grouped('postponeObject', { url: object.path, category: object.category, uuid: object.recordUuid ?? '' })],
 })
 
 /**
@@ -34,7 +32,7 @@ export const widthOf = ({ services }: Pull) => ({ lanes: 6, ahead: services.offl
 
 export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObject> {
   const { constants, eventLogService } = pull.services
-  const told = { eventUuid: event.uuid ?? null, category: event.category, recordUuids: [] }
+  const told = { eventUuid: event.uuid ?? null, category: event.category }
   const kind = kindOf(event.category)
   if (!kind) return { ...told, path: event.object, writes: [] }
   const uuid = event.object.match(constants.uuidRegex)?.[0] ?? ''
@@ -49,8 +47,7 @@ export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObjec
     if (plainAddress && failureStatus(failure) === 500) await read(`${constants[plainAddress]}/${uuid}?v=ref`)
     throw failure
   })
-  const recordUuids = (await kind.recordUuids?.(data, pull)) ?? []
-  return { ...told, path, recordUuids, writes: await kind.writes(data, pull, uuid) }
+  return { ...told, path, recordUuid: kind.recordUuid?.(data), writes: await kind.writes(data, pull, uuid) }
 }
 
 /** Any other failure, such as a lost connection or an ended session, would meet the other objects too. */
@@ -88,7 +85,7 @@ export async function readEvent(pull: Pull, event: LogEvent): Promise<ReadObject
     const isPassed = mayBeOwn(failure) && (failure.status === 404 || (uuid && isHoldingUp(pull, uuid)))
     if (!isPassed) throw failure
     await logErrorAnswer(pull.services.loggingService, failure)
-    return postponed({ eventUuid: uuid, category, path: object, recordUuids: [], writes: [] })
+    return postponed({ eventUuid: uuid, category, path: object, writes: [] })
   }
 }
 

@@ -24,11 +24,13 @@ export function storeObjects(
       database,
     )
   }
-  const changeable = objects.flatMap(({ recordUuids }) => recordUuids)
+  const changeable = objects.flatMap(({ recordUuid }) => recordUuid ?? [])
   if (!changeable.length) return write(objects)
   return eventQueue.betweenSaves(async () => {
     const unsent = await eventQueue.unsentAmong(database, changeable)
-    await write(objects.map(object => (object.recordUuids.some(uuid => unsent.has(uuid)) ? postponed(object) : object)))
+    await write(
+      objects.map(object => (object.recordUuid && unsent.has(object.recordUuid) ? postponed(object) : object)),
+    )
   })
 }
 

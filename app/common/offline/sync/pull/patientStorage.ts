@@ -1,6 +1,6 @@
 import type { PatientRecord } from '../../../records/patient'
 import { pause } from '../../../util/calls/pause'
-import { patientWrites } from './eventObjects'
+import { patientPath, patientWrites } from './eventObjects'
 import type { ReadObject } from './objectReader'
 import { storeWhatCanBe } from './objectStorage'
 import type { Pull } from './pullServices'
@@ -38,7 +38,7 @@ export async function storePatients(pull: Pull, patients: readonly PatientRecord
 const asRead = (patient: PatientRecord, pull: Pull): ReadObject => ({
   eventUuid: null,
   category: 'patient',
-  path: `/openmrs/ws/rest/v1/patient/${encodeURIComponent(patient.uuid)}?v=full`,
-  recordUuids: [patient.uuid],
+  path: patientPath(patient.uuid),
+  recordUuid: patient.uuid,
   writes: patientWrites(patient, pull),
 })

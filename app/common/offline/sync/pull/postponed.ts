@@ -63,7 +63,7 @@ async function isMissing(pull: Pull, { url, found }: Answer, refused: Refused[])
     await pull.services.loggingService.logSyncError(found.url, found.status, found.data)
     return true
   }
-  const object = { ...found, path: url, writes: [...found.writes, grouped('forgetPostponedObject', url)] }
+  const object = { ...found, path: url, writes: [grouped('forgetPostponedObject', url), ...found.writes] }
   try {
     // If it has been changed on the device again by now, it stays postponed.
     await storeObjects(pull, [object])

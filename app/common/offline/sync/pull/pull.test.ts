@@ -535,9 +535,14 @@ describe.each(platforms)('a change that is not sent yet, on %s,', platform => {
   it('keeps a patient whom the server has voided, so that the error log can name whose record is refused', async () => {
     const { encounterUuid, patientUuid } = encounterOf(0)
     const refused = await page.eventQueue.addToErrorQueue({ type: 'encounter', encounterUuid, dbName: DATABASE })
+    const { identifiers } = patientAt(0)
     server.hospital.changePatient({ ...patientAt(0), voided: true })
-    await page.offlinePull()
+    // The two were one person, and the other keeps the card.
+    server.hospital.changePatient({ ...patientAt(1), identifiers })
+    for (const _ of ['once', 'again']) await page.offlinePull()
     expect((await stored(0))?.uuid).toBe(patientUuid)
+    const { data } = await page.patientService.search('', 0, identifiers?.[0]?.identifier ?? '')
+    expect(data.pageOfResults.map(({ uuid }) => uuid)).toEqual([patientAt(1).uuid])
     await page.eventQueue.removeFromQueue(refused)
     await page.offlinePull()
     expect([await stored(0), await device.store.getPostponedObjects()]).toEqual([undefined, []])
