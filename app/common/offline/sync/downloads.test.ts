@@ -252,7 +252,7 @@ describe('what a login location is told of', () => {
     expect(decodeURIComponent(requests.at(-1)?.url ?? '')).toContain(`/markers/hema/${address}/clinic`)
   })
 
-  it('is kept with the markers, on top of what they had; the categories come last', async () => {
+  it('is kept with the markers, which go back to the first event for new filters; the categories come last', async () => {
     rememberLogin(village)
     await device.store.insertMarker('encounter', 'e7', ['w1'])
     const answer = answers
@@ -262,8 +262,11 @@ describe('what a login location is told of', () => {
 
     answers = answer
     await page.offlineLocationInitialization()
-    expect(await device.store.getMarker('encounter')).toMatchObject({ lastReadEventUuid: 'e7', filters: ['w1', 'w2'] })
+    expect(await device.store.getMarker('encounter')).toMatchObject({ lastReadEventUuid: null, filters: ['w1', 'w2'] })
     expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: null, filters: ['w1'] })
+    await device.store.insertMarker('encounter', 'e8', ['w1', 'w2'])
+    await page.offlineLocationInitialization()
+    expect(await device.store.getMarker('encounter')).toMatchObject({ lastReadEventUuid: 'e8', filters: ['w1', 'w2'] })
     expect([page.offlineService.getItem('eventLogCategories'), page.offlineService.getItem('initSyncFilter')]).toEqual([
       ['patient', 'encounter'],
       ['w2', 'w1'],
@@ -317,7 +320,7 @@ describe('the event log', () => {
     await synchronise(page, () => page.offlineSyncService.sync(false).then(() => 'succeeded'))
     await login
     expect(await device.store.getMarker('patient')).toMatchObject({
-      lastReadEventUuid: 'e59',
+      lastReadEventUuid: null,
       filters: ['w 1', 'w&2', 'w3'],
     })
   })

@@ -36,11 +36,12 @@ export const offlineLocationInitialization = (services: Services) => async (): P
   offlineService.setItem('eventLogCategories', categories.data)
 }
 
+/** With new filters the log is read from its first event: what they let through has been passed over so far. */
 async function addFilters(services: Services, category: string, filters: readonly string[]): Promise<void> {
   const store = storeOf(services)
-  const marker = await store.getMarker(category)
+  const { filters: stored, lastReadEventUuid = null } = (await store.getMarker(category)) ?? {}
+  const known = new Set(stored)
+  const isCovered = filters.every(filter => known.has(filter))
   if (category === 'encounter') services.offlineService.setItem('initSyncFilter', filters)
-  await store.insertMarker(category, marker?.lastReadEventUuid ?? null, [
-    ...new Set([...(marker?.filters ?? []), ...filters]),
-  ])
+  await store.insertMarker(category, isCovered ? lastReadEventUuid : null, [...new Set([...known, ...filters])])
 }

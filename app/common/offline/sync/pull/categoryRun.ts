@@ -13,15 +13,11 @@ export async function markerOf({ services }: Pull, category: string): Promise<Ma
   return marker
 }
 
-/**
- * Reads and stores everything that the event log tells of a category since the last time. `atFirst` are the filters for
- * a marker without a place; it keeps its own. From its place on all are needed: it would pass over what they let through.
- */
-export async function runCategory(pull: Pull, category: string, atFirst: readonly string[] | null): Promise<void> {
+/** Reads and stores everything that the event log tells of a category since the last time. */
+export async function runCategory(pull: Pull, category: string): Promise<void> {
   const marker = await markerOf(pull, category)
-  const filters = (!marker.lastReadEventUuid && atFirst) || marker.filters
   const markRead: Along = ({ eventUuid }) => [grouped('insertMarker', category, eventUuid, marker.filters)]
-  await readEvents(pull, { ...marker, filters }, markRead)
+  await readEvents(pull, marker, markRead)
 }
 
 /** Reads and stores what has happened after a marker. Answers the last event. */

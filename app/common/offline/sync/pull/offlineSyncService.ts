@@ -54,12 +54,6 @@ export class OfflineSyncService {
   }
 
   private runCategory(pull: Pull, category: string): Promise<void> {
-    const { isInitial } = pull
-    if (isInitial && category === 'patient') return loadPatientFiles(pull)
-    const filters =
-      isInitial && category === 'encounter'
-        ? this.services.offlineService.getItem<readonly string[]>('initSyncFilter')
-        : null
-    return runCategory(pull, category, filters)
+    return pull.isInitial && category === 'patient' ? loadPatientFiles(pull) : runCategory(pull, category)
   }
 }

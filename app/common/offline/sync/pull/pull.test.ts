@@ -222,15 +222,26 @@ describe('the first download', () => {
     },
   )
 
-  it('asks for the encounters of this login location alone, and leaves the marker its own filters', async () => {
-    const own = page.offlineService.getItem<string[]>('initSyncFilter') ?? []
-    await device.store.insertMarker('encounter', null, ['earlier', ...own])
+  it('asks for the encounters of every login location, because the marker passes them all', async () => {
+    const filters = ['earlier', ...(page.offlineService.getItem<string[]>('initSyncFilter') ?? [])]
+    await device.store.insertMarker('encounter', null, filters)
     await page.offlinePull(true)
-    expect(new Set(asked('events/encounter').flatMap(({ query }) => query.filterBy))).toEqual(new Set(own))
-    expect(await device.store.getMarker('encounter')).toMatchObject({
-      lastReadEventUuid: expect.any(String),
-      filters: ['earlier', ...own],
-    })
+    expect(new Set(asked('events/encounter').flatMap(({ query }) => query.filterBy))).toEqual(new Set(filters))
+    expect(await device.store.getMarker('encounter')).toMatchObject({ lastReadEventUuid: expect.any(String), filters })
+  })
+
+  it('for a second login location of a database brings everything that did not concern the first', async () => {
+    device = await aDevice({ server })
+    await device.setUp('nurse', 'Village Clinic')
+    const atFirst = await storedPatients()
+    page = await device.logIn('nurse')
+    await page.offlineLocationInitialization()
+    await page.offlinePull(true)
+    expect([atFirst < PATIENTS, await storedPatients(), await storedEncounter(0)]).toEqual([
+      true,
+      PATIENTS,
+      encounterOf(0),
+    ])
   })
 
   it('for a second login location of a database passes over no change at the first', async () => {
