@@ -5,7 +5,12 @@ import { everyObservation, standing } from '../../../domain/merge/observationCon
 import { fatesOf } from '../../../domain/merge/observationFates'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus, type RequestOptions } from '../../../page/http/http'
-import type { DrugOrderRecord, EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
+import type {
+  DiagnosisRecord,
+  DrugOrderRecord,
+  EncounterTransaction,
+  TestOrderRecord,
+} from '../../../records/encounter'
 import type { SentParts } from '../../queue/pushEvent'
 import { PATIENCE } from '../download'
 import type { PushServices } from './pushServices'
@@ -81,10 +86,15 @@ export function mergeLostAnswer(
   const isNew = !current.visitUuid
   const names = new Set(everyObservation(atServer.observations).map(({ uuid }) => uuid))
   const isStored = isNew && posted.observations?.some(({ uuid }) => names.has(uuid))
+  const known = new Set(current.zanvikDiagnoses?.map(({ existingObs }) => existingObs))
   // What is voided in an older encounter may have been deleted before that post, and entered again in it.
-  const known = new Set(atServer.zanvikDiagnoses?.filter(({ voided }) => isNew || !voided).map(diagnosisMeaning))
+  const isMade = ({ existingObs, voided }: DiagnosisRecord) => !known.has(existingObs) && (isNew || !voided)
+  // A colleague may have ruled it out since.
+  const meanings = atServer.zanvikDiagnoses
+    ?.filter(isMade)
+    .flatMap(each => [diagnosisMeaning(each), diagnosisMeaning({ ...each, diagnosisStatusConcept: null })])
   const zanvikDiagnoses = posted.zanvikDiagnoses?.filter(
-    each => !each.existingObs && (isStored || known.has(diagnosisMeaning(each))),
+    each => !each.existingObs && (isStored || meanings?.includes(diagnosisMeaning(each))),
   )
   // The disposition may since have been replaced by a colleague's. But what was posted with it may have come from
   // elsewhere, and the post have got lost: then the server has no disposition, or lacks an observation of the post.

@@ -6,8 +6,13 @@ import { drugs } from '../../../../../sandbox/server/hospital/ordering/pharmacy'
 import { withoutVoided } from '../../../../../sandbox/server/hospital/records/findings'
 import { aDevice, DATABASE, type DevicePage, platforms, type TestDevice } from '../../../../../tests/device/testDevice'
 import { withdrawalOf } from '../../../domain/encounterLists'
-import { mergeSavedEncounter } from '../../../domain/encounterMerge'
-import type { DrugOrderRecord, EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
+import { mergeDownload, mergeSavedEncounter } from '../../../domain/encounterMerge'
+import type {
+  DiagnosisRecord,
+  DrugOrderRecord,
+  EncounterTransaction,
+  TestOrderRecord,
+} from '../../../records/encounter'
 import type { PatientRecord } from '../../../records/patient'
 import { anEncounter, anObservation, aPatient } from '../../../records/testRecords'
 import type { PushEvent } from '../../queue/pushEvent'
@@ -85,6 +90,12 @@ const diagnosesAtServer = () =>
   atServer()?.zanvikDiagnoses?.flatMap(({ voided, freeTextAnswer, certainty }) =>
     voided ? [] : `${freeTextAnswer} ${certainty}`,
   )
+const changeDiagnosesAtServer = (change: Partial<DiagnosisRecord>) => {
+  const stored = atServer() as EncounterTransaction
+  const nurse = server.hospital.accounts.find(({ username }) => username === 'nurse')
+  const zanvikDiagnoses = stored.zanvikDiagnoses?.map(each => ({ ...each, ...change }))
+  if (nurse) server.hospital.saveEncounter({ ...stored, zanvikDiagnoses }, nurse)
+}
 const cutOnce = (request: string) => server.faults.add({ request, times: 1, cut: true, afterStoring: true })
 const alreadyThere = {
   status: 400,
@@ -289,17 +300,28 @@ describe.each(platforms)('the push on %s', platform => {
     )
 
     it.each([
-      ['ruled out', { diagnosisStatusConcept: { name: 'Ruled Out Diagnosis' } }, [anObservation('Note', 'Cough')]],
-      ['deleted', { voided: true }, []],
-    ])('does not bring back a diagnosis that a colleague has %s since', async (_, change, observations) => {
-      await consult({ observations, zanvikDiagnoses: [diagnosis('Tired')] })
+      ['ruled out', 'with its encounter', { diagnosisStatusConcept: { name: 'Ruled Out Diagnosis' } }],
+      ['deleted', 'with its encounter', { voided: true }],
+      ['ruled out', 'later', { diagnosisStatusConcept: { name: 'Ruled Out Diagnosis' } }],
+    ])('does not bring back a diagnosis that a colleague has %s since; it was sent %s', async (_, sent, change) => {
+      await consult({ observations: [anObservation('Note', 'Cough')] })
+      if (sent === 'later') await page.offlinePush()
+      await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
       cutOnce(ENCOUNTERS)
       await page.offlinePush()
-      const stored = atServer() as EncounterTransaction
-      const nurse = server.hospital.accounts.find(({ username }) => username === 'nurse')
-      const zanvikDiagnoses = stored.zanvikDiagnoses?.map(each => ({ ...each, ...change }))
-      if (nurse) server.hospital.saveEncounter({ ...stored, zanvikDiagnoses }, nurse)
+      changeDiagnosesAtServer(change)
       expect([await page.offlinePush(), atServer()?.zanvikDiagnoses]).toMatchObject(['succeeded', [change]])
+    })
+
+    it('sends a diagnosis that was made anew after a colleague had deleted it', async () => {
+      await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
+      await page.offlinePush()
+      changeDiagnosesAtServer({ voided: true })
+      await device.store.insertEncounterData(mergeDownload(undefined, atServer() as EncounterTransaction))
+      await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
+      server.faults.add({ request: ENCOUNTERS, times: 1, cut: true })
+      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['failed', 'succeeded'])
+      expect(diagnosesAtServer()).toEqual(['Tired PRESUMED'])
     })
 
     it.each<[string, Partial<EncounterTransaction>, boolean, string]>([
