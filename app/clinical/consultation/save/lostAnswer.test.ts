@@ -2,6 +2,7 @@ import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { answerLoginRequests } from '../../../common/auth/leaving/loginRequests'
 import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
 import type { Diagnosis } from '../../../common/domain/diagnosis'
+import type { EncounterTransaction } from '../../../common/records/encounter'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { aPrescriber, type Prescriber } from '../../treatment/testTreatment'
 import { DiagnosisController, nameIn } from '../diagnosis/diagnosisController'
@@ -62,9 +63,14 @@ const FIRST: Entries = {
   values: { Height: 160, Weight: 50 },
   note: 'Rest',
   diagnoses: { Sprain: 'PRESUMED', Cough: 'PRESUMED' },
-  tests: ['Urea', 'Bilirubin'],
+  tests: ['Widal Test', 'Bilirubin'],
   disposition: ['ADMIT', 'Ward 7'],
 }
+const CHANGES = [
+  { certainty: 'CONFIRMED' },
+  { diagnosisStatusConcept: { name: 'Ruled Out Diagnosis' } },
+  { voided: true },
+]
 const measured = (values: string[]) => values.filter(value => !value.startsWith('BMI'))
 
 it("in the online client, a window saves nothing under the next person's login, and all under its own user's next one", async () => {
@@ -120,7 +126,7 @@ describe('in the online client, a save whose answer was lost', () => {
       values: { Height: 165, Weight: undefined },
       note: '',
       diagnoses: { Sprain: 'CONFIRMED', Cough: undefined },
-      tests: ['Urea'],
+      tests: ['Widal Test'],
       disposition: ['ADMIT', ''],
     })
     device.server.faults.add(second)
@@ -148,28 +154,72 @@ describe('in the online client, a save whose answer was lost', () => {
     await enter({
       values: { Height: 170, Weight: undefined },
       note: '',
-      tests: ['Urea'],
+      tests: ['Widal Test'],
       disposition: ['ADMIT', 'Now'],
     })
     device.server.faults.add(LOST)
     await save()
-    await enter({ values: FIRST.values, note: 'Rest', tests: ['Urea'], disposition: ['', ''] })
+    await enter({ values: FIRST.values, note: 'Rest', tests: ['Widal Test'], disposition: ['', ''] })
     await save()
     const sorted = (all: typeof saved) => all.map(each => ({ ...each, orders: each.orders.toSorted() }))
     expect([errors(), sorted(await atServer())]).toEqual([[], sorted(saved)])
   })
 
-  it('and that the browser has repeated by itself stands once', async () => {
-    const { atServer, enter, page, save } = await aClinician()
-    const post = page.http.post
-    vi.spyOn(page.http, 'post').mockImplementationOnce(async (...request) =>
-      post(...request).then(() => post(...request)),
-    )
+  it.each([1, 2])('and that the browser has repeated by itself stands once; answers lost: %s', async lost => {
+    const { atServer, device, enter, page, save } = await aClinician()
     await enter({ ...FIRST, tests: [] })
+    const post = page.http.post
+    vi.spyOn(page.http, 'post').mockImplementationOnce(async (...request) => {
+      await post(...request)
+      if (lost === 2) device.server.faults.add(LOST)
+      return post(...request)
+    })
     await save()
+    if (lost === 2) await save()
     const [encounter, ...others] = await atServer()
     expect([others, encounter?.diagnoses.length, measured(encounter?.values ?? []).length]).toEqual([[], 2, 3])
     expect(encounter?.disposition).toHaveLength(2)
+  })
+
+  it.each(['new', 'saved'])('leaves what a colleague has changed since in a %s encounter', async encounter => {
+    const work = await aClinician()
+    const { atServer, device, enter, errors, save } = work
+    if (encounter === 'saved') {
+      await enter({ values: { Height: 150 } })
+      await save()
+    }
+    await enter({ ...FIRST, disposition: ['ADMIT', ''], diagnoses: { ...FIRST.diagnoses, Tired: 'PRESUMED' } })
+    device.server.faults.add(LOST)
+    await save()
+    const { accounts, encounters } = device.server.hospital
+    const nurse = accounts.find(({ username }) => username === 'nurse')
+    const stored = encounters.holding(({ zanvikDiagnoses }) =>
+      Boolean(zanvikDiagnoses?.some(({ freeTextAnswer }) => freeTextAnswer === 'Sprain')),
+    ) as EncounterTransaction
+    const [bilirubin, widal] = stored.orders ?? []
+    const hers = {
+      ...stored,
+      disposition: { code: 'HOME' },
+      orders: [
+        { concept: widal?.concept, action: 'DISCONTINUE', previousOrderUuid: widal?.uuid },
+        { concept: bilirubin?.concept, action: 'REVISE', previousOrderUuid: bilirubin?.uuid, urgency: 'STAT' },
+      ],
+      zanvikDiagnoses: stored.zanvikDiagnoses?.map((each, at) => ({ ...each, ...CHANGES[at] })),
+    } as EncounterTransaction
+    if (nurse) device.server.hospital.saveEncounter(hers, nurse)
+    await enter({ values: { Height: 165 }, tests: ['Haemoglobin'] })
+    await save()
+    expect([errors(), await atServer()]).toMatchObject([
+      [],
+      [
+        {
+          diagnoses: ['Sprain, CONFIRMED', 'Cough, PRESUMED, Ruled Out Diagnosis'],
+          orders: ['Bilirubin, urgent', 'Haemoglobin'],
+          disposition: ['HOME'],
+          values: expect.arrayContaining(['Height: 165', 'Weight: 50']),
+        },
+      ],
+    ])
   })
 
   it.each<[string, (doctor: Prescriber) => unknown, string[], number]>([

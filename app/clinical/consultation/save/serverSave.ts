@@ -88,7 +88,8 @@ export class ServerSave {
   private async post(draft: EncounterTransaction, post: EncounterDraft): Promise<EncounterTransaction> {
     this.lastDraft = draft
     try {
-      return await this.withEachDiagnosisOnce((await this.services.encounterService.create(post)).data, post)
+      const { data } = await this.services.encounterService.create(post)
+      return await this.withEachDiagnosisOnce(data, { ...post, zanvikDiagnoses: draft.zanvikDiagnoses })
     } catch (failure) {
       // What is refused may be the browser's own repetition. Only in a new encounter is all that stands surely ours.
       if (!isRefusal(failure) || !this.loaded.encounterUuid) this.lost.push({ draft, post })
@@ -97,16 +98,16 @@ export class ServerSave {
   }
 
   /** Never fails: the save is stored, and a diagnosis that stays twice is listed twice and can be deleted. */
-  private async withEachDiagnosisOnce(answer: EncounterTransaction, post: EncounterDraft) {
+  private async withEachDiagnosisOnce(answer: EncounterTransaction, said: EncounterDraft) {
     const known = this.loaded.zanvikDiagnoses?.map(({ existingObs }) => existingObs) ?? []
     const made = answer.zanvikDiagnoses?.filter(({ existingObs }) => !known.includes(existingObs)) ?? []
-    const once = withoutRepeats({ ...answer, zanvikDiagnoses: made }, { zanvikDiagnoses: post.zanvikDiagnoses })
+    const once = withoutRepeats({ ...answer, zanvikDiagnoses: made }, { zanvikDiagnoses: said.zanvikDiagnoses })
     const repeats = once.zanvikDiagnoses?.filter(each => !made.includes(each))
     if (!repeats?.length) return answer
     const { encounterDateTime, visitUuid } = answer
     const nothingElse = { observations: [], orders: [], drugOrders: [], disposition: undefined }
     try {
-      const voiding = { ...post, ...nothingElse, encounterDateTime, visitUuid, zanvikDiagnoses: repeats }
+      const voiding = { ...said, ...nothingElse, encounterDateTime, visitUuid, zanvikDiagnoses: repeats }
       return (await this.services.encounterService.create(voiding)).data
     } catch (failure) {
       diagnosticLog('A diagnosis that was stored twice could not be voided', failure)

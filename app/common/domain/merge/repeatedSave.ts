@@ -14,7 +14,7 @@ import { withKnownNotes } from './dispositionMerge'
 import { DrugCourses } from './drugCourses'
 import { changedBy } from './drugOrderChanges'
 import { isStop, layDrugOrders, stopsFor } from './drugOrderMerge'
-import { standing } from './observationContent'
+import { everyObservation, type Observations, standing } from './observationContent'
 
 type Save = Pick<EncounterTransaction, 'zanvikDiagnoses' | 'orders' | 'drugOrders' | 'disposition'>
 
@@ -23,11 +23,38 @@ export interface LostTry {
   /** All that the screen had to say of the encounter as it had loaded it. */
   readonly draft: Save
   /** What was left of that to be posted. */
-  readonly post: Save
+  readonly post: Save & Pick<EncounterDraft, 'observations'>
 }
 
 export const dayOfStop = ({ scheduledDate, dateActivated }: DrugOrderRecord) =>
   DateUtil.formatDateWithoutTime((scheduledDate ?? dateActivated) as DateValue)
+
+/**
+ * Whether one of the tries has surely been stored: only they name the new encounter or a new observation. What else they
+ * carry may just as well be a colleague's, who has made the same diagnosis or ordered the same test.
+ */
+function hasArrived(
+  lost: readonly LostTry[],
+  { encounterUuid, observations }: Partial<EncounterTransaction>,
+  atServer: EncounterTransaction,
+): boolean {
+  const uuidsIn = (list: Observations | null = []) => everyObservation(list ?? []).flatMap(({ uuid }) => uuid || [])
+  const [before, now] = [new Set(uuidsIn(observations)), new Set(uuidsIn(atServer.observations))]
+  const posted = lost.flatMap(({ post }) => uuidsIn(post.observations))
+  return !encounterUuid || posted.some(uuid => now.has(uuid) && !before.has(uuid))
+}
+
+/** A save without the diagnoses, tests and disposition that all `saves` have alike. */
+function withoutAgreed<T extends Save>(save: T, saves: readonly Save[]): T {
+  const { disposition, orders, zanvikDiagnoses } = save
+  const isIn = <E>(list: readonly E[] | undefined, entry: E) => list?.some(other => sameRecord(other, entry))
+  return {
+    ...save,
+    zanvikDiagnoses: zanvikDiagnoses?.filter(entry => !saves.every(other => isIn(other.zanvikDiagnoses, entry))),
+    orders: orders?.filter(entry => !saves.every(other => isIn(other.orders, entry))),
+    disposition: saves.every(other => sameRecord(other.disposition, disposition)) ? undefined : disposition,
+  }
+}
 
 const termsOf = (stop: DrugOrderRecord) => [
   dayOfStop(stop),
@@ -41,14 +68,21 @@ const termsOf = (stop: DrugOrderRecord) => [
  */
 export class RepeatedSave {
   private readonly courses: DrugCourses
+  private readonly draft: EncounterDraft & Save
+  private readonly lost: readonly LostTry[]
 
   constructor(
-    private readonly draft: EncounterDraft & Save,
-    private readonly lost: readonly LostTry[],
-    private readonly loaded: Save,
+    draft: EncounterDraft & Save,
+    lost: readonly LostTry[],
+    private readonly loaded: Partial<EncounterTransaction>,
     private readonly atServer: EncounterTransaction,
   ) {
     this.courses = new DrugCourses(atServer.encounterDateTime)
+    // What a stored try has said already is a colleague's to change.
+    const saves = hasArrived(lost, loaded, atServer) ? [draft, ...lost.map(each => each.draft)] : []
+    const unsaid = <T extends Save>(save: T) => (saves.length > 0 ? withoutAgreed(save, saves) : save)
+    this.draft = unsaid(draft)
+    this.lost = lost.map(each => ({ ...each, draft: unsaid(each.draft) }))
   }
 
   /** The observations stay as the draft has them. */
