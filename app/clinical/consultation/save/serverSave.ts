@@ -1,13 +1,12 @@
 import type { Consultation } from '../../../common/domain/consultation/consultation'
 import { withKnownNotes } from '../../../common/domain/merge/dispositionMerge'
-import type { Observations } from '../../../common/domain/merge/observationContent'
-import { fatesOf, underPresentUuids } from '../../../common/domain/merge/observationFates'
+import { RepeatedObservations } from '../../../common/domain/merge/repeatedObservations'
 import { dayOfStop, type LostTry, RepeatedSave } from '../../../common/domain/merge/repeatedSave'
 import { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { readAtServer } from '../../../common/offline/sync/push/lostAnswer'
 import { withoutRepeats } from '../../../common/offline/sync/push/repeatedPost'
 import { failureStatus, NO_ANSWER } from '../../../common/page/http/http'
-import type { EncounterDraft, EncounterTransaction, ObservationFates } from '../../../common/records/encounter'
+import type { EncounterDraft, EncounterTransaction } from '../../../common/records/encounter'
 import { diagnosticLog } from '../../../common/util/diagnosticLog'
 import { sameRecord } from '../../../common/util/sameRecord'
 import type { ClinicalServices } from '../../clinicalServices'
@@ -15,16 +14,6 @@ import type { ClinicalServices } from '../../clinicalServices'
 function isRefusal(failure: unknown): boolean {
   const status = failureStatus(failure) ?? NO_ANSWER
   return status >= 400 && status < 500
-}
-
-/** What a try had to say, under the identifiers with which it was posted. */
-function asPosted(observations: Observations = [], fates: ObservationFates): Observations {
-  const lastUuid = (uuid = ''): string => (fates[uuid]?.successor ? lastUuid(fates[uuid].successor) : uuid)
-  return observations.map(each => ({
-    ...each,
-    uuid: lastUuid(each.uuid),
-    groupMembers: asPosted(each.groupMembers, fates),
-  }))
 }
 
 /**
@@ -35,8 +24,8 @@ export class ServerSave {
   private readonly loaded: Partial<EncounterTransaction>
   private readonly encounterUuid: string
   private readonly lost: LostTry[] = []
-  private lastDraft: EncounterTransaction | undefined
-  private fates: ObservationFates = {}
+  private readonly observations: RepeatedObservations
+  private wasTried = false
 
   constructor(
     private readonly services: ClinicalServices,
@@ -44,6 +33,7 @@ export class ServerSave {
   ) {
     this.loaded = encounter as Partial<EncounterTransaction>
     this.encounterUuid = encounter.encounterUuid || services.uuids.generateUuid()
+    this.observations = new RepeatedObservations(this.loaded.observations)
   }
 
   async create(entered: EncounterDraft): Promise<EncounterTransaction> {
@@ -52,13 +42,14 @@ export class ServerSave {
     const isCarried = sameRecord(entered.disposition, loaded.disposition)
     const disposition = isCarried ? undefined : entered.disposition
     const draft = { ...entered, encounterUuid, disposition } as EncounterTransaction
-    const atServer = this.lastDraft && (await readAtServer(services, encounterUuid))
+    const atServer = this.wasTried ? await readAtServer(services, encounterUuid) : undefined
+    const observations = this.observations.toPost(draft.observations ?? [], atServer?.observations)
     if (!atServer) {
       const noted = draft.disposition && withKnownNotes(draft.disposition, loaded.disposition)
       return this.post(draft, { ...draft, disposition: noted })
     }
     const repeated = new RepeatedSave(draft, lost, loaded, atServer)
-    const answer = await this.post(draft, { ...repeated.toPost(), observations: this.observationsOf(draft, atServer) })
+    const answer = await this.post(draft, { ...repeated.toPost(), observations })
     this.tellWhatStays(repeated)
     return answer
   }
@@ -72,21 +63,8 @@ export class ServerSave {
     }
   }
 
-  /** The server gives an observation that it corrects another identifier. */
-  private observationsOf(
-    { observations = [] }: EncounterTransaction,
-    { observations: stored = [] }: EncounterTransaction,
-  ) {
-    const last = this.lastDraft?.observations ?? []
-    const onScreen = [...(this.loaded.observations ?? []), ...last]
-    const known = { ...fatesOf(asPosted(last, this.fates), stored, onScreen), ...this.fates }
-    const present = underPresentUuids(observations, stored, known)
-    this.fates = present.fates
-    return present.observations
-  }
-
   private async post(draft: EncounterTransaction, post: EncounterDraft): Promise<EncounterTransaction> {
-    this.lastDraft = draft
+    this.wasTried = true
     try {
       const { data } = await this.services.encounterService.create(post)
       return await this.withEachDiagnosisOnce(data, { ...post, zanvikDiagnoses: draft.zanvikDiagnoses })

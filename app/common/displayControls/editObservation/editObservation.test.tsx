@@ -77,6 +77,30 @@ it('says in its dialog that the login has ended, because the page behind it cann
   await screen.findByText('LOGIN_NEEDED_FOR_SAVE_KEY')
 })
 
+it('asks nobody to save first who has nothing to save, because the login ended while the form was loading', async () => {
+  const clinic = await aClinic('online')
+  clinic.server.faults.add({ request: 'GET *zanvikencounter/*', status: 401, times: 1 })
+  await editUlcer(clinic, '')
+  expect([unshown(), clinic.page.session.unsaved]).toEqual([['failed'], false])
+  await editUlcer(clinic, '1.2')
+  expect(clinic.page.session.unsaved).toBe(true)
+})
+
+it.each(['corrected', 'new'])('records a %s value once when the answer to its save was lost', async kind => {
+  const clinic = await aClinic('online')
+  const ulcer = everyObservation(latestOf(clinic).observations ?? []).find(({ concept }) => concept.name === 'Ulcer')
+  const others = ulcer?.groupMembers?.filter(({ concept }) => concept.name !== 'Ulcer Width')
+  if (kind === 'new') Object.assign(ulcer ?? {}, { groupMembers: others })
+  const onClose = await editUlcer(clinic, '1.2')
+  clinic.server.faults.add({ request: 'POST *zanvikencounter', cut: true, afterStoring: true, times: 1 })
+  await save()
+  await screen.findByText('CLINICAL_SAVE_FAILURE_MESSAGE_KEY')
+  fireEvent.change(screen.getByLabelText(/Ulcer Width/), { target: { value: '1.3' } })
+  await save()
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(values(clinic).filter(value => value.startsWith('Ulcer Width'))).toEqual(['Ulcer Width 1.3'])
+})
+
 it('waits with its save for a picture that is still on its way', async () => {
   const clinic = await aClinic('online')
   const ulcer = everyObservation(latestOf(clinic).observations ?? []).find(({ concept }) => concept.name === 'Ulcer')

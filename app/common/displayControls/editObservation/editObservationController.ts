@@ -1,9 +1,13 @@
+import { when } from 'mobx'
 import type { FormHostServices } from '../../conceptSet/conceptSetServices'
 import { ConceptSetForm } from '../../conceptSet/form/conceptSetForm'
 import type { Consultation } from '../../domain/consultation/consultation'
 import { consultationMapperOf } from '../../domain/consultation/consultationMapper'
+import { ObservationNames } from '../../domain/merge/observationNames'
+import { RepeatedObservations } from '../../domain/merge/repeatedObservations'
 import { ObservationUtil } from '../../domain/obs/observationUtil'
 import { ObservationFilter, type ObservationSource, recordOf } from '../../domain/observationFilter'
+import { readAtServer } from '../../offline/sync/push/lostAnswer'
 import { HttpFailure } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import { model } from '../../page/model'
@@ -27,10 +31,14 @@ interface Edit {
   /** The form puts what it edits into this list. */
   readonly editable: ObservationSource[]
   readonly form: ConceptSetForm
+  /** So that a save whose answer was lost can be repeated, and nothing is recorded twice. */
+  readonly names: ObservationNames
+  readonly tries: RepeatedObservations
 }
 
 type Services = FormHostServices &
   Uses<'$zanvikTranslate' | 'appService' | 'configurations' | 'encounterService'> &
+  Uses<'constants' | 'http' | 'offlineService' | 'uuids'> &
   Uses<'messagingService' | 'navigation' | 'pageEvents' | 'session' | 'spinner'> & {
     readonly clinicalController: { hasVisitedConsultation: boolean }
   }
@@ -54,6 +62,7 @@ export class EditObservationController {
   isSaved = false
   /** The key of what stopped the last save. The page's messages lie behind a dialog. */
   refusal: string | undefined = undefined
+  private wasTried = false
 
   constructor(
     private readonly services: Services,
@@ -65,8 +74,14 @@ export class EditObservationController {
   start() {
     const { session } = this.services
     const wasUnsaved = session.unsaved
-    session.unsaved = true
+    const stopWaiting = when(
+      () => this.hasForm,
+      () => {
+        session.unsaved = true
+      },
+    )
     return () => {
+      stopWaiting()
       session.unsaved = wasUnsaved
     }
   }
@@ -94,13 +109,13 @@ export class EditObservationController {
   }
 
   async save(): Promise<void> {
-    const { encounterService, messagingService, navigation, spinner } = this.services
+    const { messagingService, navigation, spinner } = this.services
     const edit = this.edit.value
     if (!edit || this.isBusy || this.isSaved || !this.isValid(edit)) return
     this.isSaving = true
     messagingService.clearAll()
     try {
-      await spinner.forPromise(encounterService.create(this.transactionOf(edit)))
+      await spinner.forPromise(this.send(edit))
     } catch (failure) {
       diagnosticLog('An edited observation was not saved', failure)
       const needsLogin = failure instanceof HttpFailure && failure.status === 401
@@ -114,6 +129,16 @@ export class EditObservationController {
     this.inputs.onClose?.()
     messagingService.showMessage('info', 'CLINICAL_SAVE_SUCCESS_MESSAGE_KEY')
     await navigation.go(navigation.current, { ...navigation.parameters }, { reload: true })
+  }
+
+  private async send(edit: Edit): Promise<void> {
+    const { encounterService, offlineService } = this.services
+    const draft = this.transactionOf(edit)
+    const isRepeated = this.wasTried && !offlineService.isOfflineApp()
+    const atServer = isRepeated ? await readAtServer(this.services, String(draft.encounterUuid)) : undefined
+    const observations = edit.tries.toPost(edit.names.give(draft.observations ?? []), atServer?.observations)
+    this.wasTried = true
+    await encounterService.create({ ...draft, observations })
   }
 
   private isValid({ form }: Edit): boolean {
@@ -149,7 +174,9 @@ export class EditObservationController {
     })
     await form.open()
     const date = (observation.uuid && editable[0]?.observationDateTime) || encounter.encounterDateTime
-    return { encounter, date: date as DateValue, editable, form }
+    const names = new ObservationNames(() => this.services.uuids.generateUuid())
+    const tries = new RepeatedObservations(loaded.observations)
+    return { encounter, date: date as DateValue, editable, form, names, tries }
   }
 
   /** Only what was edited: a save leaves alone whatever it doesn't name, orders included. */
