@@ -25,3 +25,24 @@ it('saves again for a person who has not waited for the board that follows a sav
   goOn()
   await first
 })
+
+it('opens the board that follows a save also for a person who goes back meanwhile, and returns at once', async () => {
+  const { board, current, device, header, page, save } = await aConsultation()
+  const { globals, urlService } = page.router
+  urlService.listen()
+  await board('/orders', class {})
+  await board('/treatment', class {})
+  const goOn = ['GET *drugOrders*', 'GET *concept*'].map(request => device.server.faults.hold(request))
+  const saving = save()
+  await vi.waitFor(() => expect(header().inputs.consultationContext.isBoardStale).toBe(true), 10_000)
+  window.history.back()
+  await vi.waitFor(() => expect(globals.transition?.to().name).toMatch(/orders$/))
+  window.history.forward()
+  await saving
+  // Long before what is on its way fails for want of an answer.
+  await vi.waitFor(() => expect(globals.transition?.to().name).toMatch(/treatment/), 5000)
+  for (const release of goOn) release()
+  await vi.waitFor(() => expect(header().inputs.consultationContext.isBoardStale).toBe(false), 10_000)
+  expect(globals.successfulTransitions.peekTail()?.injector().get('consultation')).toBe(current())
+  expect(page.navigation.current).toMatch(/treatment/)
+})

@@ -159,9 +159,11 @@ export class ConsultationController {
     if (currentBoard) holder.lastConsultationTabUrl = this.addressOf(currentBoard)
   }
 
-  /** The move that was to follow a save has failed. */
+  /** The move that was to follow a save has failed, or the person has returned from it at once. */
   private stay(move: Transition): void {
-    if (move.error().type === RejectType.ERROR) void this.reopen()
+    const { type } = move.error()
+    const hasReturned = type === RejectType.IGNORED && !this.services.router.globals.transition
+    if (type === RejectType.ERROR || hasReturned) void this.reopen()
   }
 
   private addressOf(board: Extension): string {

@@ -43,6 +43,31 @@ it('ends a move that is overtaken at once, though what it has asked for is still
   expect(navigation.current).toBe('patient')
 })
 
+it('stays on the screen to which a quick Forward returns, as often as the person goes back and forth', async () => {
+  const { globals } = router
+  let load = () => Promise.resolve()
+  router.stateRegistry.register({ name: 'board', url: '/board', resolve: { record: () => load() } })
+  await navigation.go('board')
+  await navigation.go('login')
+  let answer = () => {}
+  const loading = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  load = () => loading
+  const moves: Promise<unknown>[] = []
+  for (const times of [1, 2]) {
+    history.back()
+    await vi.waitFor(() => expect(globals.transition?.to().name).toBe('board'))
+    moves.push(globals.transition.promise)
+    history.forward()
+    await vi.waitFor(() => expect([globals.transition, moves.length]).toEqual([null, times]))
+  }
+  answer()
+  for (const move of moves) await expect(move).rejects.toMatchObject({ type: RejectType.SUPERSEDED })
+  expect([navigation.current, location.hash]).toEqual(['login', '#/login'])
+  await goBackTo('board')
+})
+
 it.each(['javascript:alert(1)', ' JAVA\nSCRIPT:alert(1)', 'data:text/html,x', 'http://['])(
   'does not open %s',
   address => {

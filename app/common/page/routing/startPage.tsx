@@ -5,6 +5,7 @@ import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import type { Page } from '../createPage'
 import { ServicesContext } from '../screen'
+import { stayOnReturn } from './givenUpMoves'
 import { hashLocationPlugin } from './hashLocation'
 import { Opening } from './opening'
 
@@ -12,6 +13,7 @@ export function createRouter(): UIRouterReact {
   const router = new UIRouterReact()
   router.plugin(servicesPlugin)
   router.plugin(hashLocationPlugin)
+  stayOnReturn(router)
   return router
 }
 
