@@ -1,10 +1,11 @@
 import type { Page } from '@playwright/test'
 import { addCases, cases } from '../../sandbox/server/hospital/cases'
 import { expectPatient, expectPatientList, openPatient, reachPatientList } from '../clinicalSteps'
-import { press } from '../roles'
+import { button, press } from '../roles'
 import { expect, type Sandbox, test } from '../sandbox'
 import { newEncounters, told } from './records'
 import {
+  addFreeTextDiagnosis,
   addTemplate,
   expectBoard,
   openBoard,
@@ -120,6 +121,19 @@ test('invalid input stops a save, a tab and Back, with one message and the focus
   await page.goBack()
   await expectBoard(page, 'Observations')
   await expect(errors(page)).toHaveCount(0)
+})
+
+test('a double press on "Remove" takes away one diagnosis or test, not the next as well', async ({ page, sandbox }) => {
+  await begin(page, sandbox, cases.longTerm)
+  await openConsultation(page)
+  await openBoard(page, 'Diagnosis')
+  for (const name of ['Cough', 'Fever', 'Pain']) await addFreeTextDiagnosis(page, name)
+  await button(page, 'Remove Cough').dblclick()
+  await expect(page.getByRole('button', { name: /^Remove/ })).toHaveCount(2)
+  await openBoard(page, 'Orders')
+  for (const name of ['Malaria Rapid Test', 'Widal Test', 'Haemoglobin']) await press(page, name)
+  await button(page, 'Remove Malaria Rapid Test').dblclick()
+  await expect(page.getByRole('button', { name: /^Remove/ })).toHaveCount(2)
 })
 
 test('nothing is typed or pressed while a save is under way, and the focus stays where it is', async ({

@@ -25,7 +25,7 @@ function isSecond({ clientX, clientY, detail, timeStamp }: MouseEvent): boolean 
  * double one does nothing. Tablets count the presses of an event as one each time.
  */
 export const singlePress =
-  (act: () => void) =>
-  ({ nativeEvent }: Press): void => {
-    if (!isSecond(nativeEvent)) act()
+  (act: (press: Press) => void) =>
+  (press: Press): void => {
+    if (!isSecond(press.nativeEvent)) act(press)
   }

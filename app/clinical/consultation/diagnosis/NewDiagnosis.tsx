@@ -4,6 +4,7 @@ import { Button } from '../../../common/ui/Button'
 import { classNames } from '../../../common/ui/classNames'
 import { Field } from '../../../common/ui/Field'
 import { Input } from '../../../common/ui/inputs'
+import { singlePress } from '../../../common/ui/singlePress'
 import { Toggle } from '../../../common/uiHelper/behaviours/Toggle'
 import { DiagnosisAutoComplete } from './DiagnosisAutoComplete'
 import { codeIn, nameIn } from './diagnosisController'
@@ -67,7 +68,7 @@ export const NewDiagnosis = observer(({ controller, row }: RowProps) => {
             className="sign"
             icon="fa-times"
             aria-label={translate('CLINICAL_REMOVE_KEY', { name: nameIn(row) })}
-            onClick={() => controller.remove(row)}
+            onClick={singlePress(() => controller.remove(row))}
           />
         )}
       </div>

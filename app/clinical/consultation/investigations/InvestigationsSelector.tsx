@@ -3,6 +3,7 @@ import { useId } from 'react'
 import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
 import { classNames } from '../../../common/ui/classNames'
+import { singlePress } from '../../../common/ui/singlePress'
 import type { InvestigationController } from './investigationController'
 import type { InvestigationsSelectorController } from './investigationsSelectorController'
 import type { Selectable } from './selectable'
@@ -86,7 +87,7 @@ const Selection = observer(({ board, picker }: Props) => {
               icon="fa-times"
               aria-label={translate('CLINICAL_REMOVE_KEY', { name: each.name })}
               disabled={board.isRetrospectiveMode()}
-              onClick={() => board.toggle(each)}
+              onClick={singlePress(() => board.toggle(each))}
             />
           </li>
         ))}

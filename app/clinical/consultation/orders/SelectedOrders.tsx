@@ -4,6 +4,7 @@ import type { TestOrder } from '../../../common/domain/consultation/testOrder'
 import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
 import { classNames } from '../../../common/ui/classNames'
+import { singlePress } from '../../../common/ui/singlePress'
 import { Toggle } from '../../../common/uiHelper/behaviours/Toggle'
 import type { OrderController } from './orderController'
 
@@ -25,7 +26,7 @@ const RemoveOrUndo = observer(({ controller, order }: OrderProps) => {
       aria-label={translate(isDiscontinued ? 'CLINICAL_ORDER_UNDO_KEY' : 'CLINICAL_REMOVE_KEY', { name })}
       hidden={isReplaced}
       disabled={!isDiscontinued && controller.isRetrospectiveMode()}
-      onClick={() => controller.handleOrderClick(order)}
+      onClick={singlePress(() => controller.handleOrderClick(order))}
     />
   )
 })

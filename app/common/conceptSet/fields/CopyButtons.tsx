@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import type { MouseEvent } from 'react'
 import { useTranslate } from '../../page/translation'
 import { Button } from '../../ui/Button'
+import { singlePress } from '../../ui/singlePress'
 import { type ConceptSetTreeNode, isFile, isPlain, type SavedNode } from '../tree/treeNode'
 import { useFormView } from './formView'
 
@@ -43,7 +44,7 @@ export const CopyButtons = observer(function CopyButtons({
           className="concept-tool"
           icon="fa-times"
           {...named('OBS_REMOVE_KEY')}
-          onClick={remove}
+          onClick={singlePress(remove)}
         />
       )}
       {showAddMoreButton && (

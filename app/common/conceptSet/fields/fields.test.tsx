@@ -1,4 +1,4 @@
-import { cleanup, render, screen, within } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it, vi } from 'vitest'
 import { conceptNamed } from '../../../../sandbox/server/hospital/dictionary'
@@ -43,8 +43,8 @@ it('only the last copy adds one, all but the first can go, and the button comes 
   await press('OBS_ADD_ANOTHER_KEY')
   await press('OBS_ADD_ANOTHER_KEY')
   expect(counts()).toEqual([1, 2])
-  await press('OBS_REMOVE_KEY', -1)
-  await press('OBS_REMOVE_KEY', -1)
+  // By keyboard: two quick presses in one place are a double one.
+  for (const _ of [1, 2]) fireEvent.click(buttons('OBS_REMOVE_KEY').at(-1) as HTMLElement)
   expect(counts()).toEqual([1, 0])
 })
 

@@ -1,3 +1,4 @@
+import { singlePress } from '../../../../common/ui/singlePress'
 import type { ControlProps } from './controlProps'
 import { useForm } from './formContext'
 import { texts } from './texts'
@@ -25,7 +26,7 @@ export function AddMore({ record, enabled, showAddMore, showRemove }: ControlPro
           className="form-builder-remove button"
           aria-label={form.translate(texts.remove)}
           disabled={!enabled}
-          onClick={() => form.onControlRemove(record.key)}
+          onClick={singlePress(() => form.onControlRemove(record.key))}
         >
           <i className="fa fa-remove" />
         </button>
