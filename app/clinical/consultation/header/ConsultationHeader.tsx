@@ -6,6 +6,7 @@ import { Button } from '../../../common/ui/Button'
 import { classNames } from '../../../common/ui/classNames'
 import { Notice } from '../../../common/ui/Notice'
 import { Tabs } from '../../../common/ui/page'
+import { singlePress } from '../../../common/ui/singlePress'
 import { useFocusOnInputErrors } from '../../../common/uiHelper/forms/focus'
 import { stopAskingOnExit, useConfirmOnExit } from '../../../common/uiHelper/leaving/confirmations'
 import { SaveConfirmation } from '../../../common/uiHelper/leaving/SaveConfirmation'
@@ -59,7 +60,12 @@ const BoardHeader = observer(({ controller }: Props) => {
         tools={<SyncButtons />}
       >
         {controller.enablePatientSearch() && <RecentPatients patient={patient} dashboardConfig={dashboardConfig} />}
-        <Button kind="main" accessKey={translate('SAVE_ACCESS_KEY')} onClick={() => void controller.save()}>
+        {/* On the dashboard "Consultation" stands in this place: its double press would save an empty encounter. */}
+        <Button
+          kind="main"
+          accessKey={translate('SAVE_ACCESS_KEY')}
+          onClick={singlePress(() => void controller.save())}
+        >
           {translate('CLINICAL_SAVE_TRANSLATION_KEY')}
         </Button>
         <ControlPanelToggle />

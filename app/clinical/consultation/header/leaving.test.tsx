@@ -1,4 +1,4 @@
-import { act, fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { act, createEvent, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { cases } from '../../../../sandbox/server/hospital/cases'
 import { newEncounters, told } from '../../../../tests/consultation/records'
@@ -164,4 +164,21 @@ it('closes an open dialog before it asks', async () => {
   expect(screen.getAllByRole('dialog')).toHaveLength(1)
   await answer('Cancel')
   expect(await move).toBe(false)
+})
+
+it('saves nothing by the second press of a double one on "Consultation"', async () => {
+  const { draw, open, page } = await aClinicalPage()
+  await open(dashboardOf(patient))
+  draw()
+  const pressAt = async (name: string, timeStamp: number) => {
+    const button = await screen.findByRole('button', { name }, SLOW)
+    await waitFor(() => expect(page.spinner.isWaiting).toBe(false), SLOW)
+    const click = createEvent.click(button, { detail: 1, clientX: 1200, clientY: 30 })
+    Object.defineProperty(click, 'timeStamp', { value: timeStamp })
+    fireEvent(button, click)
+    return page.spinner.isWaiting
+  }
+  await pressAt('Consultation', 1000)
+  expect([await pressAt('Save', 1300), await pressAt('Save', 3000)]).toEqual([false, true])
+  await waitFor(() => expect(page.spinner.isWaiting).toBe(false), SLOW)
 })
