@@ -31,15 +31,26 @@ it('is not empty over a test, a note, or a diagnosis that a device has saved', a
   expect([saved.isConsultationTabEmpty(), current().encounter.observations]).toEqual([false, []])
 })
 
-it('groups each template by itself and the values of a form together, behind them', () => {
-  const onForm = (name: string, id: number) => anObservation(name, id, { formFieldPath: `Triage.2/${id}-0` })
+it('groups each template by itself and the values of a form together, behind them, with their marks', () => {
+  const onForm = (name: string, id: number, interpretation?: string) =>
+    anObservation(name, id, { formFieldPath: `Triage.2/${id}-0`, interpretation })
   const vitals = () => group('Vitals', anObservation('Pulse', 80))
-  const observations = [onForm('Pulse', 1), vitals(), anObservation('Advice', ''), onForm('Weight', 2), vitals()]
+  const observations = [
+    onForm('Pulse', 1, 'ABNORMAL'),
+    vitals(),
+    anObservation('Advice', ''),
+    onForm('Weight', 2),
+    vitals(),
+  ]
   const groups = new ObsGroupingHelper({ getConfig: () => ({}) }).groupObservations(observations)
   expect(groups.map(each => `${each.conceptSetName} ${each.groupMembers.length}`)).toEqual([
     'Vitals 1',
     'Vitals 1',
     'Triage 2',
+  ])
+  expect(groups[2]?.groupMembers.map(member => 'abnormalObs' in member && member.abnormalObs?.value)).toEqual([
+    true,
+    false,
   ])
 })
 

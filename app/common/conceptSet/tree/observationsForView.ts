@@ -58,6 +58,9 @@ function createObservationForDisplay(entry: Entry, value: unknown, more = {}): O
   return value === '' ? [] : [{ value, provider, label, observationDateTime, concept, comment, uuid, ...more }]
 }
 
+/** A form marks the value itself as abnormal, where a template has a member for it. */
+const markOf = ({ interpretation }: Entry) => (interpretation === 'ABNORMAL' ? { abnormalObs: { value: true } } : {})
+
 function detailsForDisplay(entry: Entry): ObservationDisplayRecord[] {
   const members = liveMembers(entry)
   const primary = (entry.primaryObs as Entry | undefined) ?? primaryMember(members)
@@ -75,7 +78,7 @@ function forView(entry: Entry, config: ConceptSetUi): ObservationForView[] {
   if (classOf(entry) === recordNames.conceptDetailsClassName) return detailsForDisplay(entry)
   // Concepts that a device stores don't say whether they are sets.
   if (!entry.concept.set && !entry.groupMembers?.length)
-    return entry.hidden ? [] : createObservationForDisplay(entry, getObservationDisplayValue(entry))
+    return entry.hidden ? [] : createObservationForDisplay(entry, getObservationDisplayValue(entry), markOf(entry))
   if (config[entry.concept.name ?? '']?.grid)
     return createObservationForDisplay(entry, getGridObservationDisplayValue(entry))
   return [...liveMembers(entry), ...((entry.unlisted as Entry[] | undefined) ?? [])].flatMap(member =>
