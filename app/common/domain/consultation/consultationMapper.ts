@@ -3,7 +3,7 @@ import type { EncounterTransaction, ObservationRecord } from '../../records/enco
 import type { ConceptRecord } from '../../records/metadata'
 import { ObservationMapper } from '../obs/observationMapper'
 import { DrugOrderViewModel } from '../orders/drugs/drugOrderViewModel'
-import { drugOrdersOf } from '../orders/drugs/savedOrders'
+import { drugOrdersOf, timesTaken } from '../orders/drugs/savedOrders'
 import { standingOrders } from '../orders/drugs/visitDrugOrder'
 import { Consultation, type LoadedEncounter } from './consultation'
 import { LabResultsMapper } from './labResult'
@@ -44,6 +44,8 @@ export class ConsultationMapper {
     const encounter = loaded as Partial<EncounterTransaction>
     const observations = (encounter.observations ?? []).filter(({ voided }) => !voided)
     const orders = encounter.orders ?? []
+    const drugOrders = drugOrdersOf(encounter).filter(({ voided }) => !voided)
+    const timeTaken = timesTaken(drugOrders)
     const isOf = (observation: ObservationRecord, { uuid }: NamedRecord) => observation.concept?.uuid === uuid
     const noteOf = (concept: NamedRecord) =>
       new Note(
@@ -59,8 +61,8 @@ export class ConsultationMapper {
         .map(order => new TestOrder(order)),
       investigations: orders.filter(({ voided }) => !voided),
       labResults: new LabResultsMapper().map(encounter),
-      treatmentDrugs: standingOrders(drugOrdersOf(encounter)).map(order =>
-        DrugOrderViewModel.createFromContract(order),
+      treatmentDrugs: standingOrders(drugOrders).map(order =>
+        DrugOrderViewModel.createFromContract({ ...order, ...timeTaken(order) }),
       ),
       specimens: (encounter.extensions?.mdrtbSpecimen as SpecimenRecord[] | null | undefined)?.map(specimenOf),
     })

@@ -55,6 +55,18 @@ describe('an encounter becomes a consultation', () => {
     expect(consultation.treatmentDrugs).toMatchObject([{ uuid: 'second' }, { isNotSent: true }])
   })
 
+  it('marks a drug as stopped when its stop is saved, but not sent yet', () => {
+    const drugOrders = [
+      { drug: PARACETAMOL, uuid: 'stopped' },
+      { drug: PARACETAMOL, action: 'DISCONTINUE' as const, previousOrderUuid: 'stopped', dateStopped: '2026-03-01' },
+      { drug: PARACETAMOL, uuid: 'taken' },
+    ]
+    expect(loaded({ drugOrders }).treatmentDrugs.map(line => [line.uuid, line.isDiscontinuedOrStopped()])).toEqual([
+      ['stopped', true],
+      ['taken', false],
+    ])
+  })
+
   it('reads the results of the last group of samples, with comments as notes', () => {
     const test = { ...group('Urea', anObservation('COMMENTS', 'Repeated')), value: 90, comments: 'A' }
     const observations = [group('Lab Samples', group('Old')), group('Lab Samples', group('Kidney Function', test))]
