@@ -173,3 +173,10 @@ it('lists the latest filling of each form on the dashboard, and every filling in
   await settled()
   expect(textsOf('dialog').at(-1)).toContain(`Vitals · ${textsOf('td', third)[0]}`)
 })
+
+it('offers on a device to correct a form, and not to view it, for which only the server has the data', async () => {
+  const { show } = await aClinic('android')
+  await show(<FormsTable patient={longTerm} section={{ title: 'Forms' }} isOnDashboard />)
+  const offered = within(screen.getByRole('row', { name: /Vitals/ })).getAllByRole('button')
+  expect(offered.map(({ title }) => title)).toEqual(['EDIT_FORM_KEY'])
+})

@@ -45,9 +45,7 @@ function FormLine({ form, controller }: FormProps) {
       <td className="r num soft">{controller.dateOf(form)}</td>
       {!usePrinting() && (
         <>
-          <td className="with-button">
-            <ViewButton form={form} controller={controller} />
-          </td>
+          <td className="with-button">{controller.offersView && <ViewButton form={form} controller={controller} />}</td>
           <td className="with-button">
             <EditButton observation={form} conceptSetName={form.concept.displayString} conceptDisplayName={name} />
           </td>

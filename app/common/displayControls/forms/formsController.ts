@@ -19,9 +19,16 @@ export class FormsController {
   readonly forms = new Load(() => this.fetch())
 
   constructor(
-    private readonly services: Uses<'appService' | 'navigation'> & { readonly visitFormService: VisitFormService },
+    private readonly services: Uses<'appService' | 'navigation' | 'offlineService'> & {
+      readonly visitFormService: VisitFormService
+    },
     readonly inputs: FormsInputs,
   ) {}
+
+  /** A device finds no observation by its identifier; it shows a form only for correction. */
+  get offersView(): boolean {
+    return !this.services.offlineService.isOfflineApp()
+  }
 
   dateOf({ obsDatetime }: FilledForm) {
     return (configValue(this.services, 'showFormsDate') ? DateUtil.formatDateWithoutTime : DateUtil.formatDateWithTime)(
