@@ -397,6 +397,21 @@ describe.each(platforms)('the push on %s', platform => {
       expect(atServer()?.disposition?.code).toBe('HOME')
     })
 
+    it.each<[string, Partial<EncounterTransaction>]>([
+      ['ordered the same test', { orders: [test('Haemoglobin')] }],
+      ['made the same diagnosis', { zanvikDiagnoses: [diagnosis('Tired')] }],
+    ])('sends a disposition that never arrived also when a colleague has %s meanwhile', async (_, same) => {
+      await consult({ observations: [anObservation('Note', 'Cough')] })
+      await page.offlinePush()
+      await consult({ disposition: { code: 'ADMIT' }, ...same })
+      server.faults.add({ request: ENCOUNTERS, times: 1, cut: true })
+      await page.offlinePush()
+      const nurse = server.hospital.accounts.find(({ username }) => username === 'nurse')
+      const hers = anEncounter({ encounterUuid: 'first', patientUuid: known(), ...same })
+      if (nurse) server.hospital.saveEncounter(hers, nurse)
+      expect([await page.offlinePush(), atServer()?.disposition?.code]).toEqual(['succeeded', 'ADMIT'])
+    })
+
     it('lets no later event of the encounter pass the one that knows of that post', async () => {
       await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
       server.faults.add({ request: ENCOUNTERS, times: 1, status: 409 })
