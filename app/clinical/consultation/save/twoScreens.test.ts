@@ -159,6 +159,29 @@ describe.each([...platforms, 'online'] as const)(
       await atServer()
       expect(await atServer()).toMatchObject([{ disposition: ['ADMIT', expect.stringMatching(/Ward 7$/)] }])
     })
+
+    it('sends the patient elsewhere with the own note, although she has corrected the earlier one', async () => {
+      const { atServer, board, current, device, save } = await aConsultation({ platform })
+      const decide = async (code: string, note: string, meanwhile = () => {}) => {
+        const next = await board('/disposition', DispositionController)
+        await settled(next.choices)
+        meanwhile()
+        next.choose(code)
+        next.writeNote(note)
+        await save()
+        await atServer()
+      }
+      await decide('ADMIT', 'Ward 7')
+      await decide('HOME', 'Back on Monday', () => {
+        const { accounts, encounters } = device.server.hospital
+        const stored = encounters.find(String(current().encounterUuid)) as EncounterTransaction
+        const nurse = accounts.find(({ username }) => username === 'nurse')
+        const additionalObs = withValue(stored.disposition?.additionalObs, 'Ward 7', 'Ward 8')
+        const hers = { ...stored, disposition: { ...stored.disposition, additionalObs } }
+        if (nurse) device.server.hospital.saveEncounter(hers as EncounterTransaction, nurse)
+      })
+      expect(await atServer()).toMatchObject([{ disposition: ['HOME', expect.stringMatching(/Back on Monday$/)] }])
+    })
   },
 )
 

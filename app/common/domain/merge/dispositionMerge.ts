@@ -4,19 +4,25 @@ import { generateUuid } from '../../util/uuid'
 import { standing } from './observationContent'
 
 /**
- * A disposition has one note. A screen that was opened before the server answered names it as a new one, which the
- * server would keep beside the first, or by an identifier that the server has replaced. A first note gets an
- * identifier, so that a post which the browser repeats stores it once.
+ * A disposition has one note, and another text is another note, which takes the earlier one back: the server takes no
+ * notice of a text for a note that a colleague has corrected. The identifier is given here, so that a post which the
+ * browser repeats stores the note once.
  */
 export function withKnownNotes(
   { isSent: _, ...newer }: DispositionRecord,
   old: DispositionRecord | null | undefined,
 ): DispositionRecord {
-  const additionalObs = newer.additionalObs?.map(note => {
-    const known = old?.additionalObs?.filter(({ concept }) => concept.uuid === note.concept.uuid)
-    return { ...note, uuid: (known?.find(({ voided }) => !voided) ?? known?.[0])?.uuid || generateUuid() }
+  const { additionalObs: entered, voided } = newer
+  if (!entered) return newer
+  const known = old?.additionalObs?.filter(({ concept }) => entered.some(note => note.concept.uuid === concept.uuid))
+  const notes = (voided ? [] : standing(entered)).map(note => {
+    const same = standing(known).find(
+      ({ concept, value }) => concept.uuid === note.concept.uuid && value === note.value,
+    )
+    return { ...note, uuid: same?.uuid || generateUuid() }
   })
-  return additionalObs ? { ...newer, additionalObs } : newer
+  const earlier = known?.filter(({ uuid }) => !notes.some(note => note.uuid === uuid)) ?? []
+  return { ...newer, additionalObs: [...earlier.map(note => ({ ...note, voided: true })), ...notes] }
 }
 
 /**
