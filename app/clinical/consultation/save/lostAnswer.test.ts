@@ -181,6 +181,27 @@ describe('in the online client, a save whose answer was lost', () => {
     expect(encounter?.disposition).toHaveLength(2)
   })
 
+  it('is sent whole when no try has arrived, also where a colleague has corrected the values on the screen', async () => {
+    const { atServer, current, device, enter, errors, save } = await aClinician()
+    await enter({ values: { Height: 160, Weight: 50 } })
+    await save()
+    await enter({ diagnoses: { Sprain: 'PRESUMED' }, tests: ['Bilirubin'], disposition: ['ADMIT', ''] })
+    const { accounts, encounters } = device.server.hospital
+    const stored = encounters.find(String(current().encounterUuid)) as EncounterTransaction
+    const nurse = accounts.find(({ username }) => username === 'nurse')
+    const observations = stored.observations?.map(form => ({ ...form, observationDateTime: new Date() }))
+    if (nurse) device.server.hospital.saveEncounter({ ...stored, observations }, nurse)
+    for (const _ of ['first try', 'second try']) {
+      device.server.faults.add(NOT_ARRIVED)
+      await save()
+    }
+    await save()
+    expect([errors(), await atServer()]).toMatchObject([
+      [],
+      [{ diagnoses: ['Sprain, PRESUMED'], orders: ['Bilirubin'], disposition: ['ADMIT'] }],
+    ])
+  })
+
   it.each(['new', 'saved'])('leaves what a colleague has changed since in a %s encounter', async encounter => {
     const work = await aClinician()
     const { atServer, device, enter, errors, save } = work

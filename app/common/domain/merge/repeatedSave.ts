@@ -21,9 +21,9 @@ type Save = Pick<EncounterTransaction, 'zanvikDiagnoses' | 'orders' | 'drugOrder
 /** A try whose answer never came. */
 export interface LostTry {
   /** All that the screen had to say of the encounter as it had loaded it. */
-  readonly draft: Save
+  readonly draft: Save & Pick<EncounterDraft, 'observations'>
   /** What was left of that to be posted. */
-  readonly post: Save & Pick<EncounterDraft, 'observations'>
+  readonly post: Save
 }
 
 export const dayOfStop = ({ scheduledDate, dateActivated }: DrugOrderRecord) =>
@@ -31,7 +31,8 @@ export const dayOfStop = ({ scheduledDate, dateActivated }: DrugOrderRecord) =>
 
 /**
  * Whether one of the tries has surely been stored: only they name the new encounter or a new observation. What else they
- * carry may just as well be a colleague's, who has made the same diagnosis or ordered the same test.
+ * carry may just as well be a colleague's, who has made the same diagnosis or ordered the same test. So may what they
+ * have posted, which bears the identifiers that her corrections have given it.
  */
 function hasArrived(
   lost: readonly LostTry[],
@@ -40,8 +41,8 @@ function hasArrived(
 ): boolean {
   const uuidsIn = (list: Observations | null = []) => everyObservation(list ?? []).flatMap(({ uuid }) => uuid || [])
   const [before, now] = [new Set(uuidsIn(observations)), new Set(uuidsIn(atServer.observations))]
-  const posted = lost.flatMap(({ post }) => uuidsIn(post.observations))
-  return !encounterUuid || posted.some(uuid => now.has(uuid) && !before.has(uuid))
+  const entered = lost.flatMap(({ draft }) => uuidsIn(draft.observations))
+  return !encounterUuid || entered.some(uuid => now.has(uuid) && !before.has(uuid))
 }
 
 /** A save without the diagnoses, tests and disposition that all `saves` have alike. */
