@@ -97,8 +97,13 @@ export function mergeLostAnswer(
     each => !each.existingObs && (isStored || meanings?.includes(diagnosisMeaning(each))),
   )
   // The disposition may since have been replaced by a colleague's. But what was posted with it may have come from
-  // elsewhere, and the post have got lost: then the server has no disposition, or lacks an observation of the post.
-  const lacksPart = !atServer.disposition || standing(posted.observations).some(({ uuid }) => !names.has(uuid))
+  // elsewhere, and the post have got lost: then the server has no disposition, or still the note that the post took back,
+  // or lacks an observation of the post.
+  const notes = standing(atServer.disposition?.additionalObs).map(({ uuid }) => uuid)
+  const lacksPart =
+    !atServer.disposition ||
+    posted.disposition?.additionalObs?.some(({ uuid, voided }) => voided && notes.includes(uuid)) ||
+    standing(posted.observations).some(({ uuid }) => !names.has(uuid))
   const hasArrived = isNew || (!lacksPart && [orders, drugOrders, zanvikDiagnoses].some(list => list?.length))
   const disposition = hasArrived ? posted.disposition : undefined
   const taken = { ...leftToServer, encounterUuid, patientUuid, orders, drugOrders, zanvikDiagnoses, disposition }

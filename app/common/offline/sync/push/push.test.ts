@@ -59,6 +59,9 @@ const diagnosis = (freeTextAnswer: string, certainty = 'PRESUMED') => ({
   diagnosisDateTime: null,
 })
 
+const dispositionNote = (text: string) =>
+  anObservation('Disposition Note', text, { concept: test('Disposition Note').concept })
+
 /** Saves as a consultation does: over what is stored of the encounter. */
 async function consult(changes: Partial<EncounterTransaction>, encounterUuid = 'first') {
   await page.eventQueue.saveAndQueue({ type: 'encounter', encounterUuid, dbName: DATABASE }, async () => {
@@ -351,6 +354,11 @@ describe.each(platforms)('the push on %s', platform => {
     it.each<[string, Partial<EncounterTransaction>, Partial<EncounterTransaction>]>([
       ['the first one', {}, {}],
       ['with a new note', { disposition: { code: 'HOME' } }, { observations: [anObservation('Note', 'Worse')] }],
+      [
+        'over one with a note',
+        { disposition: { code: 'HOME', additionalObs: [dispositionNote('Back on Monday')] } },
+        { disposition: { code: 'ADMIT', additionalObs: [dispositionNote('Ward 7')] } },
+      ],
     ])(
       'sends the disposition of a post that never arrived, although its test has been ordered elsewhere since: %s',
       async (_, before, more) => {
