@@ -1,6 +1,7 @@
 import { type MouseEvent, useState } from 'react'
 import { matching, named, type Option, optionKey } from './option'
 import { SuggestInput, type SuggestProps } from './SuggestInput'
+import { singlePress } from './singlePress'
 
 type Shared<T> = Omit<SuggestProps<T>, 'text' | 'onText' | 'onChoose' | 'chosenIndex'>
 
@@ -80,7 +81,7 @@ export function TagList<T>(props: TagListProps<T>) {
                 type="button"
                 disabled={disabled}
                 aria-label={removeLabel(chosen.label)}
-                onClick={event => remove(chosen, event)}
+                onClick={singlePress(press => remove(chosen, press))}
               >
                 ×
               </button>

@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -83,8 +83,21 @@ test('a tag list adds answers that are not chosen yet, and removes one at a time
   )
   await userEvent.type(screen.getByRole('combobox'), 'r{Enter}')
   expect(change).toHaveBeenLastCalledWith([...chosen, villages[2]])
-  await userEvent.click(screen.getByRole('button', { name: 'Remove Bhadaure' }))
+  // By keyboard: two quick presses in one place are a double one.
+  fireEvent.click(screen.getByRole('button', { name: 'Remove Bhadaure' }))
   expect(change).toHaveBeenLastCalledWith([villages[1]])
+})
+
+function Villages() {
+  const [values, setValues] = useState<readonly Option[]>(villages)
+  return <TagList options={villages} values={values} onChange={setValues} removeLabel={label => `Remove ${label}`} />
+}
+
+test('a double press removes one tag, not the one that takes its place as well', () => {
+  render(<Villages />)
+  const buttons = () => screen.getAllByRole('button', { name: /^Remove/ })
+  for (const detail of [1, 2]) fireEvent.click(buttons()[0] as HTMLElement, { detail, clientX: 200 })
+  expect(buttons()).toHaveLength(3)
 })
 
 test('answer buttons keep chosen answers that are no longer on offer', async () => {

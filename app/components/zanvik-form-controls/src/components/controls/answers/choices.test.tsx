@@ -1,4 +1,4 @@
-import { cleanup, screen } from '@testing-library/react'
+import { cleanup, fireEvent, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, describe, expect, it } from 'vitest'
 import { anAnswer, anObs, saved } from '../../../testForms'
@@ -81,7 +81,8 @@ describe('answers in lists', () => {
     ])
     const [searched, listed] = screen.getAllByRole('combobox') as [HTMLElement, HTMLElement]
     await userEvent.type(searched, 'mal{Enter}typ{Enter}')
-    await press('Remove Malaria')
+    // By keyboard: two quick presses in one place are a double one.
+    fireEvent.click(screen.getByRole('button', { name: 'Remove Malaria' }))
     await userEvent.click(listed)
     expect(offered()).toEqual(['Malaria', 'Measles', 'Typhoid'])
     await userEvent.click(screen.getByRole('option', { name: 'Measles' }))
