@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { people } from '../../common/records/testRecords'
+import { pause } from '../../common/util/calls/pause'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { aDesk } from '../testDesk'
 import { identifierInputs } from './identifierInputs'
@@ -102,4 +103,21 @@ it('asks before the form is left, until the clerk has chosen to leave', async ()
   leavePrompt.continueWithoutSaving()
   await allowed
   await page.navigation.go('search')
+})
+
+it('leads to the address of the search, also when the clerk goes forward again before the answer', async () => {
+  const { edit, page } = await aDesk()
+  await page.navigation.go('search')
+  const { leavePrompt } = (await edit(people.meena.uuid)).screen
+  const [form, asks] = [window.location.hash, () => window.onbeforeunload !== null]
+  window.history.back()
+  await vi.waitUntil(() => leavePrompt.isOpen)
+  // A second Back could leave the page.
+  expect(asks()).toBe(true)
+  window.history.forward()
+  await vi.waitUntil(() => window.location.hash === form)
+  await pause()
+  leavePrompt.continueWithoutSaving()
+  expect(asks()).toBe(false)
+  await vi.waitFor(() => expect([page.navigation.current, window.location.hash]).toEqual(['search', '#/search']))
 })

@@ -1,4 +1,6 @@
+import type { Transition } from '@uirouter/core'
 import { model } from '../../common/page/model'
+import { askOnExit, stopAskingOnExit } from '../../common/uiHelper/leaving/confirmations'
 import { Constants } from '../constants'
 import type { RegistrationServices } from '../registrationServices'
 
@@ -26,10 +28,7 @@ export class LeavePrompt {
       to: ({ name }: { name: string } = { name: '' }) => ASKED_BEFORE.includes(name),
       exiting: () => true,
     }
-    const stop = this.services.router.transitionService.onBefore(
-      leaving,
-      () => !this.mustAsk || this.confirmationPrompt(),
-    )
+    const stop = this.services.router.transitionService.onBefore(leaving, move => !this.mustAsk || this.askFor(move))
     return () => {
       stop()
       this.cancelTransition()
@@ -60,14 +59,22 @@ export class LeavePrompt {
     return this.asks && this.hasForm()
   }
 
+  /** The move begins anew: whoever has gone forward meanwhile would see its screen under the form's address. */
+  private async askFor(move: Transition) {
+    return (await this.confirmationPrompt()) && move.targetState()
+  }
+
+  /** Meanwhile a second Back could leave the page. */
   private confirmationPrompt(): Promise<boolean> {
     this.cancelTransition()
+    askOnExit(this.services)
     return new Promise(resolve => {
       this.answer = resolve
     })
   }
 
   private close(mayLeave: boolean): void {
+    stopAskingOnExit()
     this.answer?.(mayLeave)
     this.answer = undefined
   }

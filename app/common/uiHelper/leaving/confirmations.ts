@@ -10,16 +10,18 @@ export const zkConfirmClick =
     if (window.confirm(message || 'Are you sure?')) action()
   }
 
+/** Most browsers ask in words of their own, but older web views ask only when they are given a text. */
+export function askOnExit({ $zanvikTranslate }: { readonly $zanvikTranslate: Pick<Translation, 'translate'> }): void {
+  window.onbeforeunload = () => $zanvikTranslate.translate('BROWSER_CLOSE_DIALOG_MESSAGE_KEY')
+}
+
 /** For screens that edit: once unsaved work may exist, closing or reloading the page asks first. */
 export function useConfirmOnExit(): void {
   const { $zanvikTranslate, pageEvents } = useServices<{ $zanvikTranslate: Translation; pageEvents: PageEvents }>()
-  useEffect(() => {
-    // Most browsers ask in words of their own, but older web views ask only when they are given a text.
-    const askOnExit = () => {
-      window.onbeforeunload = () => $zanvikTranslate.translate('BROWSER_CLOSE_DIALOG_MESSAGE_KEY')
-    }
-    return pageEvents.on('event:pageUnload', askOnExit)
-  }, [$zanvikTranslate, pageEvents])
+  useEffect(
+    () => pageEvents.on('event:pageUnload', () => askOnExit({ $zanvikTranslate })),
+    [$zanvikTranslate, pageEvents],
+  )
 }
 
 export function stopAskingOnExit(): void {
