@@ -180,6 +180,23 @@ describe.each(platforms)('prescribing on %s', platform => {
     expect(orders.filter(({ length }) => length > 0)).toEqual([['Milk 5'], ['Tea 1', 'Honey 5']])
   })
 
+  it('calls no order refused that follows one of yesterday, sent under the open tab and stopped there', async () => {
+    await prescribeYesterday('"Tea"')
+    await doctor.device.synchronise()
+    await doctor.stop('Tea')
+    expect(await doctor.save()).toBe(true)
+    doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 5)
+    await (await doctor.reload()).add('"Tea"', { dose: 2 })
+    expect(await doctor.save()).toBe(true)
+    expect(isRefused(doctor.saved('Tea'))).toBe(false)
+    await doctor.device.synchronise()
+    await expectAtServer(
+      'DISCONTINUE Tea',
+      'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s) (ended)',
+      'NEW Tea: 2 Tablet(s) Twice a day for 5 Day(s)',
+    )
+  })
+
   it.each([
     {
       drug: 'Metformin',

@@ -178,15 +178,16 @@ export function withoutSettled(stored: EncounterTransaction, encounters: readonl
   return drugOrders?.length === stored.drugOrders?.length ? stored : { ...stored, drugOrders }
 }
 
-const clashesIn = (stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) =>
-  clashingWith(drugOrdersBeside(stored, encounters), stored.drugOrders ?? [], new DrugCourses(stored.encounterDateTime))
+const clashesIn = (stored: EncounterTransaction, elsewhere: Lists['drugOrders']) =>
+  clashingWith(elsewhere, stored.drugOrders ?? [], new DrugCourses(stored.encounterDateTime))
 
 /**
  * What the server still takes of an encounter that it has refused, as far as the patient's other `encounters` tell why.
  * Answers the same record when they don't.
  */
 export function withoutClashes(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
-  const clashing = clashesIn(stored, encounters)
+  const atServer = drugOrdersBeside(stored, encounters).filter(order => !isUnsentOrder(order))
+  const clashing = clashesIn(stored, atServer)
   if (clashing.length === 0) return stored
   return { ...stored, drugOrders: stored.drugOrders?.filter(order => !clashing.includes(order)) }
 }
@@ -195,8 +196,9 @@ export function withoutClashes(stored: EncounterTransaction, encounters: readonl
 export function refusedDrugOrders(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
   if (!stored.drugOrders?.some(isUnsentOrder)) return []
   const unsettled = withoutSettled(stored, encounters)
-  const known = [...drugOrdersBeside(stored, encounters), ...(unsettled.drugOrders ?? [])]
-  return clashesIn(unsettled, encounters).filter(order => !mayHaveArrived(order, known))
+  const elsewhere = drugOrdersBeside(stored, encounters)
+  const known = [...elsewhere, ...(unsettled.drugOrders ?? [])]
+  return clashesIn(unsettled, elsewhere).filter(order => !mayHaveArrived(order, known))
 }
 
 /**

@@ -233,8 +233,8 @@ export const bringsChangeOfEnded = (before: Orders, after: Orders, elsewhere: Or
 
 /** The unsent orders that the server refuses, as far as the device knows what it has. */
 export function clashingWith(elsewhere: Orders, own: Orders, courses: DrugCourses): Orders {
-  const sent = [...elsewhere, ...own].filter(({ uuid }) => uuid)
-  const standing = standingIn([...sent, ...own])
+  const all = [...elsewhere, ...own]
+  const [sent, standing] = [all.filter(({ uuid }) => uuid), standingIn(all)]
   const overlaps = (order: DrugOrderRecord) =>
     standing.includes(order) && standing.some(other => sent.includes(other) && courses.overlap(order, other))
   return own.filter(order => !order.uuid && (changesEnded(order, sent) || overlaps(order)))
