@@ -490,6 +490,38 @@ describe.each(platforms)('prescribing on %s', platform => {
       ])
     })
 
+    it.each([
+      { how: 'stops', decide: () => doctor.stop('Tea'), left: [] },
+      { how: 'revises', decide: async () => doctor.revise('Tea', 2), left: ['Tea'] },
+    ])('$how what that has made of a drug whose first stop came too late', async ({ decide, left }) => {
+      await doctor.add('"Tea"')
+      await doctor.save()
+      const loseAnswer = () => {
+        doctor.device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1, afterStoring: true })
+        return doctor.device.synchronise()
+      }
+      const teaAtServer = () =>
+        ordersAt(doctor.device.server, PATIENT).find(
+          order => nameOf(order) === 'Tea' && isRunning(order, DateUtil.now()),
+        ) ?? {}
+      const revised = (order: DrugOrderRecord, duration: number) =>
+        replacementOf(order, { ...order, uuid: null, duration, autoExpireDate: null })
+      await loseAnswer()
+      await doctor.stop('Tea')
+      await doctor.save()
+      saveAtServer('nurse', revised(teaAtServer(), 60))
+      await loseAnswer()
+      otherDevice(revised(teaAtServer(), 90))
+      for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
+      await doctor.reload()
+      await decide()
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
+      await doctor.device.synchronise()
+      expect(await doctor.device.synchronise()).toBe('succeeded')
+      expect(runningAtServer().filter(name => name === 'Tea')).toEqual(left)
+    })
+
     it('withdraws on a later day the revision of what was stopped there, though a colleague has prescribed it again', async () => {
       doctor.device.time = DateUtil.subtractDays(DateUtil.now(), 1)
       await doctor.reload()

@@ -301,7 +301,11 @@ export function mergeServerAnswer(
     posted: listsOf(sent).drugOrders,
   })
   const newDiagnoses = diagnoses.filter(({ existingObs }) => !existingObs)
-  const lists = { ...laid, zanvikDiagnoses: [...laid.zanvikDiagnoses, ...newDiagnoses] }
+  const lists = {
+    ...laid,
+    zanvikDiagnoses: [...laid.zanvikDiagnoses, ...newDiagnoses],
+    drugOrders: withLocalUuids(atServer.drugOrders, laid.drugOrders),
+  }
   const changedFields = Object.entries(record).filter(
     ([field, value]) => !(field in lists) && !sameRecord(value, sent[field]),
   )
