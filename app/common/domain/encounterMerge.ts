@@ -186,6 +186,7 @@ const clashesIn = (stored: EncounterTransaction, elsewhere: Lists['drugOrders'])
  * Answers the same record when they don't.
  */
 export function withoutClashes(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
+  // An order that another encounter is still to end is in the way until then.
   const atServer = drugOrdersBeside(stored, encounters).filter(order => !isUnsentOrder(order))
   const clashing = clashesIn(stored, atServer)
   if (clashing.length === 0) return stored

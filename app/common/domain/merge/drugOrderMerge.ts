@@ -231,7 +231,10 @@ export const bringsChangeOfEnded = (before: Orders, after: Orders, elsewhere: Or
       !before.some(old => changedBy(old) === changedBy(order)),
   )
 
-/** The unsent orders that the server refuses, as far as the device knows what it has. */
+/**
+ * The unsent orders that the server refuses, as far as the device knows what it has. An order gives way also to a change
+ * of it that is still to be sent.
+ */
 export function clashingWith(elsewhere: Orders, own: Orders, courses: DrugCourses): Orders {
   const all = [...elsewhere, ...own]
   const [sent, standing] = [all.filter(({ uuid }) => uuid), standingIn(all)]
