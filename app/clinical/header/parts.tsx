@@ -16,12 +16,15 @@ import type { ClinicalServices } from '../clinicalServices'
 /** The buttons for a newer version and for synchronising. The online client has neither. */
 export const SyncButtons = observer(() => {
   const services = useServices<ClinicalServices>()
+  const translate = useTranslate()
   if (!services.offlineService.isOfflineApp()) return null
   const { syncWatch } = services
   return (
     <>
       <AppUpdateButton />
-      <SyncButton kind="quiet" isBusy={syncWatch.isBusy} onClick={() => syncWatch.sync()} />
+      <SyncButton kind="quiet" isBusy={syncWatch.isBusy} onClick={() => syncWatch.sync()}>
+        {translate('HEADER_LABEL_SYNC_KEY')}
+      </SyncButton>
     </>
   )
 })

@@ -441,6 +441,21 @@ describe.each(platforms)('prescribing on %s', platform => {
       },
     )
 
+    it('puts no correction of an order whose answer was lost in the place of what that has made of it', async () => {
+      await doctor.add('"Tea"')
+      await doctor.save()
+      doctor.device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1, afterStoring: true })
+      await doctor.device.synchronise()
+      doctor.revise('Tea', 2)
+      await doctor.save()
+      const tea = ordersAt(doctor.device.server, PATIENT).find(order => nameOf(order) === 'Tea') ?? {}
+      otherDevice(replacementOf(tea, { ...tea, uuid: null, duration: 60, autoExpireDate: null }))
+      const atServer = doctor.atServer()
+      for (let run = 0; run < 3; run++) await doctor.device.synchronise()
+      expect(doctor.atServer()).toEqual(atServer)
+      expect((await doctor.reload()).board.tab.saved.filter(isRefused)).toHaveLength(1)
+    })
+
     it('refuses to prescribe what has been given there, and the tab has not shown yet', async () => {
       await sentTea()
       otherDevice(prescription.theirs(doctor.saved('Metformin').savedOrder ?? {}))

@@ -1,5 +1,4 @@
 import type { ComponentProps } from 'react'
-import { useTranslate } from '../page/translation'
 import { Button } from '../ui/Button'
 import { Busy } from '../ui/Icon'
 
@@ -9,11 +8,10 @@ interface SyncButtonProps extends ComponentProps<typeof Button> {
 
 /** Starts a synchronisation, and shows that one is under way. */
 export function SyncButton({ isBusy, children, ...attributes }: SyncButtonProps) {
-  const translate = useTranslate()
   return (
     <Button icon={isBusy ? undefined : 'fa-refresh'} disabled={isBusy} {...attributes}>
       {isBusy && <Busy />}
-      {children ?? translate('HEADER_LABEL_SYNC_KEY')}
+      {children}
     </Button>
   )
 }

@@ -35,7 +35,9 @@ export const Synchronisation = observer(({ controller }: Parts) => {
           {translate('Error logs')}
         </LinkButton>
       )}
-      <SyncButton isBusy={isBusy} onClick={() => controller.sync()} />
+      <SyncButton isBusy={isBusy} onClick={() => controller.sync()}>
+        {translate('HEADER_LABEL_SYNC_KEY')}
+      </SyncButton>
     </>
   )
   return (

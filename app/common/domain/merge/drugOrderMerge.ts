@@ -20,8 +20,16 @@ export function latest(orders: Orders, order: DrugOrderRecord | undefined): Drug
   return next ? latest(orders, next) : order
 }
 
-/** The order that an entry of a save is about. Only an entry that names none is matched by its drug and its days. */
-function targetOf(orders: Orders, entry: DrugOrderRecord, courses: DrugCourses): DrugOrderRecord | undefined {
+/**
+ * The order that an entry of a save is about. Only an entry that names none is matched by its drug and its days. One that
+ * was confirmed to the person doesn't follow its order to what others have made of it since.
+ */
+function targetOf(
+  orders: Orders,
+  entry: DrugOrderRecord,
+  courses: DrugCourses,
+  isConfirmed = false,
+): DrugOrderRecord | undefined {
   const [previous, name, standing] = [changedBy(entry), entry.replaces, standingIn(orders)]
   // Another device may have changed the same order, and the server has taken that.
   const unsent = name?.localUuid && orders.find(order => !order.uuid && courses.hasName(order, name))
@@ -30,7 +38,8 @@ function targetOf(orders: Orders, entry: DrugOrderRecord, courses: DrugCourses):
   if (!name)
     return standing.find(order => (isStop(entry) ? isSameDrug(order, entry) : courses.areOneCourse(order, entry)))
   const isNamed = (order: DrugOrderRecord) => !isStop(order) && courses.hasName(order, name)
-  return standing.find(isNamed) ?? latest(orders, orders.findLast(isNamed))
+  const named = standing.find(isNamed) ?? orders.findLast(isNamed)
+  return isConfirmed ? named : latest(orders, named)
 }
 
 /**
@@ -82,7 +91,7 @@ export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourse
   const kept = entries.flatMap(entry => twinOf(entry) ?? [])
   const changes = entries
     .filter(entry => !twinOf(entry))
-    .map(entry => ({ entry, target: isOwn(entry) ? targetOf(orders, entry, courses) : undefined }))
+    .map(entry => ({ entry, target: isOwn(entry) ? targetOf(orders, entry, courses, how.isConfirmed) : undefined }))
   const isNamed = ({ entry }: (typeof changes)[number]) => isStop(entry) || entry.replaces || changedBy(entry)
   const named = changes.filter(isNamed).map(({ target }) => target)
   return changes.reduce<Orders>((list, change) => {

@@ -21,6 +21,20 @@ class HashLocation extends HashLocationService {
     return super.url(url, replace && url !== this.accepted)
   }
 
+  /**
+   * The browser tells later of a change that the router has made itself. If the address has changed again by then, the
+   * router would hear of that twice, and take it back the second time.
+   */
+  override onChange(hear: EventListener) {
+    let heard: string | undefined
+    return super.onChange(event => {
+      const address = this._get()
+      if (address === heard) return
+      heard = address
+      hear(event)
+    })
+  }
+
   override _set(_state: unknown, _title: string, url: string, replace: boolean): void {
     if (replace) window.location.replace(`#${url}`)
     else window.location.hash = url
