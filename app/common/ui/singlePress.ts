@@ -29,3 +29,10 @@ export const singlePress =
   (press: Press): void => {
     if (!isSecond(press.nativeEvent)) act(press)
   }
+
+/** For a button that a press on another one may bring under the finger. Its own presses all count. */
+export const ownPress =
+  (act: () => void) =>
+  ({ currentTarget, nativeEvent }: Press): void => {
+    if (!isSecond(nativeEvent) || currentTarget.contains(before?.target as Node)) act()
+  }

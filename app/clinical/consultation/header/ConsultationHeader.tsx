@@ -6,7 +6,7 @@ import { Button } from '../../../common/ui/Button'
 import { classNames } from '../../../common/ui/classNames'
 import { Notice } from '../../../common/ui/Notice'
 import { Tabs } from '../../../common/ui/page'
-import { singlePress } from '../../../common/ui/singlePress'
+import { ownPress } from '../../../common/ui/singlePress'
 import { useFocusOnInputErrors } from '../../../common/uiHelper/forms/focus'
 import { stopAskingOnExit, useConfirmOnExit } from '../../../common/uiHelper/leaving/confirmations'
 import { SaveConfirmation } from '../../../common/uiHelper/leaving/SaveConfirmation'
@@ -61,11 +61,7 @@ const BoardHeader = observer(({ controller }: Props) => {
       >
         {controller.enablePatientSearch() && <RecentPatients patient={patient} dashboardConfig={dashboardConfig} />}
         {/* On the dashboard "Consultation" stands in this place: its double press would save an empty encounter. */}
-        <Button
-          kind="main"
-          accessKey={translate('SAVE_ACCESS_KEY')}
-          onClick={singlePress(() => void controller.save())}
-        >
+        <Button kind="main" accessKey={translate('SAVE_ACCESS_KEY')} onClick={ownPress(() => void controller.save())}>
           {translate('CLINICAL_SAVE_TRANSLATION_KEY')}
         </Button>
         <ControlPanelToggle />
