@@ -2,11 +2,13 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { Button } from './Button'
 import { Choices } from './Choices'
 import { Field } from './Field'
 import { Input, Select } from './inputs'
 import type { Option } from './option'
 import { SearchList, TagList } from './SearchList'
+import { ownPress } from './singlePress'
 
 afterEach(cleanup)
 
@@ -98,6 +100,20 @@ test('a double press removes one tag, not the one that takes its place as well',
   const buttons = () => screen.getAllByRole('button', { name: /^Remove/ })
   for (const detail of [1, 2]) fireEvent.click(buttons()[0] as HTMLElement, { detail, clientX: 200 })
   expect(buttons()).toHaveLength(3)
+})
+
+test('a button does not take the second press that was meant for the one before it, but all of its own', () => {
+  const save = vi.fn()
+  const draw = (isOpen: boolean) => (isOpen ? <Button key="save" onClick={ownPress(save)} /> : <Button key="open" />)
+  const { rerender } = render(draw(false))
+  const press = () => fireEvent.click(screen.getByRole('button'), { detail: 1, clientX: 400 })
+  press()
+  rerender(draw(true))
+  press()
+  expect(save).not.toHaveBeenCalled()
+  press()
+  press()
+  expect(save).toHaveBeenCalledTimes(2)
 })
 
 test('answer buttons keep chosen answers that are no longer on offer', async () => {
