@@ -456,6 +456,19 @@ describe.each(platforms)('prescribing on %s', platform => {
       expect((await doctor.reload()).board.tab.saved.filter(isRefused)).toHaveLength(1)
     })
 
+    it.each(['revise', 'stop'])(
+      'refuses to %s what has been revised there, and the tab has not shown yet',
+      async what => {
+        await sentTea()
+        const { savedOrder = {} } = doctor.saved('Metformin')
+        otherDevice(revision.theirs(savedOrder))
+        await doctor.device.synchronise()
+        if (what === 'stop') await doctor.stop('Metformin')
+        else doctor.revise('Metformin', 2)
+        expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_CHANGED_MEANWHILE_KEY']])
+      },
+    )
+
     it('refuses to prescribe what has been given there, and the tab has not shown yet', async () => {
       await sentTea()
       otherDevice(prescription.theirs(doctor.saved('Metformin').savedOrder ?? {}))

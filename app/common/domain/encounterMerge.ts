@@ -26,6 +26,7 @@ import {
   clashingWith,
   endsFirst,
   hasStopped,
+  isMadeHere,
   isSettled,
   layDrugOrders,
   mayHaveArrived,
@@ -143,12 +144,13 @@ export function mergeSavedEncounter(
   const merged = stored ? laterSave(stored, saved, courses) : firstSave(saved, courses)
   const elsewhere = drugOrdersBeside(saved, encounters)
   const [before, entries] = [stored?.drugOrders ?? [], saved.drugOrders ?? []]
+  const ofOtherDevices = before.filter(order => !isMadeHere(order))
   const standing = withoutRevoked(merged.drugOrders ?? [], entries, elsewhere)
   const after = withoutRefusedRemains(before, entries, standing, elsewhere, courses)
   if (
     bringsChangeOfEnded(before, after, elsewhere, courses) ||
     missesGoneOrder(before, entries, after, elsewhere, courses) ||
-    missesChangedOrder(before, entries, elsewhere, courses) ||
+    missesChangedOrder(before.filter(isMadeHere), entries, [...elsewhere, ...ofOtherDevices], courses) ||
     missesNewCourse(before, entries, elsewhere, courses)
   )
     throw new SaveRefusal('orderHasEnded')

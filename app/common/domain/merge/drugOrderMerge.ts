@@ -8,6 +8,9 @@ type Orders = readonly DrugOrderRecord[]
 
 export const isStop = ({ action }: DrugOrderRecord) => action === 'DISCONTINUE'
 
+/** What another device, or the online client, has ordered in the same encounter bears no name of this device. */
+export const isMadeHere = ({ uuid, localUuid }: DrugOrderRecord) => Boolean(!uuid || localUuid)
+
 const successorOf = (orders: Orders, uuid: string | null | undefined) =>
   uuid ? orders.find(order => !order.voided && changedBy(order) === uuid) : undefined
 
@@ -112,7 +115,7 @@ export function bringsOverlap(before: Orders, after: Orders, courses: DrugCourse
 
 /** Whether a save prescribes what another device has given in the same encounter: its screen has not shown that. */
 export function missesOtherDevice(before: Orders, saved: Orders, courses: DrugCourses): boolean {
-  const given = standingIn(before).filter(({ uuid, localUuid }) => uuid && !localUuid)
+  const given = standingIn(before).filter(order => !isMadeHere(order))
   const isNew = (entry: DrugOrderRecord) => !entry.uuid && !isStop(entry) && !changedBy(entry) && !entry.replaces
   return saved
     .filter(isNew)
@@ -290,7 +293,9 @@ export function withKnownNames(orders: Orders, known: Orders, courses: DrugCours
   const names = new Map(known.map(({ uuid, localUuid }) => [uuid, localUuid]))
   for (const sent of posted) {
     const isAnswer = (order: DrugOrderRecord) =>
-      !names.has(order.uuid) && changedBy(order) === changedBy(sent) && courses.startTogether(order, sent)
+      !names.has(order.uuid) &&
+      changedBy(order) === changedBy(sent) &&
+      (changedBy(sent) || courses.startTogether(order, sent))
     const answer = sent.uuid || isStop(sent) ? undefined : orders.findLast(isAnswer)
     if (answer) names.set(answer.uuid, sent.localUuid)
   }
