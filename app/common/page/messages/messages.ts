@@ -16,6 +16,7 @@ const INFO_SHOWN_FOR = 4000
 
 /** What the page tells the person: errors until they are dismissed, other messages for a few seconds. */
 export class MessagingService {
+  private hiding: ReturnType<typeof setTimeout> | undefined
   readonly messages = { error: list<Message>(), info: list<Message>() }
 
   constructor(services: { readonly pageEvents: PageEvents }) {
@@ -24,7 +25,11 @@ export class MessagingService {
 
   /** A text that is shown already moves to the end. */
   showMessage(level: MessageLevel, text: string, errorEvent?: 'serverError'): void {
-    if (level === 'info' && !errorEvent) setTimeout(() => this.hideMessages('info'), INFO_SHOWN_FOR)
+    if (level === 'info' && !errorEvent) {
+      // Or an earlier message would take this one along, and who works fast would not see that the work is saved.
+      clearTimeout(this.hiding)
+      this.hiding = setTimeout(() => this.hideMessages('info'), INFO_SHOWN_FOR)
+    }
     const shown = this.messages[level]
     const others = shown.filter(message => message.value !== text)
     shown.splice(0, shown.length, ...others, { value: text, isServerError: errorEvent !== undefined })

@@ -39,6 +39,14 @@ it('shows messages translated, each once, and takes the passing ones away togeth
   expect(lines()).toEqual([])
 })
 
+it('shows each passing message long enough to be read, also soon after another', () => {
+  act(() => messagingService.showMessage('info', 'Printed'))
+  act(() => vi.advanceTimersByTime(3900))
+  act(() => messagingService.showMessage('info', 'SAVED'))
+  act(() => vi.advanceTimersByTime(3900))
+  expect(lines()).toEqual(['Printed', 'Saved'])
+})
+
 it('says why something was not done in the place of an earlier success', () => {
   act(() => {
     messagingService.showMessage('info', 'SAVED')
