@@ -120,7 +120,8 @@ describe('tubes', () => {
     const item = await queue.addToEventQueue(encounter('a'))
     await queue.consumeFromEventQueue()
     time += 8_000
-    await queue.remember(item, history)
+    const next = openPage()
+    await next.remember(item, history)
     time += since
     let waited = 0
     const { setTimeout } = globalThis
@@ -128,7 +129,7 @@ describe('tubes', () => {
       waited += milliseconds
       return setTimeout(then)
     })
-    const taken = await openPage().pushAlone(() => queue.consumeFromEventQueue())
+    const taken = await next.pushAlone(() => queue.consumeFromEventQueue())
     expect([taken?.id, waited]).toEqual([item.id, waits])
   })
 })

@@ -1,3 +1,4 @@
+import { pause } from '../../util/calls/pause'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { PushEvent, QueueItem } from './pushEvent'
 
@@ -8,6 +9,8 @@ const PASSING_DATABASE = 'Zanvik_passing'
 const ITEMS = 'items'
 const ORDER = '[tube+state+priority+id]'
 const TRIES = 3
+/** Beginning a new log takes some hundredths of a second. */
+const PATIENCE = 1000
 
 export interface QueueRow extends QueueItem {
   /** Database and identifier of the record that the event is about. */
@@ -97,7 +100,7 @@ async function beginNewLog(databases: IDBFactory): Promise<void> {
 export class QueueDatabase {
   private readonly databases = indexedDB
   private opened?: Promise<IDBDatabase>
-  private hasNewLog = false
+  private newLog?: Promise<void>
 
   read = <T>(work: (items: QueueItems) => Promise<T>): Promise<T> => this.run('readonly', work)
 
@@ -120,15 +123,18 @@ export class QueueDatabase {
       throw failure
     })
     const [answer] = await Promise.all([result, end])
-    if (items.isChanged) this.afterChange()
+    if (items.isChanged) await this.afterChange()
     return answer
   }
 
-  /** Not before the first change: on a full disk, trying it would end all reading too. Nobody waits for it. */
-  private afterChange(): void {
-    if (this.hasNewLog) return
-    this.hasNewLog = true
-    beginNewLog(this.databases).catch(failure => diagnosticLog('The log of the databases goes on as it is', failure))
+  /**
+   * Not before the first change: on a full disk, trying it would end all reading too. Nothing is told as saved before the
+   * new log has begun, or the browser could be closed in between. But another window that is frozen may hold it up.
+   */
+  private afterChange(): Promise<void> {
+    const failed = (failure: unknown) => diagnosticLog('The log of the databases goes on as it is', failure)
+    this.newLog ??= Promise.race([beginNewLog(this.databases).catch(failed), pause(PATIENCE)])
+    return this.newLog
   }
 
   /** Browsers now and then fail to open a database, or close one by themselves, and do better when asked again. */
@@ -138,7 +144,7 @@ export class QueueDatabase {
       return (await this.opened).transaction(ITEMS, mode, { durability: 'strict' })
     } catch (failure) {
       this.opened = undefined
-      this.hasNewLog = false
+      this.newLog = undefined
       if (tries === 1) throw failure
       return this.begin(mode, tries - 1)
     }
