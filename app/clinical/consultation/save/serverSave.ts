@@ -25,7 +25,6 @@ export class ServerSave {
   private readonly encounterUuid: string
   private readonly lost: LostTry[] = []
   private readonly observations: RepeatedObservations
-  private wasTried = false
 
   constructor(
     private readonly services: ClinicalServices,
@@ -42,7 +41,7 @@ export class ServerSave {
     const isCarried = sameRecord(entered.disposition, loaded.disposition)
     const disposition = isCarried ? undefined : entered.disposition
     const draft = { ...entered, encounterUuid, disposition } as EncounterTransaction
-    const atServer = this.wasTried ? await readAtServer(services, encounterUuid) : undefined
+    const atServer = this.observations.wasTried ? await readAtServer(services, encounterUuid) : undefined
     const observations = this.observations.toPost(draft.observations ?? [], atServer?.observations)
     if (!atServer) {
       const noted = draft.disposition && withKnownNotes(draft.disposition, loaded.disposition)
@@ -64,7 +63,6 @@ export class ServerSave {
   }
 
   private async post(draft: EncounterTransaction, post: EncounterDraft): Promise<EncounterTransaction> {
-    this.wasTried = true
     try {
       const { data } = await this.services.encounterService.create(post)
       return await this.withEachDiagnosisOnce(data, { ...post, zanvikDiagnoses: draft.zanvikDiagnoses })

@@ -62,7 +62,6 @@ export class EditObservationController {
   isSaved = false
   /** The key of what stopped the last save. The page's messages lie behind a dialog. */
   refusal: string | undefined = undefined
-  private wasTried = false
 
   constructor(
     private readonly services: Services,
@@ -134,10 +133,9 @@ export class EditObservationController {
   private async send(edit: Edit): Promise<void> {
     const { encounterService, offlineService } = this.services
     const draft = this.transactionOf(edit)
-    const isRepeated = this.wasTried && !offlineService.isOfflineApp()
+    const isRepeated = edit.tries.wasTried && !offlineService.isOfflineApp()
     const atServer = isRepeated ? await readAtServer(this.services, String(draft.encounterUuid)) : undefined
     const observations = edit.tries.toPost(edit.names.give(draft.observations ?? []), atServer?.observations)
-    this.wasTried = true
     await encounterService.create({ ...draft, observations })
   }
 

@@ -17,14 +17,19 @@ function asPosted(observations: Observations = [], fates: ObservationFates): Obs
  * stored them, and it gives one that it corrects another identifier.
  */
 export class RepeatedObservations {
-  private last: Observations = []
+  private last?: Observations
   private fates: ObservationFates = {}
 
   constructor(private readonly loaded: Observations = []) {}
 
+  /** Whether something may have been stored already: then the server has to be asked what it has. */
+  get wasTried(): boolean {
+    return this.last !== undefined
+  }
+
   /** What the next try posts; `stored` is what the server has by then, with all that is voided. */
   toPost(observations: Observations, stored: Observations | undefined): Observations {
-    const { last, loaded } = this
+    const { last = [], loaded } = this
     this.last = observations
     if (!stored) return observations
     const known = { ...fatesOf(asPosted(last, this.fates), stored, [...loaded, ...last]), ...this.fates }
