@@ -581,6 +581,28 @@ describe.each(platforms)('prescribing on %s', platform => {
     })
   })
 
+  it.each([
+    { how: 'as it was', dose: 1 },
+    { how: 'with another dose', dose: 2 },
+    { how: 'as it was, in an encounter that was still to be sent', dose: 1, waiting: '"Honey"' },
+  ])('prescribes $how what a colleague has just stopped on this device', async ({ dose, waiting }) => {
+    await sentTea()
+    if (waiting) await doctor.add(waiting)
+    await doctor.save()
+    await doctor.device.logIn('nurse')
+    await (await doctor.reload()).stop('Tea')
+    await doctor.save()
+    doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
+    await doctor.device.logIn('doctor')
+    await (await doctor.reload()).add('"Tea"', { dose })
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    // The server takes it after the stop, which may only come with the first run.
+    await doctor.device.synchronise()
+    expect(await doctor.device.synchronise()).toBe('succeeded')
+    expect(runningAtServer().filter(name => name === 'Tea')).toHaveLength(1)
+    expect(doctor.atServer()).toContain(`NEW Tea: ${dose} Tablet(s) Twice a day for 5 Day(s)`)
+  })
+
   describe('beside a colleague at the server', () => {
     /** In an encounter of her own, while the doctor's tab stays open. */
     function colleague(

@@ -57,14 +57,22 @@ function lay(
   under: Lists,
   over: Lists,
   courses: DrugCourses,
-  { knownFates, posted }: { readonly knownFates?: ObservationFates; readonly posted?: Lists['drugOrders'] },
+  {
+    knownFates,
+    posted,
+    elsewhere,
+  }: {
+    readonly knownFates?: ObservationFates
+    readonly posted?: Lists['drugOrders']
+    readonly elsewhere?: Lists['drugOrders']
+  },
 ) {
   const { observations, fates } = underPresentUuids(over.observations, under.observations, knownFates)
   const lists: Lists = {
     observations: observations.reduce(layObservation, under.observations),
     zanvikDiagnoses: over.zanvikDiagnoses.reduce(layDiagnosis, under.zanvikDiagnoses),
     orders: over.orders.reduce(layTestOrder, under.orders),
-    drugOrders: layDrugOrders(under.drugOrders, over.drugOrders, courses, posted),
+    drugOrders: layDrugOrders(under.drugOrders, over.drugOrders, courses, { posted, elsewhere }),
   }
   return { lists, fates }
 }
@@ -115,8 +123,14 @@ function firstSave(saved: EncounterTransaction, courses: DrugCourses): Encounter
   }
 }
 
-function laterSave(stored: EncounterTransaction, saved: EncounterTransaction, courses: DrugCourses) {
-  const { lists, fates } = lay(listsOf(stored), listsOf(saved), courses, { knownFates: stored.observationFates })
+function laterSave(
+  stored: EncounterTransaction,
+  saved: EncounterTransaction,
+  courses: DrugCourses,
+  elsewhere: Lists['drugOrders'],
+) {
+  const known = { knownFates: stored.observationFates, elsewhere }
+  const { lists, fates } = lay(listsOf(stored), listsOf(saved), courses, known)
   const merged = {
     ...stored,
     ...given(saved),
@@ -141,8 +155,8 @@ export function mergeSavedEncounter(
 ): EncounterTransaction {
   if (stored && stored.patientUuid !== saved.patientUuid) throw new SaveRefusal('anotherPatient')
   const courses = new DrugCourses(saved.encounterDateTime ?? stored?.encounterDateTime)
-  const merged = stored ? laterSave(stored, saved, courses) : firstSave(saved, courses)
   const elsewhere = drugOrdersBeside(saved, encounters)
+  const merged = stored ? laterSave(stored, saved, courses, elsewhere) : firstSave(saved, courses)
   const [before, entries] = [stored?.drugOrders ?? [], saved.drugOrders ?? []]
   const ofOtherDevices = before.filter(order => !isMadeHere(order))
   const standing = withoutRevoked(merged.drugOrders ?? [], entries, elsewhere)

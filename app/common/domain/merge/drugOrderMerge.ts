@@ -11,11 +11,20 @@ export const isStop = ({ action }: DrugOrderRecord) => action === 'DISCONTINUE'
 /** What another device, or the online client, has ordered in the same encounter bears no name of this device. */
 export const isMadeHere = ({ uuid, localUuid }: DrugOrderRecord) => Boolean(!uuid || localUuid)
 
+/** Two orders that this device has named differently are two, however alike. */
+const areNamedApart = ({ localUuid }: DrugOrderRecord, other: DrugOrderRecord) =>
+  Boolean(localUuid && other.localUuid && localUuid !== other.localUuid)
+
 const successorOf = (orders: Orders, uuid: string | null | undefined) =>
   uuid ? orders.find(order => !order.voided && changedBy(order) === uuid) : undefined
 
-const standingIn = (orders: Orders) =>
-  orders.filter(order => !order.voided && !order.dateStopped && !isStop(order) && !successorOf(orders, order.uuid))
+/** The orders that nothing has ended, as far as they and those of other encounters tell. */
+function standingIn(orders: Orders, elsewhere: Orders = []): DrugOrderRecord[] {
+  const known = [...orders, ...elsewhere]
+  return orders.filter(
+    order => !order.voided && !order.dateStopped && !isStop(order) && !successorOf(known, order.uuid),
+  )
+}
 
 /** What has become of an order: itself, or its last revision, or its stop. */
 export function latest(orders: Orders, order: DrugOrderRecord | undefined): DrugOrderRecord | undefined {
@@ -31,9 +40,9 @@ function targetOf(
   orders: Orders,
   entry: DrugOrderRecord,
   courses: DrugCourses,
-  isConfirmed = false,
+  { isConfirmed = false, standing = standingIn(orders) } = {},
 ): DrugOrderRecord | undefined {
-  const [previous, name, standing] = [changedBy(entry), entry.replaces, standingIn(orders)]
+  const [previous, name] = [changedBy(entry), entry.replaces]
   // Another device may have changed the same order, and the server has taken that.
   const unsent = name?.localUuid && orders.find(order => !order.uuid && courses.hasName(order, name))
   if (unsent) return unsent
@@ -80,21 +89,30 @@ function changed(
  * Lays the drug orders of a save over those of its encounter. All entries speak of the orders as they stood before the
  * save. What stands already is left alone, also by the other entries, so that a repeated save changes nothing. A
  * confirmed save was told to the person as saved, and is laid over what the server has answered since to what was
- * `posted`. It changes only that: what another device has ordered or changed is left to the person.
+ * `posted`. It changes only that: what another device has ordered or changed is left to the person. A prescription
+ * neither repeats nor corrects an order that another encounter, `elsewhere`, has ended.
  */
-export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourses, posted?: Orders): Orders {
-  const how = { courses, isConfirmed: Boolean(posted) }
+export function layDrugOrders(
+  stored: Orders,
+  saved: Orders,
+  courses: DrugCourses,
+  { posted, elsewhere }: { readonly posted?: Orders; readonly elsewhere?: Orders } = {},
+): Orders {
   const changedThere = posted?.flatMap(order => (order.uuid ? [] : (changedBy(order) ?? [])))
   const isOwn = (entry: DrugOrderRecord) =>
     !changedThere || entry.replaces || changedThere.includes(changedBy(entry) ?? '')
   const orders = [...stored, ...saved.filter(({ uuid }) => uuid && !stored.some(order => order.uuid === uuid))]
+  const standing = standingIn(orders, elsewhere)
+  const how = { courses, isConfirmed: Boolean(posted), standing }
   const twinOf = (entry: DrugOrderRecord) =>
-    isStop(entry) ? undefined : standingIn(orders).find(order => courses.isRepeatedBy(order, entry))
+    isStop(entry)
+      ? undefined
+      : standing.find(order => courses.isRepeatedBy(order, entry) && !areNamedApart(order, entry))
   const entries = saved.filter(({ uuid }) => !uuid)
   const kept = entries.flatMap(entry => twinOf(entry) ?? [])
   const changes = entries
     .filter(entry => !twinOf(entry))
-    .map(entry => ({ entry, target: isOwn(entry) ? targetOf(orders, entry, courses, how.isConfirmed) : undefined }))
+    .map(entry => ({ entry, target: isOwn(entry) ? targetOf(orders, entry, courses, how) : undefined }))
   const isNamed = ({ entry }: (typeof changes)[number]) => isStop(entry) || entry.replaces || changedBy(entry)
   const named = changes.filter(isNamed).map(({ target }) => target)
   return changes.reduce<Orders>((list, change) => {
