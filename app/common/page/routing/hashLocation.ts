@@ -22,16 +22,13 @@ class HashLocation extends HashLocationService {
   }
 
   /**
-   * The browser tells later of a change that the router has made itself. If the address has changed again by then, the
-   * router would hear of that twice, and take it back the second time.
+   * The browser tells late of a change. If the address has changed again by then, as by Back while a screen is drawn, the
+   * router must hear of the last change alone: hearing of the same address twice, it would take it back.
    */
   override onChange(hear: EventListener) {
-    let heard: string | undefined
     return super.onChange(event => {
-      const address = this._get()
-      if (address === heard) return
-      heard = address
-      hear(event)
+      const { hash } = new URL((event as HashChangeEvent).newURL)
+      if (hash === window.location.hash) hear(event)
     })
   }
 

@@ -1,5 +1,6 @@
 import { RejectType } from '@uirouter/core'
 import { expect, it, vi } from 'vitest'
+import { pause } from '../../util/calls/pause'
 import { openInNewWindow } from './links'
 import { RouterNavigation } from './navigation'
 import { createRouter } from './startPage'
@@ -66,6 +67,16 @@ it('stays on the screen to which a quick Forward returns, as often as the person
   for (const move of moves) await expect(move).rejects.toMatchObject({ type: RejectType.SUPERSEDED })
   expect([navigation.current, location.hash]).toEqual(['login', '#/login'])
   await goBackTo('board')
+})
+
+it('follows an address that changes again before the browser has told of the last change', async () => {
+  router.stateRegistry.register({ name: 'form', url: '/form', resolve: { record: () => pause() } })
+  await navigation.go('form')
+  await pause()
+  await navigation.go('login')
+  // Where Back leads while the page is busy drawing.
+  location.hash = '#/form'
+  await vi.waitFor(() => expect([navigation.current, location.hash]).toEqual(['form', '#/form']))
 })
 
 it.each(['javascript:alert(1)', ' JAVA\nSCRIPT:alert(1)', 'data:text/html,x', 'http://['])(
