@@ -87,7 +87,14 @@ export const visitSections: Readonly<Record<string, ComponentType<VisitSectionIn
       visitSummary={visitSummary}
     />
   ),
-  disposition: inputs => <Disposition id="disposition" params={titled(inputs)} visitUuid={inputs.config.visitUuids} />,
+  disposition: inputs => (
+    <Disposition
+      id="disposition"
+      params={titled(inputs)}
+      patientUuid={inputs.patient.uuid}
+      visitUuid={inputs.config.visitUuids}
+    />
+  ),
   admissionDetails: inputs => (
     <AdmissionDetails patientUuid={inputs.patient.uuid} params={titled(inputs)} visitSummary={inputs.visitSummary} />
   ),

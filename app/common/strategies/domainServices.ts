@@ -50,6 +50,8 @@ export interface EncounterDomainService {
   getEncountersForEncounterType(patientUuid: string, encounterTypeUuid: string): Answer<Results<object>>
   getDigitized(patientUuid: string): Answer<Results<object>>
   discharge(encounter: EncounterDraft): Answer
+  /** Whether this device has saved something for a patient that the server doesn't know yet. */
+  hasUnsent(patientUuid: string): Promise<boolean>
 }
 
 export interface VisitDomainService {

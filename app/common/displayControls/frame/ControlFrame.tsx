@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { Loaded, type LoadSentences } from '../../page/load/Loaded'
 import type { Load } from '../../page/load/load'
 import { useServices } from '../../page/screen'
@@ -16,6 +16,8 @@ interface ControlFrameProps<T> extends Omit<ControlCardProps, 'ref'>, Pick<LoadS
   empty?: string
   /** How many of the latest visits were searched. Where that isn't all, "nothing" must not read as "never". */
   latestVisits?: number | null
+  /** The patient, where only the server tells of her: what the device has still to send for her is missing. */
+  fromServer?: string
   /** With nothing to show the control is left out of a print. That it could not be loaded is always printed. */
   printsOnlyData?: boolean
   /** Known beforehand, so it shows however the load ends. */
@@ -31,20 +33,37 @@ function useEmptySentence(empty: string | undefined, latestVisits: number | null
 
 /** A control that loads what it shows: it is busy in its own area, and a print waits for it. */
 export const ControlFrame = observer(function ControlFrame<T>(properties: ControlFrameProps<T>) {
-  const { load, latestVisits, failed, needsServer, printsOnlyData, rotateInPrint, above, children, ...card } =
-    properties
-  const { spinner } = useServices<Uses<'spinner'>>()
+  const {
+    load,
+    latestVisits,
+    failed,
+    needsServer,
+    fromServer,
+    printsOnlyData,
+    rotateInPrint,
+    above,
+    children,
+    ...card
+  } = properties
+  const { encounterService, spinner } = useServices<Uses<'encounterService' | 'spinner'>>()
+  const translate = useTranslate()
   const printing = usePrinting()
   const area = useRef<HTMLElement>(null)
-  useEffect(() => void spinner.forPromise(load.run(), area.current ?? undefined), [load, spinner])
+  const [lacksUnsent, setLacksUnsent] = useState(false)
+  useEffect(() => {
+    const compared = fromServer && encounterService.hasUnsent(fromServer).then(setLacksUnsent)
+    void spinner.forPromise(Promise.all([load.run(), compared]), area.current ?? undefined)
+  }, [load, fromServer, encounterService, spinner])
   const empty = useEmptySentence(properties.empty, latestVisits)
-  if (printing && printsOnlyData && load.state === 'empty') return null
+  if (printing && printsOnlyData && load.state === 'empty' && !lacksUnsent) return null
+  const isAnswered = load.state === 'shown' || load.state === 'empty'
   return (
     <ControlCard {...card} ref={area} rotateInPrint={rotateInPrint && load.state === 'shown'}>
       {above}
       <Loaded load={load} empty={empty} failed={failed} needsServer={needsServer}>
         {children}
       </Loaded>
+      {lacksUnsent && isAnswered && <p className="sentence soft">{translate('UNSENT_IS_MISSING_KEY')}</p>}
     </ControlCard>
   )
 })

@@ -119,6 +119,20 @@ it.each(['chrome-app', 'android'] as const)(
   },
 )
 
+it('says on a device that what it has not sent yet is missing from what only the server tells', async () => {
+  const { device, page, server, show } = await aClinic('chrome-app')
+  const controls = controlsFor(longTerm.uuid)
+  const notes = (text: string) => text.match(/UNSENT_IS_MISSING_KEY/g) ?? []
+  expect(notes((await show(controls.server)).text)).toEqual([])
+  await page.encounterService.create({ patientUuid: longTerm.uuid })
+  expect(notes((await show(controls.server)).text)).toHaveLength(6)
+  expect(notes((await show(controls.store)).text)).toEqual([])
+  server.faults.add({ request: '*', cut: true, times: 6 })
+  expect(notes((await show(controls.server)).text)).toEqual([])
+  await device.synchronise()
+  expect(notes((await show(controls.server)).text)).toEqual([])
+})
+
 it('leaves an empty section out of a print, but never one that could not be read', async () => {
   const { device, show } = await aClinic('online')
   const diagnoses = <ZanvikDiagnosis patientUuid="never-seen" config={{ title: 'Diagnoses' }} />

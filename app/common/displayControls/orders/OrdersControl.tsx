@@ -64,6 +64,7 @@ export const OrdersControl: ComponentType<OrdersInputs> = widget(
         title={title}
         details={isOnDashboard && section.expandedViewConfig ? details : undefined}
         load={controller.orders}
+        fromServer={controller.inputs.patient.uuid}
         empty={empty}
         latestVisits={visitUuid ? undefined : config?.numberOfVisits}
       >

@@ -43,6 +43,7 @@ export const PacsOrders = widget(
       <ControlFrame
         title={useTitle(section)}
         load={controller.orders}
+        fromServer={controller.inputs.patient.uuid}
         empty={empty}
         latestVisits={visitUuid ? undefined : config?.numberOfVisits}
       >

@@ -42,6 +42,7 @@ export const ChronicTreatmentChart: ComponentType<RegimenInputs> = widget(
         title={title}
         details={details}
         load={controller.regimen}
+        fromServer={controller.inputs.patient.uuid}
         empty="NO_DATA_MESSAGE"
         rotateInPrint={section.rotateInPrint}
       >

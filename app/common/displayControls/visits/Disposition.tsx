@@ -63,6 +63,7 @@ export const Disposition = widget(
         id={inputs.id}
         title={title}
         load={dispositions}
+        fromServer={inputs.patientUuid}
         empty="NO_DISPOSTIONS_AVAILABLE_MESSAGE_KEY"
         latestVisits={inputs.visitUuid ? undefined : inputs.params?.numberOfVisits}
         printsOnlyData

@@ -14,7 +14,7 @@ import type { OfflineEncounterServiceStrategy } from './offlineEncounterServiceS
 
 interface Services extends ProviderSources, StoreChoice {
   readonly clock: Clock
-  readonly eventQueue: Pick<PushQueue, 'saveAndQueue'>
+  readonly eventQueue: Pick<PushQueue, 'saveAndQueue' | 'unsentAmong'>
   readonly offlineEncounterServiceStrategy: OfflineEncounterServiceStrategy
   readonly uuids: Uuids
 }
@@ -129,6 +129,13 @@ export class EncounterService implements EncounterDomainService {
   async findByEncounterUuid(encounterUuid: string) {
     const stored = await this.services.offlineEncounterServiceStrategy.getStored(encounterUuid)
     return stored ? { data: stored } : emptyResults()
+  }
+
+  async hasUnsent(patientUuid: string): Promise<boolean> {
+    const { eventQueue, offlineEncounterServiceStrategy: local } = this.services
+    const stored = await local.getEncountersByPatientUuid(patientUuid, { withoutObservations: true })
+    const uuids = stored.map(({ encounter }) => encounter.encounterUuid)
+    return (await eventQueue.unsentAmong(storeOf(this.services).getCurrentDbName() ?? '', uuids)).size > 0
   }
 
   delete = emptyResults

@@ -134,6 +134,11 @@ export class EncounterService implements EncounterDomainService {
     return this.get<Results<object>>(constants.encounterUrl, { patient, encounterType, v: 'custom:(uuid,obs:(uuid))' })
   }
 
+  /** The online client sends at once. */
+  async hasUnsent(): Promise<boolean> {
+    return false
+  }
+
   private addressOf = (name: string) => `${this.services.constants.zanvikEncounterUrl}/${encodeURIComponent(name)}`
 
   private get<T>(url: string, params: Readonly<Record<string, string | boolean | undefined>>) {
