@@ -50,10 +50,12 @@ export const ControlFrame = observer(function ControlFrame<T>(properties: Contro
   const printing = usePrinting()
   const area = useRef<HTMLElement>(null)
   const [lacksUnsent, setLacksUnsent] = useState(false)
+  const isLoading = load.state === 'loading'
+  useEffect(() => void spinner.forPromise(load.run(), area.current ?? undefined), [load, spinner])
+  // With every try: it may have been sent since the last one.
   useEffect(() => {
-    const compared = fromServer && encounterService.hasUnsent(fromServer).then(setLacksUnsent)
-    void spinner.forPromise(Promise.all([load.run(), compared]), area.current ?? undefined)
-  }, [load, fromServer, encounterService, spinner])
+    if (fromServer && isLoading) void spinner.unseen(encounterService.hasUnsent(fromServer).then(setLacksUnsent))
+  }, [fromServer, isLoading, encounterService, spinner])
   const empty = useEmptySentence(properties.empty, latestVisits)
   if (printing && printsOnlyData && load.state === 'empty' && !lacksUnsent) return null
   const isAnswered = load.state === 'shown' || load.state === 'empty'

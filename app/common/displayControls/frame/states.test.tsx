@@ -120,7 +120,7 @@ it.each(['chrome-app', 'android'] as const)(
 )
 
 it('says on a device that what it has not sent yet is missing from what only the server tells', async () => {
-  const { device, page, server, show } = await aClinic('chrome-app')
+  const { device, page, server, settled, show } = await aClinic('chrome-app')
   const controls = controlsFor(longTerm.uuid)
   const notes = (text: string) => text.match(/UNSENT_IS_MISSING_KEY/g) ?? []
   expect(notes((await show(controls.server)).text)).toEqual([])
@@ -130,7 +130,9 @@ it('says on a device that what it has not sent yet is missing from what only the
   server.faults.add({ request: '*', cut: true, times: 6 })
   expect(notes((await show(controls.server)).text)).toEqual([])
   await device.synchronise()
-  expect(notes((await show(controls.server)).text)).toEqual([])
+  for (const again of screen.getAllByRole('button', { name: 'TRY_AGAIN_KEY' })) fireEvent.click(again)
+  await settled()
+  expect([unshown(), notes(document.body.textContent ?? '')]).toEqual([['empty', 'empty'], []])
 })
 
 it('leaves an empty section out of a print, but never one that could not be read', async () => {
