@@ -105,6 +105,20 @@ it('asks before the form is left, until the clerk has chosen to leave', async ()
   await page.navigation.go('search')
 })
 
+it('asks when Back leads to the patient before, and not after a save', async () => {
+  const { edit, newPatient, page } = await aDesk()
+  await edit(people.meena.uuid)
+  const screen = await newPatient()
+  window.history.back()
+  await vi.waitUntil(() => screen.leavePrompt.isOpen)
+  screen.leavePrompt.cancelTransition()
+  await vi.waitFor(() =>
+    expect([page.navigation.current, window.location.hash]).toEqual(['newpatient', '#/patient/new']),
+  )
+  await screen.create()
+  expect([page.navigation.current, screen.leavePrompt.isOpen]).toEqual(['patient.edit', false])
+})
+
 it('leads to the address of the search, also when the clerk goes forward again before the answer', async () => {
   const { edit, page } = await aDesk()
   await page.navigation.go('search')

@@ -4,11 +4,12 @@ import { askOnExit, stopAskingOnExit } from '../../common/uiHelper/leaving/confi
 import { Constants } from '../constants'
 import type { RegistrationServices } from '../registrationServices'
 
-const ASKED_BEFORE: readonly string[] = ['search', 'newpatient']
+const ASKED_BEFORE: readonly unknown[] = ['search', 'newpatient']
 
-/**
- * Asks before the patient form is left for the search, a new patient or the launcher, where the hospital wants that.
- */
+/** Back can also lead to the patient before. After a save the page itself goes on to a patient, and nothing is lost. */
+const losesEntries = (move: Transition) => ASKED_BEFORE.includes(move.to().name) || move.options().source === 'url'
+
+/** Asks before the patient form is left for another screen or the launcher, where the hospital wants that. */
 export class LeavePrompt {
   /** Takes the answer, while the question stands. */
   private answer: ((mayLeave: boolean) => void) | undefined = undefined
@@ -24,11 +25,10 @@ export class LeavePrompt {
   }
 
   start(): () => void {
-    const leaving = {
-      to: ({ name }: { name: string } = { name: '' }) => ASKED_BEFORE.includes(name),
-      exiting: () => true,
-    }
-    const stop = this.services.router.transitionService.onBefore(leaving, move => !this.mustAsk || this.askFor(move))
+    const stop = this.services.router.transitionService.onBefore(
+      { exiting: () => true },
+      move => !this.mustAsk || !losesEntries(move) || this.askFor(move),
+    )
     return () => {
       stop()
       this.cancelTransition()
