@@ -564,6 +564,29 @@ describe.each(platforms)('prescribing on %s', platform => {
       expect([await doctor.device.synchronise(), await doctor.page.eventQueue.isEmpty()]).toEqual(['succeeded', true])
     })
 
+    it.each([
+      { how: 'as it was, beside an order that is still to be sent', dose: 1, waiting: '"Honey"' },
+      { how: 'with another dose', dose: 2 },
+    ])('prescribes $how what that has given and a colleague has stopped on this device', async ({ dose, waiting }) => {
+      const { savedOrder } = await sentTea()
+      otherDevice({ ...savedOrder, uuid: null, localUuid: undefined, drugNonCoded: 'Milk' })
+      await doctor.device.synchronise()
+      await doctor.reload()
+      if (waiting) await doctor.add(waiting)
+      await doctor.save()
+      await doctor.device.logIn('nurse')
+      await (await doctor.reload()).stop('Milk')
+      await doctor.save()
+      doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
+      await doctor.device.logIn('doctor')
+      await (await doctor.reload()).add('"Milk"', { dose })
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      await doctor.device.synchronise()
+      expect(await doctor.device.synchronise()).toBe('succeeded')
+      expect(runningAtServer().filter(name => name === 'Milk')).toHaveLength(1)
+      expect(doctor.atServer()).toContain(`NEW Milk: ${dose} Tablet(s) Twice a day for 5 Day(s)`)
+    })
+
     it('withdraws on a later day what clashes with a prescription from there', async () => {
       await prescribeYesterday('"Honey"')
       doctor.device.time = DateUtil.subtractDays(DateUtil.now(), 1)

@@ -59,11 +59,11 @@ function lay(
   courses: DrugCourses,
   {
     knownFates,
-    posted,
-    elsewhere,
+    ...ofDrugs
   }: {
     readonly knownFates?: ObservationFates
     readonly posted?: Lists['drugOrders']
+    readonly known?: Lists['drugOrders']
     readonly elsewhere?: Lists['drugOrders']
   },
 ) {
@@ -72,7 +72,7 @@ function lay(
     observations: observations.reduce(layObservation, under.observations),
     zanvikDiagnoses: over.zanvikDiagnoses.reduce(layDiagnosis, under.zanvikDiagnoses),
     orders: over.orders.reduce(layTestOrder, under.orders),
-    drugOrders: layDrugOrders(under.drugOrders, over.drugOrders, courses, { posted, elsewhere }),
+    drugOrders: layDrugOrders(under.drugOrders, over.drugOrders, courses, ofDrugs),
   }
   return { lists, fates }
 }
@@ -170,7 +170,7 @@ export function mergeSavedEncounter(
     throw new SaveRefusal('orderHasEnded')
   if (
     bringsOverlap([...elsewhere, ...before], [...elsewhere, ...after], courses) ||
-    missesOtherDevice(before, entries, courses)
+    missesOtherDevice(before, entries, elsewhere, courses)
   )
     throw new SaveRefusal('overlappingDrugOrders')
   return merged.drugOrders ? { ...merged, drugOrders: withLocalUuids(before, after) } : merged
@@ -316,6 +316,7 @@ export function mergeServerAnswer(
   const { lists: laid, fates } = lay(atServer, edits, courses, {
     knownFates: newFates,
     posted: listsOf(sent).drugOrders,
+    known: current.drugOrders,
   })
   const newDiagnoses = diagnoses.filter(({ existingObs }) => !existingObs)
   const lists = {

@@ -89,14 +89,19 @@ function changed(
  * Lays the drug orders of a save over those of its encounter. All entries speak of the orders as they stood before the
  * save. What stands already is left alone, also by the other entries, so that a repeated save changes nothing. A
  * confirmed save was told to the person as saved, and is laid over what the server has answered since to what was
- * `posted`. It changes only that: what another device has ordered or changed is left to the person. A prescription
- * neither repeats nor corrects an order that another encounter, `elsewhere`, has ended.
+ * `posted`. It changes only that: what another device has ordered or changed is left to the person. It repeats none of
+ * the orders that the device has `known` beside it. A prescription neither repeats nor corrects an order that another
+ * encounter, `elsewhere`, has ended.
  */
 export function layDrugOrders(
   stored: Orders,
   saved: Orders,
   courses: DrugCourses,
-  { posted, elsewhere }: { readonly posted?: Orders; readonly elsewhere?: Orders } = {},
+  {
+    posted,
+    known = [],
+    elsewhere,
+  }: { readonly posted?: Orders; readonly known?: Orders; readonly elsewhere?: Orders } = {},
 ): Orders {
   const changedThere = posted?.flatMap(order => (order.uuid ? [] : (changedBy(order) ?? [])))
   const isOwn = (entry: DrugOrderRecord) =>
@@ -104,10 +109,11 @@ export function layDrugOrders(
   const orders = [...stored, ...saved.filter(({ uuid }) => uuid && !stored.some(order => order.uuid === uuid))]
   const standing = standingIn(orders, elsewhere)
   const how = { courses, isConfirmed: Boolean(posted), standing }
+  const isKnown = (order: DrugOrderRecord) => known.some(({ uuid }) => uuid && uuid === order.uuid)
   const twinOf = (entry: DrugOrderRecord) =>
     isStop(entry)
       ? undefined
-      : standing.find(order => courses.isRepeatedBy(order, entry) && !areNamedApart(order, entry))
+      : standing.find(order => courses.isRepeatedBy(order, entry) && !isKnown(order) && !areNamedApart(order, entry))
   const entries = saved.filter(({ uuid }) => !uuid)
   const kept = entries.flatMap(entry => twinOf(entry) ?? [])
   const changes = entries
@@ -132,8 +138,8 @@ export function bringsOverlap(before: Orders, after: Orders, courses: DrugCourse
 }
 
 /** Whether a save prescribes what another device has given in the same encounter: its screen has not shown that. */
-export function missesOtherDevice(before: Orders, saved: Orders, courses: DrugCourses): boolean {
-  const given = standingIn(before).filter(order => !isMadeHere(order))
+export function missesOtherDevice(before: Orders, saved: Orders, elsewhere: Orders, courses: DrugCourses): boolean {
+  const given = standingIn(before, elsewhere).filter(order => !isMadeHere(order))
   const isNew = (entry: DrugOrderRecord) => !entry.uuid && !isStop(entry) && !changedBy(entry) && !entry.replaces
   return saved
     .filter(isNew)
