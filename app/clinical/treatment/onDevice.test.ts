@@ -626,6 +626,20 @@ describe.each(platforms)('prescribing on %s', platform => {
     expect(doctor.atServer()).toContain(`NEW Tea: ${dose} Tablet(s) Twice a day for 5 Day(s)`)
   })
 
+  it('takes a drug that was prescribed again after a lost answer for an order of its own, which can be revised', async () => {
+    await doctor.add('"Tea"')
+    await doctor.save()
+    doctor.device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1, afterStoring: true })
+    await doctor.device.synchronise()
+    await (await doctor.reload()).stop('Tea')
+    await doctor.save()
+    await (await doctor.reload()).add('"Tea"')
+    await doctor.save()
+    await doctor.device.synchronise()
+    doctor.revise('Tea', 2)
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+  })
+
   describe('beside a colleague at the server', () => {
     /** In an encounter of her own, while the doctor's tab stays open. */
     function colleague(
