@@ -43,6 +43,24 @@ describe.each(platforms)('prescribing on %s', platform => {
     return (await doctor.reload()).saved('Tea')
   }
 
+  /** A colleague stops the drug on this device, and the doctor prescribes it again before the stop is sent. */
+  async function expectGivenAgain(drug: string, dose: number, waiting?: string) {
+    if (waiting) await doctor.add(waiting)
+    await doctor.save()
+    await doctor.device.logIn('nurse')
+    await (await doctor.reload()).stop(drug)
+    await doctor.save()
+    doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
+    await doctor.device.logIn('doctor')
+    await (await doctor.reload()).add(`"${drug}"`, { dose })
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    // The server takes it after the stop, which may only come with the first run.
+    await doctor.device.synchronise()
+    expect(await doctor.device.synchronise()).toBe('succeeded')
+    expect(runningAtServer().filter(name => name === drug)).toHaveLength(1)
+    expect(doctor.atServer()).toContain(`NEW ${drug}: ${dose} Tablet(s) Twice a day for 5 Day(s)`)
+  }
+
   it('knows what is taken, sent or not, on every tab', async () => {
     doctor.device.loseServer()
     await doctor.add('"Tea"')
@@ -572,19 +590,7 @@ describe.each(platforms)('prescribing on %s', platform => {
       otherDevice({ ...savedOrder, uuid: null, localUuid: undefined, drugNonCoded: 'Milk' })
       await doctor.device.synchronise()
       await doctor.reload()
-      if (waiting) await doctor.add(waiting)
-      await doctor.save()
-      await doctor.device.logIn('nurse')
-      await (await doctor.reload()).stop('Milk')
-      await doctor.save()
-      doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
-      await doctor.device.logIn('doctor')
-      await (await doctor.reload()).add('"Milk"', { dose })
-      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
-      await doctor.device.synchronise()
-      expect(await doctor.device.synchronise()).toBe('succeeded')
-      expect(runningAtServer().filter(name => name === 'Milk')).toHaveLength(1)
-      expect(doctor.atServer()).toContain(`NEW Milk: ${dose} Tablet(s) Twice a day for 5 Day(s)`)
+      await expectGivenAgain('Milk', dose, waiting)
     })
 
     it('withdraws on a later day what clashes with a prescription from there', async () => {
@@ -610,20 +616,7 @@ describe.each(platforms)('prescribing on %s', platform => {
     { how: 'as it was, in an encounter that was still to be sent', dose: 1, waiting: '"Honey"' },
   ])('prescribes $how what a colleague has just stopped on this device', async ({ dose, waiting }) => {
     await sentTea()
-    if (waiting) await doctor.add(waiting)
-    await doctor.save()
-    await doctor.device.logIn('nurse')
-    await (await doctor.reload()).stop('Tea')
-    await doctor.save()
-    doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
-    await doctor.device.logIn('doctor')
-    await (await doctor.reload()).add('"Tea"', { dose })
-    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
-    // The server takes it after the stop, which may only come with the first run.
-    await doctor.device.synchronise()
-    expect(await doctor.device.synchronise()).toBe('succeeded')
-    expect(runningAtServer().filter(name => name === 'Tea')).toHaveLength(1)
-    expect(doctor.atServer()).toContain(`NEW Tea: ${dose} Tablet(s) Twice a day for 5 Day(s)`)
+    await expectGivenAgain('Tea', dose, waiting)
   })
 
   it('takes a drug that was prescribed again after a lost answer for an order of its own, which can be revised', async () => {
