@@ -5,6 +5,7 @@ import { Refusal } from '../http/answers'
 import { core, V1 } from '../http/paths'
 import { type Account, newAccounts } from './accounts'
 import { EventLog } from './eventLog'
+import { type Habits, standardHabits } from './habits'
 import type { OneTimePassword } from './oneTimePassword'
 import type { LabLine } from './ordering/laboratory'
 import { Identifiers } from './people/identifiers'
@@ -24,6 +25,8 @@ export interface HospitalOptions {
   readonly patients?: number
   /** The day on which the invented past ends; a fixed one, so that tests find the same dates on every day. */
   readonly today?: Date
+  /** In what this hospital's server differs from the standard one. */
+  readonly habits?: Partial<Habits>
 }
 
 export const patientAddress = (uuid: string): string => `${V1}/patient/${uuid}?v=full`
@@ -31,6 +34,7 @@ export const encounterAddress = (uuid: string): string => `${core}/zanvikencount
 
 /** Everything that the server keeps while it runs. */
 export class Hospital {
+  readonly habits: Habits
   readonly accounts = newAccounts()
   readonly properties = newProperties()
   readonly sessions = new Map<string, Account>()
@@ -50,7 +54,8 @@ export class Hospital {
   readonly encounters: Encounters
   private readonly identifiers: Identifiers
 
-  constructor({ patients = 200, today = new Date('2026-12-20T04:00:00Z') }: HospitalOptions = {}) {
+  constructor({ patients = 200, today = new Date('2026-12-20T04:00:00Z'), habits }: HospitalOptions = {}) {
+    this.habits = { ...standardHabits, ...habits }
     this.population = new Population(patients, today)
     enrolSample(this.enrolments, this.population, this.accounts[0] as Account, today)
     this.patients = new Patients(this.population)

@@ -1,0 +1,19 @@
+/**
+ * What hospitals' servers do differently, because a module of the hospital's own may stand in front of the standard
+ * parts. The app must be right with either value, so tests and the soak run with both. What every server does has no
+ * switch: the sandbox simply does it.
+ */
+export interface Habits {
+  /** A list without entries is answered as `null`. */
+  readonly answersNullForEmptyLists: boolean
+}
+
+/** The standard parts on their own. */
+export const standardHabits: Habits = {
+  answersNullForEmptyLists: false,
+}
+
+/** A module in front that does everything the other way. */
+export const otherHabits: Habits = {
+  answersNullForEmptyLists: true,
+}
