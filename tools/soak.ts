@@ -1,7 +1,8 @@
 /**
  * Kills the browser app at random moments over a bad network, and compares device and server:
  * `npm run soak -- --rounds 100 --lanes 3`. With `--screens` the work is done by the fields and buttons of registration
- * and consultation instead of calls of the services. A round is played again by `npm run soak -- --seed 4711`.
+ * and consultation instead of calls of the services, and with `--tablet` on a tablet. A round is played again by
+ * `npm run soak -- --seed 4711`.
  */
 import { randomInt } from 'node:crypto'
 import { parseArgs } from 'node:util'
@@ -17,6 +18,7 @@ const { values } = parseArgs({
     seed: { type: 'string' },
     lanes: { type: 'string' },
     screens: { type: 'boolean' },
+    tablet: { type: 'boolean' },
   },
 })
 
@@ -36,15 +38,21 @@ const describe = (work: RoundResult['work']) =>
     .map(([what, count]) => `${count} ${what}`)
     .join(', ')
 
-function tell({ seed, findings, work, failure }: RoundResult): void {
+const way = ['screens', 'tablet'].filter(name => name in values).map(name => ` --${name}`)
+
+function tell({ seed, findings, habits, work, failure }: RoundResult): void {
   const isGood = findings.length === 0 && !failure
-  console.log(`seed ${seed} ${isGood ? 'passed' : 'FAILED'} (${describe(work)})`)
+  const server = habits.length ? `; the server ${habits.join(', ')}` : ''
+  console.log(`seed ${seed} ${isGood ? 'passed' : 'FAILED'} (${describe(work)}${server})`)
   for (const { harm, text } of findings) console.log(`  ${harm} - ${text}`)
   if (failure) console.log('  The round broke off.', failure)
-  if (!isGood) console.log(`  Play it again: npm run soak --${values.screens ? ' --screens' : ''} --seed ${seed}`)
+  if (!isGood) console.log(`  Play it again: npm run soak --${way.join('')} --seed ${seed}`)
 }
 
-const soak = await prepareSoak(values.screens ? throughScreens(await buildAside()) : throughServices)
+const isTablet = values.tablet ?? false
+const soak = await prepareSoak(
+  values.screens ? throughScreens(await buildAside(), isTablet) : throughServices(isTablet),
+)
 const seeds = Array.from({ length: rounds }, (_, number) => firstSeed + number).values()
 const results: RoundResult[] = []
 async function playLane(): Promise<void> {

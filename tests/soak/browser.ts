@@ -10,6 +10,8 @@ declare const device: Record<string, (...args: unknown[]) => unknown>
 /** One window of the device, as it is called from outside the browser. */
 export type Window = Pick<Device, keyof Device>
 
+const SHELL = 'sandbox/tablet/pageScript.js'
+
 /** Where the page without screens stands, beside those of the app. */
 export const WITHOUT_SCREENS = '/services/'
 
@@ -26,6 +28,7 @@ export class Browser {
     profile: string,
     readonly address: string,
     name: string,
+    private readonly isTablet: boolean,
   ) {
     this.process = ownBrowser(profile, [`--user-agent=${name}`])
     this.context = this.process.connect()
@@ -54,6 +57,8 @@ export class Browser {
     await page.setViewportSize({ width: 1280, height: 800 })
     // Without a graphics card a turning wheel costs as much as the work.
     await page.emulateMedia({ reducedMotion: 'reduce' })
+    // The tablet's own pages bring it along.
+    if (this.isTablet && path === WITHOUT_SCREENS) await page.addInitScript({ path: SHELL })
     await page.goto(this.address + path)
     return page
   }

@@ -21,6 +21,7 @@ class Clinician implements Staff {
   private lastPatient: string | undefined
 
   constructor(
+    private readonly platform: 'android' | 'chrome-app',
     private readonly seed: number,
     private readonly ledger: Ledger,
   ) {}
@@ -29,7 +30,7 @@ class Clinician implements Staff {
     this.openScreens.clear()
     const window = await browser.openWindow()
     const location = locationNamed('OPD') ?? { uuid: '' }
-    await window.logIn({ username: 'doctor', password: 'Doctor123', location, clockAhead })
+    await window.logIn({ username: 'doctor', password: 'Doctor123', location, clockAhead, platform: this.platform })
     const trouble = await tryUpTo(FILLING_RUNS, () => window.fill())
     if (trouble) throw new Error(`The first synchronisation never ends: ${trouble}`)
     return window
@@ -61,11 +62,12 @@ class Clinician implements Staff {
   }
 }
 
-export const throughServices: Way = {
+export const throughServices = (isTablet: boolean): Way => ({
+  isTablet,
   served: {},
   keepsOwnTime: false,
   mostTurnsInALife: 40,
   killedBetween: [6, 24],
   betweenRuns: 200,
-  staff: (seed, ledger) => new Clinician(seed, ledger),
-}
+  staff: (seed, ledger) => new Clinician(isTablet ? 'android' : 'chrome-app', seed, ledger),
+})

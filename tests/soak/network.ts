@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { SandboxServer } from '../../sandbox/server'
 import type { Fault } from '../../sandbox/server/control/faults'
 import { Dice } from '../../sandbox/server/hospital/seed'
+import { PACKAGED, type TabletShell } from './tablet'
 
 type Trouble = Pick<Fault, 'cut' | 'status' | 'body' | 'afterStoring' | 'delay'>
 
@@ -51,6 +52,7 @@ export class Network {
   constructor(
     private readonly seed: number,
     private readonly server: SandboxServer,
+    private readonly shell: TabletShell,
   ) {}
 
   fetch(request: Request, connection: unknown): Promise<Response> {
@@ -67,6 +69,9 @@ export class Network {
   private async carry(request: Request, connection: unknown): Promise<Response> {
     const { method, url, headers } = request
     const { pathname } = new URL(url)
+    // What a tablet has itself meets no trouble on the way.
+    if (pathname === '/native') return this.shell.answer(request)
+    if (pathname.startsWith(PACKAGED)) return this.server.app.fetch(request, connection as object)
     const kind = kindOf(method, pathname, this.weather === 'filling')
     // Read at once: what has left the device arrives, even if the device is gone by then.
     const body = method === 'POST' ? await request.text() : undefined

@@ -1,11 +1,14 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { createServer, type SandboxServer } from '../../sandbox/server'
+import type { Habits } from '../../sandbox/server/hospital/habits'
 import { Dice } from '../../sandbox/server/hospital/seed'
 import type { Browser, Window } from './browser'
 import { checkArrivals, checkRegistered } from './comparison'
 import { factsOfPatient, noteOf } from './facts'
+import { habitsBy, unusual } from './habits'
 import { Ledger } from './ledger'
 import { Network } from './network'
+import { TabletShell } from './tablet'
 import { tryUpTo } from './tryUpTo'
 import type { Staff, Way } from './way'
 
@@ -19,11 +22,14 @@ const CALM_RUNS = 5
 const A_BREAK = 60_000
 /** Outlasts a restart of the browser, but not the time that the push queue gives a post. */
 const HELD_UP = 7000
+/** About so many calls of a tablet's shell make a save. */
+const CALLS_OF_A_SAVE = 30
 /** In milliseconds: many times what it takes on a busy machine. */
 const LONGEST_LIFE = 1_800_000
 
 /** The same hospital each time: a device that was set up with one goes on with another. */
-export const aHospital = ({ served }: Way) => createServer({ patients: PATIENTS, patientsPerFile: 3, ...served })
+export const aHospital = ({ served }: Way, habits?: Habits) =>
+  createServer({ patients: PATIENTS, patientsPerFile: 3, habits, ...served })
 
 /**
  * One device and its hospital: killed while it fills itself, if it is new, killed again and again at work, and at last
@@ -32,6 +38,7 @@ export const aHospital = ({ served }: Way) => createServer({ patients: PATIENTS,
 export class Round {
   readonly network: Network
   readonly ledger: Ledger
+  private readonly shell: TabletShell
   private readonly server: SandboxServer
   private readonly known: readonly string[]
   private readonly staff: Staff
@@ -44,13 +51,19 @@ export class Round {
     private readonly way: Way,
     private readonly startBrowser: () => Browser,
   ) {
-    this.server = aHospital(way)
+    this.server = aHospital(way, habitsBy(seed))
+    this.shell = new TabletShell(`soak ${seed}`)
     const { hospital } = this.server
     this.known = Array.from({ length: PATIENTS }, (_, number) => hospital.population.uuidAt(number))
     const past = new Set(this.known.flatMap((_, number) => hospital.encounters.pastOf(number)))
-    this.network = new Network(seed, this.server)
+    this.network = new Network(seed, this.server, this.shell)
     this.ledger = new Ledger(this.known.slice(0, TREATED), past)
     this.staff = way.staff(seed, this.ledger, hospital)
+  }
+
+  /** What this hospital's server does differently. */
+  get habits(): readonly string[] {
+    return unusual(this.server.hospital.habits)
   }
 
   get work() {
@@ -60,9 +73,18 @@ export class Round {
   }
 
   async play(): Promise<void> {
-    if (!this.way.setUp) await this.live((browser, dice) => this.dieFilling(browser, dice))
+    const { isTablet, setUp } = this.way
+    if (isTablet && setUp) await this.prepare(setUp)
+    if (!setUp) await this.live((browser, dice) => this.dieFilling(browser, dice))
     for (let life = 0; life < WORKING_LIVES; life++) await this.live((browser, dice) => this.dieWorking(browser, dice))
     await this.live(browser => this.recover(browser))
+  }
+
+  private async prepare(setUp: NonNullable<Way['setUp']>): Promise<void> {
+    this.network.weather = 'calm'
+    const browser = this.startBrowser()
+    await setUp(browser).finally(() => browser.close())
+    this.network.weather = 'filling'
   }
 
   /**
@@ -76,6 +98,7 @@ export class Round {
       await browser.untilKilled(browser.limited('a step on the screen', life(browser, dice), LONGEST_LIFE))
     } finally {
       this.network.onRequest = undefined
+      this.shell.onCall = undefined
       this.ledger.onSave = undefined
       await browser.kill()
     }
@@ -83,6 +106,13 @@ export class Round {
     if (this.isPostHeldUp) return
     await this.network.settle()
     if (!this.way.keepsOwnTime) this.clockAhead += A_BREAK
+  }
+
+  /** On a tablet between two calls of its shell. */
+  private killSoon(browser: Browser, milliseconds: number): void {
+    const calls = new Dice(`calls ${this.lives}`, this.seed).number(1, CALLS_OF_A_SAVE)
+    if (this.way.isTablet) this.shell.onCall = atCall(calls, () => browser.kill())
+    else browser.killIn(milliseconds)
   }
 
   private async open(browser: Browser): Promise<Window> {
@@ -93,7 +123,7 @@ export class Round {
 
   private async dieFilling(browser: Browser, dice: Dice): Promise<void> {
     const milliseconds = dice.number(0, 20)
-    this.network.onRequest = atCall(dice.number(1, FILLING_REQUESTS), () => browser.killIn(milliseconds))
+    this.network.onRequest = atCall(dice.number(1, FILLING_REQUESTS), () => this.killSoon(browser, milliseconds))
     await this.open(browser)
   }
 
@@ -104,7 +134,7 @@ export class Round {
     const share = dice.number(0, killedAt === 'save' ? 120 : 200) / 100
     const leavesPostBehind = killedAt === 'post' && dice.chance(0.3)
     const fuse = atCall(dice.number(...this.way.killedBetween), () => {
-      browser.killIn(share * this.ledger.lastSaveTook)
+      this.killSoon(browser, share * this.ledger.lastSaveTook)
       return leavesPostBehind && this.holdUpPost()
     })
     const hasSecondWindow = dice.chance(0.3)

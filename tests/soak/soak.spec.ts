@@ -79,9 +79,13 @@ async function expectNoHarm(way: Way, seeds: readonly number[]) {
   }
 }
 
-test('a device that is killed again and again over a bad network loses and doubles nothing', () =>
-  expectNoHarm(throughServices, [12, 14]))
+for (const [device, isTablet, seeds] of [
+  ['browser app', false, [12, 14]],
+  ['tablet', true, [3]],
+] as const)
+  test(`a ${device} that is killed again and again over a bad network loses and doubles nothing`, () =>
+    expectNoHarm(throughServices(isTablet), seeds))
 
 test('nor does it lose, double or misplace what its screens have confirmed', () =>
   // Short lives: the first at the desk, the others in the clinic.
-  expectNoHarm({ ...throughScreens(builtFolder()), killedBetween: [3, 4] }, [5]))
+  expectNoHarm({ ...throughScreens(builtFolder(), false), killedBetween: [3, 4] }, [5]))

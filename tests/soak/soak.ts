@@ -5,11 +5,14 @@ import { serveBuiltPage } from '../../sandbox/builtPage'
 import { Browser, WITHOUT_SCREENS } from './browser'
 import type { Finding } from './comparison'
 import { aHospital, Round } from './round'
+import { PACKAGED } from './tablet'
 import type { Way } from './way'
 
 export interface RoundResult {
   readonly seed: number
   readonly findings: readonly Finding[]
+  /** What its server did differently from others. */
+  readonly habits: readonly string[]
   /** How much happened, by what. */
   readonly work: Readonly<Record<string, number>>
   /** Why the round could not be played to its end. */
@@ -28,25 +31,27 @@ export async function prepareSoak(way: Way) {
   const hospitals = new Map<string | null, Behind>()
   const fetch = (request: Request, connection: unknown) =>
     hospitals.get(request.headers.get('User-Agent'))?.fetch(request, connection as object) ?? Response.error()
-  const served = await serveBuiltPage('tests/soak/page', { fetch }, WITHOUT_SCREENS)
+  const path = way.isTablet ? PACKAGED : ''
+  const served = await serveBuiltPage('tests/soak/page', { fetch }, path + WITHOUT_SCREENS)
+  const address = served.address + path
   const first = newProfile()
 
   async function setUp(): Promise<void> {
-    if (!way.setUp) return
+    if (!way.setUp || way.isTablet) return
     hospitals.set('set-up', aHospital(way).app)
-    const browser = new Browser(first, served.address, 'set-up')
+    const browser = new Browser(first, address, 'set-up', false)
     await way.setUp(browser).finally(() => browser.close())
   }
 
   async function play(seed: number): Promise<RoundResult> {
     const [name, profile] = [`round-${seed}`, newProfile()]
     cpSync(first, profile, { recursive: true })
-    const round = new Round(seed, way, () => new Browser(profile, served.address, name))
+    const round = new Round(seed, way, () => new Browser(profile, address, name, way.isTablet))
     hospitals.set(name, round.network)
     const failure = await round.play().catch((reason: unknown) => reason)
     hospitals.delete(name)
     remove(profile)
-    return { seed, findings: round.ledger.findings, work: round.work, failure }
+    return { seed, findings: round.ledger.findings, habits: round.habits, work: round.work, failure }
   }
 
   const close = () => served.close().finally(() => remove(first))

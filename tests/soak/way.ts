@@ -11,11 +11,15 @@ export interface Staff {
   work(window: Window): Promise<void>
 }
 
-/** What differs between a soak of the services and one through the screens. */
+/** What differs between a soak of the services and one through the screens, on a tablet and in a browser app. */
 export interface Way {
+  readonly isTablet: boolean
   /** What the hospital serves beside its records. */
   readonly served: ServerOptions
-  /** Sets a device up, once, for each round to copy. Without this a round begins with a new device. */
+  /**
+   * Sets a device up: a browser app once, for each round to copy, a tablet in each round. Without this a round begins
+   * with a new device.
+   */
   readonly setUp?: (browser: Browser) => Promise<void>
   /** The pages push and pull by their own timer, and by the real clock. */
   readonly keepsOwnTime: boolean

@@ -2,6 +2,7 @@ import { asValue } from 'awilix'
 import { type RuntimeServices, runtimeServices } from '../../../app/common/appFramework/runtimeServices'
 import { Identifiers } from '../../../app/common/domain/registration/identifiers'
 import { Patient, type PatientForm } from '../../../app/common/domain/registration/patient'
+import { storeOf } from '../../../app/common/offline/store/storeOf'
 import { type StoreServices, storeServices } from '../../../app/common/offline/store/storeServices'
 import { type SyncServices, syncServices } from '../../../app/common/offline/sync/syncServices'
 import { createPage } from '../../../app/common/page/createPage'
@@ -27,6 +28,7 @@ interface Login {
   readonly location: NamedRecord
   /** Milliseconds by which the device's clock is ahead: so much time has passed while it was switched off. */
   readonly clockAhead: number
+  readonly platform: 'android' | 'chrome-app'
 }
 
 export interface PatientFile {
@@ -42,7 +44,7 @@ const FILLED = 'isFilled'
 /** Why the work failed; nothing when it didn't. */
 const troubleOf = (work: Promise<unknown>): Promise<string | undefined> => work.then(() => undefined, String)
 
-/** The services of the browser app, called in the order in which its pages call them. */
+/** The services of a device, called in the order in which its pages call them. */
 export class Device {
   private readonly services = createPage<Services>(
     pageServices,
@@ -59,10 +61,10 @@ export class Device {
     preferences: { hasOldIdentifier: false, identifierPrefix: 'VIL' },
   })
 
-  async logIn({ username, password, location, clockAhead }: Login): Promise<void> {
+  async logIn({ username, password, location, clockAhead, platform }: Login): Promise<void> {
     const { constants, offlineService, sessionService } = this.services
     clock.now = () => new Date(Date.now() + clockAhead)
-    offlineService.setAppPlatform('chrome-app')
+    offlineService.setAppPlatform(platform)
     await sessionService.loginUser(username, password, location)
     await sessionService.loadCredentials()
     offlineService.setItem(constants.LoginInformation, { username, currentLocation: location })
@@ -105,7 +107,7 @@ export class Device {
   }
 
   async fileOf(patientUuid: string): Promise<PatientFile> {
-    const store = this.services.offlineDbService
+    const store = storeOf(this.services)
     const [profile, stored] = await Promise.all([
       store.getPatientByUuid(patientUuid),
       store.getEncountersByPatientUuid(patientUuid),

@@ -1,6 +1,6 @@
 import { servedFolders } from '../../../tools/servedFolders'
 import { configurationWith } from '../../registration/steps'
-import { logIn, reachLauncher } from '../../steps'
+import { enterHost, logIn, reachLauncher } from '../../steps'
 import type { Way } from '../way'
 import { Doctor, LOGIN } from './doctor'
 
@@ -8,13 +8,15 @@ import { Doctor, LOGIN } from './doctor'
 const SYNC_INTERVAL = 2500
 
 /** `built` is the folder of the app's builds. */
-export const throughScreens = (built: string): Way => ({
+export const throughScreens = (built: string, isTablet: boolean): Way => ({
+  isTablet,
   served: {
-    folders: servedFolders(built).folders,
+    ...servedFolders(built),
     configuration: configurationWith({ 'offline-config.json': { schedulerInterval: SYNC_INTERVAL } }, 'home'),
   },
   async setUp(browser) {
     const page = await browser.openPage()
+    if (isTablet) await enterHost(page)
     await logIn(page, ...LOGIN)
     await reachLauncher(page)
   },

@@ -1,0 +1,14 @@
+import { type Habits, otherHabits, standardHabits } from '../../sandbox/server/hospital/habits'
+import { Dice } from '../../sandbox/server/hospital/seed'
+
+const switches = Object.keys(standardHabits) as (keyof Habits)[]
+
+/** Of what servers do differently, this one does each thing in one way or the other. */
+export const habitsBy = (seed: number): Habits =>
+  Object.assign(
+    {},
+    ...switches.map(name => ({ [name]: new Dice(name, seed).pick([standardHabits, otherHabits])[name] })),
+  )
+
+/** The switches that don't stand as with the standard parts. */
+export const unusual = (habits: Habits) => switches.filter(name => habits[name] !== standardHabits[name])
