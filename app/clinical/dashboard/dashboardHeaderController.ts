@@ -2,6 +2,7 @@ import type { ClinicalServices } from '../clinicalServices'
 import type { PatientInputs } from '../start/patientInitialization'
 import type { DashboardTab } from '../tabs/clinicalDashboardConfig'
 import { hasPrinting, type Tab } from '../tabs/tabConfig'
+import { addressOf } from '../tabs/visitTabConfig'
 
 interface DashboardHeaderInputs extends PatientInputs {
   readonly openConsultation?: () => unknown
@@ -72,9 +73,9 @@ export class DashboardHeaderController {
     navigation.follow(`#${clinicalAppConfigService.getConsultationBoardLink()}`, { inNewWindow: true })
   }
 
-  private printVisit(visitUuid = '', { title, translationKey }: Tab): void {
+  private printVisit(visitUuid = '', tab: Tab): void {
     const { navigation, urlHelper } = this.services
-    const path = `${urlHelper.getVisitUrl(visitUuid)}/${encodeURIComponent(title ?? translationKey ?? '')}/print`
+    const path = `${urlHelper.getVisitUrl(visitUuid)}/${encodeURIComponent(addressOf(tab) ?? '')}/print`
     navigation.follow(`#${urlHelper.routeOf(path)}`, { inNewWindow: true })
   }
 }

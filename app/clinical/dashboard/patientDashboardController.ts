@@ -4,6 +4,7 @@ import type { ClinicalServices } from '../clinicalServices'
 import { DASHBOARD, moveOn } from '../routing'
 import type { PatientInputs } from '../start/patientInitialization'
 import type { DashboardTab } from '../tabs/clinicalDashboardConfig'
+import { identifierOf } from '../tabs/tabConfig'
 import { dashboardPrint } from './DashboardSections'
 import { ShownDashboard } from './shownDashboard'
 
@@ -48,7 +49,7 @@ export class PatientDashboardController {
       : null
     if (!tab) return
     this.config.switchTab(tab)
-    this.services.clinicalDashboardConfig.rememberedTab = this.config.identifierOf(tab)
+    this.services.clinicalDashboardConfig.rememberedTab = identifierOf(tab)
     void this.shown?.templates.run()
     this.writeAddress(tab)
   }
@@ -71,12 +72,12 @@ export class PatientDashboardController {
     const named = this.services.navigation.parameters.currentTab
     const remembered = rememberedTab === undefined ? undefined : config.getTab(rememberedTab)
     // The address is handed on from the last patient, with whom that tab was open.
-    const isRemembered = !named || named === remembered?.translationKey
+    const isRemembered = !named || named === (remembered && identifierOf(remembered))
     return (isRemembered ? remembered : this.openTab(named)) ?? config.currentTab ?? config.tabs[0]
   }
 
   private openTab(key: unknown): DashboardTab | undefined {
-    return key ? this.config.visibleTabs.find(({ translationKey }) => translationKey === key) : undefined
+    return key ? this.config.visibleTabs.find(tab => identifierOf(tab) === key) : undefined
   }
 
   private followAddress(): void {
@@ -86,11 +87,12 @@ export class PatientDashboardController {
   }
 
   /** Never on a board, where every move empties the checks of its editors; nor in the way of another move. */
-  private writeAddress({ translationKey }: DashboardTab): void {
+  private writeAddress(tab: DashboardTab): void {
     const { navigation, router } = this.services
     const underWay = router.globals.transition
+    const currentTab = identifierOf(tab)
     if (navigation.current !== DASHBOARD || (underWay && !underWay.dynamic())) return
-    if ((underWay?.params() ?? navigation.parameters).currentTab === translationKey) return
-    moveOn(navigation, DASHBOARD, { currentTab: translationKey }, { replace: true })
+    if ((underWay?.params() ?? navigation.parameters).currentTab === currentTab) return
+    moveOn(navigation, DASHBOARD, { currentTab }, { replace: true })
   }
 }

@@ -12,10 +12,6 @@ const RECENT_PATIENTS = 10
 export class ClinicalDashboardConfig extends TabConfig<DashboardTab> {
   private readonly maxRecentlyViewedPatients = this.currentTab?.maxRecentlyViewedPatients || RECENT_PATIENTS
 
-  constructor(entries: readonly unknown[]) {
-    super(entries, 'dashboardName')
-  }
-
   getDiseaseTemplateSections(tab = this.currentTab): SectionEntry[] {
     return Object.values(tab?.sections ?? {}).filter(section => section?.type === 'diseaseTemplate')
   }

@@ -21,6 +21,21 @@ describe('tabs', () => {
     expect([config.currentTab, config.getUnOpenedTabs(), config.showPrint()]).toEqual([general, [ward], false])
   })
 
+  it('are told by the first title that each has', () => {
+    const tabs = [
+      { title: 'General', displayByDefault: true },
+      { title: 'Ward', displayByDefault: true },
+      { dashboardName: 'Growth' },
+      { translationKey: 'KEY', title: 'Ward' },
+      {},
+      {},
+    ]
+    const config = new ClinicalDashboardConfig(tabs)
+    for (const tab of tabs) config.switchTab(tab)
+    expect([config.visibleTabs, config.getUnOpenedTabs(), config.getTab('Ward')]).toEqual([tabs, [], tabs[1]])
+    expect(tabs.filter(tab => config.isCurrentTab(tab))).toEqual([tabs[5]])
+  })
+
   it('have none to show when none is open by default', () => {
     const config = new ClinicalDashboardConfig([trends])
     expect([config.currentTab, config.showTabs(), config.showPrint(), config.getDiseaseTemplateSections()]).toEqual([

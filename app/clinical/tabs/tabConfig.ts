@@ -18,32 +18,31 @@ export interface Tab<Section = unknown> extends Titled {
   readonly printing?: Printing
 }
 
-type IdentifierKey = 'translationKey' | 'dashboardName' | 'title'
+/** What tells a tab from the others, also in an address. */
+export const identifierOf = ({ translationKey, dashboardName, title }: Tab): string | undefined =>
+  translationKey || dashboardName || title
+
+/** Tabs without any title are told by their records. */
+const isSame = (one: Tab, other: Tab) => one === other || (identifierOf(one) ?? one) === identifierOf(other)
 
 export const hasPrinting = (tab: Tab | undefined) => Object.keys(tab?.printing ?? {}).length > 0
 
 /** The configured tabs, which of them are open, and the one that is shown. */
 export class TabConfig<T extends Tab> {
   readonly tabs: readonly T[]
-  readonly identifierKey: IdentifierKey
   visibleTabs: readonly T[]
   currentTab: T | undefined
 
   /** @param entries The members of a configuration file, among which are settings of the file itself. */
-  constructor(entries: readonly unknown[], fallbackKey: IdentifierKey) {
+  constructor(entries: readonly unknown[]) {
     this.tabs = entries.filter((entry): entry is T => typeof entry === 'object' && entry !== null)
     this.visibleTabs = this.tabs.filter(tab => tab.displayByDefault)
     this.currentTab = this.getFirstTab()
-    this.identifierKey = this.currentTab?.translationKey ? 'translationKey' : fallbackKey
     makeObservable(this, { visibleTabs: observableRef, currentTab: observableRef })
   }
 
-  identifierOf(tab: T): string | undefined {
-    return tab[this.identifierKey]
-  }
-
-  getTab(id: string | undefined): T | undefined {
-    return this.tabs.find(tab => this.identifierOf(tab) === id)
+  getTab(id: string): T | undefined {
+    return this.tabs.find(tab => identifierOf(tab) === id)
   }
 
   getFirstTab(): T | undefined {
@@ -51,7 +50,7 @@ export class TabConfig<T extends Tab> {
   }
 
   switchTab(tab: T): void {
-    if (!this.visibleTabs.some(open => this.isSame(open, tab))) this.visibleTabs = [...this.visibleTabs, tab]
+    if (!this.visibleTabs.some(open => isSame(open, tab))) this.visibleTabs = [...this.visibleTabs, tab]
     this.currentTab = tab
   }
 
@@ -62,7 +61,7 @@ export class TabConfig<T extends Tab> {
   /** Whichever tab is closed, the first is shown afterwards. */
   closeTab(tab: T): void {
     if (tab.displayByDefault) return
-    this.visibleTabs = this.visibleTabs.filter(open => !this.isSame(open, tab))
+    this.visibleTabs = this.visibleTabs.filter(open => !isSame(open, tab))
     this.currentTab = this.getFirstTab()
   }
 
@@ -71,7 +70,7 @@ export class TabConfig<T extends Tab> {
   }
 
   isCurrentTab(tab: T): boolean {
-    return this.currentTab !== undefined && this.isSame(this.currentTab, tab)
+    return this.currentTab !== undefined && isSame(this.currentTab, tab)
   }
 
   showPrint(): boolean {
@@ -80,9 +79,5 @@ export class TabConfig<T extends Tab> {
 
   getPrintConfigForCurrentTab(): Printing | undefined {
     return this.currentTab?.printing
-  }
-
-  private isSame(one: T, other: T): boolean {
-    return this.identifierOf(one) === this.identifierOf(other)
   }
 }

@@ -2,8 +2,9 @@ import type { AppService } from '../../common/appFramework/appService'
 import { inDisplayOrder, type Listed, type Settings } from '../../common/displayControls/dashboard/section'
 import type { Titled } from '../../common/i18n/titleTranslate'
 import { sameRecord } from '../../common/util/sameRecord'
+import { copied } from '../../common/util/settingPlaces'
 import { ClinicalConstants } from '../constants'
-import { type Tab, TabConfig } from './tabConfig'
+import { identifierOf, type Tab, TabConfig } from './tabConfig'
 
 interface VisitSectionEntry extends Titled {
   readonly type?: string
@@ -22,12 +23,11 @@ interface VisitTab extends Tab<VisitSectionEntry> {
   readonly defaultSections?: boolean
 }
 
+/** A visit's address names a tab by its title, which people can read. */
+export const addressOf = (tab: Tab): string | undefined => tab.title || identifierOf(tab)
+
 /** The tabs of one patient's visit pages. */
 export class VisitTabConfig extends TabConfig<VisitTab> {
-  constructor(entries: readonly unknown[]) {
-    super(entries, 'title')
-  }
-
   /** Answers copies of a tab's sections, in order. One without settings has nothing to show. */
   setVisitUuidsAndPatientUuidToTheSections(
     visitUuids: readonly string[],
@@ -35,7 +35,14 @@ export class VisitTabConfig extends TabConfig<VisitTab> {
     tab = this.currentTab,
   ): VisitSection[] {
     return inDisplayOrder(tab?.sections).flatMap(section =>
-      section.config ? [{ ...section, config: { ...section.config, visitUuids, patientUuid } }] : [],
+      section.config
+        ? [
+            copied(section, {
+              ...section,
+              config: copied(section.config, { ...section.config, visitUuids, patientUuid }),
+            }),
+          ]
+        : [],
     )
   }
 }

@@ -4,7 +4,7 @@ import type { ClinicalParameters } from '../clinicalParameters'
 import type { ClinicalServices } from '../clinicalServices'
 import { moveOn, VISIT } from '../routing'
 import type { PatientInputs } from '../start/patientInitialization'
-import type { VisitSection } from '../tabs/visitTabConfig'
+import { addressOf, type VisitSection } from '../tabs/visitTabConfig'
 import { visitTabPrint } from './VisitSections'
 
 /** One visit of the patient, a tab at a time. */
@@ -27,7 +27,7 @@ export class VisitController {
   start() {
     const { visitConfig } = this.inputs
     const { tab: name, print } = this.parameters
-    const named = name ? visitConfig.tabs.find(tab => (tab.title ?? tab.translationKey) === name) : undefined
+    const named = name ? visitConfig.tabs.find(tab => addressOf(tab) === name) : undefined
     const tab = named ?? visitConfig.getFirstTab() ?? visitConfig.tabs[0]
     if (tab) visitConfig.switchTab(tab)
     this.isReady = true
@@ -57,8 +57,8 @@ export class VisitController {
 
   /** The tab stays, so that the same things can be compared from visit to visit. */
   loadVisit(visitUuid: string | undefined): void {
-    const { title, translationKey } = this.inputs.visitConfig.currentTab ?? {}
-    if (visitUuid) moveOn(this.services.navigation, VISIT, { visitUuid, tab: title ?? translationKey })
+    const { currentTab } = this.inputs.visitConfig
+    if (visitUuid) moveOn(this.services.navigation, VISIT, { visitUuid, tab: currentTab && addressOf(currentTab) })
   }
 
   private async printAndClose(): Promise<void> {
