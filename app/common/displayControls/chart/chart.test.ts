@@ -58,6 +58,17 @@ it('shows one value on a scale of its own size, and the normal range whole', () 
   expect(ySpan(40, 41, [{ text: 'low', value: 36 }])).toEqual([36, 41])
 })
 
+it('has no point for an empty cell of a file', () => {
+  const values = [
+    { Age: '1', P50: '4.5' },
+    { Age: '2', P50: '' },
+    { Age: ' ', P50: '5.5' },
+    { Age: '3', P50: ' ' },
+  ]
+  const { xValues, series } = chartSettings(against('Age', ['P50']), [{ name: 'P50', reference: true, values }])
+  expect([xValues, series[0]?.values]).toEqual([[1], [4.5]])
+})
+
 it('refuses a third unit', () => {
   const lines = ['kg', 'cm', undefined].map(unit => aLine('Line', unit))
   expect(() => chartSettings(against('Age', []), lines)).toThrow('more than 2 units')

@@ -48,14 +48,17 @@ function xTextOf(config: ChartConfig): ChartSettings['xText'] {
   return config.displayForObservationDateTime() ? time => String(DateUtil.formatDateWithoutTime(time)) : rounded
 }
 
+/** The cells of a file are texts, and an empty one is no 0. */
+const numberIn = (value: unknown) => (String(value ?? '').trim() ? Number(value) : Number.NaN)
+
 /** The y values of a line by their x. There may be several: one weight can go with two heights. */
 function pointsOf(line: GraphLineRecord, config: ChartConfig): Map<number, number[]> {
   const points = new Map<number, number[]>()
   const isTime = config.displayForObservationDateTime()
   for (const point of line.values ?? []) {
-    const given = point[config.xAxisConcept ?? ''] ?? Number.NaN
-    const x = Number(isTime ? (DateUtil.parse(given as DateValue) ?? Number.NaN) : given)
-    const y = Number(point[line.name] ?? Number.NaN)
+    const given = point[config.xAxisConcept ?? '']
+    const x = numberIn(isTime ? DateUtil.parse(given as DateValue)?.getTime() : given)
+    const y = numberIn(point[line.name])
     if (Number.isFinite(x) && Number.isFinite(y)) points.set(x, [...(points.get(x) ?? []), y])
   }
   return points
