@@ -2,9 +2,13 @@ import { cleanup, render } from '@testing-library/react'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { addCases, cases } from '../../../sandbox/server/hospital/cases'
 import { textsOf, unshown } from '../../common/displayControls/frame/testControls'
+import type { PatientForm } from '../../common/domain/registration/patient'
 import { CompileHtml } from '../../common/page/markup/drawing'
 import { ServicesContext } from '../../common/page/screen'
+import { people } from '../../common/records/testRecords'
 import { aDesk } from '../testDesk'
+import { VisitController } from '../visit/visitController'
+import { PrintOptionsController } from './printOptionsController'
 
 it('lets a layout place a pivot table, which says so when the server is out of reach', async () => {
   const { device, page, server } = await aDesk()
@@ -33,4 +37,17 @@ it("keeps the clerk at the desk when a card's diagnoses meet an ended session on
   server.faults.add({ request: '*/diagnosis/search', status: 401 })
   await expect(page.diagnosisService.getDiagnoses(cases.child.uuid)).rejects.toMatchObject({ status: 401 })
   expect(told).not.toHaveBeenCalled()
+})
+
+it('gives a layout the same name from the patient form as from the visit', async () => {
+  const { edit, open, page } = await aDesk()
+  const print = vi.spyOn(await page.loadPrinter(), 'print').mockResolvedValue()
+  const patientUuid = people.meena.uuid
+  const { form } = await edit(patientUuid)
+  await new PrintOptionsController(page, { patient: form.patient }).print({ templateUrl: 'wristband.html' })
+  const visit = await open(VisitController, 'patient.visit', { patientUuid })
+  const patient = await vi.waitUntil(() => visit.patient)
+  await new PrintOptionsController(page, { patient }).print({ templateUrl: 'wristband.html' })
+  const names = print.mock.calls.map(([, data]) => (data.patient as PatientForm).name)
+  expect(names).toEqual([patient.name, patient.name])
 })

@@ -8,14 +8,15 @@ import type { Settings } from '../start/settings'
 
 export type ObservationValues = Readonly<Record<string, readonly unknown[]>>
 
-/** A layout prints no number that was taken back. */
+/** The same from every screen. A layout prints no number that was taken back. */
 function forLayout(patient: PatientForm) {
-  const { primaryIdentifier, extraIdentifiers } = patient
+  const { primaryIdentifier, extraIdentifiers, givenName, middleName, familyName } = patient
   const [primary, ...extra] = [primaryIdentifier, ...extraIdentifiers].map(
     each => each && { ...each.toRecord(), identifier: each.text },
   )
   return {
     ...snapshotOf(patient),
+    name: [givenName, middleName, familyName].filter(Boolean).join(' '),
     primaryIdentifier: primary,
     extraIdentifiers: extra,
     fullNameLocal: patient.fullNameLocal(),
