@@ -6,6 +6,7 @@ import type { Envelope } from '../records/common'
 import type { UserRecord } from '../records/user'
 import { BrokenFile } from '../util/brokenFile'
 import type { Constants } from '../util/constants/constants'
+import { notePlaces } from '../util/settingPlaces'
 import { AppDescriptor } from './appDescriptor'
 import { type ConfigContent, type ConfigFileSource, ConfigFiles } from './configFiles'
 import type { MergeService } from './mergeService'
@@ -96,8 +97,10 @@ export class AppService {
     const file = await this.files.find(path, this.contextPath)
     if (!file) throw new Error(`The configuration has no ${path}`)
     const { base, custom } = file
-    if (!custom) return base
-    return merge ? this.services.mergeService.merge(base, custom) : [base, custom]
+    if (custom && !merge) return [base, custom]
+    const content = custom ? this.services.mergeService.merge(base, custom) : base
+    notePlaces(content, path)
+    return content
   }
 
   loadCsvFileFromConfig(name: string): Promise<Envelope<string | undefined>> {

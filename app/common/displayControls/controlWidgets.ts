@@ -13,7 +13,7 @@ import { PacsOrders } from './orders/PacsOrders'
 import { PatientContext } from './patient/PatientContext'
 import { PatientProfile } from './patient/PatientProfile'
 import { Programs } from './programs/Programs'
-import { registerRecordWidgets } from './recordWidgets'
+import { BY_UUID, OF_PATIENT, registerRecordWidgets } from './recordWidgets'
 import { ChronicTreatmentChart } from './regimen/ChronicTreatmentChart'
 import { DrugOrderDetails } from './regimen/DrugOrderDetails'
 import { Prescription } from './treatment/Prescription'
@@ -27,23 +27,23 @@ export function registerControlWidgets(markup: Markup): void {
   registerRecordWidgets(markup)
   markup.registerFilters({ decimalFilter })
   markup.registerWidget('admission-details', AdmissionDetails)
-  markup.registerWidget('chronic-treatment-chart', ChronicTreatmentChart)
+  markup.registerWidget('chronic-treatment-chart', ChronicTreatmentChart, OF_PATIENT)
   markup.registerWidget('disposition', Disposition)
-  markup.registerWidget('drug-order-details', DrugOrderDetails)
-  markup.registerWidget('forms-table', FormsTable)
-  markup.registerWidget('investigation-results', InvestigationResults)
+  markup.registerWidget('drug-order-details', DrugOrderDetails, OF_PATIENT)
+  markup.registerWidget('forms-table', FormsTable, OF_PATIENT)
+  markup.registerWidget('investigation-results', InvestigationResults, { about: 'params.patientUuid' })
   markup.registerWidget('navigation-links', NavigationLinks)
-  markup.registerWidget('obs-to-obs-flow-sheet', ObsToObsFlowSheet)
+  markup.registerWidget('obs-to-obs-flow-sheet', ObsToObsFlowSheet, OF_PATIENT)
   markup.registerWidget('observation-data', ObservationData)
-  markup.registerWidget('observation-graph', ObservationGraph)
-  markup.registerWidget('orders-control', OrdersControl)
-  markup.registerWidget('pacs-orders', PacsOrders)
-  markup.registerWidget('patient-context', PatientContext)
-  markup.registerWidget('patient-profile', PatientProfile)
-  markup.registerWidget('prescription', Prescription, { asAttribute: true })
-  markup.registerWidget('programs', Programs)
-  markup.registerWidget('treatment-data', TreatmentData)
-  markup.registerWidget('visits-table', VisitsTable)
-  markup.registerWidget('zanvik-observation', ObservationSection)
-  markup.registerWidget('zk-documents', ZkDocuments)
+  markup.registerWidget('observation-graph', ObservationGraph, BY_UUID)
+  markup.registerWidget('orders-control', OrdersControl, OF_PATIENT)
+  markup.registerWidget('pacs-orders', PacsOrders, OF_PATIENT)
+  markup.registerWidget('patient-context', PatientContext, OF_PATIENT)
+  markup.registerWidget('patient-profile', PatientProfile, BY_UUID)
+  markup.registerWidget('prescription', Prescription, { ...OF_PATIENT, asAttribute: true })
+  markup.registerWidget('programs', Programs, OF_PATIENT)
+  markup.registerWidget('treatment-data', TreatmentData, { about: 'params.patientUuid' })
+  markup.registerWidget('visits-table', VisitsTable, BY_UUID)
+  markup.registerWidget('zanvik-observation', ObservationSection, OF_PATIENT)
+  markup.registerWidget('zk-documents', ZkDocuments, OF_PATIENT)
 }

@@ -7,13 +7,17 @@ import { ShowObservation } from './observation/ShowObservation'
 import { ZanvikObservation } from './observation/ZanvikObservation'
 import { PivotTable } from './pivotTable/PivotTable'
 
+/** How a control is told of its patient. */
+export const OF_PATIENT = { about: 'patient.uuid' }
+export const BY_UUID = { about: 'patientUuid' }
+
 /** Lets the implementation's markup place the controls that both the registration and the clinical page have. */
 export function registerRecordWidgets(markup: Markup): void {
   markup.registerFilters({ primaryDiagnosisFirst })
-  markup.registerWidget('zanvik-observation', ZanvikObservation)
+  markup.registerWidget('zanvik-observation', ZanvikObservation, OF_PATIENT)
   markup.registerWidget('show-observation', ShowObservation)
-  markup.registerWidget('latest-obs', LatestObs)
-  markup.registerWidget('zanvik-diagnosis', ZanvikDiagnosis)
-  markup.registerWidget('pivot-table', PivotTable, { asAttribute: true })
+  markup.registerWidget('latest-obs', LatestObs, BY_UUID)
+  markup.registerWidget('zanvik-diagnosis', ZanvikDiagnosis, BY_UUID)
+  markup.registerWidget('pivot-table', PivotTable, { ...BY_UUID, asAttribute: true })
   markup.registerWidget('hint', Hint)
 }

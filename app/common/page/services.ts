@@ -5,6 +5,7 @@ import { type Clock, clock } from '../util/dates/clock'
 import { CookieStore } from './browser/cookies'
 import type { KeyValueStorage } from './browser/storage'
 import { RandomUuids, type Uuids } from './browser/uuids'
+import { ConfigFaults } from './configFaults'
 import type { Registrations } from './createPage'
 import { Http } from './http/http'
 import { MessagingService } from './messages/messages'
@@ -18,6 +19,7 @@ import { PageSession } from './session'
 export interface PageServices {
   readonly $zanvikCookieStore: CookieStore
   readonly clock: Clock
+  readonly configFaults: ConfigFaults
   readonly constants: Constants
   readonly http: Http
   readonly messagingService: MessagingService
@@ -34,6 +36,7 @@ export interface PageServices {
 export const pageServices = {
   $zanvikCookieStore: CookieStore,
   clock: asValue(clock),
+  configFaults: ConfigFaults,
   constants: asFunction(({ storage }: { storage: KeyValueStorage }) => buildConstants(storage)).singleton(),
   http: Http,
   messagingService: MessagingService,

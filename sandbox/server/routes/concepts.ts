@@ -9,7 +9,7 @@ export const conceptRoutes = (): Routes => ({
     if (s === 'byFullySpecifiedName')
       return listed(
         request,
-        [findConcept(name)].filter(concept => concept !== undefined),
+        concepts.filter(concept => concept.name.name.toLowerCase() === name.toLowerCase()),
       )
     if (code)
       return listed(

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { CompileHtml } from '../../page/markup/drawing'
 import type { Markup } from '../../page/markup/markup'
 import { useServices } from '../../page/screen'
+import { placeOf } from '../../util/settingPlaces'
 import { registerControlWidgets } from '../controlWidgets'
 import './custom.css'
 
@@ -31,7 +32,7 @@ export function CustomDisplayControl({
   const values = { config, patient, visitUuid, visitSummary, enrollment, section, params }
   return (
     <div className="custom-section">
-      <CompileHtml template={config?.template} values={values} />
+      <CompileHtml template={config?.template} values={values} file={placeOf(config)} />
     </div>
   )
 }

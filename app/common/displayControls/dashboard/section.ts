@@ -1,5 +1,6 @@
 import { type Titled, titleTranslate } from '../../i18n/titleTranslate'
 import type { Translation } from '../../page/translation'
+import { copied } from '../../util/settingPlaces'
 import { toValidId } from '../../util/text/text'
 
 export type Settings = Readonly<Record<string, unknown>>
@@ -40,14 +41,15 @@ function idOf({ translationKey, title }: SectionEntry, translate?: Translation['
 }
 
 export const Section = {
-  create: (entry: SectionEntry, translate?: Translation['translate']): Section => ({
-    ...entry,
-    data: entry.data ?? {},
-    isObservation: Boolean(entry.isObservation),
-    patientAttributes: entry.patientAttributes ?? [],
-    viewName: entry.isObservation ? 'observationSection' : (entry.type ?? ''),
-    id: entry.type === 'custom' ? undefined : idOf(entry, translate),
-  }),
+  create: (entry: SectionEntry, translate?: Translation['translate']): Section =>
+    copied(entry, {
+      ...entry,
+      data: entry.data ?? {},
+      isObservation: Boolean(entry.isObservation),
+      patientAttributes: entry.patientAttributes ?? [],
+      viewName: entry.isObservation ? 'observationSection' : (entry.type ?? ''),
+      id: entry.type === 'custom' ? undefined : idOf(entry, translate),
+    }),
 }
 
 /** Configuration gives sections as a list, or by names that mean nothing. */

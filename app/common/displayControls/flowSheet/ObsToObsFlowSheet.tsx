@@ -92,6 +92,7 @@ export const ObsToObsFlowSheet: ComponentType<FlowSheetInputs> = widget(
         title={title}
         details={details}
         load={controller.sheet}
+        concepts={controller.concepts}
         empty="NO_DATA_MESSAGE"
         latestVisits={controller.config.numberOfVisits}
         rotateInPrint={section.rotateInPrint}

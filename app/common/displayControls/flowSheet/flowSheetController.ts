@@ -8,6 +8,7 @@ import { diagnosticLog } from '../../util/diagnosticLog'
 import type { EditInputs } from '../editObservation/editObservationController'
 import { abbreviationOf, type MappedConcept, type TemplateConcept, templateName } from '../frame/conceptNames'
 import { conceptDisplays, type Uses } from '../frame/services'
+import { sameName } from '../observation/displayEntries'
 
 interface FlowSheetConfig {
   readonly templateName?: string
@@ -76,6 +77,19 @@ export class FlowSheetController {
   get config(): FlowSheetConfig {
     const { isOnDashboard, section } = this.inputs
     return (isOnDashboard ? section.dashboardConfig : section.expandedViewConfig) ?? {}
+  }
+
+  get concepts() {
+    const { config } = this
+    const { templateName, groupByConcept, conceptNames = [] } = config
+    const isShown = (name?: string) =>
+      name === templateName
+        ? this.sheet.state === 'shown'
+        : this.sheet.value?.headers.some(each => sameName(each.name, name))
+    return {
+      settings: config,
+      unanswered: () => [templateName, groupByConcept, ...conceptNames].filter(name => name && !isShown(name)),
+    }
   }
 
   getHeaderName(header: FlowSheetHeader): string {

@@ -4,10 +4,12 @@ import { Loaded, type LoadSentences } from '../../page/load/Loaded'
 import type { Load } from '../../page/load/load'
 import { useServices } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
+import { LoadNote } from '../../ui/LoadNote'
 import { ControlCard, type ControlCardProps } from './ControlCard'
 import { usePrinting } from './printing'
 import { useSearchedVisits } from './searchedVisits'
 import type { Uses } from './services'
+import { type NamedConcepts, useUnknownConcepts } from './unknownConcepts'
 
 interface ControlFrameProps<T> extends Omit<ControlCardProps, 'ref'>, Pick<LoadSentences, 'failed' | 'needsServer'> {
   /** Run by the frame, once. */
@@ -16,6 +18,8 @@ interface ControlFrameProps<T> extends Omit<ControlCardProps, 'ref'>, Pick<LoadS
   empty?: string
   /** How many of the latest visits were searched. Where that isn't all, "nothing" must not read as "never". */
   latestVisits?: number | null
+  /** What the settings ask for by name. A name that nobody knows is told in place of "nothing". */
+  concepts?: NamedConcepts
   /** The patient, where only the server tells of her: what the device has still to send for her is missing. */
   fromServer?: string
   /** With nothing to show the control is left out of a print. That it could not be loaded is always printed. */
@@ -42,6 +46,7 @@ export const ControlFrame = observer(function ControlFrame<T>(properties: Contro
     printsOnlyData,
     rotateInPrint,
     above,
+    concepts,
     children,
     ...card
   } = properties
@@ -57,14 +62,25 @@ export const ControlFrame = observer(function ControlFrame<T>(properties: Contro
     if (fromServer && isLoading) void spinner.unseen(encounterService.hasUnsent(fromServer).then(setLacksUnsent))
   }, [fromServer, isLoading, encounterService, spinner])
   const empty = useEmptySentence(properties.empty, latestVisits)
-  if (printing && printsOnlyData && load.state === 'empty' && !lacksUnsent) return null
   const isAnswered = load.state === 'shown' || load.state === 'empty'
+  const unknown = useUnknownConcepts(isAnswered || load.state === 'notOnDevice', concepts)
+  const isDoubtful = unknown !== null && unknown.state !== 'empty'
+  if (printing && printsOnlyData && load.state === 'empty' && !lacksUnsent && !isDoubtful) return null
   return (
     <ControlCard {...card} ref={area} rotateInPrint={rotateInPrint && load.state === 'shown'}>
       {above}
-      <Loaded load={load} empty={empty} failed={failed} needsServer={needsServer}>
-        {children}
-      </Loaded>
+      {(!isDoubtful || load.state === 'shown') && (
+        <Loaded load={load} empty={empty} failed={failed} needsServer={needsServer}>
+          {children}
+        </Loaded>
+      )}
+      {isDoubtful && (unknown.state === 'shown' || load.state !== 'shown') && (
+        <Loaded load={unknown}>
+          {names => (
+            <LoadNote state="failed">{translate('CONCEPTS_UNKNOWN_KEY', { concepts: names.join(', ') })}</LoadNote>
+          )}
+        </Loaded>
+      )}
       {lacksUnsent && isAnswered && <p className="sentence soft">{translate('UNSENT_IS_MISSING_KEY')}</p>}
     </ControlCard>
   )

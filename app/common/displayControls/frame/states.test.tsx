@@ -109,7 +109,8 @@ it.each(['chrome-app', 'android'] as const)(
         />
       </>,
     )
-    expect(unshown()).toEqual(times(9, 'notOnDevice'))
+    // The last two name a concept that nobody knows.
+    expect(unshown()).toEqual([...times(7, 'notOnDevice'), ...times(2, 'failed')])
     await show(server)
     expect(unshown()).toEqual(times(6, 'needsServer'))
     backInReach()

@@ -6,10 +6,11 @@ import { GraphController, type GraphInputs } from './graphController'
 
 const Graph = widget(
   GraphController,
-  observer(({ controller: { title, graph, inputs } }: { controller: GraphController }) => (
+  observer(({ controller: { concepts, title, graph, inputs } }: { controller: GraphController }) => (
     <ControlFrame
       title={title}
       load={graph}
+      concepts={concepts}
       empty="No Data"
       latestVisits={inputs.visitUuid ? undefined : inputs.params?.config?.numberOfVisits}
     >

@@ -7,6 +7,7 @@ import { calendarDay } from '../../util/dates/calendarDay'
 import { chartSettings } from '../chart/chartSettings'
 import type { ObservationGraphLine } from '../chart/observationGraphLine'
 import type { Uses } from '../frame/services'
+import { sameName } from '../observation/displayEntries'
 import { GraphModel } from './graphModel'
 import { type GraphSettings, ObservationGraphConfig } from './observationGraphConfig'
 import { ObservationGraphReference } from './observationGraphReference'
@@ -43,6 +44,18 @@ export class GraphController {
     >,
     readonly inputs: GraphInputs,
   ) {}
+
+  /** An x value that is no concept's leaves every point without a place. */
+  get concepts() {
+    const settings = this.inputs.params?.config
+    const isDrawn = (name: string) =>
+      this.graph.value?.lines.some(line => sameName(line.name, name) && line.values.length)
+    const unanswered = () =>
+      new ObservationGraphConfig(settings)
+        .getAllConcepts()
+        .filter(name => this.graph.state !== 'shown' || !isDrawn(name))
+    return { settings, unanswered }
+  }
 
   get title(): string {
     return titleTranslate(key => this.services.$zanvikTranslate.translate(key), this.inputs.params ?? '')

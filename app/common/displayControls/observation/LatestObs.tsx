@@ -7,7 +7,7 @@ import { instantOf } from '../../util/dates/instantOf'
 import { groupBy } from '../../util/groupBy'
 import { ControlFrame } from '../frame/ControlFrame'
 import type { Uses } from '../frame/services'
-import { displayEntries } from './displayEntries'
+import { displayEntries, sameName } from './displayEntries'
 import { ShowObservations } from './ShowObservation'
 
 /** Of each concept what its latest encounter holds. A device answers every value, and no date here would tell. */
@@ -22,9 +22,18 @@ function newest(records: readonly ObservationRecord[]): ObservationRecord[] {
 class LatestObsController {
   readonly observations = new Load(async () => {
     const { patientUuid, conceptNames } = this.inputs
+    this.found = []
     const { data } = await this.services.observationsService.fetch(patientUuid, conceptNames, 'latest')
-    return displayEntries(newest(known(data)), {}).sort((a, b) => Number(a.sortWeight ?? 0) - Number(b.sortWeight ?? 0))
+    this.found = known(data)
+    return displayEntries(newest(this.found), {}).sort((a, b) => Number(a.sortWeight ?? 0) - Number(b.sortWeight ?? 0))
   })
+
+  readonly concepts = {
+    settings: null,
+    unanswered: () =>
+      this.inputs.conceptNames.filter(name => !this.found.some(({ concept }) => sameName(name, concept.name))),
+  }
+  private found: readonly ObservationRecord[] = []
 
   constructor(
     private readonly services: Uses<'observationsService'>,
@@ -35,8 +44,8 @@ class LatestObsController {
 /** The latest values of some concepts. */
 export const LatestObs = widget(
   LatestObsController,
-  observer(({ controller: { observations, inputs } }: { controller: LatestObsController }) => (
-    <ControlFrame load={observations} empty="No observations made for this patient.">
+  observer(({ controller: { concepts, observations, inputs } }: { controller: LatestObsController }) => (
+    <ControlFrame load={observations} concepts={concepts} empty="No observations made for this patient.">
       {entries => <ShowObservations entries={entries} patient={{ uuid: inputs.patientUuid }} />}
     </ControlFrame>
   )),

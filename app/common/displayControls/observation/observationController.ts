@@ -1,3 +1,4 @@
+import type { DisplayEntry } from '../../domain/obs/observation'
 import { Load } from '../../page/load/load'
 import type { ObservationRecord } from '../../records/encounter'
 import { known } from '../../util/calls/notOnDevice'
@@ -36,11 +37,17 @@ export interface ObservationInputs {
 
 export class ObservationController {
   readonly groups = new Load(() => this.loadGroups())
+  readonly concepts
+  private found: readonly DisplayEntry[] = []
 
   constructor(
     private readonly services: Uses<'appService' | 'observationsService'> & FormSource,
     readonly inputs: ObservationInputs,
-  ) {}
+  ) {
+    const { conceptNames } = this.config
+    const isFound = (name: string) => this.found.some(({ concept }) => sameName(name, concept.name))
+    this.concepts = { settings: conceptNames, unanswered: () => (conceptNames ?? []).filter(name => !isFound(name)) }
+  }
 
   get config(): ObservationConfig {
     return this.inputs.config ?? {}
@@ -62,6 +69,7 @@ export class ObservationController {
       ({ concept }) => !conceptNames?.length || conceptNames.some(name => sameName(name, concept.name)),
     )
     const { groupByEncounterDate, persistOrderOfConceptNames } = GroupingFunctions
+    this.found = entries
     const groups = persistOrderOfConcepts ? persistOrderOfConceptNames(entries) : groupByEncounterDate(entries)
     return formHierarchyService.build(this.services, groups)
   }

@@ -10,7 +10,7 @@ import type { Uses } from '../frame/services'
 import { useAllOf, useTitle } from '../frame/titles'
 import { ZanvikObservation } from '../observation/ZanvikObservation'
 import type { FulfilledOrder } from './orderService'
-import { OrdersController, type OrdersInputs } from './ordersController'
+import { OrdersController, type OrdersInputs, orderedConcepts } from './ordersController'
 
 function Order({
   order,
@@ -27,7 +27,8 @@ function Order({
   const fulfilment = (
     <ZanvikObservation
       patient={patient}
-      config={config}
+      // These name the orders. A report has a concept of its own.
+      config={{ ...config, conceptNames: undefined }}
       observations={order.zanvikObservations ?? []}
       message={constants.messageForNoFulfillment}
     />
@@ -64,6 +65,7 @@ export const OrdersControl: ComponentType<OrdersInputs> = widget(
         title={title}
         details={isOnDashboard && section.expandedViewConfig ? details : undefined}
         load={controller.orders}
+        concepts={orderedConcepts(controller.inputs, () => controller.orders.value)}
         fromServer={controller.inputs.patient.uuid}
         empty={empty}
         latestVisits={visitUuid ? undefined : config?.numberOfVisits}

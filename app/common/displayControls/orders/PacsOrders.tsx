@@ -8,6 +8,7 @@ import { Line } from '../frame/Line'
 import { usePrinting } from '../frame/printing'
 import { useTitle } from '../frame/titles'
 import type { FulfilledOrder } from './orderService'
+import { orderedConcepts } from './ordersController'
 import { labelOf, PacsController } from './pacsController'
 
 const ImageLine = observer(({ order, controller }: { order: FulfilledOrder; controller: PacsController }) => (
@@ -43,6 +44,7 @@ export const PacsOrders = widget(
       <ControlFrame
         title={useTitle(section)}
         load={controller.orders}
+        concepts={orderedConcepts(controller.inputs, () => controller.orders.value)}
         fromServer={controller.inputs.patient.uuid}
         empty={empty}
         latestVisits={visitUuid ? undefined : config?.numberOfVisits}

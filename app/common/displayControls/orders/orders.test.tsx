@@ -16,6 +16,8 @@ it('lists orders with what fulfils them, or only that', async () => {
   expect(textOf(document.body)).toContain('No observations captured for this order.')
   const { text } = await show(<OrdersControl {...inputs} config={{ showHeader: false, showGroupDateTime: false }} />)
   expect(text).toBe('X-rays Radiology Result Impression Shadow over the right lower lobe. No fluid.')
+  const chosen = { conceptNames: ['X-Ray Chest'], showGroupDateTime: false }
+  expect((await show(<OrdersControl {...inputs} config={chosen} />)).text).toMatch(/Chest .* Shadow over the right/)
 })
 
 it('opens an image only when the archive has it, at an address that the values cannot bend', async () => {

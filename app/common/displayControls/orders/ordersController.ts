@@ -1,8 +1,11 @@
 import type { Titled } from '../../i18n/titleTranslate'
 import { Load } from '../../page/load/load'
+import { BrokenFile } from '../../util/brokenFile'
+import { placeOf } from '../../util/settingPlaces'
 import type { Uses } from '../frame/services'
+import { sameName } from '../observation/displayEntries'
 import type { ObservationConfig } from '../observation/observationController'
-import type { OrderService } from './orderService'
+import type { FulfilledOrder, OrderService } from './orderService'
 
 export interface OrdersConfig extends ObservationConfig {
   readonly showHeader?: boolean | null
@@ -22,10 +25,22 @@ export interface OrdersInputs {
 
 export type OrderSources = Uses<'orderTypeService'> & { readonly orderService: OrderService }
 
+/** What an order is of. */
+const namesOf = (orders: readonly FulfilledOrder[] = []) => orders.map(({ concept }) => concept.name)
+
+export const orderedConcepts = ({ config }: OrdersInputs, orders: () => readonly FulfilledOrder[] | undefined) => ({
+  settings: config?.conceptNames,
+  unanswered: () =>
+    (config?.conceptNames ?? []).filter(name => !namesOf(orders()).some(ordered => sameName(ordered, name))),
+})
+
 export async function ordersOf({ orderService, orderTypeService }: OrderSources, inputs: OrdersInputs) {
-  const { patient, orderType = '', config, orderUuid, visitUuid } = inputs
+  const { patient, section, orderType = '', config, orderUuid, visitUuid } = inputs
   const { conceptNames, numberOfVisits, obsIgnoreList } = config ?? {}
   const orderTypeUuid = orderTypeService.getOrderTypeUuid(orderType)
+  // The server would answer orders of all types.
+  if (orderType && !orderTypeUuid && orderTypeService.orderTypes.length)
+    throw new BrokenFile(`There is no order type "${orderType}"`, placeOf(section) ?? 'the configuration')
   const range = { patientUuid: patient.uuid, numberOfVisits, visitUuid, orderUuid }
   const { data } = await orderService.getOrders({
     ...range,

@@ -112,6 +112,7 @@ const Pivot = widget(
         details={details}
         actions={actions}
         load={controller.summary}
+        concepts={controller.concepts}
         fromServer={controller.inputs.patientUuid}
         empty="NO_DATA_MESSAGE"
         latestVisits={visitUuid ? undefined : config?.numberOfVisits}

@@ -4,6 +4,7 @@ import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { Details } from '../frame/ControlCard'
 import { isLong } from '../frame/isLong'
 import { conceptDisplays, enrolmentDates, type Uses } from '../frame/services'
+import { sameName } from '../observation/displayEntries'
 import type { PivotConfig, PivotTableService, SummaryCells, SummaryConcept } from './pivotTableService'
 
 export interface PivotInputs {
@@ -34,6 +35,13 @@ export class PivotTableController {
     readonly inputs: PivotInputs,
   ) {
     this.displays = conceptDisplays(services)
+  }
+
+  get concepts() {
+    const { config } = this.inputs
+    const named = [...(config?.obsConcepts ?? []), ...(config?.labConcepts ?? [])]
+    const isShown = (name: string) => this.summary.value?.concepts.some(({ fullName }) => sameName(fullName, name))
+    return { settings: config, unanswered: () => named.filter(name => !isShown(name)) }
   }
 
   get groupBy(): string {

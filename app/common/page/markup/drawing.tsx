@@ -1,11 +1,21 @@
 /** Turns the markup of the implementation's configuration into live parts of the page. */
 import type { Element } from 'html-react-parser'
 import { observer } from 'mobx-react-lite'
-import { cloneElement, type ReactElement, type ReactNode } from 'react'
+import { cloneElement, type ReactElement, type ReactNode, useEffect } from 'react'
+import type { ConfigFaults } from '../configFaults'
+import { NotShown } from '../load/Loaded'
 import { useServices } from '../screen'
 import type { Markup } from './markup'
 import { type DrawPlain, sleepingScript, toElements } from './markupElements'
 import { Templates, type Values } from './templates'
+
+/** What a template may read, and where it stands, which its faults tell. */
+interface Source {
+  readonly values: Values
+  readonly file: string
+}
+
+const CUSTOM_SECTION = 'a custom section of dashboard.json or visit.json'
 
 const camelCase = (name: string) => name.replace(/-(.)/g, (_, letter: string) => letter.toUpperCase())
 
@@ -18,41 +28,73 @@ function valueAt(values: Values, path: string): unknown {
     )
 }
 
-/** A widget's attribute is JSON or else a path into the values. */
-function inputOf(text: string, values: Values): unknown {
+const namesRecord = (attribute: string) => attribute.endsWith('-uuid')
+const UUID = /^[\w-]{36,38}$/
+
+/**
+ * A widget's attribute is JSON, a path into the values, or else a text: "{{ }}" has been filled in by now. A misspelt
+ * path is no identifier.
+ */
+function inputOf(attribute: string, text: string, values: Values): unknown {
   try {
     return JSON.parse(text)
   } catch {
-    return valueAt(values, text.trim())
+    const path = text.trim()
+    if (Object.hasOwn(values, path.split('.')[0] ?? '')) return valueAt(values, path)
+    return namesRecord(attribute) && !UUID.test(path) ? undefined : text
   }
 }
 
-function widgetOf({ widgets }: Markup, name: string, attributes: Element['attribs'], values: Values) {
-  const { Widget, texts } = widgets.get(name) ?? {}
-  if (!Widget) return undefined
-  const inputs = Object.entries(attributes).map(([input, text]) => [
-    camelCase(input),
-    texts?.includes(input) ? text : inputOf(text, values),
-  ])
-  return <Widget {...Object.fromEntries(inputs)} />
+/** In the place of a widget that would otherwise answer for nobody, or for more than was asked. */
+function Unplaced({ reason, file }: { reason: string; file: string }) {
+  const { configFaults } = useServices<{ configFaults: ConfigFaults }>()
+  useEffect(() => configFaults.tell(reason, file), [configFaults, reason, file])
+  return <NotShown state="failed" failed="PART_NOT_SHOWN_KEY" />
 }
 
-function drawElement(markup: Markup, { name, attribs }: Element, drawPlain: DrawPlain, values: Values): ReactElement {
-  const widget = (widgetName: string) => widgetOf(markup, widgetName, attribs, values)
+/** Why a widget can't be drawn. An attribute that names a record must lead to one. */
+function objectionTo(name: string, attributes: Element['attribs'], inputs: Values, about?: string): string | undefined {
+  const isMissing = (path: string) => (valueAt(inputs, path) ?? '') === ''
+  const unfilled = Object.entries(attributes).find(([each]) => namesRecord(each) && isMissing(camelCase(each)))
+  if (unfilled) return `There is no value for ${unfilled.join('="')}" of <${name}>`
+  return about && isMissing(about) ? `<${name}> names no patient` : undefined
+}
+
+function widgetOf({ widgets }: Markup, name: string, attributes: Element['attribs'], { values, file }: Source) {
+  const { Widget, texts, about } = widgets.get(name) ?? {}
+  if (!Widget) return undefined
+  const inputs = Object.fromEntries(
+    Object.entries(attributes).map(([input, text]) => [
+      camelCase(input),
+      texts?.includes(input) ? text : inputOf(input, text, values),
+    ]),
+  )
+  const objection = objectionTo(name, attributes, inputs, about)
+  return objection ? <Unplaced reason={objection} file={file} /> : <Widget {...inputs} />
+}
+
+/** Names with a hyphen are those of controls, which stand empty in the markup. */
+const isUnknownControl = ({ widgets }: Markup, { name, children }: Element) =>
+  name.includes('-') && !widgets.has(name) && !children.length
+
+function drawElement(markup: Markup, element: Element, drawPlain: DrawPlain, source: Source): ReactElement {
+  const { name, attribs } = element
+  const widget = (widgetName: string) => widgetOf(markup, widgetName, attribs, source)
+  if (isUnknownControl(markup, element)) return <Unplaced reason={`There is no control <${name}>`} file={source.file} />
   const inside = Object.keys(attribs).find(attribute => markup.widgets.get(attribute)?.asAttribute)
   const drawn = widget(name) ?? drawPlain(inside && widget(inside))
   return Object.entries(attribs).reduce((whole, [key, text]) => markup.wraps.get(key)?.(text, whole) ?? whole, drawn)
 }
 
 /** Draws a template against values. What it reads is observed, so inside an observer it stays live. */
-export function drawMarkup(markup: Markup, template: string, values: Values): ReactNode {
-  const html = new Templates(markup.files, markup.filters).fill(template, values)
+export function drawMarkup(markup: Markup, template: string, values: Values, file = CUSTOM_SECTION): ReactNode {
+  const html = new Templates(markup.files, markup.filters).fill(template, values, file)
   const met = new Map<string, number>()
   return toElements(html, (element, drawPlain) => {
     // Known by what it is, not by its place: a widget stays, and doesn't load again, when something appears before it.
     const kind = `${element.name} ${markup.widgets.has(element.name) ? JSON.stringify(element.attribs) : ''}`
     met.set(kind, (met.get(kind) ?? 0) + 1)
-    return cloneElement(drawElement(markup, element, drawPlain, values), { key: `${kind} ${met.get(kind)}` })
+    return cloneElement(drawElement(markup, element, drawPlain, { values, file }), { key: `${kind} ${met.get(kind)}` })
   })
 }
 
@@ -60,11 +102,13 @@ export function drawMarkup(markup: Markup, template: string, values: Values): Re
 export async function drawLayout(markup: Markup, address: string, values: Values): Promise<ReactNode> {
   const html = await new Templates(markup.files, markup.filters).fillLayout(address, values)
   return toElements(html, (element, drawPlain) =>
-    element.name === 'script' ? sleepingScript(element) : drawElement(markup, element, drawPlain, values),
+    element.name === 'script'
+      ? sleepingScript(element)
+      : drawElement(markup, element, drawPlain, { values, file: address }),
   )
 }
 
 /** Configured markup inside a screen, drawn again whenever a value that it shows changes. */
-export const CompileHtml = observer(({ template, values }: { template: string | null | undefined; values: Values }) =>
-  drawMarkup(useServices<{ markup: Markup }>().markup, template ?? '', values),
+export const CompileHtml = observer(({ template, ...source }: Partial<Source> & { template?: string | null }) =>
+  drawMarkup(useServices<{ markup: Markup }>().markup, template ?? '', source.values ?? {}, source.file),
 )

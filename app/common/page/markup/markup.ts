@@ -8,6 +8,8 @@ interface WidgetOptions {
   readonly texts?: readonly string[]
   /** An element that has the name as an attribute gets the widget as its content. */
   readonly asAttribute?: boolean
+  /** Path to the input without which the widget would know nothing, such as "patient.uuid". */
+  readonly about?: string
 }
 
 type Wrap = (value: string, element: ReactElement) => ReactElement

@@ -47,11 +47,11 @@ export class Templates {
       this.engine.registerFilter(name, filter as (...values: unknown[]) => unknown)
   }
 
-  fill(template: string, values: Values): string {
+  fill(template: string, values: Values, file: string): string {
     try {
       return withinLimits(this.engine.parseAndRenderSync(template, values))
     } catch (failure) {
-      throw new BrokenFile(failure, 'a custom section of dashboard.json or visit.json')
+      throw new BrokenFile(failure, file)
     }
   }
 

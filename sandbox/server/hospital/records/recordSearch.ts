@@ -47,6 +47,10 @@ export function folded(observations: readonly ObservationRecord[]): ObservationR
   return groupMembers
 }
 
+/** The database of a real server tells no capitals from small letters. */
+const isNamed = (names: readonly string[], name: string) =>
+  names.some(wanted => wanted.toLowerCase() === name.toLowerCase())
+
 /** The observations of the named concepts, taken from any depth; of all concepts without names. */
 export function observationsOf(
   encounters: readonly EncounterTransaction[],
@@ -55,7 +59,7 @@ export function observationsOf(
 ): ObservationRecord[] {
   const standing = encounters.flatMap(({ observations = [] }) => folded(observations))
   const found = conceptNames.length
-    ? everyObservation(standing).filter(entry => conceptNames.includes(nameOf(entry)))
+    ? everyObservation(standing).filter(entry => isNamed(conceptNames, nameOf(entry)))
     : standing
   if (scope !== 'latest' && scope !== 'initial') return found
   const ordered = scope === 'latest' ? found : [...found].reverse()

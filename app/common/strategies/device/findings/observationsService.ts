@@ -4,6 +4,8 @@ import type { ObservationDomainService } from '../../domainServices'
 import { emptyList } from '../../fixedAnswers'
 import type { OfflineObservationsServiceStrategy } from './observationsServiceStrategy'
 
+type Rest<Values extends unknown[]> = Values extends [unknown, unknown?, ...infer Others] ? Others : never
+
 /**
  * The observations of a concept in a stored one, which may hold them on any level. Takes voided members out of what it
  * walks through.
@@ -30,13 +32,9 @@ export class ObservationsService implements ObservationDomainService {
   async fetch(
     patientUuid: string,
     conceptNames?: readonly string[] | null,
-    scope?: string | null,
-    numberOfVisits?: number | null,
-    visitUuid?: string | null,
-    obsIgnoreList?: readonly string[] | null,
-    filterObsWithOrders?: boolean | null,
-    patientProgramUuid?: string | null,
+    ...rest: Rest<Parameters<ObservationDomainService['fetch']>>
   ): Promise<Envelope<ObservationRecord[]>> {
+    const [scope, numberOfVisits, visitUuid, obsIgnoreList, filterObsWithOrders, patientProgramUuid] = rest
     if (visitUuid && !conceptNames?.length) return this.local.fetchObsForVisit({ visitUuid })
     const filters = {
       ...(obsIgnoreList && { obsIgnoreList }),
@@ -47,6 +45,8 @@ export class ObservationsService implements ObservationDomainService {
     if (!conceptNames?.length) return emptyList()
     // A concept may be stored only inside a group of one that holds it.
     const { searched, areKnown } = await this.local.withAncestors(conceptNames)
+    const spelt = areKnown ? conceptNames : await this.local.asRecorded(patientUuid, conceptNames)
+    if (spelt.some((name, place) => name !== conceptNames[place])) return this.fetch(patientUuid, spelt, ...rest)
     const { data } = await this.local.fetch(patientUuid, numberOfVisits, { ...query, conceptNames: searched })
     const found = conceptNames.flatMap(name => data.flatMap(observation => ofConcept(observation, name)))
     // Of a concept that is not stored the device can't tell which groups hold it.

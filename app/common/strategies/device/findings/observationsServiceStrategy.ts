@@ -16,6 +16,11 @@ interface ObservationQuery {
 
 type Answer = Envelope<ObservationRecord[]>
 
+const namesIn = ({ concept, groupMembers }: ObservationRecord): string[] => [
+  String(concept.name),
+  ...(groupMembers ?? []).flatMap(namesIn),
+]
+
 /** The observations that are kept on the device, with their details folded into the values that are shown. */
 export class OfflineObservationsServiceStrategy {
   private readonly mapper = new ObservationMapper()
@@ -80,6 +85,17 @@ export class OfflineObservationsServiceStrategy {
     }
     await Promise.all(conceptNames.map(climb))
     return { searched: [...found], areKnown: conceptNames.every(name => stored.has(name)) }
+  }
+
+  /** The store knows concepts by their exact names. Those with other capitals are found by what the patient has. */
+  async asRecorded(patientUuid: string, conceptNames: readonly string[]): Promise<readonly string[]> {
+    const store = storeOf(this.services)
+    const visits = await store.getVisitsByPatientUuid(patientUuid, null)
+    const rows = await Promise.all(visits.map(({ uuid }) => store.getObservationsForVisit(uuid)))
+    const recorded = new Map(
+      rows.flat().flatMap(({ observation }) => namesIn(observation).map(name => [name.toLowerCase(), name] as const)),
+    )
+    return conceptNames.map(name => recorded.get(name.toLowerCase()) ?? name)
   }
 
   getByUuid = emptyResults

@@ -1,0 +1,83 @@
+import { expect, it } from 'vitest'
+import { notePlaces } from '../../util/settingPlaces'
+import { CustomDisplayControl } from '../custom/CustomDisplayControl'
+import { ObsToObsFlowSheet } from '../flowSheet/ObsToObsFlowSheet'
+import { ObservationGraph } from '../graph/ObservationGraph'
+import { ZanvikObservation } from '../observation/ZanvikObservation'
+import { OrdersControl } from '../orders/OrdersControl'
+import { OrdersController } from '../orders/ordersController'
+import { PivotTable } from '../pivotTable/PivotTable'
+import { aClinic, inpatient, longTerm, textsOf, unshown } from './testControls'
+
+const settings = {
+  vitals: { conceptNames: ['Pulze'] },
+  graph: { yAxisConcepts: ['Pulze'], xAxisConcept: 'Age' },
+  table: { obsConcepts: ['Pulze'] },
+  sheet: { templateName: 'Pulze' },
+  orders: { conceptNames: ['Pulze'] },
+  films: { title: 'X-rays' },
+}
+notePlaces(settings, 'clinical/dashboard.json')
+
+const patientUuid = longTerm.uuid
+const controls = {
+  'vitals.conceptNames': <ZanvikObservation patient={longTerm} config={settings.vitals} />,
+  graph: <ObservationGraph patientUuid={patientUuid} params={{ config: settings.graph }} />,
+  table: <PivotTable patientUuid={patientUuid} config={settings.table} />,
+  sheet: <ObsToObsFlowSheet patient={longTerm} section={{ dashboardConfig: settings.sheet }} isOnDashboard />,
+  'orders.conceptNames': (
+    <OrdersControl patient={inpatient} orderType="Radiology Order" section={{}} config={settings.orders} />
+  ),
+}
+
+it.each(Object.entries(controls))(
+  'names a misspelt concept, and never says that there is none: %s',
+  async (key, control) => {
+    const { page, show } = await aClinic('online')
+    expect((await show(control)).text).toContain('CONCEPTS_UNKNOWN_KEY')
+    expect(unshown()).toEqual(['failed'])
+    expect(page.messagingService.messages.error.map(({ value }) => value)).toEqual([
+      `Incorrect Configuration:  No concept is called "Pulze", in clinical/dashboard.json: ${key}`,
+    ])
+  },
+)
+
+it('shows no orders of other types for one that is misspelt', async () => {
+  const { page } = await aClinic('online')
+  const { orders } = new OrdersController(page, { patient: inpatient, orderType: 'Radiolgy', section: settings.films })
+  await expect(orders.run()).rejects.toThrow('no order type "Radiolgy", in clinical/dashboard.json: films')
+  expect(orders.state).toBe('failed')
+})
+
+it.each(['online', 'chrome-app', 'android'] as const)(
+  'takes no notice of capitals on %s, and tells a misspelt name beside what there is',
+  async platform => {
+    const { show } = await aClinic(platform)
+    const config = { conceptNames: ['pulse', 'TEMPERATURE', 'Pulze'], numberOfVisits: 20 }
+    const { text } = await show(<ZanvikObservation patient={longTerm} config={config} />)
+    expect(text).toMatch(/Pulse .* Temperature .*CONCEPTS_UNKNOWN_KEY/)
+    expect(unshown()).toEqual(['failed'])
+  },
+)
+
+const diagnoses = (attributes: string) => `<zanvik-diagnosis ${attributes}></zanvik-diagnosis>`
+
+it.each([
+  [diagnoses('patient-uuid="patient.uuid"'), 'Pneumonia'],
+  [diagnoses('patient-uuid="{{ patient.uuid }}"'), 'Pneumonia'],
+  [diagnoses('patient-uuid="patient.uid"'), 'no value for patient-uuid="patient.uid" of <zanvik-diagnosis>'],
+  [diagnoses('patient-uuid="patientUuid"'), 'no value for patient-uuid="patientUuid"'],
+  [diagnoses('patient-uuid="patient.uuid" visit-uuid="visitUuid"'), 'no value for visit-uuid="visitUuid"'],
+  [diagnoses(''), '<zanvik-diagnosis> names no patient'],
+  ['<treatment-data params="{}"></treatment-data>', '<treatment-data> names no patient'],
+  ['<zanvik-diagnoses></zanvik-diagnoses>', 'no control <zanvik-diagnoses>'],
+])('answers in %s for the patient that it names, or says that it cannot', async (template, expected) => {
+  const { page, show } = await aClinic('online')
+  const config = { template }
+  notePlaces(config, 'clinical/dashboard.json', ['notes', 'config'])
+  const { text } = await show(<CustomDisplayControl config={config} patient={inpatient} />)
+  const [fault] = page.messagingService.messages.error.map(({ value }) => value)
+  expect(fault ?? text).toContain(expected)
+  expect(textsOf('.load-note')).toEqual(fault ? ['PART_NOT_SHOWN_KEY'] : [])
+  if (fault) expect(fault).toMatch(/in clinical\/dashboard.json: notes.config$/)
+})
