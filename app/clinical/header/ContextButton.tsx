@@ -3,6 +3,7 @@ import { Loaded } from '../../common/page/load/Loaded'
 import { widget } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
+import { isHalfTyped } from '../../common/ui/DateField'
 import { Dialog } from '../../common/ui/Dialog'
 import { Field } from '../../common/ui/Field'
 import { Input, Select } from '../../common/ui/inputs'
@@ -50,9 +51,7 @@ const DayField = observer(({ controller }: Parts) => {
         type="date"
         max={controller.maxStartDate()}
         value={controller.date}
-        onChange={date => {
-          controller.date = date
-        }}
+        onChange={(date, input) => Object.assign(controller, { date, isDateHalfTyped: isHalfTyped(input) })}
       />
     </Field>
   )

@@ -26,6 +26,8 @@ export class PatientListHeaderController {
   encounterProvider = ''
   selectedProvider: ActedFor = {}
   date = ''
+  /** The field shows part of a day, of which `date` knows nothing. */
+  isDateHalfTyped = false
 
   constructor(private readonly services: ClinicalServices) {
     model(this, { services: false, locations: false })
@@ -53,12 +55,14 @@ export class PatientListHeaderController {
 
   /** The picker offers no later day than today, but one can be typed. */
   get isDateWrong(): boolean {
-    return this.date !== '' && (!A_DATE.test(this.date) || this.date > this.maxStartDate())
+    const isDay = A_DATE.test(this.date) && this.date <= this.maxStartDate()
+    return this.isDateHalfTyped || (this.date !== '' && !isDay)
   }
 
   popUpHandler(): void {
     const day = this.services.retrospectiveEntryService.getRetrospectiveDate()
     this.date = (day && DateUtil.getDateWithoutTime(day)) || this.maxStartDate()
+    this.isDateHalfTyped = false
     this.selectedProvider = this.actedFor()
     this.encounterProvider = this.selectedProvider.value ?? ''
     this.selectedLocationUuid = this.location()?.uuid ?? null

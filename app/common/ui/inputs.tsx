@@ -1,5 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { classNames } from './classNames'
+import { DateField } from './DateField'
 import { useFieldLinks } from './Field'
 import { NumberField } from './numbers/NumberField'
 import { isUnreadable } from './numbers/typedNumbers'
@@ -9,16 +10,14 @@ type Native<Tag extends 'input' | 'textarea' | 'select'> = Omit<ComponentProps<T
 
 /** What a kind of input always needs. */
 const kinds: Readonly<Record<string, Native<'input'>>> = {
-  // Without a last date the year takes six digits.
-  date: { max: '9999-12-31' },
   month: { max: '9999-12' },
 }
 
 interface InputProps extends Native<'input'> {
   value: string | number | null | undefined
   /**
-   * A date or time is empty while it is not whole. A number comes with a point as its decimal sign; what is no number
-   * comes as it was typed (`isUnreadable`), and the form around it is refused.
+   * A date or time is empty while it is not whole (`isHalfTyped`). A number comes with a point as its decimal sign; what
+   * is no number comes as it was typed (`isUnreadable`), and the form around it is refused.
    */
   onChange?: (value: string, input: HTMLInputElement) => void
 }
@@ -33,6 +32,7 @@ export function Input({ value, onChange, className, ...attributes }: InputProps)
     readOnly: attributes.readOnly ?? !onChange,
   }
   if (attributes.type === 'number') return <NumberField {...shared} value={value} onChange={onChange} />
+  if (attributes.type === 'date') return <DateField {...shared} value={value} onChange={onChange} />
   return <input {...shared} value={value ?? ''} onChange={event => onChange?.(event.target.value, event.target)} />
 }
 

@@ -144,3 +144,31 @@ test('a field names its control and tells it what is wrong', () => {
     'Must be between 25 and 45',
   )
 })
+
+function Day({ told }: { told: (day: string) => void }) {
+  const [day, setDay] = useState('2026-12-20')
+  const change = (next: string) => {
+    told(next)
+    setDay(next)
+  }
+  return (
+    <Field label="Day">
+      <Input type="date" value={day} onChange={change} />
+    </Field>
+  )
+}
+
+test("a year is nobody's business before it is whole, and two digits of it mean this century", () => {
+  const told = vi.fn()
+  render(<Day told={told} />)
+  const day = screen.getByLabelText<HTMLInputElement>('Day')
+  const type = (value: string) => fireEvent.change(day, { target: { value } })
+  type('0002-12-28')
+  type('0026-12-28')
+  expect([told.mock.lastCall, day.value, day.checkValidity()]).toEqual([[''], '0026-12-28', false])
+  fireEvent.blur(day)
+  expect([told.mock.lastCall, day.value]).toEqual([['2026-12-28'], '2026-12-28'])
+  type('0202-12-28')
+  fireEvent.blur(day)
+  expect([told.mock.lastCall, day.value, day.checkValidity()]).toEqual([[''], '0202-12-28', false])
+})

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type FocusEvent, type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import { isHalfTyped } from '../../ui/DateField'
 import { Input } from '../../ui/inputs'
 import { DateTimePicker } from '../../uiHelper/pickers/DateTimePicker'
 import { MonthYearPicker } from '../../uiHelper/pickers/MonthYearPicker'
@@ -9,7 +10,6 @@ import { INVALID_DATE, INVALID_DATETIME } from '../tree/values'
 import { type ValueProps, writeTo } from './valueProps'
 
 const inputsIn = (element: HTMLElement | null) => [...(element?.querySelectorAll('input') ?? [])]
-const isHalfTyped = (input: HTMLInputElement) => input.validity.badInput
 
 /**
  * A date input that is half filled in has no value, and tells of no change while it stays so. Unless the node knows,

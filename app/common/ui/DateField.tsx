@@ -1,0 +1,49 @@
+import { type ComponentProps, useState } from 'react'
+
+type Value = string | number | null | undefined
+
+interface DateFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
+  value: Value
+  onChange?: (day: string, input: HTMLInputElement) => void
+}
+
+/** No record is older. What lies before is a year of which not all digits are typed. */
+const EARLIEST = '1900-01-01'
+const isWhole = (day: string) => day === '' || day >= EARLIEST
+/** Two digits mean this century. */
+const inThisCentury = (day: string) => (day.startsWith('00') ? `20${day.slice(2)}` : day)
+
+/** A date input that holds a day, but not yet a whole one. */
+export const isHalfTyped = ({ validity, value }: HTMLInputElement) => validity.badInput || !isWhole(value)
+
+/**
+ * What `Input` draws for a date. The browser takes the year 202 for a date on the way to 2026. Nobody else hears of it:
+ * until the year is whole, the field counts as empty.
+ */
+export function DateField({ value, onChange, onBlur, ...attributes }: DateFieldProps) {
+  const [half, setHalf] = useState('')
+  const [earlier, setEarlier] = useState(value)
+  if (earlier !== value) {
+    setEarlier(value)
+    if (value) setHalf('')
+  }
+  const report = (day: string, input: HTMLInputElement) => {
+    setHalf(isWhole(day) ? '' : day)
+    onChange?.(isWhole(day) ? day : '', input)
+  }
+  return (
+    <input
+      min={EARLIEST}
+      // Without a last date the year takes six digits.
+      max="9999-12-31"
+      {...attributes}
+      type="date"
+      value={(attributes.disabled ? '' : half) || (value ?? '')}
+      onChange={({ target }) => report(target.value, target)}
+      onBlur={event => {
+        if (half) report(inThisCentury(half), event.target)
+        onBlur?.(event)
+      }}
+    />
+  )
+}
