@@ -28,6 +28,9 @@ interface Services extends Pick<PageServices, 'constants' | 'http'>, Pick<Runtim
   readonly patientServiceStrategy: PatientServiceStrategy
 }
 
+/** The address field that tells namesakes apart, under its column's name. */
+export const VILLAGE = 'city_village'
+
 /** The patients of the registration desk. */
 export class PatientService {
   constructor(private readonly services: Services) {}
@@ -48,7 +51,8 @@ export class PatientService {
   /** Asks the server, since a relative may live where this device doesn't work. */
   searchByIdentifier(identifier: string): Promise<PatientSearchAnswer> {
     const { constants, http, sessionService } = this.services
-    const params = { identifier, loginLocationUuid: sessionService.getLoginLocationUuid() }
+    const loginLocationUuid = sessionService.getLoginLocationUuid()
+    const params = { identifier, loginLocationUuid, addressSearchResultsConfig: [VILLAGE] }
     return http.get(`${constants.zanvikSearchUrl}/patient`, { params, patience: Constants.patience })
   }
 

@@ -98,6 +98,20 @@ const ProviderInput = observer(({ controller, row }: RowProps) => {
   )
 })
 
+const Candidates = observer(({ row }: { row: RelationshipRow }) => {
+  const translate = useTranslate()
+  return (
+    <Field label={translate('REGISTRATION_SEVERAL_PERSONS_KEY')} required>
+      <Select
+        empty={translate('REGISTRATION_LABEL_CHOOSE_VALUE')}
+        options={row.candidates.map(candidate => ({ value: candidate, label: candidate.description }))}
+        value={row.candidates.find(({ person }) => person === row.personB)}
+        onChange={candidate => (candidate ? row.choose(candidate) : Object.assign(row, { personB: undefined }))}
+      />
+    </Field>
+  )
+})
+
 const NewRow = observer(({ controller, row }: RowProps) => {
   const translate = useTranslate()
   const { lookup, relationshipType } = row
@@ -113,14 +127,17 @@ const NewRow = observer(({ controller, row }: RowProps) => {
           onChange={uuid => controller.clearRelationshipRow(row, uuid)}
         />
       </Field>
-      <Field
-        label={translate('Enter Name/ ID')}
-        required={required}
-        hint={lookup === 'loading' ? translate('LOAD_UNDER_WAY_KEY') : row.content}
-        error={lookup && lookup !== 'loading' && translate(NO_PERSON[lookup])}
-      >
-        <PersonInput controller={controller} row={row} />
-      </Field>
+      <div className="stack">
+        <Field
+          label={translate('Enter Name/ ID')}
+          required={required}
+          hint={lookup === 'loading' ? translate('LOAD_UNDER_WAY_KEY') : row.content}
+          error={lookup && lookup !== 'loading' && translate(NO_PERSON[lookup])}
+        >
+          <PersonInput controller={controller} row={row} />
+        </Field>
+        {row.candidates.length > 0 && <Candidates row={row} />}
+      </div>
       <Field label={translate('Till Date')}>
         <Input
           type="date"

@@ -1,6 +1,7 @@
 import { when } from 'mobx'
 import type { PatientForm } from '../../common/domain/registration/patient'
 import {
+  type Candidate,
   type RelatedPerson,
   type Relationship,
   RelationshipRow,
@@ -10,8 +11,9 @@ import { stateAfter } from '../../common/page/load/load'
 import type { Envelope, Results } from '../../common/records/common'
 import type { PatientSearchRow } from '../../common/records/patientSearch'
 import type { ProviderRecord } from '../../common/records/user'
+import { VILLAGE } from '../patient/patientService'
 import type { RegistrationServices } from '../registrationServices'
-import { resultRow } from '../search/resultRows'
+import { type ResultRow, resultRow } from '../search/resultRows'
 
 export interface ProviderSuggestion {
   readonly value: string
@@ -22,16 +24,16 @@ export interface ProviderSuggestion {
 
 export type ProviderAnswer = Envelope<Results<ProviderRecord>>
 
-/** The server also answers those whose number only holds the typed one. */
-function bestHit(rows: readonly PatientSearchRow[], identifier: string) {
+/** The server also answers those whose name or number only holds what was typed: unless one has it whole, all may be meant. */
+function meantBy(identifier: string, rows: readonly PatientSearchRow[]): readonly ResultRow[] {
   const hits = rows.map(resultRow)
   const isTyped = (number: string | null | undefined) => number?.toLowerCase() === identifier.toLowerCase()
-  return (
-    hits.find(hit => isTyped(hit.identifier)) ??
-    hits.find(hit => Object.values(hit.extraIdentifiers).some(isTyped)) ??
-    hits[0]
-  )
+  const exact =
+    hits.find(hit => isTyped(hit.identifier)) ?? hits.find(hit => Object.values(hit.extraIdentifiers).some(isTyped))
+  return exact ? [exact] : hits
 }
+
+const joined = (...parts: readonly unknown[]) => parts.filter(part => part || part === 0).join(', ')
 
 /** Edits a patient's relationships. The other person is looked up on the server. */
 export class PatientRelationshipController {
@@ -89,7 +91,8 @@ export class PatientRelationshipController {
   /** When the field is left. A text that has its answer is not asked again. */
   async searchByPatientIdentifier(row: RelationshipRow): Promise<void> {
     const identifier = row.patientIdentifier.trim()
-    if (!identifier || row.personB || row.lookup === 'empty' || row.lookup === 'loading') return
+    const isAnswered = row.personB || row.candidates.length > 0 || row.lookup === 'empty'
+    if (!identifier || isAnswered || row.lookup === 'loading') return
     row.lookup = 'loading'
     const found = await this.findPatient(identifier)
     if (row.patientIdentifier.trim() === identifier) Object.assign(row, found)
@@ -124,20 +127,34 @@ export class PatientRelationshipController {
   }
 
   private async findPatient(identifier: string): Promise<Partial<RelationshipRow>> {
-    const { patientService, settings } = this.services
+    const { patientService } = this.services
     try {
-      const hit = bestHit((await patientService.searchByIdentifier(identifier)).data.pageOfResults, identifier)
-      if (!hit) return { lookup: 'empty' }
-      const { uuid, givenName, familyName, age, gender } = hit
-      return {
-        lookup: undefined,
-        personB: { display: [givenName, familyName].filter(Boolean).join(' '), uuid },
-        content: [givenName, age, settings.genderMap[gender?.toUpperCase() ?? '']]
-          .filter(part => part || part === 0)
-          .join(', '),
-      }
+      const { data } = await patientService.searchByIdentifier(identifier)
+      const candidates = meantBy(identifier, data.pageOfResults).map(hit => this.candidateOf(hit))
+      const [first, ...others] = candidates
+      if (!first) return { lookup: 'empty' }
+      if (others.length > 0) return { lookup: undefined, candidates }
+      return { lookup: undefined, personB: first.person, content: first.content }
     } catch (failure) {
       return { lookup: stateAfter(failure) }
+    }
+  }
+
+  private candidateOf({
+    uuid,
+    identifier,
+    givenName,
+    familyName,
+    age,
+    gender,
+    addressFieldValue,
+  }: ResultRow): Candidate {
+    const display = [givenName, familyName].filter(Boolean).join(' ')
+    const sex = this.services.settings.genderMap[gender?.toUpperCase() ?? '']
+    return {
+      person: { display, uuid },
+      content: joined(givenName, age, sex),
+      description: joined(display, age, sex, addressFieldValue[VILLAGE], identifier),
     }
   }
 

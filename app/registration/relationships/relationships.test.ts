@@ -83,6 +83,12 @@ it('finds the exact number, drops a late answer, and tells "nobody" from "no ans
   await lookUp(editor, row, 'zan200900')
   expect(row.personB?.uuid).toBe(people.meena.uuid)
 
+  await lookUp(editor, row, 'mee')
+  expect([row.personB, row.candidates.map(({ description }) => description)]).toEqual([
+    undefined,
+    expect.arrayContaining([expect.stringMatching(/^Meena .+, \d+, Female, \w+, ZAN200900$/)]),
+  ])
+
   const answer = server.faults.hold('*/search/patient')
   const late = lookUp(editor, row, 'ZAN201344')
   editor.typeIdentifier(row, 'XYZ')

@@ -14,6 +14,14 @@ export interface RelatedPerson {
   readonly display?: string
 }
 
+/** Somebody who may be meant, with a few words that tell namesakes apart. */
+export interface Candidate {
+  readonly person: RelatedPerson
+  readonly content: string
+  /** All that is known of the person, to choose by. */
+  readonly description: string
+}
+
 /** As it is stored with a patient. One that was entered on the device has neither `uuid` nor `personA`. */
 export interface Relationship {
   readonly uuid?: string
@@ -36,6 +44,8 @@ export class RelationshipRow {
   personB: RelatedPerson | undefined = undefined
   /** A few words that tell the patient who was found from a namesake. */
   content = ''
+  /** Several people whom the typed text may mean. */
+  candidates: readonly Candidate[] = []
   endDate: Date | null = null
   /** Why there is no person for what was typed. */
   lookup: 'loading' | 'empty' | 'failed' | 'needsServer' | 'notOnDevice' | undefined = undefined
@@ -52,7 +62,11 @@ export class RelationshipRow {
   }
 
   forgetPerson(): void {
-    Object.assign(this, { personB: undefined, content: '', lookup: undefined })
+    Object.assign(this, { personB: undefined, content: '', candidates: [], lookup: undefined })
+  }
+
+  choose({ person, content }: Candidate): void {
+    Object.assign(this, { personB: person, content })
   }
 
   toRecord(): Relationship {
