@@ -44,7 +44,7 @@ async function registerByKeyboard(page: Page) {
   await press('More about the person')
   await type(page.getByLabel('Occupation'), 'Farmer')
   await type(page.getByLabel('Distance from the hospital'), '2.05')
-  await press('Save')
+  await keyboard.press('Enter')
 }
 
 for (const platform of platforms) {

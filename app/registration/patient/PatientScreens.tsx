@@ -28,12 +28,17 @@ function ActionButtons({ actions }: { actions: PatientAction }) {
   }
   const button = (source: SubmitSource) => {
     const [label = '', shortcut] = texts[source]
+    const isPlain = source === 'save'
     return (
       <Button
-        type="submit"
-        kind={source === 'save' ? 'main' : undefined}
+        // Enter in a field, which also ends a scanned barcode, presses the form's first button of this type.
+        type={isPlain ? 'submit' : 'button'}
+        kind={isPlain ? 'main' : undefined}
         accessKey={shortcut && translate(shortcut)}
-        onClick={() => actions.setSubmitSource(source)}
+        onClick={({ currentTarget }) => {
+          actions.setSubmitSource(source)
+          if (!isPlain) currentTarget.form?.requestSubmit()
+        }}
       >
         <InlineMarkup text={translate(label)} />
       </Button>
