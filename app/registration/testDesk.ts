@@ -87,6 +87,7 @@ export async function aDesk(options: DeskOptions = {}) {
   /** With all that the sample hospital asks for. */
   async function newPatient(entries: Partial<PatientForm> = {}) {
     const screen = await open(CreatePatientController, 'newpatient')
+    screen.form.setAge({ years: 30 })
     Object.assign(
       screen.form.patient,
       { givenName: 'Tara', familyName: 'Negi', gender: 'F', fatherName: 'Mohan' },

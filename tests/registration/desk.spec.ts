@@ -107,6 +107,9 @@ test('each refusal keeps the entries and says what is wrong; relationships and a
   await expectRefusalAt(page, 'givenName', /fill/)
   await fillInPatient(page, 'Tara')
 
+  await page.getByLabel('Years').clear()
+  await expectRefusalAt(page, 'ageYears', /fill/)
+  await page.keyboard.type('40')
   await page.getByLabel("Father's or husband's name").clear()
   await page.getByRole('button', { name: 'Household' }).click()
   await expectRefusalAt(page, 'fatherName', /fill/)
@@ -145,9 +148,6 @@ test('each refusal keeps the entries and says what is wrong; relationships and a
   await page.getByRole('button', { name: 'Death' }).click()
   await page.getByLabel('Date of death').fill('2026-12-01')
   await expect(page.getByLabel('The patient has died')).toBeDisabled()
-  // Without an age she is born today.
-  await expectRefusalAt(page, 'deathDate', /must be/)
-  await page.getByLabel('Years').fill('40')
   await page.getByLabel('Date of death').fill('1950-02-01')
   await expectRefusalAt(page, 'deathDate', /or later/)
   await page.getByLabel('Date of death').fill('2026-12-01')

@@ -44,6 +44,7 @@ export async function openNewPatient(page: Page) {
 export async function fillInPatient(page: Page, givenName: string) {
   await page.locator('#givenName').fill(givenName)
   await page.getByLabel('Gender').selectOption('Female')
+  await page.getByLabel('Years').fill('34')
   await page.locator('#cityVillage').fill('A hamlet')
   await page.getByLabel("Father's or husband's name").fill('Mohan')
 }

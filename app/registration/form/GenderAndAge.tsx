@@ -51,6 +51,7 @@ const AGE_PARTS = [
 const Age = observer(({ form }: Parts) => {
   const translate = useTranslate()
   const isRequired = !form.config.dobMandatory
+  const isMissing = isRequired && form.lacksAge
   return (
     <Field group label={translate('REGISTRATION_LABEL_AGE')} required={isRequired}>
       <div className="parts age">
@@ -58,7 +59,7 @@ const Age = observer(({ form }: Parts) => {
           <label key={part} htmlFor={id}>
             <NumberInput
               {...{ id, max, min: 0, step: 1, inputMode: 'numeric', title: translate(hint) }}
-              required={isRequired && part === 'years'}
+              required={isMissing && part === 'years'}
               aria-required={isRequired && part === 'years'}
               value={form.patient.age?.[part]}
               onChange={count => form.setAge({ [part]: count })}

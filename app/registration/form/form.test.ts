@@ -49,11 +49,12 @@ it('keeps age and birth date in step without rewriting what is typed, and ties t
   const { form } = await newPatient()
   const { patient } = form
   device.time = new Date(2026, 11, 26, 10)
+  form.setAge({ years: null })
+  expect([form.lacksAge, patient.birthdate]).toEqual([true, null])
+  form.setAge({ days: 0 })
+  expect([form.lacksAge, DateUtil.getDateWithoutTime(patient.birthdate)]).toEqual([false, '2026-12-26'])
   form.setAge({ months: 12 })
-  expect([DateUtil.getDateWithoutTime(patient.birthdate), patient.age]).toMatchObject([
-    '2025-12-26',
-    { years: 0, months: 12 },
-  ])
+  expect(DateUtil.getDateWithoutTime(patient.birthdate)).toBe('2025-12-26')
   form.setBirthdate(new Date(1992, 10, 20))
   expect(patient.age).toMatchObject({ years: 34, months: 1, days: 6 })
   form.setBirthdate(null)

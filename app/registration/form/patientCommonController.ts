@@ -1,5 +1,5 @@
 import { when } from 'mobx'
-import type { PatientForm, TypedAge } from '../../common/domain/registration/patient'
+import { hasParts, type PatientForm, type TypedAge } from '../../common/domain/registration/patient'
 import { snapshotOf } from '../../common/domain/registration/snapshot'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
@@ -70,9 +70,14 @@ export class PatientCommonController {
     return DateUtil.getDateWithoutTime(this.services.clock.now())
   }
 
-  /** From when a death can be. A new patient without a birth date is saved as born today. */
+  /** From when a death can be. */
   get dayOfBirth(): string {
-    return dateConverter.toField(this.patient.birthdate) || (this.isNew ? this.today : '')
+    return dateConverter.toField(this.patient.birthdate)
+  }
+
+  /** Nobody has said how old the patient is. A typed 0 says it. */
+  get lacksAge(): boolean {
+    return !hasParts(this.patient.age)
   }
 
   /** The attributes that a rule has taken off the form, where nobody could correct them. */
@@ -125,9 +130,11 @@ export class PatientCommonController {
 
   /** The birth date follows, and the age stays as it is typed. */
   setAge(part: TypedAge): void {
-    const { years, months, days } = { ...this.patient.age, ...part }
-    this.patient.age = this.services.age.create(years, months, days)
-    this.patient.calculateBirthDate()
+    const { patient, services } = this
+    const { years, months, days } = { ...patient.age, ...part }
+    patient.age = services.age.create(years, months, days)
+    if (this.lacksAge) patient.birthdate = null
+    else patient.calculateBirthDate()
   }
 
   setBirthdate(birthdate: Date | null): void {

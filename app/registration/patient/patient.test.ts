@@ -26,7 +26,6 @@ describe.each(platforms)('a patient on %s', platform => {
     })
     expect(screen.form.patient).toMatchObject({
       householdSize: 4,
-      age: { years: 0 },
       address: { stateProvince: 'Lower District' },
     })
     screen.form.setAge({ years: 30 })

@@ -11,9 +11,9 @@ function defaultOf({ format, answers }: AttributeTypeRecord, value: unknown): un
 }
 
 /** A new patient, with what the hospital assumes until the clerk knows better. */
-export function prefilledPatient({ age, patient: patients, settings }: RegistrationServices): PatientForm {
+export function prefilledPatient({ patient: patients, settings }: RegistrationServices): PatientForm {
   const { descriptor, patientConfiguration, addressLevels, loggedInLocation } = settings
-  const patient = Object.assign(patients.create(), { age: age.create(0) }) as PatientForm
+  const patient = patients.create()
   const { defaults = {} } =
     descriptor.getConfigValue<{ defaults?: Record<string, unknown> }>('patientInformation') ?? {}
   for (const type of patientConfiguration.attributeTypes)

@@ -2,7 +2,7 @@ import type { PatientIdentifier, PersonAddress, PersonRecord } from '../../recor
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { AttributeFormatter, type AttributeType } from './attributeFormatter'
 import type { Identifier } from './identifier'
-import type { PatientForm, TypedAge } from './patient'
+import { hasParts, type PatientForm, type TypedAge } from './patient'
 import { relationshipsToSave } from './relationships'
 
 /** What the server knows of a place. */
@@ -80,7 +80,7 @@ export class CreatePatientRequestMapper {
   /** A patient whose birth date nobody knows gets the one that the age gives. */
   getBirthdate(birthdate: DateValue, age: TypedAge | null | undefined): string | undefined {
     if (birthdate) return birthdateText(birthdate)
-    if (!age) return undefined
+    if (!hasParts(age)) return undefined
     const afterDays = DateUtil.subtractDays(this.currentDate, age.days)
     return birthdateText(DateUtil.subtractYears(DateUtil.subtractMonths(afterDays, age.months), age.years))
   }

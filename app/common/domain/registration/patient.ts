@@ -13,6 +13,10 @@ export interface TypedAge {
   readonly days?: Count
 }
 
+/** Whether anything of the age was typed, be it 0. */
+export const hasParts = (age: TypedAge | null | undefined): age is TypedAge =>
+  [age?.years, age?.months, age?.days].some(part => (part ?? '') !== '')
+
 interface Ages {
   create(years?: Count, months?: Count, days?: Count): TypedAge
   fromBirthDate(birthDate: Date): TypedAge
