@@ -23,6 +23,21 @@ const told = ({ observations }: { observations: readonly FormObservation[] }): u
 const [YES, NO] = [anAnswer('Yes'), anAnswer('No')]
 
 describe('a form', () => {
+  it.each([
+    ['Numeric', '72', '72'],
+    ['Text', '2999-01-01 is his next visit', '2999-01-01 is his next visit'],
+    ['Date', '2026-12-01', '2026-12-01'],
+    ['Boolean', true, true],
+    ['Coded', [YES], YES],
+  ])('saves what a %s control takes, whatever its former concepts have left behind', (datatype, entered, value) => {
+    const flags = { multiSelect: true, mandatory: true, ...(datatype !== 'Date' && { allowFutureDates: false }) }
+    const options = [{ name: 'No', value: true }]
+    const form = open(aForm([anObs(1, datatype, { flags, options, concept: { answers: [YES, NO] } })]))
+    form.getState().form.onValueChanged(path('1-0'), { value: entered })
+    expect(form.getValue()).toMatchObject({ observations: [{ value }] })
+    expect(form.getValue().errors).toBeUndefined()
+  })
+
   it('hands back what was saved, and nothing else, however often it is opened', () => {
     const form = aForm([
       anObs(3, 'Numeric'),

@@ -1,4 +1,5 @@
 import type { ControlDefinition } from '../contracts'
+import { withoutLeftovers } from './kinds'
 
 const NO_FLAGS = {}
 
@@ -29,6 +30,7 @@ const fields: Readonly<Record<string, object>> = {
 export function asObservation(control: ControlDefinition): ControlDefinition {
   const { type, properties, controls } = control
   const flags = fields[type.toLowerCase()]
-  if (flags) return { ...control, type: 'obsControl', properties: { ...flags, ...properties } }
+  if (flags) return withoutLeftovers({ ...control, type: 'obsControl', properties: { ...flags, ...properties } })
+  if (type === 'obsControl') return withoutLeftovers(control)
   return controls ? { ...control, controls: controls.map(asObservation) } : control
 }

@@ -6,6 +6,7 @@ import type { ControlRecord } from './ControlRecord'
 import { liveRecords } from './ControlRecordTreeMgr'
 import { splitDateTime } from './dateTime'
 import { isCreateByAddMore } from './formNamespace'
+import { kindOf } from './kinds'
 import { isDeleted } from './media/media'
 import { getValidations, nonEmpty, Validator } from './Validator'
 
@@ -71,10 +72,9 @@ function isNoteAlone({ value: { value, comment }, dataSource }: ControlRecord): 
 export function getFindings(record: ControlRecord): FormError[] {
   const { control, value } = record
   if (control?.type !== 'obsControl') return []
-  const datatype = control.concept?.datatype?.toLowerCase()
-  const kind = datatype === 'complex' ? control.concept?.conceptHandler?.toLowerCase() : datatype
+  const kind = kindOf(control)
   // A kind that no host has registered either has no field to fill in, so it must not stop a save.
-  const checkKind = checks[kind ?? ''] ?? (componentStore.getRegisteredComponent(kind) && check)
+  const checkKind = checks[kind] ?? (componentStore.getRegisteredComponent(kind) && check)
   const findings = checkKind?.(control, value.value, record) ?? []
   return isNoteAlone(record) ? [...findings, { type: 'error', message: NOTE_ALONE }] : findings
 }

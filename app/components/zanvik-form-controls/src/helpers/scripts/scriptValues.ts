@@ -3,6 +3,7 @@ import '../../mapper/valueMappers'
 import { valueMapperStore } from '../../registry'
 import type { ControlRecord } from '../ControlRecord'
 import { dayOf, joinDateTime, splitDateTime } from '../dateTime'
+import { kindOf } from '../kinds'
 import { isSameValue, withValue } from '../values'
 
 /** "24.20" keeps its last digit. */
@@ -28,7 +29,7 @@ const asShown: Readonly<Record<string, (value: unknown) => unknown>> = {
   text: value => (value instanceof Date ? joinDateTime(fieldsOf(value)) : value),
 }
 
-const datatypeOf = ({ control }: ControlRecord) => control?.concept?.datatype?.toLowerCase() ?? ''
+const datatypeOf = ({ control }: ControlRecord) => (control ? kindOf(control) : '')
 
 /** What is typed and is no number yet counts as nothing: a script would make 6 of "6,5". */
 export function readValue(record: ControlRecord): unknown {

@@ -57,6 +57,17 @@ describe('answers as buttons', () => {
   })
 })
 
+it('a coded control that was a yes or no offers the answers of its concept', async () => {
+  const options = [
+    { name: 'Yes', value: true },
+    { name: 'No', value: false },
+  ]
+  const { values } = showForm([{ ...coded(1), options }])
+  expect(screen.queryByRole('button', { name: 'Yes' })).toBeNull()
+  await press('Measles')
+  expect(values()).toEqual({ '1-0': measles })
+})
+
 describe('answers in lists', () => {
   it('are offered from two characters on, and no more after a choice', async () => {
     const { values } = showForm([coded(1, { autoComplete: true, dropDown: true })])

@@ -1,0 +1,33 @@
+import type { Answer, ControlDefinition } from '../contracts'
+
+/** What is entered into a control: its concept's datatype, or for a complex one the handler, in small letters. */
+export function kindOf({ concept }: Pick<ControlDefinition, 'concept'>): string {
+  const datatype = concept?.datatype?.toLowerCase() ?? ''
+  return datatype === 'complex' ? (concept?.conceptHandler?.toLowerCase() ?? '') : datatype
+}
+
+/** Settings that would spoil any other kind of control. */
+const settingsOfKinds = { multiSelect: ['coded'], allowFutureDates: ['date', 'datetime'] }
+
+const kinds = new Set([
+  ...['text', 'numeric', 'date', 'datetime', 'coded', 'boolean'],
+  ...['imageurlhandler', 'videourlhandler', 'locationobshandler', 'providerobshandler'],
+])
+
+const isCoded = ({ uuid }: Answer) => Boolean(uuid)
+
+/**
+ * A control without what it has kept from a concept of another kind: form builders bind another concept and leave the
+ * rest. Whatever reads a definition may then take it at its word. A host's own kinds keep all that they are given.
+ */
+export function withoutLeftovers(control: ControlDefinition): ControlDefinition {
+  const { properties, options } = control
+  const kind = kindOf(control)
+  if (!kinds.has(kind)) return control
+  const foreign = Object.entries(settingsOfKinds).flatMap(([name, owners]) =>
+    name in properties && !owners.includes(kind) ? [[name, undefined]] : [],
+  )
+  const own = foreign.length ? { ...control, properties: { ...properties, ...Object.fromEntries(foreign) } } : control
+  if (kind !== 'coded' || !options || options.every(isCoded)) return own
+  return { ...own, options: options.some(isCoded) ? options.filter(isCoded) : undefined }
+}
