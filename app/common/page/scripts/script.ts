@@ -1,4 +1,5 @@
 import type { QuickJSContext, QuickJSHandle, QuickJSWASMModule } from 'quickjs-emscripten-core'
+import { localize } from './localize'
 import { SCRIPT_PRELUDE } from './scriptPrelude'
 import { decodeValue, encodeValue } from './scriptValues'
 
@@ -67,6 +68,7 @@ export class Script {
     this.context = engine.newRuntime({ maxStackSizeBytes: STACK_LIMIT, interruptHandler }).newContext()
     this.lend('__print', (level, texts) => print(level, texts))
     this.lend('__call', (name, values) => this.answer(String(name), values))
+    this.lend('__localize', (name, values) => localize(String(name), values))
     this.operations = this.evaluate(SCRIPT_PRELUDE)
     try {
       for (const path of namespaces) this.ask('hold', path)
@@ -77,12 +79,15 @@ export class Script {
     }
   }
 
-  /** Calls a function of the script with copies of `values` and answers a copy of its result. */
+  /**
+   * Calls a function of the script with copies of `values` and answers a copy of its result. Its global variables are
+   * as the text has left them, whatever earlier calls have done to them.
+   */
   call<T = unknown>(path: ScriptPath, values: readonly unknown[] = [], bridge: ScriptBridge = {}): T {
     const outer = this.bridge
     this.bridge = bridge
     try {
-      return this.ask('call', path, values)
+      return this.ask(this.deadline === null ? 'callAnew' : 'call', path, values)
     } finally {
       this.bridge = outer
     }
@@ -115,7 +120,7 @@ export class Script {
   }
 
   private ask<T>(
-    operation: 'hold' | 'call' | 'has' | 'names' | 'read',
+    operation: 'hold' | 'call' | 'callAnew' | 'has' | 'names' | 'read',
     path: ScriptPath,
     values: readonly unknown[] = [],
   ): T {

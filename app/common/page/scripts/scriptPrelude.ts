@@ -6,9 +6,8 @@
  */
 export const SCRIPT_PRELUDE = `
 (() => {
-  const { __call, __print } = globalThis
-  delete globalThis.__call
-  delete globalThis.__print
+  const { __call, __print, __localize } = globalThis
+  for (const name of ['__call', '__print', '__localize']) delete globalThis[name]
 
   const encode = value =>
     JSON.stringify(value, function (key, plain) {
@@ -22,6 +21,21 @@ export const SCRIPT_PRELUDE = `
   globalThis.console = Object.fromEntries(['log', 'debug', 'info', 'warn', 'error'].map(level => [level, printer(level)]))
   globalThis.bridge = new Proxy({}, { get: (_, name) => (...values) => decode(__call(encode([name, values]))) })
 
+  // The engine knows no languages, so the page answers.
+  const localized = name => function (...options) { return decode(__localize(encode([name, [this, ...options]]))) }
+  for (const name of ['toLocaleString', 'toLocaleDateString', 'toLocaleTimeString']) Date.prototype[name] = localized(name)
+  Number.prototype.toLocaleString = localized('toLocaleString')
+  String.prototype.localeCompare = localized('localeCompare')
+
+  let known
+  // What a call has left in a global variable may be of another patient than the next one.
+  const forget = () => {
+    const names = Object.getOwnPropertyNames(globalThis)
+    known ??= new Map(names.map(name => [name, globalThis[name]]))
+    for (const name of names) if (!known.has(name)) delete globalThis[name]
+    for (const [name, value] of known) if (!Object.is(globalThis[name], value)) globalThis[name] = value
+  }
+
   const read = path => path.reduce((holder, name) => holder?.[name], globalThis)
   const operations = {
     read,
@@ -32,6 +46,10 @@ export const SCRIPT_PRELUDE = `
       const target = read(path)
       if (typeof target !== 'function') throw new TypeError(path.join('.') + ' is not a function')
       return target.apply(read(path.slice(0, -1)), values)
+    },
+    callAnew(path, values) {
+      forget()
+      return operations.call(path, values)
     },
   }
   return question => {

@@ -50,6 +50,27 @@ describe('configuration scripts', () => {
     expect(() => script.call('run')).toThrow('The page offers no find')
   })
 
+  it('find their global variables as the text has left them, whatever an earlier call has done', () => {
+    const script = scripts.load(`var count = 0
+      globalThis.note = value => { count += value; forgotten = typeof forgotten + value; return [count, forgotten] }
+      globalThis.within = () => { before = 1; bridge.again(); return before }`)
+    expect(script.call('note', [7])).toEqual([7, 'undefined7'])
+    expect(script.call('note', [8])).toEqual([8, 'undefined8'])
+    expect(script.call('within', [], { again: () => script.call('note', [1]) })).toBe(1)
+  })
+
+  it.each([
+    ["new Date(2027, 0, 5).toLocaleDateString('en-GB')", '05/01/2027'],
+    ["new Date(2027, 0, 5).toLocaleDateString('en-CA')", '2027-01-05'],
+    ["new Date(2027, 0, 5, 14, 30).toLocaleString('de', { weekday: 'long', hour: 'numeric' })", 'Dienstag, 14 Uhr'],
+    ["new Date(2027, 0, 5, 14, 30).toLocaleTimeString('fr')", '14:30:00'],
+    ["(1234.567).toLocaleString('en', { maximumFractionDigits: 1 })", '1,234.6'],
+    ["(0 / 0).toLocaleString('en')", 'NaN'],
+    ["['z', 'ä', 'a'].sort((one, other) => one.localeCompare(other, 'de')).join('')", 'aäz'],
+  ])('know languages as the page does: %s', (expression, text) => {
+    expect(scripts.load(`globalThis.say = () => ${expression}`).call('say')).toBe(text)
+  })
+
   it.each([
     ['loops for ever', 'while (true) try { while (true) {} } catch {}', 'stopped after 2 seconds'],
     ['recurses for ever', 'const f = () => f() + 1; f()', 'too deep'],
@@ -93,6 +114,7 @@ describe('configuration scripts', () => {
     'typeof indexedDB',
     'typeof (() => 1).constructor("return this")().window',
     'typeof console.log.constructor("return globalThis")().document',
+    'typeof __localize',
   ])('find nothing of the page: %s', expression => {
     expect(scripts.load(`globalThis.look = () => ${expression}`).call('look')).toBe('undefined')
   })

@@ -24,6 +24,7 @@ import { translator } from '../helpers/translator'
 import { withValue } from '../helpers/values'
 import { observationsBelow } from '../mapper/ObservationMapper'
 import type { Notice } from './NotificationContainer'
+import { fill, texts } from './texts'
 
 /** What a host may change while the form is open. */
 export interface FormSettings {
@@ -81,6 +82,8 @@ export class Container {
    * something.
    */
   private collapse: boolean | undefined
+  /** What scripts have to say to the person, and nobody has shown yet. */
+  private readonly alerts: string[] = []
   private noticeTimer: ReturnType<typeof setTimeout> | undefined
   private readonly listeners = new Set<() => void>()
 
@@ -90,16 +93,18 @@ export class Container {
     private properties: ContainerProperties,
   ) {
     const { metadata, observations, collapse, validateForm } = properties
-    this.runner = new ScriptRunner(services, patientRecord(properties))
+    this.runner = this.newRunner()
     this.collapse = collapse
     this.controls = metadata.controls.map(asObservation)
     const built = build({ ...metadata, controls: this.controls }, observations)
     const data = withRoomForMedia(this.runner.execute(metadata.events?.onFormInit, built))
     this.state = { data, form: this.access(), marked: false, collapse: collapseTo(collapse) }
     const reporting = reportingRecords(liveRecords(data), validateForm)
-    if (!reporting.length) return
-    this.state = { ...this.state, data: this.react(data, reporting), marked: true }
-    this.collapse = undefined
+    if (reporting.length) {
+      this.state = { ...this.state, data: this.react(data, reporting), marked: true }
+      this.collapse = undefined
+    }
+    this.state = { ...this.state, ...this.alertsNotice() }
   }
 
   /** What was filled in, ready to be saved, and what is wrong with it. */
@@ -115,7 +120,7 @@ export class Container {
   /** The form stays as it is filled in. */
   setProperties(settings: FormSettings): void {
     this.properties = { ...this.properties, ...settings }
-    this.runner = new ScriptRunner(this.services, patientRecord(this.properties))
+    this.runner = this.newRunner()
     this.collapse = settings.collapse
     this.change(this.state.data, [], { form: this.access() })
   }
@@ -135,6 +140,12 @@ export class Container {
   subscribe = (listener: () => void): (() => void) => {
     this.listeners.add(listener)
     return () => void this.listeners.delete(listener)
+  }
+
+  private newRunner(): ScriptRunner {
+    const { metadata } = this.properties
+    const alert = (text: string) => void this.alerts.push(text)
+    return new ScriptRunner(this.services, { patient: patientRecord(this.properties), form: metadata, alert })
   }
 
   private access(): FormAccess {
@@ -180,11 +191,15 @@ export class Container {
   }
 
   private addedNotice(key: string) {
-    const control = find(this.state.data, key)?.control
-    return this.notice(
-      `A new ${control?.concept?.name ?? control?.label?.value} ${control?.type} has been added`,
-      'success',
-    )
+    const { concept, label, type } = find(this.state.data, key)?.control ?? {}
+    const { translate } = this.state.form
+    const name = concept?.name ?? (label && translate(label))
+    return this.notice(fill(translate(texts.added), { name, type }), 'success')
+  }
+
+  private alertsNotice(): Pick<FormState, 'notification'> {
+    const alerts = this.alerts.splice(0)
+    return alerts.length ? this.notice(alerts.join('\n'), 'error') : {}
   }
 
   /** A notice comes and goes without touching the marks or the sections. */
@@ -197,7 +212,7 @@ export class Container {
   /** Every change of the form ends here, applied to the newest tree. */
   private change(data: ControlRecord, reporting: readonly ControlRecord[] = [], more: Partial<FormState> = {}): void {
     const collapse = collapseTo(this.collapse) ?? this.state.collapse
-    this.show({ data: this.react(data, reporting), marked: true, collapse, ...more })
+    this.show({ data: this.react(data, reporting), marked: true, collapse, ...more, ...this.alertsNotice() })
   }
 
   private show(changes: Partial<FormState>): void {

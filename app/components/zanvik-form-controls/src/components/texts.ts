@@ -6,6 +6,7 @@ const text = (translationKey: string, value: string): TranslatedText => ({ trans
 /** The library's own words. A host translates them by their keys, as it does the texts of a form. */
 export const texts = {
   add: text('FORM_ADD', 'Add'),
+  added: text('FORM_ADDED', 'A new {name} {type} has been added'),
   remove: text('FORM_REMOVE', 'Remove'),
   hint: text('FORM_HINT', 'What is this?'),
   abnormal: text('FORM_ABNORMAL', 'Abnormal'),

@@ -10,13 +10,16 @@ type Handle = number | null
  * One run of a form's script. Lookups see the form as it was when the run started; writes make the tree that it leaves.
  */
 export class FormContext {
+  private readonly start: ControlRecord
   private readonly records: readonly ControlRecord[]
   private readonly found: ControlRecord[] = []
 
   constructor(
     public tree: ControlRecord,
     private readonly patient: unknown,
+    private readonly alert: (text: string) => void,
   ) {
+    this.start = tree
     this.records = liveRecords(tree)
   }
 
@@ -38,6 +41,9 @@ export class FormContext {
     setHidden: (handle: Handle, hidden: boolean) =>
       this.write(handle, record => withFlags(record, record.enabled, hidden)),
     getRecords: () => toPlain(this.tree),
+    getRootRecord: () => toPlain(this.start),
+    getCurrentRecord: (handle: Handle) => this.read(handle, toPlain),
+    alert: (text: string) => this.alert(text),
     set: (plain: PlainRecord | null) => this.point(recordFor(this.tree, plain)),
     update: (plain: PlainRecord) => {
       const target = recordFor(this.tree, plain)
@@ -70,7 +76,8 @@ export class FormContext {
   }
 }
 
-const nameOf = ({ control }: ControlRecord): string | undefined =>
+/** What scripts find a control by. */
+export const nameOf = ({ control }: ControlRecord): string | undefined =>
   control?.concept?.name || control?.value || control?.label?.value
 
 /** The note goes with the value to the other instances, but takes the place of none that somebody wrote there. */

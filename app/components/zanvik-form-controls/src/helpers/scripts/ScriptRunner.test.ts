@@ -139,7 +139,46 @@ describe('scripts of a form', () => {
     onValueChanged(path('1-0'), { value: 'typed' })
     expect(values()).toEqual({ '1-0': 'typed' })
     expect(reported).toHaveBeenCalledOnce()
-    expect(() => run(fails, [anObs(1), anObs(2)])).toThrow('not a function')
+    expect(reported.mock.lastCall?.[0].message).toMatch(/not a function.*"Visit \(Adult\) 1.5\+" 2.*"Concept 1" \(1\)/)
+    expect(() => run(fails, [anObs(1), anObs(2)])).toThrow(/not a function.*"Visit .*that opens it/)
+  })
+
+  it('leave nothing for the next patient: no forgotten variable, no handle, nothing of their own function', () => {
+    const script = `(() => {
+      let runs = 0
+      return form => {
+        const left = [typeof bmi, typeof handle, typeof form.kept, typeof form.get('Concept 1').kept, runs]
+        bmi = 31; handle = form.getById(1); runs++; form.kept = handle.constructor.prototype.kept = 1
+        form.get('Concept 1').setValue(left.join())
+      }
+    })()`
+    const fresh = { '1-0': 'undefined,undefined,undefined,undefined,0' }
+    expect([run(script, [anObs(1)]).values(), run(script, [anObs(1)]).values()]).toEqual([fresh, fresh])
+  })
+
+  it('show what they have to say as a notice, and go on', () => {
+    const says = onValueChange('form => { alert("Refer today"); form.getById(2).setValue("told"); alert(7) }')
+    const { container, values, onValueChanged } = run('form => alert("Ask in private")', [
+      anObs(1, 'Text', says),
+      anObs(2),
+    ])
+    expect(container.getState().notification?.message).toBe('Ask in private')
+    onValueChanged(path('1-0'), { value: 'x' })
+    expect(values()).toEqual({ '1-0': 'x', '2-0': 'told' })
+    expect(container.getState().notification).toEqual({ message: 'Refer today\n7', type: 'error' })
+  })
+
+  it('see the patient, the form as it was when they began, and as they have changed it', () => {
+    const script = `form => {
+      const handle = form.get('Concept 1')
+      handle.setValue('new')
+      const [before] = form.rootRecord.children, [now] = form.wrapper.rootRecord.children
+      const { value, control } = handle.currentRecord
+      const missing = typeof form.wrapper.set(null).currentRecord
+      form.getById(2).setValue([form.patient.uuid, before.value.value, now.value.value, value.value, control.id, missing].join())
+    }`
+    const { values } = run(script, [anObs(1), anObs(2)], [saved('1-0', 'old')])
+    expect(values()).toEqual({ '1-0': 'new', '2-0': 'patient-1,old,new,new,1,undefined' })
   })
 
   it.each([

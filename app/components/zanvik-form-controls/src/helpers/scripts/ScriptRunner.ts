@@ -1,8 +1,9 @@
 import type { FormServices } from '../../contracts'
 import type { ControlRecord } from '../ControlRecord'
 import { find } from '../ControlRecordTreeMgr'
+import type { FormName } from '../formNamespace'
 import { changedValues } from '../values'
-import { FormContext } from './FormContext'
+import { FormContext, nameOf } from './FormContext'
 import { FORM_EVENTS } from './formEvents'
 
 /** How often the script of one control runs for one change. Scripts that never agree on their values end here. */
@@ -10,18 +11,33 @@ const MOST_RUNS = 10
 
 const scriptOf = (record: ControlRecord | undefined): string | undefined => record?.control?.events?.onValueChange
 
+interface Surroundings {
+  readonly patient: unknown
+  /** Whose scripts they are, for those who mend them. */
+  readonly form: FormName
+  /** Shows the person a text. */
+  readonly alert: (text: string) => void
+}
+
 /** Runs the scripts that a form's author wrote, for one patient. */
 export class ScriptRunner {
   constructor(
     private readonly services: Pick<FormServices, 'scripts'>,
-    private readonly patient: unknown,
+    private readonly surroundings: Surroundings,
   ) {}
 
-  /** Answers the tree as the script leaves it. */
-  execute(text: string | undefined, tree: ControlRecord): ControlRecord {
+  /** Answers the tree as the script leaves it. `owner` is the control that has the script; else it is the form's own. */
+  execute(text: string | undefined, tree: ControlRecord, owner?: ControlRecord): ControlRecord {
     if (!text) return tree
-    const context = new FormContext(tree, this.patient)
-    this.services.scripts.load('', { prelude: FORM_EVENTS }).call('runFormEvent', [text], context.bridge)
+    const { patient, form, alert } = this.surroundings
+    const context = new FormContext(tree, patient, alert)
+    try {
+      this.services.scripts.load('', { prelude: FORM_EVENTS }).call('runFormEvent', [text], context.bridge)
+    } catch (cause) {
+      const reason = cause instanceof Error ? cause.message : String(cause)
+      const place = owner ? `of "${nameOf(owner)}" (${owner.control?.id})` : 'that opens it'
+      throw new Error(`${reason}, in the form "${form.name}" ${form.version}, in the script ${place}`, { cause })
+    }
     return context.tree
   }
 
@@ -48,7 +64,8 @@ export class ScriptRunner {
   /** A script that fails takes nothing back of what the person did. */
   private react(tree: ControlRecord, key: string): ControlRecord {
     try {
-      return this.execute(scriptOf(find(tree, key)), tree)
+      const owner = find(tree, key)
+      return this.execute(scriptOf(owner), tree, owner)
     } catch (failure) {
       reportError(failure)
       return tree
