@@ -174,6 +174,14 @@ test('a form of the hospital computes, and opens and closes its sections', async
 test.describe('on a tablet', () => {
   test.use({ viewport: { width: 800, height: 1280 }, hasTouch: true })
 
+  test('a long link makes no page wider', async ({ page }) => {
+    await page
+      .getByLabel('Complaint')
+      .first()
+      .fill(`https://clinic.example/${'a'.repeat(120)}`)
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(800)
+  })
+
   test('a form is filled in by touch, with pictures, and without a network for a while', async ({ page, context }) => {
     const choosePicture = async () => {
       const chooser = page.waitForEvent('filechooser')
