@@ -20,7 +20,7 @@ import { deviceRoutes } from './routes/devices'
 import { folderRoutes, tabletRoutes } from './routes/folders'
 import { formRoutes } from './routes/forms'
 import { patientRoutes } from './routes/patients'
-import { openSession, requireSession, sandboxSessionRoutes } from './routes/session'
+import { openSession, refuseExpiredSession, requireSession, sandboxSessionRoutes } from './routes/session'
 
 export interface ServerOptions extends HospitalOptions {
   /** How many patients one of the prepared files holds. */
@@ -88,7 +88,7 @@ export function createServer(options: ServerOptions = {}) {
   mount(app, deviceRoutes())
   mount(app, configurationRoutes(configuration))
 
-  app.use('/openmrs/*', requireSession(hospital))
+  app.use('/openmrs/*', refuseExpiredSession(hospital), requireSession(hospital))
   for (const routes of areas) mount(app, routes(hospital))
   mount(app, formRoutes(forms))
   mount(app, patientRoutes(hospital, options.patientsPerFile))

@@ -138,7 +138,7 @@ it('keeps documents, and passwords that meet its policy', async () => {
   expect(await (await server.app.request(`/document_images/${url}`)).text()).toBe('picture')
 
   const change = (oldPassword: string, newPassword: string) => ask(`${V1}/password`, { oldPassword, newPassword })
-  expect(await change('wrong', 'Doctor456')).toMatchObject({ error: { message: "Passwords don't match" } })
+  expect(await change('wrong', 'Doctor456')).toEqual({ status: 400 })
   expect(await change('Doctor123', 'doctor456')).toMatchObject({
     error: { message: expect.stringContaining('upper and lower case') },
   })

@@ -34,6 +34,22 @@ describe('login', () => {
     expect((await readUser()).status).toBe(401)
   })
 
+  it('refuses whatever comes with the cookie of an expired session, once', async () => {
+    const Cookie = server.signIn()
+    server.hospital.sessions.clear()
+    const ask = (method: string, path: string, cookie = Cookie) =>
+      fetch(address + V1 + path, { method, headers: { Cookie: cookie } })
+    for (const [method, path] of [
+      ['DELETE', '/session'],
+      ['GET', '/session'],
+      ['GET', '/location'],
+    ] as const) {
+      const first = await ask(method, path)
+      expect([first.status, await first.text()]).toEqual([401, expect.stringContaining('Session timed out')])
+      expect((await ask(method, path, first.headers.get('Set-Cookie')?.split(';')[0])).ok).toBe(true)
+    }
+  })
+
   it('asks some for a one-time password, and counts what they try', async () => {
     const statusOf = async (code: string, query = '') => (await logIn(`visitor:Visitor123${code}`, query)).status
     expect(await statusOf('')).toBe(204)

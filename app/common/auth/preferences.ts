@@ -49,7 +49,8 @@ export class Preferences {
 
   private async post(uuid: string, properties: Properties): Promise<Kept> {
     const url = `${this.services.constants.userUrl}/${encodeURIComponent(uuid)}`
-    const options = { timeout: timeLimit(false) }
+    // Some hospitals let few people change an account, and the choice holds on this device all the same.
+    const options = { timeout: timeLimit(false), expected: [403] }
     try {
       const { data } = await this.services.http.post<Partial<UserRecord> | null>(
         url,

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createServer } from '../../../sandbox/server'
+import { otherHabits as other, standardHabits as standard } from '../../../sandbox/server/hospital/habits'
 import { aDevice, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
 import { buildConstants } from '../util/constants/constants'
 import { logOut } from './leaving/logOut'
@@ -38,6 +40,39 @@ describe('login at the server', () => {
     expect(session.currentUser).toMatchObject({ username: 'nurse', currentLocation: 'Ward 7' })
     expect(session.currentProvider?.uuid).toBe(accountOf('nurse')?.providerUuid)
     expect(sessionService.getLoginLocationUuid()).toBe('ward-7')
+  })
+
+  it.each(['standard', 'other'] as const)('also succeeds when the last session has expired: %s server', async kind => {
+    device = await aDevice({ server: createServer({ patients: 3, habits: { standard, other }[kind] }) })
+    await device.logIn('nurse', 'Nurse123', WARD)
+    device.server.hospital.sessions.clear()
+    const { http, constants, sessionService } = device.openPage()
+    expect((await http.get(`${constants.RESTWS_V1}/location`)).status).toBe(200)
+    device.server.hospital.visitors.clear()
+    expect(await sessionService.loginUser('nurse', 'Nurse123', WARD)).toMatchObject({ authenticated: true })
+  })
+
+  it('takes names and passwords in any script', async () => {
+    Object.assign(accountOf('nurse') ?? {}, { username: 'hélène.ñ', password: 'Grüße123नेपाल' })
+    const { session } = await logIn('hélène.ñ', 'Grüße123नेपाल')
+    expect(session.currentUser?.username).toBe('hélène.ñ')
+  })
+
+  it('of an account without a user name works under the name that was typed, and shuts nobody out', async () => {
+    Object.assign(accountOf('doctor') ?? {}, { username: '' })
+    await logIn('1-2', 'Doctor123')
+    const next = openPage()
+    expect((await next.sessionService.loadCredentials()).username).toBe('1-2')
+    const findServer = loseServer()
+    expect((await logIn('1-2', 'Doctor123')).session.currentUser?.username).toBe('1-2')
+    findServer()
+    // As an earlier version has left them.
+    for (const key of ['previousUser', 'previousUserInfo', 'userData'])
+      localStorage.setItem(key, (localStorage.getItem(key) ?? '').replaceAll('"username":"1-2"', '"username":null'))
+    const loseAgain = loseServer()
+    expect((await logIn('1-2', 'Doctor123')).session.currentUser?.username).toBe('1-2')
+    loseAgain()
+    expect((await logIn('nurse', 'Nurse123')).session.currentUser?.username).toBe('nurse')
   })
 
   it('takes neither session nor rights from a cache', async () => {
@@ -128,15 +163,18 @@ describe('without the server', () => {
     expect(session.currentUser?.privileges.length).toBeGreaterThan(5)
   })
 
-  it('doesn’t wait long for a network that neither answers nor fails', async () => {
-    await logIn('Nurse', 'Nurse123')
-    vi.useFakeTimers()
-    server.faults.add({ request: '*', delay: 600_000 })
-    const loggedIn = vi.fn()
-    void logIn('Nurse', 'Nurse123').then(loggedIn)
-    await vi.advanceTimersByTimeAsync(10_000)
-    expect(loggedIn).toHaveBeenCalled()
-  })
+  it.each(['*', 'GET */session'])(
+    'doesn’t wait long for a server that neither answers nor fails: %s',
+    async request => {
+      await logIn('Nurse', 'Nurse123')
+      vi.useFakeTimers()
+      server.faults.add({ request, delay: 600_000 })
+      const loggedIn = vi.fn()
+      void logIn('Nurse', 'Nurse123').then(loggedIn)
+      await vi.advanceTimersByTimeAsync(10_000)
+      expect(loggedIn).toHaveBeenCalled()
+    },
+  )
 
   it('takes a changed password, and the old one no longer', async () => {
     const { sessionService } = await logIn('nurse', 'Nurse123')
@@ -276,6 +314,18 @@ describe('preferences', () => {
     const next = openPage()
     await next.sessionService.loadCredentials()
     expect(next.session.currentUser?.favouriteObsTemplates).toEqual(['Vitals', 'History'])
+  })
+
+  it('stay on the device without a word when the server doesn’t let the user change an account', async () => {
+    const page = await logIn('nurse', 'Nurse123')
+    const { session, userService, messagingService } = page
+    Object.assign(accountOf('nurse') ?? {}, { privileges: ['app:home'] })
+    session.currentUser?.toggleFavoriteObsTemplate('Vitals')
+    await userService.savePreferences()
+    await vi.waitFor(() => expect(server.journal.sentTo('/user/')[0]?.status).toBe(403))
+    const next = openPage()
+    await next.sessionService.loadCredentials()
+    expect([messagingService.messages.error, next.session.currentUser?.favouriteObsTemplates]).toEqual([[], ['Vitals']])
   })
 
   it('stay on the device, each user’s own, until the server can be reached', async () => {

@@ -178,7 +178,7 @@ export class SessionService {
   async changePassword(_userUuid: string, oldPassword: string, newPassword: string): Promise<HttpAnswer> {
     const { constants, http } = this.services
     const { loginName } = this.pageLogin
-    const answer = await http.post(constants.passwordUrl, { oldPassword, newPassword })
+    const answer = await http.post(constants.passwordUrl, { oldPassword, newPassword }, { expected: [400] })
     this.storedPassword.changed(loginName, newPassword)
     return answer
   }

@@ -58,11 +58,11 @@ it('lists the patients seen last, newest first, each once', () => {
 })
 
 it.each([
-  [['nurse', 'a:b', ''], 'nurse:a:b', 'latin1'],
-  [['nurse', 'été', '123456'], 'nurse:été:123456', 'latin1'],
-  [['नर्स', 'pw', undefined], 'नर्स:pw', 'utf8'],
-] as const)('sends the credentials %j as %s in %s', ([username, password, oneTimePassword], text, encoding) => {
+  [['nurse', 'a:b', ''], 'nurse:a:b'],
+  [['nurse', 'été', '123456'], 'nurse:été:123456'],
+  [['नर्स', 'pw', undefined], 'नर्स:pw'],
+] as const)('sends the credentials %j as %s', ([username, password, oneTimePassword], text) => {
   expect(basicCredentials({ username, password, oneTimePassword })).toBe(
-    `Basic ${Buffer.from(text, encoding).toString('base64')}`,
+    `Basic ${Buffer.from(text).toString('base64')}`,
   )
 })

@@ -4,7 +4,7 @@ import type { Results } from '../records/common'
 import type { ProviderRecord, UserRecord } from '../records/user'
 import type { Constants } from '../util/constants/constants'
 import { type LoginRecords, type LoginStorage, loginRecords } from './login/loginRecords'
-import type { UserRecords } from './login/previousUser'
+import { type UserRecords, withUserName } from './login/previousUser'
 import { Preferences } from './preferences'
 import { SessionFailure } from './sessionFailure'
 import { timeLimit } from './timeLimit'
@@ -50,13 +50,13 @@ export class UserService {
     const stored = this.stored<UserRecord>('userData')
     const known = stored?.results[0]
     if (stored && known?.username === username && !anew) return stored
-    const own = known?.username.toLowerCase() === username.toLowerCase() ? stored : null
+    const own = known?.username?.toLowerCase() === username.toLowerCase() ? stored : null
     const answer = await this.ask<UserRecord>(
       this.services.constants.userUrl,
       { username, v: REPRESENTATION },
       timeLimit(own !== null),
     )
-    if (answer) return this.storeUser(answer, known)
+    if (answer) return this.storeUser({ results: answer.results.map(user => withUserName(user, username)) }, known)
     if (own) return own
     throw new SessionFailure('Unable to get user data')
   }

@@ -33,6 +33,14 @@ it('sends a password that was typed twice alike, and then empties the form', asy
   expect(messages.info).toMatchObject([{ value: 'CHANGE_PASSWORD_SUCCESSFUL_MESSAGE' }])
 })
 
+it('says why the server has refused a password, and never that it could not be reached', async () => {
+  const { submit, messages } = await open()
+  await submit({ ...typed, oldPassword: 'wrong' })
+  expect(messages.error.map(({ value }) => value)).toEqual(['PASSWORD_REFUSED_KEY'])
+  await submit({ ...typed, newPassword: 'short', confirmPassword: 'short' })
+  expect(messages.error.map(({ value }) => value)).toEqual(['Password must be at least 8 characters long'])
+})
+
 it.each([{ cut: true }, { delay: 3_600_000 }])(
   'keeps what was typed and says so when no answer comes: %j',
   async fault => {

@@ -1,5 +1,6 @@
 import { observable } from 'mobx'
 import { HttpFailure, NO_ANSWER } from '../../common/page/http/http'
+import { serverMessage } from '../../common/page/http/httpErrors'
 import { model } from '../../common/page/model'
 import type { HomeServices } from '../homeServices'
 import { type PasswordPolicies, passwordPoliciesOf } from './passwordPolicies'
@@ -77,10 +78,13 @@ export class ChangePasswordController {
     }
   }
 
-  /** The page tells what the server itself answers, but not that it gives no answer, or a gateway one in its place. */
+  /** The page tells most of what the server itself answers. */
   private tell(failure: unknown): void {
     if (!(failure instanceof HttpFailure)) throw failure
+    const { messagingService } = this.services
+    // The server gives no reason for a wrong old password.
+    if (failure.status === 400) messagingService.showMessage('error', serverMessage(failure) || 'PASSWORD_REFUSED_KEY')
     if (failure.status === NO_ANSWER || failure.status > 500)
-      this.services.messagingService.showMessage('error', 'SERVER_NOT_REACHED_KEY')
+      messagingService.showMessage('error', 'SERVER_NOT_REACHED_KEY')
   }
 }

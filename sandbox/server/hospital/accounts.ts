@@ -1,7 +1,9 @@
 import { uuidOf } from './seed'
 
 export interface Account {
+  /** Empty for whoever logs in by the system identifier. */
   readonly username: string
+  readonly systemId: string
   readonly uuid: string
   readonly personUuid: string
   readonly providerUuid: string
@@ -29,6 +31,7 @@ const everybody = [
   'Add Patients',
   'Add Visits',
   'Edit Visits',
+  'Edit Users',
   'Get Patients',
   'Get Encounters',
 ]
@@ -52,6 +55,7 @@ function account(
 ): Account {
   return {
     username,
+    systemId: `1-${id}`,
     password,
     name,
     privileges,
@@ -71,12 +75,16 @@ export const newAccounts = (): Account[] => [
   account('visitor', 'Visitor123', 'Lhamu Bhotia', 3, [...everybody, ...clinicians], '123456'),
 ]
 
+/** The server finds people by either name, in any case. */
+export const accountNamed = (accounts: readonly Account[], name: string): Account | undefined =>
+  accounts.find(({ username, systemId }) => [username, systemId].some(own => own && own === name.toLowerCase()))
+
 export const providerOf = (person: Account) => ({
   id: person.providerId,
   uuid: person.providerUuid,
   name: person.name,
-  identifier: person.username,
-  display: `${person.username} - ${person.name}`,
+  identifier: person.username || person.systemId,
+  display: `${person.username || person.systemId} - ${person.name}`,
   person: { uuid: person.personUuid, display: person.name, preferredName: { display: person.name } },
   retired: false,
 })
@@ -90,8 +98,9 @@ export const providerInEncounter = ({ providerUuid, name }: Account) => ({
 
 export const userOf = (person: Account) => ({
   uuid: person.uuid,
-  username: person.username,
-  display: person.username,
+  username: person.username || null,
+  systemId: person.systemId,
+  display: person.username || person.systemId,
   person: { uuid: person.personUuid, display: person.name },
   privileges: person.privileges.map(name => ({ name, retired: false })),
   userProperties: person.userProperties,

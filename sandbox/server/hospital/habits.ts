@@ -6,14 +6,18 @@
 export interface Habits {
   /** A list without entries is answered as `null`. */
   readonly answersNullForEmptyLists: boolean
+  /** The status that says that a session has expired; older servers answer 403. */
+  readonly refusesExpiredSessionWith: 401 | 403
 }
 
 /** The standard parts on their own. */
 export const standardHabits: Habits = {
   answersNullForEmptyLists: false,
+  refusesExpiredSessionWith: 401,
 }
 
 /** A module in front that does everything the other way. */
 export const otherHabits: Habits = {
   answersNullForEmptyLists: true,
+  refusesExpiredSessionWith: 403,
 }

@@ -38,6 +38,8 @@ export class Hospital {
   readonly accounts = newAccounts()
   readonly properties = newProperties()
   readonly sessions = new Map<string, Account>()
+  /** Sessions in which nobody has logged in. */
+  readonly visitors = new Set<string>()
   readonly oneTimePasswords = new Map<string, OneTimePassword>()
   readonly enrolments = new Enrolments()
   readonly log = new EventLog()

@@ -23,7 +23,8 @@ export const passwordRoutes = (): Routes => ({
   [`POST ${V1}/password`]: async request => {
     const { oldPassword, newPassword = '' } = await request.req.json<{ oldPassword?: string; newPassword?: string }>()
     const account = request.get('user')
-    if (oldPassword !== account.password) throw new Refusal(400, "Passwords don't match")
+    // The server gives no reason for this one.
+    if (oldPassword !== account.password) return request.body(null, 400)
     const objection = objectionTo(newPassword, account)
     if (objection) throw new Refusal(400, objection)
     account.password = newPassword

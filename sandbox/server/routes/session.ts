@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { MiddlewareHandler } from 'hono'
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
-import type { Account } from '../hospital/accounts'
+import { type Account, accountNamed } from '../hospital/accounts'
 import type { Hospital } from '../hospital/hospital'
 import { OneTimePassword } from '../hospital/oneTimePassword'
 import { type Environment, Refusal, type Request, type Routes } from '../http/answers'
@@ -19,14 +19,15 @@ const open = [
 /** User name, and after the first colon the password, which a colon and the one-time password may follow. */
 function credentials(request: Request): [username: string, secret: string] {
   const [scheme, encoded = ''] = (request.req.header('Authorization') ?? '').split(' ')
-  const [username = '', ...rest] =
-    scheme === 'Basic' ? Buffer.from(encoded, 'base64').toString('latin1').split(':') : []
+  const [username = '', ...rest] = scheme === 'Basic' ? Buffer.from(encoded, 'base64').toString('utf8').split(':') : []
   return [username, rest.join(':')]
 }
 
+const newIdentifier = () => randomUUID().replaceAll('-', '').toUpperCase()
+
 /** Begins a session and answers its identifier. */
 export function openSession(hospital: Hospital, account: Account): string {
-  const id = randomUUID().replaceAll('-', '').toUpperCase()
+  const id = newIdentifier()
   hospital.sessions.set(id, account)
   return id
 }
@@ -34,13 +35,14 @@ export function openSession(hospital: Hospital, account: Account): string {
 function start(hospital: Hospital, request: Request, account: Account): Response {
   const id = openSession(hospital, account)
   setCookie(request, cookie, id, { path: '/openmrs', httpOnly: true })
-  return request.json({ sessionId: id, authenticated: true, user: { uuid: account.uuid, display: account.username } })
+  const display = account.username || account.systemId
+  return request.json({ sessionId: id, authenticated: true, user: { uuid: account.uuid, display } })
 }
 
 function logIn(hospital: Hospital, request: Request): Response {
   const [username, secret] = credentials(request)
   if (!username) return request.json({ authenticated: hospital.sessions.has(getCookie(request, cookie) ?? '') })
-  const account = hospital.accounts.find(person => person.username === username.toLowerCase())
+  const account = accountNamed(hospital.accounts, username)
   if (!account) return request.json({ authenticated: false })
   if (!account.oneTimePassword)
     return secret === account.password ? start(hospital, request, account) : request.json({ authenticated: false })
@@ -53,7 +55,7 @@ function logInWithCode(hospital: Hospital, request: Request, account: Account, s
   if (request.req.query('resendOTP') === 'true')
     return request.body(null, oneTimePasswordOf(hospital, account).resend())
   if (code === undefined) {
-    hospital.oneTimePasswords.set(account.username, new OneTimePassword(account.oneTimePassword ?? ''))
+    hospital.oneTimePasswords.set(account.uuid, new OneTimePassword(account.oneTimePassword ?? ''))
     return request.body(null, 204)
   }
   const status = oneTimePasswordOf(hospital, account).check(code)
@@ -63,8 +65,8 @@ function logInWithCode(hospital: Hospital, request: Request, account: Account, s
 }
 
 function oneTimePasswordOf(hospital: Hospital, account: Account): OneTimePassword {
-  const known = hospital.oneTimePasswords.get(account.username) ?? new OneTimePassword(account.oneTimePassword ?? '')
-  hospital.oneTimePasswords.set(account.username, known)
+  const known = hospital.oneTimePasswords.get(account.uuid) ?? new OneTimePassword(account.oneTimePassword ?? '')
+  hospital.oneTimePasswords.set(account.uuid, known)
   return known
 }
 
@@ -84,6 +86,23 @@ export const sandboxSessionRoutes = (hospital: Hospital): Routes => ({
     return nurse && start(hospital, request, nurse)
   },
 })
+
+/**
+ * Turns down whatever comes with the cookie of a session that has ended, also what needs no login, and gives a new
+ * cookie: the same request works the second time.
+ */
+export const refuseExpiredSession =
+  (hospital: Hospital): MiddlewareHandler<Environment> =>
+  async (request, next) => {
+    const id = getCookie(request, cookie)
+    if (id === undefined || hospital.sessions.has(id) || hospital.visitors.has(id)) return next()
+    const visitor = newIdentifier()
+    hospital.visitors.add(visitor)
+    setCookie(request, cookie, visitor, { path: '/openmrs', httpOnly: true })
+    const status = hospital.habits.refusesExpiredSessionWith
+    const title = `HTTP Status ${status} - Session timed out`
+    return request.html(`<html><head><title>${title}</title></head><body><h1>${title}</h1></body></html>`, status)
+  }
 
 /** Lets in who has a session; what stands in the open list needs none. */
 export const requireSession =

@@ -1,16 +1,21 @@
-import { providerOf, userOf } from '../hospital/accounts'
+import { accountNamed, providerOf, userOf } from '../hospital/accounts'
 import type { Hospital } from '../hospital/hospital'
-import { listed, type Routes } from '../http/answers'
+import { listed, Refusal, type Routes } from '../http/answers'
 import { V1 } from '../http/paths'
+
+const EDIT_USERS = 'Edit Users'
 
 export const userRoutes = ({ accounts }: Hospital): Routes => ({
   [`GET ${V1}/user`]: request => {
-    const name = request.req.query('username')?.toLowerCase()
-    return listed(request, accounts.filter(person => !name || person.username === name).map(userOf))
+    const name = request.req.query('username')
+    const found = name ? [accountNamed(accounts, name)].filter(person => person !== undefined) : accounts
+    return listed(request, found.map(userOf))
   },
   [`POST ${V1}/user/:uuid`]: async request => {
     const person = accounts.find(({ uuid }) => uuid === request.req.param('uuid'))
     if (!person) return undefined
+    if (!request.get('user').privileges.includes(EDIT_USERS))
+      throw new Refusal(403, `Privileges required: ${EDIT_USERS}`)
     const { userProperties } = await request.req.json<{ userProperties?: Record<string, string> }>()
     Object.assign(person.userProperties, userProperties)
     return userOf(person)

@@ -53,8 +53,9 @@ export class LoginExchange {
   /** Ends the server's previous session and begins a new one. Fails with a `SessionFailure`. */
   async createSession(credentials: Credentials): Promise<Outcome> {
     this.storedPassword.tried(credentials)
+    const timeout = timeLimit(this.acceptedAnswer(credentials) !== null)
     try {
-      await this.deleteSession(timeLimit(this.acceptedAnswer(credentials) !== null))
+      await this.deleteSession(timeout)
     } catch (failure) {
       const isServerDown = Math.floor((failureStatus(failure) ?? 0) / 100) === 5
       return this.withoutServer(
@@ -63,7 +64,7 @@ export class LoginExchange {
       )
     }
     try {
-      return { answer: this.take(await this.ask(this.address, credentials), credentials), isFromServer: true }
+      return { answer: this.take(await this.ask(this.address, credentials, timeout), credentials), isFromServer: true }
     } catch (failure) {
       if (!(failure instanceof HttpFailure)) throw failure
       const wrongCode = oneTimePasswordFailures[failure.status]
@@ -96,9 +97,13 @@ export class LoginExchange {
     noteSession(this.services.offlineService, '')
   }
 
-  private ask(address: string, credentials: Credentials): Promise<HttpAnswer<SessionAnswer | null>> {
+  private ask(
+    address: string,
+    credentials: Credentials,
+    timeout = timeLimit(false),
+  ): Promise<HttpAnswer<SessionAnswer | null>> {
     const headers = { Authorization: basicCredentials(credentials) }
-    return this.services.http.get(address, { headers, fresh: true, timeout: timeLimit(false) })
+    return this.services.http.get(address, { headers, fresh: true, timeout })
   }
 
   private take(

@@ -7,8 +7,12 @@ export interface UserRecords {
   readonly providers: Results<ProviderRecord>
 }
 
+/** Some accounts have a system identifier only: their people work under the name that they typed. */
+export const withUserName = (user: UserRecord, loginName: string): UserRecord =>
+  user.username ? user : { ...user, username: loginName }
+
 interface Previous {
-  readonly username: string
+  readonly username: string | null
   /** As it was typed: the server also lets people in by their system identifier. */
   readonly loginName: string
   readonly providers: Results<ProviderRecord>
@@ -36,9 +40,9 @@ export class PreviousUser {
     const user = this.records.getItem<UserRecord>('previousUserInfo')
     if (!previous || user?.username !== previous.username) return undefined
     const isSamePerson = [previous.username, previous.loginName].some(
-      name => name.toLowerCase() === loginName.toLowerCase(),
+      name => name?.toLowerCase() === loginName.toLowerCase(),
     )
-    return isSamePerson ? { user, providers: previous.providers } : undefined
+    return isSamePerson ? { user: withUserName(user, loginName), providers: previous.providers } : undefined
   }
 
   forget(loginName: string): void {

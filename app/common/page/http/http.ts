@@ -1,6 +1,7 @@
 import { platform } from '../../util/platform'
 import { isPage } from './answers'
-import { type HttpAdapter, xhrAdapter } from './xhrAdapter'
+import { hasTimedOut } from './timedOutSession'
+import { type HttpAdapter, type HttpRequest, type HttpResponse, xhrAdapter } from './xhrAdapter'
 
 export type QueryValue = string | number | boolean | null | undefined
 
@@ -152,20 +153,16 @@ export class Http {
     if (withCredentials && !options.underAnySession && (await this.isSessionForeign()))
       throw this.report(new HttpFailure(401, null, address, data), options)
     const ownPatience = method === 'GET' && !this.givenUp.has(address) ? PATIENCE_FOR_READING : DEFAULT_PATIENCE
-    const patience = options.patience ?? (options.timeout ? undefined : ownPatience)
-    const body = JSON.stringify(data)
-    const { end, ...progress } = watchProgress(patience)
-    const answer = await this.adapter({
+    const request = {
       method,
       url: address,
       headers: this.headersFor(data, options),
-      body,
+      body: JSON.stringify(data),
       withCredentials,
       asFile: options.asFile ?? false,
       timeout: options.timeout ?? 0,
-      ...progress,
-    }).finally(end)
-    if (progress.signal.aborted) this.givenUp.add(address)
+    }
+    const answer = await this.carry(request, options.patience ?? (options.timeout ? undefined : ownPatience))
     const fail = (status: number, told?: unknown) => this.report(new HttpFailure(status, told, address, data), options)
     if (!answer) throw fail(NO_ANSWER)
     const { status } = answer
@@ -173,6 +170,19 @@ export class Http {
     const told = options.asText ? answer.data : decode(answer.data)
     if (isWrong(told, options)) throw fail(WRONG_ANSWER, told)
     return { ...answer, data: told as T }
+  }
+
+  /** The server refuses the first request after a session has expired, whatever it asks, and takes it the second time. */
+  private async carry(request: HttpRequest, patience: number | undefined): Promise<HttpResponse | undefined> {
+    const first = await this.carryOnce(request, patience)
+    return first && (await hasTimedOut(first)) ? this.carryOnce(request, patience) : first
+  }
+
+  private async carryOnce(request: HttpRequest, patience: number | undefined): Promise<HttpResponse | undefined> {
+    const { end, ...progress } = watchProgress(patience)
+    const answer = await this.adapter({ ...request, ...progress }).finally(end)
+    if (progress.signal.aborted) this.givenUp.add(request.url)
+    return answer
   }
 
   private headersFor(data: object | undefined, { fresh, headers }: RequestOptions): Record<string, string> {

@@ -1,12 +1,12 @@
 import type { Constants } from '../../util/constants/constants'
 import type { PageEvents } from '../pageEvents'
 import type { Http, HttpFailure } from './http'
+import { TIMED_OUT } from './timedOutSession'
 
 const UNEXPECTED = 'There was an unexpected issue on the server. Please try again'
 const NO_CONNECTION = 'Could not connect to the server. Please check your connection and try again'
 const DUPLICATE = 'Duplicate entry error'
 const NOT_FOUND = 'The requested information does not exist'
-const SESSION_TIMEOUT = 'HTTP Status 403 - Session timed out'
 
 /** Files that an implementation may leave out. */
 const OPTIONAL_FILES = /implementation_config|locale_|offlineMetadata/
@@ -14,7 +14,8 @@ const OPTIONAL_FILES = /implementation_config|locale_|offlineMetadata/
 const field = (record: unknown, name: string): unknown =>
   typeof record === 'object' && record !== null ? (record as Record<string, unknown>)[name] : undefined
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
-const serverMessage = ({ data }: HttpFailure) => text(field(field(data, 'error'), 'message'))
+/** What the server itself says about a failure; empty when it gives no reason. */
+export const serverMessage = ({ data }: HttpFailure) => text(field(field(data, 'error'), 'message'))
 /** The server puts the name of its exception in front, with a colon. */
 const sentence = (message: string) => message.slice(message.indexOf(':') + 1).trim()
 
@@ -31,7 +32,7 @@ const shownTexts: Readonly<Record<number, (failure: HttpFailure) => string>> = {
 
 const hasTimedOut = (failure: HttpFailure) =>
   failure.status === 403 &&
-  (field(failure.data, 'error') ? serverMessage(failure) : text(failure.data)).includes(SESSION_TIMEOUT)
+  (field(failure.data, 'error') ? serverMessage(failure) : text(failure.data)).includes(TIMED_OUT)
 
 interface Services {
   readonly constants: Pick<Constants, 'serverErrorMessages'>
