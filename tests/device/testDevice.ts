@@ -27,6 +27,7 @@ import { type UiHelperServices, uiHelperServices } from '../../app/common/uiHelp
 import { clock } from '../../app/common/util/dates/clock'
 import { createServer, type SandboxServer } from '../../sandbox/server'
 import { adapterTo, type NearServer } from '../../sandbox/server/adapter'
+import { clock as serverClock } from '../../sandbox/server/hospital/dates'
 import { locationNamed } from '../../sandbox/server/hospital/locations'
 import { nativeObjects } from '../../sandbox/tablet/nativeObjects'
 import { NotedNavigation } from './notedNavigation'
@@ -100,8 +101,9 @@ export class TestDevice {
     return clock.now()
   }
 
+  /** The server's clock goes with it. */
   set time(moment: Date) {
-    vi.spyOn(clock, 'now').mockImplementation(() => new Date(moment))
+    for (const each of [clock, serverClock]) vi.spyOn(each, 'now').mockImplementation(() => new Date(moment))
   }
 
   /** The store, at the patient database of the last login. */

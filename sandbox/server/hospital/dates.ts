@@ -1,5 +1,8 @@
 const offsetMinutes = 330
 
+/** The server's own time. */
+export const clock = { now: () => new Date() }
+
 /** A moment as the server writes it: in its own time zone, with milliseconds and an offset without a colon. */
 export function serverDate(moment: Date | number): string {
   return new Date(Number(moment) + offsetMinutes * 60_000).toISOString().replace('Z', '+0530')

@@ -6,7 +6,7 @@ import type {
   PersonRecord,
 } from '../../../../app/common/records/patient'
 import { Refusal } from '../../http/answers'
-import { momentOf, serverDate } from '../dates'
+import { clock, momentOf, serverDate } from '../dates'
 import { conceptByUuid } from '../dictionary'
 import { attributeTypes } from '../registry'
 import type { Identifiers } from './identifiers'
@@ -26,7 +26,7 @@ const dayOf = (value: unknown): string | null => {
 /** A day without a time is one of the server's own calendar; of a moment it keeps the day that it is here. */
 function birthdateOf({ birthdate }: PersonRecord): string | null {
   const day = /^\d{4}-\d\d-\d\d$/.test(birthdate ?? '') ? dateOnly(birthdate ?? '') : dayOf(birthdate)
-  if (day && Number(momentOf(day)) > Date.now()) throw new Refusal(400, 'Birthdate cannot be in the future')
+  if (day && Number(momentOf(day)) > Number(clock.now())) throw new Refusal(400, 'Birthdate cannot be in the future')
   return day
 }
 
@@ -95,7 +95,7 @@ export function settleProfile(
   const name = nameOf(sent, stored)
   const address = addressOf(sent, stored)
   const dateCreated = stored?.person.auditInfo ?? {
-    dateCreated: timeOf((sent.auditInfo as Part | undefined)?.dateCreated) ?? serverDate(new Date()),
+    dateCreated: timeOf((sent.auditInfo as Part | undefined)?.dateCreated) ?? serverDate(clock.now()),
   }
   const causeOfDeath = sent.causeOfDeath ? conceptByUuid(String(sent.causeOfDeath)) : undefined
   const settled = identifiers.settle(uuid, patient.identifiers ?? [], stored)

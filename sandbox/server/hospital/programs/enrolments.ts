@@ -7,7 +7,7 @@ import type {
 } from '../../../../app/common/records/program'
 import { Refusal } from '../../http/answers'
 import type { Account } from '../accounts'
-import { momentOf, serverDate } from '../dates'
+import { clock, momentOf, serverDate } from '../dates'
 import { type Program, programAttributeTypes, programs, referrers } from './catalogue'
 
 interface Kept extends PatientProgramRecord {
@@ -54,7 +54,7 @@ class FieldRefusal extends Refusal {
 const isOpen = ({ endDate, voided }: PatientStateRecord) => !endDate && !voided
 const isBefore = (one: unknown, other: unknown) => Number(momentOf(one)) < Number(momentOf(other))
 /** What comes without a date happens now. */
-const dated = (sent: unknown) => serverDate(momentOf(sent) ?? new Date())
+const dated = (sent: unknown) => serverDate(momentOf(sent) ?? clock.now())
 const endedAt = (states: Kept['states'], endDate: string) =>
   states.map(state => (isOpen(state) ? { ...state, endDate } : state))
 

@@ -2,7 +2,7 @@ import type { NamedRecord } from '../../../../app/common/records/common'
 import type { DrugOrderRecord, EncounterTransaction } from '../../../../app/common/records/encounter'
 import { Refusal } from '../../http/answers'
 import { type Account, providerInEncounter } from '../accounts'
-import { momentOf, serverDate } from '../dates'
+import { clock, momentOf, serverDate } from '../dates'
 import { locationByUuid } from '../locations'
 import { layDrugOrders, layTestOrders } from '../ordering/orders'
 import type { Population } from '../people/population'
@@ -78,7 +78,7 @@ export class Encounters {
     if (stored && stored.patientUuid !== sent.patientUuid)
       throw new Refusal(400, 'Encounter belongs to another patient')
     const type = typeOf(sent)
-    const at = momentOf(sent.encounterDateTime) ?? new Date()
+    const at = momentOf(sent.encounterDateTime) ?? clock.now()
     const about = this.circumstancesOf(sent, at, user)
     const prescriptions = this.prescribe(sent, at, about)
     const lists = {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { EncounterTransaction, VisitRecord } from '../../../../app/common/records/encounter'
 import { Refusal } from '../../http/answers'
-import { day, momentOf, serverDate } from '../dates'
+import { clock, day, momentOf, serverDate } from '../dates'
 import { locationByUuid } from '../locations'
 import type { Population } from '../people/population'
 import { visitTypes } from '../registry'
@@ -53,7 +53,7 @@ export class Visits {
     if (!visitType) throw new Refusal(400, `There is no visit type ${type}`)
     const login = locationByUuid(String(locationUuid))
     const location = locationByUuid(login?.visitLocation ?? '') ?? login
-    const isPast = start.getTime() < Date.now() - day
+    const isPast = start.getTime() < Number(clock.now()) - day
     return this.write({
       uuid: randomUUID(),
       display: `${visitType.name} @ ${location?.name} - ${serverDate(start).slice(0, 10)}`,

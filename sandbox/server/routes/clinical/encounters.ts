@@ -1,5 +1,5 @@
 import type { EncounterTransaction, ObservationRecord } from '../../../../app/common/records/encounter'
-import { momentOf } from '../../hospital/dates'
+import { clock, momentOf } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
 import { withoutVoided, withoutVoidedNotes } from '../../hospital/records/findings'
 import { encountersIn } from '../../hospital/records/recordSearch'
@@ -43,8 +43,8 @@ const nothing = {
 /** The encounter that somebody has in hand: within the given time, or begun in the last session. */
 function inHand(hospital: Hospital, { patientUuid = '', providerUuids, encounterTypeUuids, ...search }: Search) {
   const session = Number(hospital.properties['zanvik.encountersession.duration']) * 60_000
-  const from = momentOf(search.encounterDateTimeFrom) ?? new Date(Date.now() - session)
-  const to = momentOf(search.encounterDateTimeTo) ?? new Date()
+  const from = momentOf(search.encounterDateTimeFrom) ?? new Date(Number(clock.now()) - session)
+  const to = momentOf(search.encounterDateTimeTo) ?? clock.now()
   return hospital.encounters
     .of(patientUuid)
     .find(({ encounterDateTime, encounterTypeUuid, providers = [], context }) => {

@@ -1,5 +1,5 @@
 import type { EncounterTransaction, VisitRecord } from '../../../../app/common/records/encounter'
-import { serverDate } from '../../hospital/dates'
+import { clock, serverDate } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
 import { withAdmissionStatus } from '../../hospital/records/admissionStatus'
 import { visitTypes } from '../../hospital/registry'
@@ -17,7 +17,7 @@ export const visitRoutes = (hospital: Hospital): Routes => {
   const named = (request: Request): VisitRecord | undefined =>
     visits.find(request.req.param('uuid') ?? request.req.query('visitUuid') ?? '')
   const end = (visit: VisitRecord | undefined) =>
-    visit && visits.write({ ...visit, stopDatetime: serverDate(new Date()) })
+    visit && visits.write({ ...visit, stopDatetime: serverDate(clock.now()) })
   /** The encounter of a kind that belongs to a visit, by which a stay in the hospital begins or ends. */
   const details = (visit: VisitRecord, type: string) => {
     const found = ((visit.encounters ?? []) as { uuid: string }[])
@@ -38,7 +38,7 @@ export const visitRoutes = (hospital: Hospital): Routes => {
     },
     [`POST ${V1}/visit`]: async request => {
       const { patient, visitType, location } = await request.req.json<NewVisit>()
-      return visits.open({ patientUuid: patient, type: visitType, locationUuid: location, start: new Date() })
+      return visits.open({ patientUuid: patient, type: visitType, locationUuid: location, start: clock.now() })
     },
     [`GET ${V1}/visit/:uuid`]: request => represented(request, withAdmissionStatus(named(request), encounters)),
     [`POST ${V1}/visit/:uuid`]: async request => {
