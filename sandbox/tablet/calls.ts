@@ -28,6 +28,6 @@ export async function handleNativeCall(
     if (typeof work !== 'function') throw new Error(`${object} has no method ${method}`)
     return { answer: work.apply(target, args) ?? null }
   } catch (reason) {
-    return { failure: String(reason) }
+    return { failure: reason instanceof Error ? reason.message : String(reason) }
   }
 }

@@ -1,13 +1,15 @@
 import type { Databases } from '../../app/common/offline/store/core/databases'
 import { type StoreOperations, storeOperations } from '../../app/common/offline/store/core/operations'
 import type { Sql } from '../../app/common/offline/store/core/sql/sql'
-import { findActiveEncounter } from '../../app/common/offline/store/core/tables/encounterDbService'
+import { findActiveEncounter, insertEncounter } from '../../app/common/offline/store/core/tables/encounterDbService'
+import { insertObservationsData } from '../../app/common/offline/store/core/tables/observationDbService'
 import { isPlainText } from '../../app/common/offline/store/tablet/androidDbService'
 import type { AndroidOfflineService, NativeObjects } from '../../app/common/offline/store/tablet/nativeObjects'
 import type { Marker } from '../../app/common/records/metadata'
 import { clock } from '../../app/common/util/dates/clock'
 import { bridged } from './bridge'
 import { Installer } from './installer'
+import { createPatient } from './patients'
 
 const json = (value: unknown): string | null => (value === undefined || value === null ? null : JSON.stringify(value))
 const read = (given: string | null) => JSON.parse(given ?? 'null')
@@ -16,7 +18,7 @@ const read = (given: string | null) => JSON.parse(given ?? 'null')
 export function nativeObjects(databases: Databases, now = () => clock.now()): NativeObjects {
   let current: string | undefined
   const store = () => storeOperations(databases, current, now)
-  const patients = () => databases.ofPatients(current)
+  const patients = (key?: string | null) => databases.ofPatients(key ?? current)
   const opening = {
     initSchema: (name: string) => store().initSchema(name),
     init: (key: string) => {
@@ -24,7 +26,7 @@ export function nativeObjects(databases: Databases, now = () => clock.now()): Na
     },
   }
   return {
-    AndroidOfflineService: { ...opening, ...bridged(offlineService(store, patients, now)) },
+    AndroidOfflineService: bridged({ ...opening, ...offlineService(store, patients, now) }),
     AndroidConfigDbService: bridged({
       getConfig: module => json(store().getConfig(module)),
       insertConfig: (module, value, etag) => json(store().insertConfig(module, read(value), etag)),
@@ -53,16 +55,18 @@ export function nativeObjects(databases: Databases, now = () => clock.now()): Na
 
 const offlineService = (
   store: () => StoreOperations,
-  patients: () => Sql,
+  patients: (key?: string | null) => Sql,
   now: () => Date,
 ): Omit<AndroidOfflineService, 'init' | 'initSchema'> => ({
-  createPatient: request => json(store().createPatient(read(request))),
+  createPatient: request => json(createPatient(patients(), read(request))),
   getPatientByUuid: (uuid, key) => json(store().getPatientByUuid(uuid, key ?? undefined)),
   deletePatientData: uuid => void store().deletePatientData(uuid),
   getAttributeTypes: () => json(store().getAttributeTypes()),
   search: parameters => JSON.stringify(store().search(read(parameters))),
 
-  insertEncounterData: (encounter, key) => json(store().insertEncounterData(read(encounter), key ?? undefined)),
+  insertEncounterData: (encounter, key) => void insertEncounter(patients(key), read(encounter)),
+  insertObservationData: (patientUuid, visitUuid, observations, key) =>
+    insertObservationsData(patients(key), { patientUuid, visitUuid }, read(observations)),
   findEncounterByEncounterUuid: (uuid, key) => json(store().getEncounterByEncounterUuid(uuid, key ?? undefined)),
   findActiveEncounter: (query, minutes) => json(findActiveEncounter(patients(), read(query), minutes, now())),
   getEncountersByPatientUuid: uuid => json(store().getEncountersByPatientUuid(uuid, {})),
@@ -91,10 +95,6 @@ const offlineService = (
   getAllLogs: () => json(store().getAllLogs()),
   getErrorLogByUuid: (uuid, key) => json(store().getErrorLogByUuid(uuid, key ?? undefined)),
   deleteByUuid: uuid => void store().deleteErrorFromErrorLog(uuid),
-
-  writeGroup: (writes, key) => void store().writeGroup(read(writes), key),
-  replaceEncounter: (stored, next, key) => json(store().replaceEncounter(read(stored), read(next), key ?? undefined)),
-  getPostponedObjects: key => json(store().getPostponedObjects(key ?? undefined)),
 })
 
 /** The filters go as a text in the text. */

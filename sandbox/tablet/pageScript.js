@@ -1,15 +1,6 @@
 // The native objects of the tablet's shell, as a page finds them: every call waits for its answer.
 
 {
-  const objects = [
-    'AndroidOfflineService',
-    'AndroidConfigDbService',
-    'AndroidConceptDbService',
-    'AndroidLocationDbService',
-    'AndroidFormDbService',
-    'AppUpdateService',
-  ]
-
   /** Each browser profile is a tablet of its own. */
   const device = /(?:^|; )tablet=([^;]+)/.exec(document.cookie)?.[1] ?? String(Math.random()).slice(2)
   // biome-ignore lint/suspicious/noDocumentCookie: the page begins with this, and a cookie outlives what the app clears
@@ -25,11 +16,9 @@
     return answer
   }
 
-  for (const object of objects) {
-    const methods = {
-      get: (_, method) =>
-        typeof method === 'string' && method !== 'then' ? (...args) => call(object, method, args) : undefined,
-    }
-    window[object] = new Proxy({}, methods)
+  // The server puts the list of methods before this script.
+  for (const [object, methods] of Object.entries(nativeMethods)) {
+    const named = Object.keys(methods).map(method => [method, (...args) => call(object, method, args)])
+    window[object] = Object.fromEntries(named)
   }
 }

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getCookie, setCookie } from 'hono/cookie'
+import { nativeMethods } from '../../../app/common/offline/store/tablet/nativeMethods'
 import type { Request, Routes } from '../http/answers'
 import { fileAt, sent } from '../http/files'
 
@@ -58,10 +59,12 @@ function showPage(request: Request, page: string): Response {
 /** Serves the pages that are packaged for the tablet as its shell would show them, and answers their native calls. */
 export const tabletRoutes = (folder: string): Routes => ({
   [`GET ${tabletPages}shell/:name`]: request => {
-    const path = shellFiles[request.req.param('name') ?? '']
+    const name = request.req.param('name') ?? ''
+    const path = shellFiles[name]
+    const known = name === 'nativeObjects.js' ? `const nativeMethods = ${JSON.stringify(nativeMethods)}\n` : ''
     return (
       path &&
-      new Response(readFileSync(path), {
+      new Response(known + readFileSync(path), {
         headers: { 'Content-Type': 'text/javascript; charset=utf-8', 'Service-Worker-Allowed': tabletPages },
       })
     )

@@ -201,7 +201,7 @@ describe('saveAndQueue', () => {
     expect((await queue.consumeFromEventQueue())?.data).toEqual(encounter('a'))
   })
 
-  it('keeps what comes from the server apart from saves', async () => {
+  it('keeps saves apart from each other and from what comes from the server', async () => {
     const write = slowWrite()
     const log: string[] = []
     const saved = queue.saveAndQueue(encounter('a'), write.run).then(() => log.push('saved'))
@@ -209,9 +209,9 @@ describe('saveAndQueue', () => {
     const stored = queue.betweenSaves(async () =>
       log.push(`unsent: ${[...(await queue.unsentAmong('OPD_db', ['a', 'b']))]}`),
     )
-    await queue.saveAndQueue(encounter('b'), async () => log.push('another save'))
+    const other = queue.saveAndQueue(encounter('b'), async () => log.push('another save'))
     write.finish()
-    await Promise.all([saved, stored])
-    expect(log).toEqual(['another save', 'saved', 'unsent: a,b'])
+    await Promise.all([saved, other, stored])
+    expect(log).toEqual(['saved', 'another save', 'unsent: a,b'])
   })
 })

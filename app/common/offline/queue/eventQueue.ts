@@ -2,17 +2,13 @@ import { ifUnlocked, whileLocked } from '../../util/calls/locks'
 import { pause } from '../../util/calls/pause'
 import type { Clock } from '../../util/dates/clock'
 import { diagnosticLog } from '../../util/diagnosticLog'
+import { SAVES } from '../saves'
 import type { PostHistory, PushEvent, PushQueue, QueueItem } from './pushEvent'
 import { QueueDatabase, type QueueItems, type QueueRow, recordKey, recordOf } from './queueDatabase'
 
 const PRIORITY = 1024
 /** In seconds. */
 const TIME_TO_RUN = 10
-/**
- * Held by every save while it writes, so that nothing from the server is laid over a record between its reading and its
- * writing.
- */
-const SAVES = 'Zanvik saves'
 const PUSH = 'Zanvik push'
 const BETWEEN_TRIES = 20
 const READY = { state: 'ready', expire: undefined } as const
@@ -95,7 +91,7 @@ export class EventQueue implements PushQueue {
   }
 
   saveAndQueue<T>(event: PushEvent, write: () => Promise<T>): Promise<T> {
-    return whileLocked(SAVES, 'shared', async () => {
+    return whileLocked(SAVES, 'exclusive', async () => {
       const { held, isNew } = await this.hold(event)
       const written = await write().catch(async failure => {
         // The caller must hear why the write failed. An item that stays reserved comes back by itself.

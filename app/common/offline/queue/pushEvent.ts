@@ -84,8 +84,8 @@ export interface PushQueue {
    * The one way to save a record that must reach the server: holds an event for the record while `write` stores it,
    * then lets it go.
    * No crash in between loses the save. A failed write takes away only an event that this call put.
-   * `write` may read the stored record and lay the new one over it: no download and no answer of the server is stored
-   * meanwhile.
+   * `write` may read the stored record and lay the new one over it: no other save, download or answer of the server is
+   * stored meanwhile.
    * An event that waits already stays as it is, so the edit of a patient that was never sent is still sent as a new
    * patient.
    */

@@ -64,7 +64,7 @@ export interface PostponedObject {
   readonly uuid: string
 }
 
-type WriteOperation =
+export type WriteOperation =
   | 'createPatient'
   | 'insertEncounterData'
   | 'insertVisitData'
@@ -175,10 +175,11 @@ export interface LocalStore {
   getErrorLogByUuid(uuid: string, database?: Database): Promise<Partial<ErrorLogRow> | undefined>
   deleteErrorFromErrorLog(uuid: string, database?: Database): Promise<unknown>
 
-  /** Carries out several writes in order, all or none. Downloads store each object with its marker this way. */
+  /**
+   * Carries out several writes in order. On a tablet those before one that fails stay written, so each must be harmless
+   * to repeat, and what tells that others are done comes last.
+   */
   writeGroup(writes: readonly GroupedWrite[], database?: Database): Promise<void>
-  /** Replaces a stored record only while it is still the one that the caller read; answers whether it was. */
-  replaceEncounter(read: EncounterTransaction, next: EncounterTransaction, database?: Database): Promise<boolean>
   postponeObject(object: PostponedObject): Promise<unknown>
   getPostponedObjects(database?: Database): Promise<readonly PostponedObject[]>
   forgetPostponedObject(url: string): Promise<unknown>

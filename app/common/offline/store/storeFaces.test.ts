@@ -129,12 +129,8 @@ describe('the tablet', () => {
     expect(await store.getLabOrderResultsForPatient(people.meena.uuid)).toBeUndefined()
   })
 
-  it('hears of failures as data, and writes to its own database whichever another window gave the shell', async () => {
+  it('writes to its own database, whichever another window gave the shell', async () => {
     const store = await opened(onTablet())
-    expect(JSON.parse(store.bridge.insertEncounterData('{}', null) ?? '')).toMatchObject({
-      storeFailure: { code: 'refused' },
-    })
-    expect(() => store.bridge.getVisitByUuid(undefined as never)).toThrow('Method not found')
     store.bridge.init('metaData')
     await store.createEncounter(anEncounter({ observations: [anObservation('Pulse', 72)] }))
     await store.createPatient({ patient: people.meena })

@@ -1,3 +1,4 @@
+import type { PatientRecord } from '../../records/patient'
 import type { PatientSearchAnswer, PatientSearchParameters } from '../../records/patientSearch'
 import {
   aConcept,
@@ -147,17 +148,17 @@ export const storeCases: Readonly<
       observations: [{ ...pulse, voided: true }, anObservation('Height', 170)],
     })
     await store.insertEncounterData(later)
-    expect((await store.getObservationsForVisit(visitUuid)).map(({ observation }) => observation.concept.name)).toEqual(
-      ['Height'],
-    )
-    await store.deleteObsByEncounterUuid(encounter.encounterUuid)
-    expect(await store.getObservationsForVisit(visitUuid)).toEqual([])
+    const findable = async () =>
+      (await store.getObservationsForVisit(visitUuid)).map(({ observation }) => observation.concept.name)
+    expect(await findable()).toEqual(['Height'])
     const halfGood = [weight, { ...pulse, uuid: undefined }]
     for (const odd of [{ encounterType: undefined }, { observations: halfGood }]) {
       await expect(store.createEncounter({ ...encounter, ...odd })).rejects.toMatchObject({ code: 'refused' })
     }
-    expect(await store.getObservationsForVisit(visitUuid)).toEqual([])
+    expect(await findable()).toEqual(['Height'])
     expect(await store.getEncounterByEncounterUuid(encounter.encounterUuid)).toEqual({ encounter: later })
+    await store.deleteObsByEncounterUuid(encounter.encounterUuid)
+    expect(await findable()).toEqual([])
   },
 
   'finds the encounter under way, encounters of visits and observations of concepts': async (store, expect) => {
@@ -385,38 +386,29 @@ export const storeCases: Readonly<
     expect((await store.getAllLogs()).map(({ uuid }) => uuid)).toEqual(['3'])
   },
 
-  'writes a group whole or not at all, in the database that is named': async (store, expect, database) => {
+  'writes a group in its order, in the database that is named, and stops at what is refused': async (
+    store,
+    expect,
+    database,
+  ) => {
     const [patient, taken] = [aPatient({ identifier: 'ZAN1' }), aPatient({ identifier: 'ZAN1' })]
     const object = { url: '/openmrs/ws/rest/v1/patient/1', category: 'patient', uuid: '1' }
     store.init(await store.initSchema(generateUuid()))
-    const group: GroupedWrite[] = [
-      { operation: 'createPatient', args: [{ patient }] },
-      { operation: 'postponeObject', args: [object] },
-      { operation: 'insertMarker', args: ['patient', 'event 1', null] },
-    ]
-    await expect(
-      store.writeGroup([...group, { operation: 'createPatient', args: [{ patient: taken }] }], database),
-    ).rejects.toMatchObject({ code: 201 })
-    expect(await store.getPatientByUuid(patient.uuid, database)).toEqual(undefined)
+    const note: GroupedWrite = { operation: 'postponeObject', args: [object] }
+    const marker: GroupedWrite = { operation: 'insertMarker', args: ['patient', 'event 1', null] }
+    const writing = (next: PatientRecord): GroupedWrite => ({ operation: 'createPatient', args: [{ patient: next }] })
+    await expect(store.writeGroup([writing(patient), writing(taken), note, marker], database)).rejects.toMatchObject({
+      code: 201,
+    })
+    expect(await store.getPatientByUuid(taken.uuid, database)).toEqual(undefined)
     expect(await store.getPostponedObjects(database)).toEqual([])
-    await store.writeGroup(group, database)
+    await store.writeGroup([writing(patient), note, marker], database)
     expect(await store.getMarker('patient')).toEqual(undefined)
     store.init(database)
+    expect(await store.getPatientByUuid(patient.uuid)).toEqual({ patient })
     expect(await store.getMarker('patient')).toMatchObject({ lastReadEventUuid: 'event 1' })
     expect(await store.getPostponedObjects()).toEqual([object])
     await store.forgetPostponedObject(object.url)
     expect(await store.getPostponedObjects()).toEqual([])
-  },
-
-  'replaces a record only while it is still the one that was read': async (store, expect) => {
-    const encounter = anEncounter()
-    await store.insertEncounterData(encounter)
-    const [saved, answered] = [
-      { ...encounter, note: 'saved' },
-      { ...encounter, note: 'answered' },
-    ]
-    for (const _ of ['at first', 'when repeated']) expect(await store.replaceEncounter(encounter, saved)).toEqual(true)
-    expect(await store.replaceEncounter(encounter, answered)).toEqual(false)
-    expect(await store.getEncounterByEncounterUuid(encounter.encounterUuid)).toEqual({ encounter: saved })
   },
 }

@@ -1,9 +1,9 @@
 import { failureStatus, NO_ANSWER } from '../../page/http/http'
 import type { EncounterTransaction, VisitRecord } from '../../records/encounter'
 import type { Constants } from '../../util/constants/constants'
+import { grouped } from '../store/groupedWrite'
 import type { GroupedWrite } from '../store/localStore'
 import type { EventLogService } from './eventLogService'
-import { grouped } from './pull/groupedWrite'
 
 /** The category of a visit that is to be read again. The event log tells of no visits. */
 export const VISIT = 'visit'

@@ -39,8 +39,8 @@ export class OfflineEncounterServiceStrategy {
     const store = storeOf(this.services)
     const { stored, merged } = await this.merge(encounter)
     if (!stored) return store.createEncounter(merged)
-    // Another window may have saved in between: then this save goes over that one.
-    return (await store.replaceEncounter(stored, merged)) ? { data: merged } : this.create(encounter)
+    await store.insertEncounterData(merged)
+    return { data: merged }
   }
 
   /** What a save makes of the stored encounter. Fails, as the save would, with a `SaveRefusal`. */

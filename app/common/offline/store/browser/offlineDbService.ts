@@ -51,7 +51,6 @@ export class OfflineDbService implements LocalStore {
   createEncounter = (encounter: EncounterTransaction, database?: Database) =>
     createEncounter(this, this.services, encounter, database)
   insertEncounterData = this.remote('insertEncounterData')
-  replaceEncounter = this.remote('replaceEncounter')
   /** Several sections of a screen ask at the same moment. */
   getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = shareCall(
     (patientUuid, needs = {}, database?) => this.remote('getEncountersByPatientUuid')(patientUuid, needs, database),

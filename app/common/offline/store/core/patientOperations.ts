@@ -1,5 +1,4 @@
 import type { PatientSearchAnswer, PatientSearchParameters } from '../../../records/patientSearch'
-import { sameRecord } from '../../../util/sameRecord'
 import { providerOf } from '../errorProvider'
 import type { AtOnce, ObservationQuery } from '../localStore'
 import { forPost } from '../pushShape'
@@ -30,10 +29,6 @@ export const patientOperations = (scope: Scope) => ({
   }),
 })
 
-/** A replacement that is repeated, because its answer was lost, finds its own record stored and succeeds again. */
-const mayReplace = (stored: unknown, read: unknown, next: unknown) =>
-  sameRecord(stored, read) || sameRecord(stored, next)
-
 const ofPatients = ({ patients: db }: Scope) =>
   ({
     createPatient: (profile, database?) => {
@@ -54,15 +49,6 @@ const ofEncounters = ({ patients: db, metaData, now }: Scope) =>
     insertEncounterData: (encounter, database?) => {
       encounterDbService.insertEncounterData(db(database), encounter)
       return encounter
-    },
-    replaceEncounter: (read, next, database?) => {
-      const isReplaced = mayReplace(
-        encounterDbService.getEncounterByEncounterUuid(db(database), read.encounterUuid)?.encounter,
-        read,
-        next,
-      )
-      if (isReplaced) encounterDbService.insertEncounterData(db(database), next)
-      return isReplaced
     },
     getEncountersByPatientUuid: (patientUuid, needs, database?) =>
       encounterDbService.getEncountersByPatientUuid(db(database), patientUuid, needs),

@@ -20,6 +20,12 @@ export class StoreFailure extends Error {
 
 export const noRoomLeft = () => new StoreFailure('full', 'There is no room left on this device. Nothing was changed.')
 
+export const identifierTaken = (identifier: string) =>
+  new StoreFailure(
+    IDENTIFIER_TAKEN,
+    `Patient failed to validate with reason: Identifier ${identifier} is already in use by another patient`,
+  )
+
 export function asStoreFailure(reason: unknown): StoreFailure {
   if (reason instanceof StoreFailure) return reason
   if (reason instanceof Error && reason.name === 'QuotaExceededError') return noRoomLeft()

@@ -1,16 +1,24 @@
-import type { LoginLocation, Marker, ReferenceRow } from '../../../records/metadata'
-import type { PatientProfile, PersonAttribute } from '../../../records/patient'
+import type { LoginLocation, ReferenceRow } from '../../../records/metadata'
 import type { PatientSearchAnswer, PatientSearchParameters } from '../../../records/patientSearch'
+import { whileLocked } from '../../../util/calls/locks'
+import { SAVES } from '../../saves'
 import { METADATA } from '../core/schema/initializeOfflineSchema'
+import { StoreFailure } from '../core/storeFailure'
 import { createEncounter, type VisitSource } from '../createEncounter'
 import { providerOf } from '../errorProvider'
-import type { Database, LocalStore } from '../localStore'
+import { grouped } from '../groupedWrite'
+import type { Database, LocalStore, WriteOperation } from '../localStore'
 import { type DeviceEntries, storedLocation, withSyncStatus } from '../loginLocations'
 import { forPost } from '../pushShape'
-import type { Answer, NativeObjects } from './nativeObjects'
-import { readAnswer as read } from './shellAnswers'
+import { requireNativeMethods } from './nativeMethods'
+import type { NativeObjects } from './nativeObjects'
+import { json, readAnswer as read } from './shellAnswers'
+import { getMarker } from './shellMarker'
+import { ShellWrites } from './shellWrites'
+import { fromShell } from './storedPatient'
+import { whyNotStored } from './whyNotStored'
 
-interface Services extends VisitSource, Omit<NativeObjects, 'AppUpdateService'> {
+interface Services extends VisitSource, NativeObjects {
   readonly offlineService: DeviceEntries & { setItem(key: string, value: unknown): void }
 }
 
@@ -22,13 +30,10 @@ const PLAIN_TEXTS = ['LocaleList', 'DefaultEncounterType', 'NonCodedDrugConcept'
 export const isPlainText = (key: string, data: unknown) =>
   PLAIN_TEXTS.includes(key) || (key === 'RelationshipTypeMap' && data === '')
 
-const json = (value: unknown): string => JSON.stringify(value ?? null)
-/** For calls that answer nothing but their failure. */
-const done = (answer: Answer) => read<object | undefined>(answer) ?? {}
-
-/** The store of the tablet: every operation is a call into the shell, which runs the store's core. */
+/** The store of the tablet: every operation is one call into the shell, or a few. */
 export class AndroidDbService implements LocalStore {
   private key: Database | undefined
+  private readonly written = new Map<Database, ShellWrites>()
 
   constructor(private readonly services: Services) {}
 
@@ -56,7 +61,40 @@ export class AndroidDbService implements LocalStore {
     return this.services.AndroidOfflineService
   }
 
-  initSchema = async (name: string): Promise<Database> => this.shell.initSchema(name)
+  private writesTo(database?: Database): ShellWrites {
+    const key = this.keyOf(database)
+    if (!key) throw new StoreFailure('failed', 'No patient database is open')
+    this.give(key)
+    const writes = this.written.get(key) ?? new ShellWrites(this.services, key)
+    this.written.set(key, writes)
+    return writes
+  }
+
+  private async write<K extends WriteOperation>(
+    database: Database | undefined,
+    operation: K,
+    ...args: Parameters<LocalStore[K]>
+  ): Promise<Awaited<ReturnType<LocalStore[K]>>> {
+    return this.writesTo(database).inOrder([grouped(operation, ...args)]) as Awaited<ReturnType<LocalStore[K]>>
+  }
+
+  /** For the writes that are one call each. */
+  private put<T>(record: unknown, call: () => T): T {
+    try {
+      return call()
+    } catch {
+      throw whyNotStored(this.services.AndroidOfflineService, record)
+    }
+  }
+
+  async initSchema(name: string): Promise<Database> {
+    if (this.written.size === 0) requireNativeMethods(this.services)
+    const key = this.shell.initSchema(name)
+    if (key === METADATA || this.written.has(key)) return key
+    // A save of another window may be at work on what this one would take for left behind.
+    await whileLocked(SAVES, 'exclusive', async () => this.writesTo(key).mendEarlier())
+    return key
+  }
 
   init(key: Database): unknown {
     // Every change of screen opens the shared database again. A save in that moment must still go to the patient
@@ -68,24 +106,23 @@ export class AndroidDbService implements LocalStore {
   getDbNames = () => this.services.offlineService.getItem<string[]>('dbNames')
   getCurrentDbName = () => this.key
 
-  createPatient: LocalStore['createPatient'] = async (profile, database) =>
-    read(this.shellAt(database).createPatient(json(profile)))
+  createPatient: LocalStore['createPatient'] = (profile, database) => this.write(database, 'createPatient', profile)
   getPatientByUuid: LocalStore['getPatientByUuid'] = async (uuid, database) =>
-    withHydratedLast(read(this.shell.getPatientByUuid(uuid, this.keyOf(database))))
+    fromShell(read(this.shell.getPatientByUuid(uuid, this.keyOf(database))))
   getPatientByUuidForPost: LocalStore['getPatientByUuidForPost'] = async (uuid, database) =>
     forPost(await this.getPatientByUuid(uuid, database))
-  deletePatientData: LocalStore['deletePatientData'] = async uuid => done(this.shellAt().deletePatientData(uuid))
+  deletePatientData: LocalStore['deletePatientData'] = async uuid => {
+    this.shellAt().deletePatientData(uuid)
+    return {}
+  }
   search = async (parameters: PatientSearchParameters): Promise<PatientSearchAnswer> =>
     read(this.shell.search(json(parameters)))
   getAttributeTypes: LocalStore['getAttributeTypes'] = async () => read(this.shell.getAttributeTypes())
 
   createEncounter: LocalStore['createEncounter'] = (encounter, database) =>
     createEncounter(this, this.services, encounter, database)
-  /**
-   * The shell stores the observations with it. A second call for them could fail when the encounter is stored already.
-   */
   insertEncounterData: LocalStore['insertEncounterData'] = async (encounter, database) =>
-    read(this.shell.insertEncounterData(json(encounter), this.keyOf(database)))
+    this.writesTo(database).inOrder([grouped('insertEncounterData', encounter)], encounter)
   getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = async (uuid, _, database) =>
     read((database ? this.shellAt(database) : this.shell).getEncountersByPatientUuid(uuid))
   getEncounterByEncounterUuid: LocalStore['getEncounterByEncounterUuid'] = async (uuid, database) =>
@@ -101,8 +138,7 @@ export class AndroidDbService implements LocalStore {
   getPrescribedAndActiveDrugOrders: LocalStore['getPrescribedAndActiveDrugOrders'] = async query =>
     read(this.shell.getEncountersByVisits(json(query)))
 
-  insertVisitData: LocalStore['insertVisitData'] = async (visit, database) =>
-    read(this.shell.insertVisitData(json(visit), this.keyOf(database)))
+  insertVisitData: LocalStore['insertVisitData'] = (visit, database) => this.write(database, 'insertVisitData', visit)
   getVisitByUuid: LocalStore['getVisitByUuid'] = async uuid => read(this.shell.getVisitByUuid(uuid))
   getVisitsByPatientUuid: LocalStore['getVisitsByPatientUuid'] = async (uuid, count) =>
     read(this.shell.getVisitsByPatientUuid(uuid, count ?? null))
@@ -112,34 +148,34 @@ export class AndroidDbService implements LocalStore {
   getObservationsFor: LocalStore['getObservationsFor'] = async query => read(this.shell.getObservationsFor(json(query)))
   getObservationsForVisit: LocalStore['getObservationsForVisit'] = async uuid =>
     read(this.shell.getObservationsForVisit(uuid))
-  deleteObsByEncounterUuid: LocalStore['deleteObsByEncounterUuid'] = async (uuid, database) =>
-    done(this.shell.deleteByEncounterUuid(this.keyOf(database), uuid))
-  insertLabOrderResults: LocalStore['insertLabOrderResults'] = async (uuid, results, database) =>
-    read(this.shellAt(database).insertLabOrderResults(uuid, json(results)))
+  deleteObsByEncounterUuid: LocalStore['deleteObsByEncounterUuid'] = async (uuid, database) => {
+    this.shell.deleteByEncounterUuid(this.keyOf(database), uuid)
+    return {}
+  }
+  insertLabOrderResults: LocalStore['insertLabOrderResults'] = (uuid, results, database) =>
+    this.write(database, 'insertLabOrderResults', uuid, results)
   getLabOrderResultsForPatient: LocalStore['getLabOrderResultsForPatient'] = async query =>
     read(this.shell.getLabOrderResultsByPatientUuid(typeof query === 'string' ? query : query.patientUuid))
 
-  insertConceptAndUpdateHierarchy: LocalStore['insertConceptAndUpdateHierarchy'] = async (data, parents) =>
-    done(
-      this.services.AndroidConceptDbService.insertConceptAndUpdateHierarchy(json(data), parents ? json(parents) : null),
-    )
+  insertConceptAndUpdateHierarchy: LocalStore['insertConceptAndUpdateHierarchy'] = (data, parents) =>
+    this.write(undefined, 'insertConceptAndUpdateHierarchy', data, parents)
   getConcept: LocalStore['getConcept'] = async uuid => read(this.services.AndroidConceptDbService.getConcept(uuid))
   getConceptByName: LocalStore['getConceptByName'] = async name =>
     read(this.services.AndroidConceptDbService.getConceptByName(name))
   getAllParentsInHierarchy: LocalStore['getAllParentsInHierarchy'] = async name =>
     read(this.services.AndroidConceptDbService.getAllParentsInHierarchy(name))
-  insertForm: LocalStore['insertForm'] = async form => done(this.services.AndroidFormDbService.insertForm(json(form)))
+  insertForm: LocalStore['insertForm'] = form => this.write(undefined, 'insertForm', form)
   getFormByUuid: LocalStore['getFormByUuid'] = async uuid =>
     read(this.services.AndroidFormDbService.getFormByUuid(uuid))
   getAllForms: LocalStore['getAllForms'] = async () => read(this.services.AndroidFormDbService.getAllForms())
 
   getConfig: LocalStore['getConfig'] = async module => read(this.services.AndroidConfigDbService.getConfig(module))
   insertConfig: LocalStore['insertConfig'] = async (module, value, etag) =>
-    read(this.services.AndroidConfigDbService.insertConfig(module, json(value), etag))
+    this.put(value, () => read(this.services.AndroidConfigDbService.insertConfig(module, json(value), etag)))
   getReferenceData = async <T = unknown>(key: string): Promise<ReferenceRow<T> | undefined> =>
     withSyncStatus<T>(read(this.shell.getReferenceData(key)), this.services.offlineService)
   insertReferenceData: LocalStore['insertReferenceData'] = async (key, data, etag) =>
-    done(this.shell.insertReferenceData(key, isPlainText(key, data) ? String(data) : json(data), etag))
+    this.put(data, () => this.shell.insertReferenceData(key, isPlainText(key, data) ? String(data) : json(data), etag))
   getLocationByUuid: LocalStore['getLocationByUuid'] = async uuid => {
     const row = read<{ readonly value: LoginLocation } | undefined>(
       this.services.AndroidLocationDbService.getLocationByUuid(uuid),
@@ -147,49 +183,27 @@ export class AndroidDbService implements LocalStore {
     return storedLocation(uuid, row?.value)
   }
 
-  insertAddressHierarchy: LocalStore['insertAddressHierarchy'] = async (entry, database) =>
-    read(this.shellAt(database).insertAddressHierarchy(json(entry)))
+  insertAddressHierarchy: LocalStore['insertAddressHierarchy'] = (entry, database) =>
+    this.write(database, 'insertAddressHierarchy', entry)
   searchAddress: LocalStore['searchAddress'] = async query => ({ data: read(this.shell.searchAddress(json(query))) })
-  getMarker: LocalStore['getMarker'] = async name => {
-    const marker = read<ShellMarker | undefined>(this.shell.getMarker(name))
-    return marker && withFilters(marker)
-  }
-  insertMarker: LocalStore['insertMarker'] = async (name, eventUuid, filters) =>
-    withFilters(read(this.shellAt().insertMarker(name, eventUuid, json(filters))))
+  getMarker: LocalStore['getMarker'] = async name => getMarker(this.shell, name)
+  insertMarker: LocalStore['insertMarker'] = (name, eventUuid, filters) =>
+    this.write(undefined, 'insertMarker', name, eventUuid, filters)
 
   insertLog: LocalStore['insertLog'] = async (uuid, url, status, stackTrace, payload) =>
-    read(this.shellAt().insertLog(uuid, url, status, json(stackTrace), json(payload), json(providerOf(payload))))
+    this.put([stackTrace, payload], () =>
+      this.shellAt().insertLog(uuid, url, status, json(stackTrace), json(payload), json(providerOf(payload))),
+    )
   getAllLogs: LocalStore['getAllLogs'] = async () => read(this.shell.getAllLogs()) ?? []
   getErrorLogByUuid: LocalStore['getErrorLogByUuid'] = async (uuid, database) =>
-    read(this.shell.getErrorLogByUuid(uuid, this.keyOf(database)))
+    read(this.shell.getErrorLogByUuid(uuid, this.keyOf(database))) ?? {}
   deleteErrorFromErrorLog: LocalStore['deleteErrorFromErrorLog'] = async (uuid, database) =>
-    done(this.shellAt(database).deleteByUuid(uuid))
+    this.shellAt(database).deleteByUuid(uuid)
 
-  writeGroup: LocalStore['writeGroup'] = async (writes, database) =>
-    read(this.shell.writeGroup(json(writes), this.keyOf(database)))
-  replaceEncounter: LocalStore['replaceEncounter'] = async (stored, next, database) =>
-    read(this.shell.replaceEncounter(json(stored), json(next), this.keyOf(database)))
-  postponeObject: LocalStore['postponeObject'] = object =>
-    this.writeGroup([{ operation: 'postponeObject', args: [object] }])
+  writeGroup: LocalStore['writeGroup'] = async (writes, database) => void this.writesTo(database).inOrder(writes)
+  postponeObject: LocalStore['postponeObject'] = object => this.write(undefined, 'postponeObject', object)
   getPostponedObjects: LocalStore['getPostponedObjects'] = async database =>
-    read(this.shell.getPostponedObjects(this.keyOf(database)))
+    this.writesTo(database).getPostponedObjects()
   forgetPostponedObject: LocalStore['forgetPostponedObject'] = url =>
-    this.writeGroup([{ operation: 'forgetPostponedObject', args: [url] }])
-}
-
-/** The shell gives a marker's filters as a text in the text. */
-type ShellMarker = Omit<Marker, 'filters'> & { readonly filters: string | null }
-
-const withFilters = (marker: ShellMarker): Marker => ({ ...marker, filters: read(marker.filters) ?? null })
-
-/** A shell may give a record's fields in any order; of a coded attribute, `hydratedObject` is to come last. */
-function withHydratedLast(profile: PatientProfile | undefined): PatientProfile | undefined {
-  if (!profile?.patient.person.attributes) return profile
-  const { person } = profile.patient
-  const reordered = ({ hydratedObject, ...others }: PersonAttribute) =>
-    hydratedObject === undefined ? others : { ...others, hydratedObject }
-  return {
-    ...profile,
-    patient: { ...profile.patient, person: { ...person, attributes: person.attributes?.map(reordered) } },
-  }
+    this.write(undefined, 'forgetPostponedObject', url)
 }

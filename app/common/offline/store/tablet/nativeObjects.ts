@@ -1,50 +1,45 @@
-import type { StoreFailure } from '../core/storeFailure'
-
-/** JSON text of an answer or of a `FailureAnswer`; nothing when there is none. */
+/** JSON text, or nothing: no text, the empty one or "null". */
 export type Answer = string | null | undefined
-
-/** What any call that has an `Answer` gives when it fails. Nothing of it was stored then. */
-export interface FailureAnswer {
-  readonly storeFailure: Pick<StoreFailure, 'code' | 'message'>
-}
 
 /** The key of a database; null for the one that was last given to `init`. */
 type Key = string | null
 
 /**
  * What the tablet's shell gives to the page. Calls are synchronous, with exactly these arguments. Records go in as JSON
- * texts: the names tell which; all others are plain texts and numbers. Failures come back as data, because a web view
- * passes on nothing of an error but that there was one.
+ * texts: the names tell which; all others are plain texts and numbers. Each call stores everything or nothing. One that
+ * fails throws, and a web view passes on nothing of that but that there was a failure.
  */
 export interface AndroidOfflineService {
-  /** Answers the database's key, equal for equal names, and throws when it cannot be opened. */
+  /** Answers the database's key, equal for equal names. */
   initSchema(name: string): string
   /** Configuration, concepts, forms and reference data lie in "metaData", whichever key is given here. */
   init(key: string): unknown
+  /** Stores what is below `patient`, and no voided patient. */
   createPatient(requestJson: string): Answer
   getPatientByUuid(uuid: string, key: Key): Answer
-  deletePatientData(uuid: string): Answer
+  deletePatientData(uuid: string): unknown
   getAttributeTypes(): Answer
   search(parametersJson: string): Answer
-  /** Stores the encounter's observations too, in the same transaction. */
+  /** Stores the encounter alone. Its observations are found only after `insertObservationData`. */
   insertEncounterData(encounterJson: string, key: Key): Answer
+  /** Each observation names its encounter. Those that are not given stay, and voided ones are deleted. */
+  insertObservationData(patientUuid: string, visitUuid: string | null, observationsJson: string, key: Key): unknown
   findEncounterByEncounterUuid(uuid: string, key: Key): Answer
-  /** The newest one within so many minutes before or after now. */
   findActiveEncounter(queryJson: string, sessionMinutes: number): Answer
   getEncountersByPatientUuid(patientUuid: string): Answer
   getEncountersByVisits(queryJson: string): Answer
-  deleteByEncounterUuid(key: Key, encounterUuid: string): Answer
+  /** Deletes the encounter's observations. */
+  deleteByEncounterUuid(key: Key, encounterUuid: string): unknown
   insertVisitData(visitJson: string, key: Key): Answer
   getVisitByUuid(uuid: string): Answer
   getVisitsByPatientUuid(patientUuid: string, count: number | null): Answer
   getVisitDetailsByPatientUuid(patientUuid: string): Answer
-  /** In both, observations whose visit is not stored count to the patient's latest, unless they are older than it. */
   getObservationsFor(queryJson: string): Answer
   getObservationsForVisit(visitUuid: string): Answer
   insertLabOrderResults(patientUuid: string, resultsJson: string): Answer
   getLabOrderResultsByPatientUuid(patientUuid: string): Answer
   getReferenceData(key: string): Answer
-  insertReferenceData(key: string, data: string, etag: string | null): Answer
+  insertReferenceData(key: string, data: string, etag: string | null): unknown
   getMarker(name: string): Answer
   insertMarker(name: string, eventUuid: string | null, filtersJson: string): Answer
   insertAddressHierarchy(entryJson: string): Answer
@@ -56,16 +51,10 @@ export interface AndroidOfflineService {
     stackTraceJson: string,
     payloadJson: string,
     providerJson: string,
-  ): Answer
+  ): unknown
   getAllLogs(): Answer
   getErrorLogByUuid(uuid: string, key: Key): Answer
-  deleteByUuid(uuid: string): Answer
-
-  // What synchronisation needs beyond single writes.
-  writeGroup(writesJson: string, key: Key): Answer
-  /** Answers true or false. */
-  replaceEncounter(readJson: string, nextJson: string, key: Key): Answer
-  getPostponedObjects(key: Key): Answer
+  deleteByUuid(uuid: string): unknown
 }
 
 export interface AndroidConfigDbService {
@@ -74,7 +63,7 @@ export interface AndroidConfigDbService {
 }
 
 export interface AndroidConceptDbService {
-  insertConceptAndUpdateHierarchy(dataJson: string, parentsJson: string | null): Answer
+  insertConceptAndUpdateHierarchy(dataJson: string, parentsJson: string | null): unknown
   getConcept(uuid: string): Answer
   getConceptByName(name: string): Answer
   getAllParentsInHierarchy(name: string): Answer
@@ -85,7 +74,7 @@ export interface AndroidLocationDbService {
 }
 
 export interface AndroidFormDbService {
-  insertForm(formJson: string): Answer
+  insertForm(formJson: string): unknown
   getFormByUuid(uuid: string): Answer
   getAllForms(): Answer
 }

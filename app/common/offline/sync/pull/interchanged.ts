@@ -1,6 +1,6 @@
 import type { PatientRecord } from '../../../records/patient'
+import { grouped } from '../../store/groupedWrite'
 import { storeOf } from '../../store/storeOf'
-import { grouped } from './groupedWrite'
 import type { ReadObject } from './objectReader'
 import { isRefusal, storeObjects } from './objectStorage'
 import type { Pull } from './pullServices'

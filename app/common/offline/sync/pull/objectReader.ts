@@ -1,10 +1,10 @@
 import { isRecord } from '../../../page/http/answers'
 import { failureStatus, HttpFailure } from '../../../page/http/http'
+import { grouped } from '../../store/groupedWrite'
 import type { GroupedWrite } from '../../store/localStore'
 import { logErrorAnswer } from '../download'
 import type { LogEvent } from '../eventLogService'
 import { kindOf } from './eventObjects'
-import { grouped } from './groupedWrite'
 import type { Pull, PullServices } from './pullServices'
 
 /** What an event has told of, read from the server and ready to be stored. */

@@ -1,9 +1,9 @@
 import { HttpFailure } from '../../../page/http/http'
 import { inOrder } from '../../../util/calls/inOrder'
+import { grouped } from '../../store/groupedWrite'
 import type { PostponedObject } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { Absences } from './absences'
-import { grouped } from './groupedWrite'
 import { type Refused, storeInterchanged } from './interchanged'
 import { mayBeOwn, type ReadObject, readObject, widthOf } from './objectReader'
 import { isRefusal, storeObjects } from './objectStorage'
@@ -63,7 +63,9 @@ async function isMissing(pull: Pull, { url, found }: Answer, refused: Refused[])
     await pull.services.loggingService.logSyncError(found.url, found.status, found.data)
     return true
   }
-  const object = { ...found, path: url, writes: [grouped('forgetPostponedObject', url), ...found.writes] }
+  const isPostponedAgain = found.writes.some(write => write.operation === 'postponeObject' && write.args[0].url === url)
+  const forget = isPostponedAgain ? [] : [grouped('forgetPostponedObject', url)]
+  const object = { ...found, path: url, writes: [...found.writes, ...forget] }
   try {
     // If it has been changed on the device again by now, it stays postponed.
     await storeObjects(pull, [object])

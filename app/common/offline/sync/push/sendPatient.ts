@@ -7,11 +7,11 @@ import type { PatientIdentifier, PatientProfile, PatientRecord, PersonRecord } f
 import { calendarDayText } from '../../../util/dates/calendarDay'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { PatientEvent, QueueItem } from '../../queue/pushEvent'
+import { grouped } from '../../store/groupedWrite'
 import type { Database } from '../../store/localStore'
 import { isClearedUnnamed } from '../../store/pushShape'
 import { storeOf } from '../../store/storeOf'
 import { PATIENCE } from '../download'
-import { grouped } from '../pull/groupedWrite'
 import { AS_RECORD, type PushServices } from './pushServices'
 
 const isNewPatient = ({ url, patientUuid }: PatientEvent) => !url.includes(patientUuid)

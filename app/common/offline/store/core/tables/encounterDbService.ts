@@ -5,30 +5,28 @@ import { select, upsert } from '../sql/rows'
 import type { Sql, SqlValue } from '../sql/sql'
 import { deleteByEncounterUuid, insertObservationsData } from './observationDbService'
 
-/** Stores an encounter and, each in a row of its own, the observations that it holds now. */
-export function insertEncounterData(sql: Sql, encounter: EncounterTransaction): void {
-  const {
-    encounterUuid: uuid,
+/** Writes the encounter's own row. Its observations are found by theirs. */
+export function insertEncounter(sql: Sql, encounter: EncounterTransaction): void {
+  const { encounterUuid: uuid, patientUuid, encounterDateTime, encounterType, providers, visitUuid } = encounter
+  upsert(sql, tables.Encounter, {
+    uuid,
     patientUuid,
     encounterDateTime,
-    encounterType,
-    providers,
+    encounterType: encounterType?.toUpperCase(),
+    providerUuid: providers?.[0]?.uuid ?? '',
     visitUuid,
-    observations,
-  } = encounter
+    encounterJson: encounter,
+  })
+}
+
+/** Stores an encounter and, each in a row of its own, the observations that it holds now. */
+export function insertEncounterData(sql: Sql, encounter: EncounterTransaction): void {
+  const { encounterUuid, patientUuid, visitUuid, observations } = encounter
   sql.transaction(() => {
-    upsert(sql, tables.Encounter, {
-      uuid,
-      patientUuid,
-      encounterDateTime,
-      encounterType: encounterType?.toUpperCase(),
-      providerUuid: providers?.[0]?.uuid ?? '',
-      visitUuid,
-      encounterJson: encounter,
-    })
+    insertEncounter(sql, encounter)
     if (!observations) return
-    deleteByEncounterUuid(sql, uuid)
-    insertObservationsData(sql, { patientUuid, visitUuid, encounterUuid: uuid }, observations)
+    deleteByEncounterUuid(sql, encounterUuid)
+    insertObservationsData(sql, { patientUuid, visitUuid, encounterUuid }, observations)
   })
 }
 

@@ -2,7 +2,7 @@ import type { PatientIdentifier } from '../../../../records/patient'
 import { tables } from '../schema/tables'
 import { upsert } from '../sql/rows'
 import type { Sql } from '../sql/sql'
-import { IDENTIFIER_TAKEN, StoreFailure } from '../storeFailure'
+import { identifierTaken } from '../storeFailure'
 
 /** Fails when another patient holds this patient's primary identifier. */
 export function refuseTakenIdentifier(sql: Sql, patientUuid: string, identifiers: readonly PatientIdentifier[]): void {
@@ -12,12 +12,7 @@ export function refuseTakenIdentifier(sql: Sql, patientUuid: string, identifiers
       'SELECT 1 FROM patient_identifier WHERE primaryIdentifier = ? AND patientUuid <> ? LIMIT 1',
       [primary, patientUuid],
     )
-    if (holders.length) {
-      throw new StoreFailure(
-        IDENTIFIER_TAKEN,
-        `Patient failed to validate with reason: Identifier ${primary} is already in use by another patient`,
-      )
-    }
+    if (holders.length) throw identifierTaken(primary)
   }
 }
 

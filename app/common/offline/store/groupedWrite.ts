@@ -1,4 +1,4 @@
-import type { GroupedWrite, LocalStore } from '../../store/localStore'
+import type { GroupedWrite, LocalStore } from './localStore'
 
 /** A call of the store that is carried out together with others. */
 export const grouped = <K extends GroupedWrite['operation']>(

@@ -1,0 +1,44 @@
+import type { PatientIdentifier, PatientRecord } from '../../../records/patient'
+import type { PatientSearchAnswer } from '../../../records/patientSearch'
+import { identifierTaken, noRoomLeft, StoreFailure } from '../core/storeFailure'
+import type { AndroidOfflineService } from './nativeObjects'
+import { json, readAnswer as read } from './shellAnswers'
+
+type Shell = Pick<AndroidOfflineService, 'getMarker' | 'insertMarker' | 'search'>
+
+/** Holds nothing but what is written to see whether there is room. */
+const TRIAL = 'room'
+
+function succeeds(call: () => unknown): boolean {
+  try {
+    call()
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Whether another patient has the number. The shell's search finds it also as a part of longer ones. */
+function isTaken(shell: Shell, identifier: string, uuid: string): boolean {
+  for (let startIndex = 0; ; ) {
+    const parameters = { identifier, startIndex, addressFieldName: 'cityVillage' }
+    const { pageOfResults: page } = read<PatientSearchAnswer>(shell.search(json(parameters))).data
+    if (page.some(found => found.identifier === identifier && found.uuid !== uuid)) return true
+    if (page.length === 0) return false
+    startIndex += page.length
+  }
+}
+
+const numbersOf = (identifiers: readonly PatientIdentifier[] = []) => [
+  ...new Set(identifiers.flatMap(({ primaryIdentifier }) => primaryIdentifier || [])),
+]
+
+/** The shell tells only that it has failed. What it can still do tells why. */
+export function whyNotStored(shell: Shell, record: unknown, patient?: PatientRecord): StoreFailure {
+  if (!succeeds(() => shell.getMarker(TRIAL))) return new StoreFailure('failed', "The tablet's store does not answer")
+  const taken = patient && numbersOf(patient.identifiers).find(number => isTaken(shell, number, patient.uuid))
+  if (taken) return identifierTaken(taken)
+  if (!succeeds(() => shell.insertMarker(TRIAL, null, json([json(record)])))) return noRoomLeft()
+  shell.insertMarker(TRIAL, null, json([]))
+  return new StoreFailure('refused', "A record breaks a rule of the tablet's store")
+}
