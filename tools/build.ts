@@ -28,14 +28,14 @@ async function buildPages(platform: Platform, outDir: string, plugins: readonly 
   cpSync(IMPLEMENTATION_TEXTS, join(outDir, IMPLEMENTATION_TEXTS), { recursive: true })
 }
 
-/** It lies above all pages that it serves, and knows their files. */
+/** It lies above all pages that it serves, and knows their files. Cut short, a script in one piece doesn't run at all. */
 async function buildServiceWorker(outDir: string): Promise<void> {
   const input = join(APP, 'serviceWorker/service-worker.ts')
   await bundle({
     platform: 'browser',
     outDir,
     emptyOutDir: false,
-    rolldownOptions: { input, output: { entryFileNames: '[name].js' } },
+    rolldownOptions: { input, output: { entryFileNames: '[name].js', format: 'iife' } },
   })
   writeFileList(outDir)
 }

@@ -1,20 +1,25 @@
+import { appFiles, version } from './appFiles'
 import { fetchTexts, isText, keptText, TEXTS } from './keptTexts'
 
-/** The build writes a digest of all files here, then their names: any change makes it a new worker. */
-const [version, ...files] = '__APP_FILES__'.split('|')
 const KEPT = `files ${version}`
 
-const kept = new Set(
-  files.filter(file => !file.startsWith('zanvik_config/')).map(file => new URL(file, self.location.href).href),
+/** By their address, the digests of the files that don't change within a version. */
+const kept = new Map(
+  [...appFiles]
+    .filter(([path]) => !path.startsWith('zanvik_config/'))
+    .map(([path, digest]) => [new URL(path, self.location.href).href, digest]),
 )
 
 /**
- * Fetches every file of this version. One that is missing fails the installation, and the version before stays in use.
+ * Fetches every file of this version. One that is missing, cut short or another one fails the installation: the version
+ * before stays in use, and a later start tries again.
  */
 export async function install(): Promise<void> {
   const cache = await caches.open(KEPT)
-  await cache.addAll([...kept].map(address => new Request(address, { cache: 'reload' })))
-  await fetchTexts(files)
+  await cache.addAll(
+    [...kept].map(([address, digest]) => new Request(address, { cache: 'reload', integrity: `sha256-${digest}` })),
+  )
+  await fetchTexts([...appFiles.keys()])
 }
 
 export async function removeOthers(): Promise<void> {

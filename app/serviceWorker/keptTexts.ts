@@ -14,12 +14,38 @@ const PATIENCE = 3000
 export const isText = (address: string) =>
   address.startsWith(FOLDER) || (address.startsWith(ROOT) && isLayoutFile(address.slice(ROOT.length)))
 
-/** That the implementation has no such file is worth keeping too. Without an answer, what is kept stays. */
-async function refresh(cache: Cache, address: string, signal?: AbortSignal): Promise<Response> {
-  const response = await fetch(address, { signal }).catch(() => Response.error())
-  if (response.ok || response.status === 404) await cache.put(address, response.clone())
-  return response
+/** Nobody has it: whoever answers it with a page, such as a network's login, answers everything with one. */
+const NO_LAYOUT = `${ROOT}openmrs/apps/no-such-layout.html`
+const IS_WHOLE_PAGE = /^\s*<(!doctype|html)/i
+
+const noAnswer = () => Response.error()
+
+async function isLayout(text: string, signal?: AbortSignal): Promise<boolean> {
+  const other = await fetch(NO_LAYOUT, { signal, cache: 'no-store' }).catch(noAnswer)
+  if (!other.ok) return other.type !== 'error'
+  return !IS_WHOLE_PAGE.test(text) && (await other.text()) !== text
 }
+
+const isRecord = (data: unknown) => typeof data === 'object' && data !== null && !Array.isArray(data)
+
+/** Whether the answer is the file that was asked for. A page that came in its place has status 200 too. */
+async function isGood(address: string, response: Response, signal?: AbortSignal): Promise<boolean> {
+  if (!response.ok) return false
+  if (address.endsWith('.json')) return isRecord(await response.json().catch(() => null))
+  if (address.endsWith('.html')) return isLayout(await response.text(), signal)
+  return !response.headers.get('Content-Type')?.startsWith('text/html')
+}
+
+/** The last good file stays until a good one comes. That there has never been one is worth keeping too. */
+async function askAnew(cache: Cache, address: string, signal?: AbortSignal): Promise<Response> {
+  const response = await fetch(address, { signal })
+  const good = await isGood(address, response.clone(), signal)
+  const isMissing = response.status === 404 && !(await cache.match(address))?.ok
+  if (good || isMissing) await cache.put(address, response.clone())
+  return response.ok && !good ? noAnswer() : response
+}
+
+const refresh = (cache: Cache, address: string, signal?: AbortSignal) => askAnew(cache, address, signal).catch(noAnswer)
 
 /** For every page, language and layout that the build knows of: its first use may be in a village. */
 export async function fetchTexts(appFiles: readonly string[]): Promise<void> {
