@@ -83,12 +83,13 @@ export async function buildAll(folder = 'dist'): Promise<void> {
 
 /**
  * Builds everything into a folder that goes with this process: tests and measurements leave alone what `npm start`
- * serves.
+ * serves. A build that is there already is copied instead.
  */
-export async function buildAside(): Promise<string> {
+export async function buildAside(ready?: string): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), 'zanvik-'))
   process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
-  await buildAll(folder)
+  if (ready) cpSync(ready, folder, { recursive: true })
+  else await buildAll(folder)
   return folder
 }
 

@@ -3,14 +3,15 @@ import assert from 'node:assert/strict'
 import type { Locator, Page } from '@playwright/test'
 import { serveBuiltPage } from '../../sandbox/builtPage'
 import { median, p95, report } from '../measuring/figures'
+import { sized } from '../measuring/size'
 import { type Slowly, withSlowBrowser } from '../measuring/slow'
 import type { Measured } from './designerPage/main'
 
 declare const measured: Measured
 
 const FIELDS = 200
-const OPENINGS = 7
-const SECTIONS = 10
+const OPENINGS = sized(7, 1)
+const SECTIONS = sized(10, 1)
 
 async function openings(page: Page, address: string, slowly: Slowly): Promise<number[]> {
   const times = []

@@ -3,13 +3,14 @@ import assert from 'node:assert/strict'
 import type { Page } from '@playwright/test'
 import { serveBuiltPage } from '../../sandbox/builtPage'
 import { median, p95, report } from '../measuring/figures'
+import { sized } from '../measuring/size'
 import { type Slowly, withSlowBrowser } from '../measuring/slow'
 import type { Measured } from './formPage/main'
 
 declare const measured: Measured
 
 const FIELDS = 200
-const OPENINGS = 7
+const OPENINGS = sized(7, 1)
 
 /** Numbers with a script, numbers without one, and texts, all over the form. */
 export const typed = {

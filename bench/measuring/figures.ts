@@ -9,5 +9,7 @@ export const sum = (values: readonly number[]) => values.reduce((total, value) =
 const DECIMALS = { ms: 1, s: 2, x: 2, KB: 0, MB: 1 }
 
 /** One line of a measurement: `name: value unit`. */
-export const report = (name: string, value: number, unit: keyof typeof DECIMALS) =>
+export function report(name: string, value: number, unit: keyof typeof DECIMALS): void {
+  if (!(value >= 0)) throw new Error(`${name} was not measured`)
   console.log(`${name}: ${value.toFixed(DECIMALS[unit])} ${unit}`)
+}

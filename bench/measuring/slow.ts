@@ -6,21 +6,24 @@ import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import { type Browser, type BrowserContext, chromium } from '@playwright/test'
 import { MEASURED, withBrowser } from './browser'
+import { sized } from './size'
 
 /** Runs beside the measurement so that its own work does not disturb the turns. */
 const TURNS = `
 const { workerData } = require('node:worker_threads')
-const { group, flag } = workerData
+const { group, flag, stopped } = workerData
 const pause = new Int32Array(new SharedArrayBuffer(4))
 const tell = signal => { try { process.kill(-group, signal) } catch { Atomics.store(flag, 0, 2) } }
 while (Atomics.load(flag, 0) !== 2) {
   if (Atomics.load(flag, 0) === 0) { Atomics.wait(flag, 0, 0); continue }
   tell('SIGSTOP')
-  Atomics.wait(pause, 0, 0, 16)
+  Atomics.wait(pause, 0, 0, stopped)
   tell('SIGCONT')
-  Atomics.wait(pause, 0, 0, 4)
+  Atomics.wait(pause, 0, 0, 20 - stopped)
 }
 `
+/** Of every 20 ms. */
+const STOPPED = sized(16, 2)
 const FULL_SPEED = 0
 const SLOW = 1
 const OVER = 2
@@ -50,7 +53,7 @@ export async function withTurns<T>(group: number | undefined, work: (slowly: Slo
     Atomics.store(flag, 0, value)
     Atomics.notify(flag, 0)
   }
-  const turns = new Worker(TURNS, { eval: true, workerData: { group, flag } })
+  const turns = new Worker(TURNS, { eval: true, workerData: { group, flag, stopped: STOPPED } })
   // The turns end by themselves when the browser has gone.
   const ended = once(turns, 'exit')
   const slowly: Slowly = async part => {

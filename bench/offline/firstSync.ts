@@ -13,11 +13,12 @@ import { conceptNamed } from '../../sandbox/server/hospital/dictionary'
 import { locationNamed } from '../../sandbox/server/hospital/locations'
 import { findChromium, QUIET } from '../../tools/chromium'
 import { report } from '../measuring/figures'
+import { sized } from '../measuring/size'
 import type { Figures, Task } from './firstSyncPage/main'
 
-const PATIENTS = 10_000
-const EVENTS = 5000
-const ROUNDS = 10
+const PATIENTS = sized(10_000, 60)
+const EVENTS = sized(5000, 20)
+const ROUNDS = sized(10, 2)
 
 /** What the page asks the hospital for, beside the requests of the app. */
 function hospitalRoutes({ app, hospital }: SandboxServer) {

@@ -3,11 +3,12 @@ import { Hono } from 'hono'
 import { serveBuiltPage } from '../../sandbox/builtPage'
 import { withBrowser } from '../measuring/browser'
 import { median, p95, report } from '../measuring/figures'
+import { sized } from '../measuring/size'
 import type { SavePage } from './savePage/main'
 
 declare const savePage: SavePage
 
-const SAVES = 300
+const SAVES = sized(300, 4)
 
 export async function run(): Promise<void> {
   const hanging = new Hono()

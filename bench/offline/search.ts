@@ -7,6 +7,7 @@ import type { Page } from '@playwright/test'
 import type { PatientRecord } from '../../app/common/records/patient'
 import type { PatientSearchParameters } from '../../app/common/records/patientSearch'
 import { median, p95, report } from '../measuring/figures'
+import { sized } from '../measuring/size'
 import { openOnNextPage, withStore } from './storeDevice'
 import type { Device } from './storePage/main'
 import { patientNumber, spread } from './storePage/records'
@@ -14,9 +15,9 @@ import { patientNumber, spread } from './storePage/records'
 declare const device: Device
 declare const lastTimeInside: number
 
-const PATIENTS = 50_000
-const SEARCHES = 200
-const OPENINGS = 20
+const PATIENTS = sized(50_000, 300)
+const SEARCHES = sized(200, 3)
+const OPENINGS = sized(20, 3)
 const PAGE = 50
 
 /** What a clerk has typed by some moment: the text's beginning or end, from two characters on. */

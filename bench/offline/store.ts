@@ -3,13 +3,14 @@
  * long.
  */
 import { report } from '../measuring/figures'
+import { sized } from '../measuring/size'
 import { withStore } from './storeDevice'
 import type { Device } from './storePage/main'
 
 declare const device: Device
 
-const PATIENTS = 10_000
-const ENCOUNTERS = 50_000
+const PATIENTS = sized(10_000, 100)
+const ENCOUNTERS = sized(50_000, 200)
 
 export const run = () =>
   withStore(async page => {

@@ -9,7 +9,7 @@ const FIRST_SYNCHRONISATION = 1_200_000
 
 /** A hospital of so many patients, which serves a new build of the app. */
 export async function builtServer(patients: number, configurationIn?: (folder: string) => string) {
-  const built = await buildAside()
+  const built = await buildAside(process.env.ZANVIK_BUILT)
   return createServer({ patients, configuration: configurationIn?.(built), ...servedFolders(built) })
 }
 

@@ -13,11 +13,12 @@ import { openBoard } from '../../tests/consultation/steps'
 import { button } from '../../tests/roles'
 import { median, p95, report } from '../measuring/figures'
 import { waitAfterPress } from '../measuring/painted'
+import { sized } from '../measuring/size'
 import type { Slowly } from '../measuring/slow'
 import { builtServer, withBrowserApp } from './browserApp'
 
 const [OBSERVATIONS, CATEGORIES, TESTS_EACH] = [100, 5, 100]
-const [OPENINGS, ROUNDS, ORDERS, SAVES] = [5, 5, 40, 21]
+const [OPENINGS, ROUNDS, ORDERS, SAVES] = sized([5, 5, 40, 21], [1, 1, 3, 2])
 const { person, uuid } = cases.longTerm
 /** What stands in each board once it can be used. */
 const BOARDS = {

@@ -14,10 +14,11 @@ import { Dice } from '../../sandbox/server/hospital/seed'
 import { openPatient } from '../../tests/clinicalSteps'
 import { median, report } from '../measuring/figures'
 import { waitAfterPress } from '../measuring/painted'
+import { sized } from '../measuring/size'
 import { builtServer, withBrowserApp } from './browserApp'
 
-const ROUNDS = 5
-const numberOfVisits = 60
+const ROUNDS = sized(5, 1)
+const numberOfVisits = sized(60, 3)
 const PATIENT = {
   givenName: 'Devaki',
   familyName: 'Luitel',

@@ -12,9 +12,10 @@ import { buildAside } from '../../tools/build'
 import { pageFolders } from '../../tools/buildSettings'
 import { servedFolders } from '../../tools/servedFolders'
 import { median, report } from '../measuring/figures'
+import { sized } from '../measuring/size'
 import { SETTLING, withUnwatchedBrowser } from '../measuring/unwatched'
 
-const ROUNDS = 5
+const ROUNDS = sized(5, 1)
 
 interface Build {
   readonly platform: Platform
@@ -131,7 +132,7 @@ const measure = ({ platform, path, setUp }: Build, built: string, server: Sandbo
   })
 
 export async function run(): Promise<void> {
-  const built = await buildAside()
+  const built = await buildAside(process.env.ZANVIK_BUILT)
   for (const { platform } of BUILDS) makeTell(built, platform)
   const server = createServer({ patients: 20, ...servedFolders(built) })
   const origin = await server.listen()

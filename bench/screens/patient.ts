@@ -7,12 +7,13 @@ import type { Hospital } from '../../sandbox/server/hospital/hospital'
 import { openPatient } from '../../tests/clinicalSteps'
 import { median, report } from '../measuring/figures'
 import { pressOf, waitsAfter } from '../measuring/painted'
+import { sized } from '../measuring/size'
 import type { Slowly } from '../measuring/slow'
 import { builtServer, withBrowserApp } from './browserApp'
 
-const PATIENTS = 10_000
-const VISITS = 50
-const ROUNDS = 5
+const PATIENTS = sized(10_000, 20)
+const VISITS = sized(50, 3)
+const ROUNDS = sized(5, 1)
 /** Milliseconds that a person takes to type a name. */
 const TYPING = 1500
 const FAMILY = { familyName: 'Luitel', gender: 'F', ageInDays: 20_000 } as const

@@ -5,12 +5,13 @@ import type { SandboxServer } from '../../sandbox/server'
 import { programs } from '../../sandbox/server/hospital/programs/catalogue'
 import { enrolInThePast } from '../../sandbox/server/hospital/programs/pastEnrolments'
 import { median, report } from '../measuring/figures'
+import { sized } from '../measuring/size'
 import type { Slowly } from '../measuring/slow'
 import { builtServer, withBrowserApp } from './browserApp'
 
 const ENROLMENTS = 10
 const STATES = 6
-const OPENINGS = 7
+const OPENINGS = sized(7, 1)
 
 declare const paintedAt: (selector: string, count: number) => Promise<number>
 

@@ -7,10 +7,12 @@ import type { Page } from '@playwright/test'
 import { fillInPatient } from '../../tests/registration/steps'
 import { median, p95, report } from '../measuring/figures'
 import { waitAfter, waitsOfTyping } from '../measuring/painted'
+import { sized } from '../measuring/size'
 import type { Slowly } from '../measuring/slow'
 import { builtServer, withBrowserApp } from './browserApp'
 
-const NAMES = ['Mee', 'Kumar', 'Sam', 'Devi', 'Ra']
+const PATIENTS = sized(10_000, 100)
+const NAMES = sized(['Mee', 'Kumar', 'Sam', 'Devi', 'Ra'], ['Ra'])
 const TYPED = 'Chandrakala Devi'
 
 /** One patient's way through the desk. */
@@ -35,7 +37,7 @@ async function round(page: Page, slowly: Slowly, name: string) {
 
 export async function run(): Promise<void> {
   const rounds: Awaited<ReturnType<typeof round>>[] = []
-  await withBrowserApp(await builtServer(10_000), 'Registration', async (page, slowly) => {
+  await withBrowserApp(await builtServer(PATIENTS), 'Registration', async (page, slowly) => {
     for (const name of NAMES) rounds.push(await round(page, slowly, name))
   })
   report('search', median(rounds.map(({ search }) => search)), 'ms')

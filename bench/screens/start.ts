@@ -3,10 +3,11 @@ import type { BrowserContext, Page } from '@playwright/test'
 import type { SandboxServer } from '../../sandbox/server'
 import { enterHost, fillInLogin, logIn, reachLauncher } from '../../tests/steps'
 import { median, report } from '../measuring/figures'
+import { sized } from '../measuring/size'
 import { type Slowly, withSlowProfile } from '../measuring/slow'
 import { builtServer } from './browserApp'
 
-const MORNINGS = 5
+const MORNINGS = sized(5, 1)
 const PLATFORMS = { tablet: '/android_asset/www/', 'browser app': '/' }
 /** What stands in a screen once it can be used: the login has the location of the day before in it. */
 const SCREENS = { login: 'input[role=combobox][value=OPD]', launcher: '.tile' }

@@ -8,10 +8,11 @@ import { openBoard, openConsultation } from '../../tests/consultation/steps'
 import { acceptDrug, field, fillInDose, form } from '../../tests/treatment/steps'
 import { median, p95, report } from '../measuring/figures'
 import { waitAfterPress, waitsOfTyping } from '../measuring/painted'
+import { sized } from '../measuring/size'
 import type { Slowly } from '../measuring/slow'
 import { builtServer, withBrowserApp } from './browserApp'
 
-const [ENCOUNTERS, ACTIVE, NEW_LINES, ROUNDS] = [200, 20, 10, 5]
+const [ENCOUNTERS, ACTIVE, NEW_LINES, ROUNDS] = sized([200, 20, 10, 5], [3, 20, 2, 1])
 const PATIENT = {
   givenName: 'Bishnu',
   familyName: 'Luitel',

@@ -3,7 +3,7 @@ import { type StoreServices, storeServices } from '../../../app/common/offline/s
 import { type SyncServices, syncServices } from '../../../app/common/offline/sync/syncServices'
 import { createPage } from '../../../app/common/page/createPage'
 import { type PageServices, pageServices } from '../../../app/common/page/services'
-import type { EncounterDraft, EncounterTransaction } from '../../../app/common/records/encounter'
+import type { EncounterDraft } from '../../../app/common/records/encounter'
 import { deviceStrategies } from '../../../app/common/strategies/device'
 import type { DomainServices } from '../../../app/common/strategies/domainServices'
 
@@ -20,15 +20,15 @@ const {
 } = services
 
 const pushPage = {
-  /** Answers the encounters as they wait to be sent. */
-  async save(drafts: readonly EncounterDraft[]): Promise<EncounterTransaction[]> {
+  /** Answers the identifiers of the encounters, which then wait to be sent. */
+  async save(drafts: readonly EncounterDraft[]): Promise<string[]> {
     offlineService.setAppPlatform('chrome-app')
     offlineService.setItem('LoginInformation', { currentLocation: { display: 'OPD' } })
     offlineService.setItem('userData', { results: [{ username: 'doctor' }] })
     await offlineDbInitialization()
-    const saved: EncounterTransaction[] = []
-    for (const draft of drafts) saved.push((await encounterService.create(draft)).data)
-    return JSON.parse(JSON.stringify(saved))
+    const saved: string[] = []
+    for (const draft of drafts) saved.push((await encounterService.create(draft)).data.encounterUuid)
+    return saved
   },
 
   async push() {

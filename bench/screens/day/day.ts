@@ -6,13 +6,14 @@ import type { Page } from '@playwright/test'
 import type { SandboxServer } from '../../../sandbox/server'
 import { median, report, sum } from '../../measuring/figures'
 import { memoryOf } from '../../measuring/memory'
+import { sized } from '../../measuring/size'
 import type { Slowly } from '../../measuring/slow'
 import { builtServer, withBrowserApp } from '../browserApp'
 import { type Regular, writeRegular } from './regulars'
 import { awaitedVisit, repeatVisit } from './repeatVisit'
 
-const PATIENTS = 10_000
-const [TIMED, SETTLED, VISITS] = [5, 20, 100]
+const PATIENTS = sized(10_000, 20)
+const [TIMED, SETTLED, VISITS] = sized([5, 20, 100], [1, 1, 2])
 
 const total = (parts: Readonly<Record<string, number>>) => sum(Object.values(parts))
 
