@@ -1,14 +1,17 @@
-/** How soon a new browser app has its patients, and what storing adds to the time that reading the event log takes. */
+/**
+ * How soon a new browser app has its patients, and all records; what storing adds to the time that reading the event
+ * log takes; and what the app adds to the work of a tablet's shell.
+ */
 import assert from 'node:assert/strict'
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { once } from 'node:events'
+import { EventEmitter, once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Hono } from 'hono'
 import { serveBuiltPage } from '../../sandbox/builtPage'
-import { createServer, type SandboxServer } from '../../sandbox/server'
+import { createServer } from '../../sandbox/server'
 import { conceptNamed } from '../../sandbox/server/hospital/dictionary'
 import { locationNamed } from '../../sandbox/server/hospital/locations'
 import { findChromium, QUIET } from '../../tools/chromium'
@@ -20,21 +23,25 @@ const PATIENTS = sized(10_000, 60)
 const EVENTS = sized(5000, 20)
 const ROUNDS = sized(10, 2)
 
-/** What the page asks the hospital for, beside the requests of the app. */
-function hospitalRoutes({ app, hospital }: SandboxServer) {
+const PAGE = 'bench/offline/firstSyncPage'
+
+/** The hospital, and what the page asks for beside the requests of the app. */
+function aHospital(measures: Task['measures'], told: EventEmitter) {
+  const { app, hospital } = createServer({ patients: PATIENTS, tablet: PAGE })
   const { accounts, log, population } = hospital
   const nurse = accounts.find(({ username }) => username === 'nurse')
   const location = locationNamed('OPD')
   assert(nurse && location)
-  // The past encounters are left out: they would be a second, much larger download beside the one that is measured.
-  const lastEncounterEvent = randomUUID()
-  log.append('encounter', { uuid: lastEncounterEvent, category: 'start', object: '/' })
+  const lastEncounterEvent = measures === 'all' ? undefined : randomUUID()
+  if (lastEncounterEvent) log.append('encounter', { uuid: lastEncounterEvent, category: 'start', object: '/' })
   const patients = Array.from({ length: PATIENTS }, (_, number) => population.uuidAt(number))
   const task: Task = {
+    measures,
     location,
     providerUuid: nurse.providerUuid,
     lastEncounterEvent,
     patients,
+    pastEncounters: measures === 'all' ? patients.flatMap((_, number) => hospital.encounters.pastOf(number)) : [],
     rounds: ROUNDS,
     searchText: population.at(0).identifier,
   }
@@ -50,7 +57,11 @@ function hospitalRoutes({ app, hospital }: SandboxServer) {
   return new Hono()
     .get('/bench/task', request => request.json(task))
     .get('/bench/encounters', request => request.json(waiting.splice(0, EVENTS / ROUNDS).map(weigh)))
-    .on(['GET', 'DELETE'], '*', request => app.fetch(request.req.raw, request.env))
+    .post('/bench/figures', async request => {
+      told.emit('figures', await request.req.json())
+      return request.body(null, 204)
+    })
+    .all('*', request => app.fetch(request.req.raw, request.env))
 }
 
 /**
@@ -72,21 +83,28 @@ async function inUndrivenBrowser<T>(address: string, end: Promise<T>): Promise<T
   }
 }
 
-export async function run(): Promise<void> {
-  const routes = hospitalRoutes(createServer({ patients: PATIENTS }))
-  const told = new Promise<Figures | { failure: string }>(resolve =>
-    routes.post('/bench/figures', async request => {
-      resolve(await request.req.json())
-      return request.body(null, 204)
-    }),
-  )
-  const { address, close } = await serveBuiltPage('bench/offline/firstSyncPage', routes)
-  const figures = await inUndrivenBrowser(address, told)
+/** In a new device of a new hospital. */
+async function measure<Name extends keyof Figures>(name: Name): Promise<Figures[Name]> {
+  const told = new EventEmitter()
+  const end = once(told, 'figures')
+  const { address, close } = await serveBuiltPage(PAGE, aHospital(name, told))
+  const [figures] = await inUndrivenBrowser(address, end)
   await close()
   if ('failure' in figures) throw new Error(figures.failure)
-  report('patients', figures.patients, 's')
-  report('first patient found', figures.firstFound, 's')
-  report('events', figures.events, 's')
-  report('bare page', figures.bare, 's')
-  report('ratio', figures.events / figures.bare, 'x')
+  return figures
+}
+
+export async function run(): Promise<void> {
+  const { all } = await measure('all')
+  const { patients, firstFound, events, bare } = await measure('patients')
+  const tablet = await measure('tablet')
+  report('patients', patients, 's')
+  report('first patient found', firstFound, 's')
+  report('all records', all, 's')
+  report('events', events, 's')
+  report('bare page', bare, 's')
+  report('ratio', events / bare, 'x')
+  report('patients on a tablet', tablet.patients, 's')
+  report('bare calls of its shell', tablet.bare, 's')
+  report('tablet ratio', tablet.patients / tablet.bare, 'x')
 }

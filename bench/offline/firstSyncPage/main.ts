@@ -1,4 +1,5 @@
 import { type RuntimeServices, runtimeServices } from '../../../app/common/appFramework/runtimeServices'
+import { storeOf } from '../../../app/common/offline/store/storeOf'
 import { type StoreServices, storeServices } from '../../../app/common/offline/store/storeServices'
 import { type SyncServices, syncServices } from '../../../app/common/offline/sync/syncServices'
 import { createPage } from '../../../app/common/page/createPage'
@@ -6,25 +7,21 @@ import { type PageServices, pageServices } from '../../../app/common/page/servic
 import type { NamedRecord } from '../../../app/common/records/common'
 import { deviceStrategies } from '../../../app/common/strategies/device'
 import { type Feed, get, readBare } from './bare'
+import { bringShell, readStored, storeBare } from './tablet'
 
 export interface Task {
+  readonly measures: keyof typeof MEASURES
   readonly location: NamedRecord
   readonly providerUuid: string
-  /** The encounters up to this event count as read. */
-  readonly lastEncounterEvent: string
+  /** The encounters up to this event count as read, if it is given. */
+  readonly lastEncounterEvent?: string
   readonly patients: readonly string[]
+  /** What is to be on the device too. */
+  readonly pastEncounters: readonly string[]
   /** In so many portions the events come. */
   readonly rounds: number
   /** Finds one of the first patients. */
   readonly searchText: string
-}
-
-/** All in seconds. */
-export interface Figures {
-  readonly patients: number
-  readonly firstFound: number
-  readonly events: number
-  readonly bare: number
 }
 
 type Services = PageServices & RuntimeServices & StoreServices & SyncServices
@@ -33,19 +30,22 @@ type Services = PageServices & RuntimeServices & StoreServices & SyncServices
 const BETWEEN_SEARCHES = 200
 
 const { services } = createPage<Services>(pageServices, runtimeServices, storeServices, syncServices, deviceStrategies)
-const { constants, offlineDbService: store, offlineService } = services
+const { constants, offlineService } = services
+const store = () => storeOf(services)
 
 /** Leaves the device as a first login does. */
-async function logIn({ location, providerUuid, lastEncounterEvent }: Task): Promise<void> {
+async function logIn({ measures, location, providerUuid, lastEncounterEvent }: Task): Promise<void> {
+  if (measures === 'tablet') await bringShell()
   await fetch(`${constants.RESTWS_V1}/session`, { headers: { Authorization: `Basic ${btoa('nurse:Nurse123')}` } })
-  offlineService.setAppPlatform('chrome-app')
+  offlineService.setAppPlatform(measures === 'tablet' ? 'android' : 'chrome-app')
   offlineService.setItem('LoginInformation', { currentLocation: location })
   offlineService.setItem('userData', { results: [{ username: 'nurse' }] })
   offlineService.setItem('providerData', { results: [{ uuid: providerUuid }] })
   await services.offlineDbInitialization()
-  await store.insertMarker('encounter', lastEncounterEvent, [])
   await services.offlineReferenceDataInitialization(true)
   await services.offlineLocationInitialization()
+  const marker = await store().getMarker('encounter')
+  if (lastEncounterEvent) await store().insertMarker('encounter', lastEncounterEvent, marker?.filters ?? [])
 }
 
 async function seconds(work: () => Promise<unknown>): Promise<number> {
@@ -65,13 +65,26 @@ async function expectStored(uuids: readonly string[], find: (uuid: string) => Pr
   if (missing) throw new Error(`${missing} of ${uuids.length} records were not stored`)
 }
 
+async function measureFilling({ patients, pastEncounters }: Task): Promise<number> {
+  const time = await seconds(() => services.offlinePull(true))
+  await expectStored(patients, uuid => store().getPatientByUuid(uuid))
+  await expectStored(pastEncounters, uuid => store().getEncounterByEncounterUuid(uuid))
+  return time
+}
+
 async function measurePatients(task: Task) {
   const [patients, firstFound] = await Promise.all([
-    seconds(() => services.offlinePull(true)),
+    measureFilling(task),
     seconds(() => searchUntilFound(task.searchText)),
   ])
-  await expectStored(task.patients, uuid => store.getPatientByUuid(uuid))
-  return { patients, firstFound }
+  return { patients, firstFound, ...(await measureEvents(task)) }
+}
+
+async function measureTablet(task: Task) {
+  const patients = await measureFilling(task)
+  const { filters } = (await store().getMarker('patient')) ?? {}
+  const stored = await readStored(constants.RESTWS_V1, filters ?? [])
+  return { patients, bare: await seconds(() => storeBare(stored)) }
 }
 
 /** Where the next download of events begins. */
@@ -85,7 +98,7 @@ function feeds(): Promise<Feed[]> {
     forms: constants.eventLogServiceFormUrl,
   }
   const feedOf = async ([category, url]: [string, string]) => {
-    const marker = await store.getMarker(category)
+    const marker = await store().getMarker(category)
     return { url, filters: marker?.filters ?? [], last: marker?.lastReadEventUuid ?? '' }
   }
   return Promise.all(Object.entries(addresses).map(feedOf))
@@ -109,7 +122,7 @@ async function measureRound(isAppFirst: boolean) {
   const first = await watched(isAppFirst ? download : readAll)
   const second = await watched(isAppFirst ? readAll : download)
   if (first.requests !== second.requests) throw new Error('The app and the bare page did not send the same requests')
-  await expectStored(encounters, uuid => store.getEncounterByEncounterUuid(uuid))
+  await expectStored(encounters, uuid => store().getEncounterByEncounterUuid(uuid))
   return isAppFirst ? { events: first.time, bare: second.time } : { events: second.time, bare: first.time }
 }
 
@@ -125,10 +138,19 @@ async function measureEvents({ rounds }: Task) {
   return sum
 }
 
-async function measure(): Promise<Figures> {
+const MEASURES = {
+  all: async (task: Task) => ({ all: await measureFilling(task) }),
+  patients: measurePatients,
+  tablet: measureTablet,
+}
+
+/** What each of them answers, all in seconds. */
+export type Figures = { readonly [Name in keyof typeof MEASURES]: Awaited<ReturnType<(typeof MEASURES)[Name]>> }
+
+async function measure() {
   const task = await get<Task>('/bench/task')
   await logIn(task)
-  return { ...(await measurePatients(task)), ...(await measureEvents(task)) }
+  return MEASURES[task.measures](task)
 }
 
 void measure()
