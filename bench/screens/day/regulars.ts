@@ -1,10 +1,11 @@
 import { Chart, diagnosis, drug, obs, vitals } from '../../../sandbox/server/hospital/cases/chart'
 import type { Hospital } from '../../../sandbox/server/hospital/hospital'
 import { Dice } from '../../../sandbox/server/hospital/seed'
+import { sized } from '../../measuring/size'
 
 const MONTHS = 12
 /** No villager has one of these names, so that a search finds the family on its first page. */
-const FAMILIES = ['Luitel', 'Paudel', 'Acharya', 'Subedi', 'Koirala']
+const FAMILIES = sized(['Luitel', 'Paudel', 'Acharya', 'Subedi', 'Koirala'], ['Luitel'])
 
 export interface Regular {
   readonly uuid: string
