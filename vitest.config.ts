@@ -6,7 +6,7 @@ export default defineConfig({
   plugins: [react(), packedFiles],
   test: {
     environment: 'jsdom',
-    include: ['{app,sandbox,tools}/**/*.test.{ts,tsx}'],
+    include: ['{app,sandbox,tests,tools}/**/*.test.{ts,tsx}'],
     setupFiles: ['tools/jsdomGaps.ts', 'tools/longWaits.ts'],
     // Many tests begin with a device's whole first synchronisation, which takes seconds on a busy machine; some do so in
     // their hooks.

@@ -3,17 +3,20 @@
  * `npm run soak -- --rounds 100 --lanes 3`. With `--screens` the work is done by the fields and buttons of registration
  * and consultation instead of calls of the services, and with `--tablet` on a tablet. A round is played again by
  * `npm run soak -- --seed 4711`.
+ * `--lives 1000` plays many short stories without a browser, with `--seed` from that one on.
  */
 import { randomInt } from 'node:crypto'
 import { parseArgs } from 'node:util'
 import { throughServices } from '../tests/soak/clinician'
 import { HARMS } from '../tests/soak/comparison'
+import { playLives } from '../tests/soak/lives/play'
 import { throughScreens } from '../tests/soak/screens/way'
 import { prepareSoak, type RoundResult } from '../tests/soak/soak'
 import { buildAside } from './build'
 
 const { values } = parseArgs({
   options: {
+    lives: { type: 'string' },
     rounds: { type: 'string' },
     seed: { type: 'string' },
     lanes: { type: 'string' },
@@ -22,7 +25,7 @@ const { values } = parseArgs({
   },
 })
 
-function wholeNumber(name: 'rounds' | 'seed' | 'lanes', otherwise: number): number {
+function wholeNumber(name: 'lives' | 'rounds' | 'seed' | 'lanes', otherwise: number): number {
   const value = Number(values[name] ?? otherwise)
   if (Number.isSafeInteger(value) && value > 0) return value
   console.error(`--${name} takes a whole number above 0.`)
@@ -32,6 +35,13 @@ function wholeNumber(name: 'rounds' | 'seed' | 'lanes', otherwise: number): numb
 const firstSeed = wholeNumber('seed', randomInt(1, 1_000_000))
 const rounds = wholeNumber('rounds', values.seed ? 1 : 10)
 const lanes = wholeNumber('lanes', 3)
+
+if (values.lives) {
+  const { passed, failures } = await playLives(firstSeed, wholeNumber('lives', 1), lanes)
+  for (const failure of failures) console.log(`${failure}\n`)
+  console.log(`lives: ${passed} passed, ${failures.length} failed, from seed ${firstSeed}`)
+  process.exit(failures.length || !passed ? 1 : 0)
+}
 
 const describe = (work: RoundResult['work']) =>
   Object.entries(work)

@@ -26,7 +26,7 @@ const delayOf = (dice: Dice) => (dice.chance(0.15) ? dice.number(400, 2000) : di
 
 const PAGE = '<!doctype html><title>Maintenance</title><h1>Back in a moment</h1>'
 
-const TROUBLES: readonly ((dice: Dice) => Trouble)[] = [
+export const TROUBLES: readonly ((dice: Dice) => Trouble)[] = [
   () => ({ cut: true }),
   () => ({ cut: true, afterStoring: true }),
   dice => ({ cut: true, afterStoring: true, delay: delayOf(dice) }),

@@ -35,8 +35,11 @@ export class Prescriber {
   private holder!: ConsultationHolder
   private closeBoard: (() => void) | undefined
 
-  constructor(readonly device: TestDevice) {
-    this.atServer = newDrugOrders(device.server, PATIENT)
+  constructor(
+    readonly device: TestDevice,
+    private readonly patientUuid = PATIENT,
+  ) {
+    this.atServer = newDrugOrders(device.server, patientUuid)
   }
 
   get consultation() {
@@ -58,8 +61,9 @@ export class Prescriber {
   /** Loads the page afresh. */
   async reload(): Promise<this> {
     this.page = this.device.openPage<ClinicalServices>(clinicalServices)
+    const { patientUuid } = this
     await initialization(this.page, 'default')
-    this.holder = await consultationInitialization(this.page, { configName: 'default', patientUuid: PATIENT })
+    this.holder = await consultationInitialization(this.page, { configName: 'default', patientUuid })
     await this.open()
     return this
   }
@@ -71,16 +75,16 @@ export class Prescriber {
   }
 
   async open(tabConfigName = 'allMedicines', settings: TreatmentSettings = {}): Promise<TreatmentController> {
-    const { page } = this
+    const { page, patientUuid } = this
     this.leave()
     this.board = new TreatmentController(page, {
-      activeDrugOrders: await page.treatmentService.getActiveDrugOrders(PATIENT),
+      activeDrugOrders: await page.treatmentService.getActiveDrugOrders(patientUuid),
       consultation: this.consultation,
-      earlierDrugOrders: await earlierDrugOrders(page, PATIENT, this.consultation),
-      patientContext: await patientInitialization(page, PATIENT),
+      earlierDrugOrders: await earlierDrugOrders(page, patientUuid, this.consultation),
+      patientContext: await patientInitialization(page, patientUuid),
       tabConfigName,
       treatmentConfig: Object.assign(await page.treatmentConfig(tabConfigName), settings),
-      visitHistory: await visitHistoryInitialization(page, PATIENT),
+      visitHistory: await visitHistoryInitialization(page, patientUuid),
     })
     this.closeBoard = this.board.start()
     await this.loaded()
@@ -130,7 +134,7 @@ export class Prescriber {
     const { page, holder } = this
     page.messagingService.clearAll()
     const isSaved = await new ConsultationSave(page, holder, new BoardValidation(page, holder), {
-      uuid: PATIENT,
+      uuid: this.patientUuid,
     }).store()
     if (isSaved) await this.open(this.board.tab.name)
     return isSaved

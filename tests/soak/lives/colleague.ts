@@ -1,0 +1,64 @@
+import { drugOrdersOf, isRunning } from '../../../app/common/domain/orders/drugs/savedOrders'
+import type { DrugOrderRecord, EncounterTransaction } from '../../../app/common/records/encounter'
+import type { SandboxServer } from '../../../sandbox/server'
+import { serverDate } from '../../../sandbox/server/hospital/dates'
+import type { Dice } from '../../../sandbox/server/hospital/seed'
+import { drugKey, standing, subjectOf } from '../facts'
+import type { Change } from '../ledger'
+import { DRUGS } from './seat'
+
+const SESSION = 3_600_000
+const DOSING = {
+  doseUnits: 'Tablet(s)',
+  route: 'Oral',
+  frequency: 'Twice a day',
+  asNeeded: false,
+  quantity: 120,
+  quantityUnits: 'Tablet(s)',
+  administrationInstructions: '{}',
+}
+
+/** Works at the server, and knows nothing of what the device has not sent. */
+export class Colleague {
+  private encounter: EncounterTransaction | undefined
+
+  constructor(
+    private readonly server: SandboxServer,
+    private readonly patientUuid: string,
+  ) {}
+
+  /** Gives a drug, or changes or stops what the patient is given of it. Answers nothing when the server refuses that. */
+  prescribe(dice: Dice, change: number): Change {
+    const now = new Date()
+    const name = dice.pick(DRUGS)
+    const old = this.runningOrders().find(order => drugKey(order) === name)
+    const isStopped = old !== undefined && dice.chance(0.4)
+    this.save({
+      drugNonCoded: name,
+      duration: 60,
+      durationUnits: 'Day(s)',
+      dosingInstructions: { ...DOSING, dose: change },
+      ...(old && { action: isStopped ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: old.uuid }),
+      ...(isStopped && { dateStopped: now }),
+    })
+    return { subject: subjectOf(this.patientUuid, 'drug', name), change: isStopped ? undefined : change }
+  }
+
+  private runningOrders(): DrugOrderRecord[] {
+    const orders = this.server.hospital.encounters.of(this.patientUuid).flatMap(drugOrdersOf)
+    return standing(orders).filter(order => isRunning(order, new Date()))
+  }
+
+  private save(order: DrugOrderRecord): void {
+    const { accounts } = this.server.hospital
+    const [now, begun] = [
+      Date.now(),
+      Number(new Date(String(this.encounter?.encounterDateTime).replace('+0530', '+05:30'))),
+    ]
+    const isOpen = now - begun < SESSION
+    const account = accounts.find(({ username }) => username === 'visitor') ?? accounts[0]
+    const { encounterUuid = '', encounterDateTime = serverDate(now) } = (isOpen && this.encounter) || {}
+    const draft = { patientUuid: this.patientUuid, encounterUuid, encounterDateTime, drugOrders: [order] }
+    if (account) this.encounter = this.server.hospital.saveEncounter(draft, account)
+  }
+}

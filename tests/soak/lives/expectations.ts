@@ -1,0 +1,87 @@
+import { refusedDrugOrders } from '../../../app/common/domain/encounterMerge'
+import { drugOrdersOf, isRunning } from '../../../app/common/domain/orders/drugs/savedOrders'
+import type { EncounterTransaction } from '../../../app/common/records/encounter'
+import { compare, type Finding } from '../comparison'
+import { type Fact, factsOfEncounter, standing } from '../facts'
+import type { Change } from '../ledger'
+
+/** The number of the change that stands, or nothing after something was taken back. */
+type Outcome = number | undefined
+
+interface Subject {
+  /** More than one where several people have changed the same thing without having seen each other's change. */
+  readonly outcomes: readonly Outcome[]
+  readonly changedAt: number
+  readonly by: unknown
+}
+
+/** What the patient is given now, whichever encounter says so, and what stands in each encounter. */
+export function factsOfLife(patientUuid: string, encounters: readonly EncounterTransaction[]): Fact[] {
+  const orders = encounters.flatMap(encounter => {
+    // The medication tab lists what the server refuses, until somebody has settled it.
+    const refused = refusedDrugOrders(encounter, encounters)
+    return drugOrdersOf({ ...encounter, drugOrders: encounter.drugOrders?.filter(order => !refused.includes(order)) })
+  })
+  const drugOrders = standing(orders).filter(order => isRunning(order, new Date()))
+  return [
+    ...encounters.flatMap(each => factsOfEncounter({ ...each, patientUuid: each.encounterUuid, drugOrders: [] })),
+    ...factsOfEncounter({ encounterUuid: '', patientUuid, drugOrders }),
+  ]
+}
+
+/** Remembers what each person was told, and who could know of it. */
+export class Expectations {
+  private readonly subjects = new Map<string, Subject>()
+  /** What a colleague has done at the server, until the device has fetched it. */
+  private readonly onlyAtServer = new Set<string>()
+  private moment = 0
+
+  /** A moment that lies after everything that has happened. */
+  now(): number {
+    return ++this.moment
+  }
+
+  /** Whether somebody else has changed it since the moment at which this person's screen was drawn. */
+  isNewsFor(by: unknown, shownAt: number, subject: string): boolean {
+    const known = this.subjects.get(subject)
+    if (!known) return false
+    return this.onlyAtServer.has(subject) || (known.by !== by && known.changedAt > shownAt) || known.outcomes.length > 1
+  }
+
+  saved(by: unknown, shownAt: number, changes: readonly Change[]): void {
+    for (const { subject, change } of changes) {
+      const others = this.isNewsFor(by, shownAt, subject) ? (this.subjects.get(subject)?.outcomes ?? []) : []
+      this.subjects.set(subject, { outcomes: [change, ...others], changedAt: this.now(), by })
+    }
+  }
+
+  /** `known` is what the server had. Whatever else the device has to say of it may still arrive. */
+  changedAtServer(by: unknown, { subject, change }: Change, known: Outcome): void {
+    const { outcomes = [] } = this.subjects.get(subject) ?? {}
+    const others = outcomes.length > 1 || outcomes[0] !== known ? outcomes : []
+    this.subjects.set(subject, { outcomes: [change, ...others], changedAt: this.now(), by })
+    this.onlyAtServer.add(subject)
+  }
+
+  /** After a synchronisation without trouble the device has settled on one of the outcomes, unseen by open screens. */
+  fetched(facts: readonly Fact[]): void {
+    for (const [subject, { outcomes }] of this.subjects) {
+      if (outcomes.length === 1 && !this.onlyAtServer.has(subject)) continue
+      const found = facts.find(fact => fact.subject === subject)?.change
+      const settled = outcomes.includes(found) ? [found] : outcomes
+      this.subjects.set(subject, { outcomes: settled, changedAt: this.now(), by: undefined })
+    }
+    this.onlyAtServer.clear()
+  }
+
+  check(facts: readonly Fact[], place: string): readonly Finding[] {
+    const expected = [...this.subjects].flatMap(([subject, { outcomes }]) => {
+      const found = facts.find(fact => fact.subject === subject)?.change
+      const outcome = outcomes.includes(found) ? found : outcomes[0]
+      return outcome === undefined ? [] : [[subject, outcome] as const]
+    })
+    const isWaited = ({ subject }: Fact) => !this.onlyAtServer.has(subject)
+    const known = expected.filter(([subject]) => isWaited({ subject, change: 0 }))
+    return compare(new Map(known), facts.filter(isWaited), place, new Map())
+  }
+}

@@ -1,0 +1,153 @@
+import { vi } from 'vitest'
+import type { SandboxServer } from '../../../sandbox/server'
+import { Chart } from '../../../sandbox/server/hospital/cases/chart'
+import { Dice } from '../../../sandbox/server/hospital/seed'
+import type { TestDevice } from '../../device/testDevice'
+import type { Finding } from '../comparison'
+import { TROUBLES } from '../network'
+import { Colleague } from './colleague'
+import { Expectations, factsOfLife } from './expectations'
+import { Seat } from './seat'
+import type { Wire } from './wire'
+
+const STEPS = 14
+const CALM_RUNS = 4
+const [MINUTE, HOUR] = [60_000, 3_600_000]
+const FIRST_NUMBER = 21
+const POST = 'POST *zanvikencounter'
+
+type Step = readonly [times: number, play: () => Promise<unknown> | unknown]
+
+/**
+ * Some days of one patient: a doctor with two windows on one device, a colleague at the server, and a network that loses,
+ * repeats and refuses. Everything follows from the seed.
+ */
+export class Life {
+  readonly findings: Finding[] = []
+  readonly story: string[] = []
+  private readonly dice: Dice
+  private readonly patientUuid: string
+  private readonly seats: readonly [Seat, Seat]
+  private readonly colleague: Colleague
+  private readonly expectations = new Expectations()
+  private nextNumber = FIRST_NUMBER
+
+  constructor(
+    seed: number,
+    private readonly device: TestDevice,
+    private readonly wire: Wire,
+  ) {
+    this.dice = new Dice('life', seed)
+    const person = { givenName: 'Asha', familyName: 'Lama', gender: 'F', ageInDays: 9000 } as const
+    this.patientUuid = new Chart(this.server.hospital, { ...person, identifier: `LIF${seed}` }).patientUuid
+    this.seats = [
+      new Seat(device, this.patientUuid, ['Allergies', 'Advice Given']),
+      new Seat(device, this.patientUuid, ['History Notes', 'Examination Notes']),
+    ]
+    this.colleague = new Colleague(this.server, this.patientUuid)
+  }
+
+  async play(): Promise<this> {
+    await this.device.synchronise()
+    for (const seat of this.seats) await this.sitDown(seat)
+    for (let step = 0; step < STEPS && this.findings.length === 0; step++) {
+      this.pass(this.dice.chance(0.1) ? this.dice.number(2, 30) * HOUR : this.dice.number(2, 20) * MINUTE)
+      await this.step()
+    }
+    if (this.findings.length === 0) await this.recover()
+    return this
+  }
+
+  private get server(): SandboxServer {
+    return this.device.server
+  }
+
+  private pass(milliseconds: number): void {
+    vi.setSystemTime(Date.now() + milliseconds)
+  }
+
+  private async step(): Promise<void> {
+    const { dice, seats } = this
+    const steps: readonly Step[] = [
+      [15, () => this.work(dice.pick(seats))],
+      [3, () => this.sitDown(dice.pick(seats))],
+      [2, () => Promise.all([this.work(dice.pick(seats)), this.synchronise()])],
+      [6, async () => (await this.synchronise()) && this.expectations.fetched(await this.onDevice())],
+      [4, () => this.workElsewhere()],
+    ]
+    // As often as its number says.
+    await dice.pick(steps.flatMap(([times, play]) => Array.from({ length: times }, () => play)))()
+    this.findings.push(...this.expectations.check(await this.onDevice(), 'the device'))
+  }
+
+  /** Opens the consultation as it is now. */
+  private async sitDown(seat: Seat): Promise<void> {
+    seat.shownAt = this.expectations.now()
+    await seat.prescriber.reload()
+    this.tell(`window ${this.seats.indexOf(seat)} opens ${seat.consultation.encounterUuid}`)
+  }
+
+  private async work(seat: Seat): Promise<void> {
+    const { expectations } = this
+    const entries = await seat.enter(this.dice, this.nextNumber++)
+    const words = `window ${this.seats.indexOf(seat)}: ${entries.map(each => `${each.what} ${each.change}`).join(', ')}`
+    const isSaved = await seat.prescriber.save()
+    const changes = seat.changesOf(entries)
+    this.tell(`${words} - ${isSaved ? 'saved' : seat.prescriber.errors}`)
+    if (isSaved) expectations.saved(seat, seat.shownAt, changes)
+    else if (!changes.some(({ subject }) => expectations.isNewsFor(seat, seat.shownAt, subject)))
+      this.findings.push({ harm: 'lost', text: `Refused although nobody else has changed anything: ${words}` })
+    if (isSaved) seat.shownAt = expectations.now()
+    else await this.sitDown(seat)
+    this.findings.push(...expectations.check(await this.onDevice(), 'the device'))
+  }
+
+  private workElsewhere(): void {
+    const before = this.atServer()
+    const change = this.colleague.prescribe(this.dice, this.nextNumber++)
+    const known = before.find(({ subject }) => subject === change.subject)?.change
+    this.expectations.changedAtServer(this.colleague, change, known)
+    this.tell(`colleague: ${change.subject} ${change.change}`)
+  }
+
+  /** Answers whether everything went well. */
+  private async synchronise(): Promise<boolean> {
+    const { dice, server, wire } = this
+    const trouble = dice.chance(0.5) ? { ...dice.pick(TROUBLES)(dice), delay: 0 } : undefined
+    wire.repeatsPosts = dice.chance(0.15)
+    const end = trouble && server.faults.add({ ...trouble, request: POST, times: dice.number(1, 2) })
+    const result = await this.device.synchronise()
+    end?.()
+    wire.repeatsPosts = false
+    this.tell(`synchronised: ${result} ${JSON.stringify(trouble)}`)
+    return result === 'succeeded'
+  }
+
+  private async recover(): Promise<void> {
+    for (let run = 0; run < CALM_RUNS; run++) {
+      this.pass(MINUTE)
+      await this.device.synchronise()
+    }
+    this.expectations.fetched(await this.onDevice())
+    this.findings.push(
+      ...this.expectations.check(await this.onDevice(), 'the device'),
+      ...this.expectations.check(this.atServer(), 'the server'),
+    )
+  }
+
+  private async onDevice() {
+    const stored = await this.device.store.getEncountersByPatientUuid(this.patientUuid)
+    return factsOfLife(
+      this.patientUuid,
+      stored.map(({ encounter }) => encounter),
+    )
+  }
+
+  private atServer() {
+    return factsOfLife(this.patientUuid, this.server.hospital.encounters.of(this.patientUuid))
+  }
+
+  private tell(event: string): void {
+    this.story.push(`${new Date().toISOString().slice(5, 16)} ${event}`)
+  }
+}

@@ -1,0 +1,34 @@
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
+import { createServer } from '../../../sandbox/server'
+import { aDevice, platforms, type TestPlatform } from '../../device/testDevice'
+import { Life } from './life'
+import { Wire } from './wire'
+
+/** `npm run soak -- --lives` plays others, and more of them. */
+const { LIVES = '20', FIRST_LIFE = '1' } = process.env
+const seeds = Array.from({ length: Number(LIVES) }, (_, number) => Number(FIRST_LIFE) + number)
+
+async function aSurgery(platform: TestPlatform) {
+  const server = createServer({ patients: 1 })
+  const wire = new Wire(server)
+  return { wire, device: await (await aDevice({ platform, server, network: wire })).setUp() }
+}
+
+describe.each(platforms)('on %s', platform => {
+  let surgery: Awaited<ReturnType<typeof aSurgery>> | undefined
+
+  it.each(seeds.filter(seed => platforms[seed % platforms.length] === platform))(
+    'life %i loses and doubles nothing',
+    async seed => {
+      vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-04T00:00:00Z').getTime() + seed * 86_400_000 })
+      onTestFinished(() => void vi.useRealTimers())
+      // What waits to be settled would be tried again by all later lives.
+      const { device, wire } = surgery ?? (await aSurgery(platform))
+      surgery = undefined
+      await device.logIn('doctor')
+      const { findings, story } = await new Life(seed, device, wire).play()
+      expect(findings, story.join('\n')).toEqual([])
+      if (await device.openPage().eventQueue.isEmpty()) surgery = { device, wire }
+    },
+  )
+})

@@ -1,0 +1,119 @@
+import { activeEncounter } from '../../../app/clinical/consultation/consultationInitialization'
+import { Prescriber } from '../../../app/clinical/treatment/testTreatment'
+import { orderTest, withdrawTest } from '../../../app/common/domain/consultation/testOrder'
+import { Diagnosis } from '../../../app/common/domain/diagnosis'
+import { recordOf } from '../../../app/common/domain/observationFilter'
+import type { DiagnosisRecord } from '../../../app/common/records/encounter'
+import { conceptOf } from '../../../sandbox/server/hospital/cases/chart'
+import type { Dice } from '../../../sandbox/server/hospital/seed'
+import type { TestDevice } from '../../device/testDevice'
+import { diagnosisKey, type Kind, noteOf, subjectOf } from '../facts'
+import type { Change } from '../ledger'
+
+const TAKEN_BACK = 0.3
+const DIAGNOSES = ['Tired', 'Thin']
+const TESTS = ['Haemoglobin', 'Urea'].map(conceptOf)
+export const DRUGS = ['Ginger tea', 'Honey']
+
+interface Entered {
+  readonly kind: Kind
+  readonly what: string
+  readonly change: number | undefined
+}
+
+type Enter = (seat: Seat, dice: Dice, change: number) => Promise<Entered | undefined> | Entered | undefined
+
+/** Each window asks questions of its own first: two answers that nobody has seen together both stand. */
+const observe: Enter = ({ consultation, questions }, dice, change) => {
+  const concept = conceptOf(dice.pick(questions))
+  const records = consultation.observations.map(recordOf)
+  const old = records.find(each => each.concept.uuid === concept.uuid)
+  const isCleared = old !== undefined && dice.chance(TAKEN_BACK)
+  const next = { ...old, concept, value: isCleared ? '' : noteOf(change) }
+  consultation.observations = [...records.filter(each => each !== old), next]
+  return { kind: 'observation', what: concept.uuid, change: isCleared ? undefined : change }
+}
+
+const diagnose: Enter = ({ consultation }, dice, change) => {
+  const name = dice.pick(DIAGNOSES)
+  const old = consultation.savedDiagnosesFromCurrentEncounter.find(
+    each => diagnosisKey(each.toRecord() as DiagnosisRecord) === name,
+  )
+  const isRemoved = old !== undefined && dice.chance(TAKEN_BACK)
+  const row = old ?? new Diagnosis({ name }, 'PRIMARY', 'PRESUMED')
+  Object.assign(row, { comments: noteOf(change), voided: isRemoved })
+  if (old) old.isDirty = true
+  else consultation.newlyAddedDiagnoses.push(Object.assign(row, { isNonCodedAnswer: true }))
+  return { kind: 'diagnosis', what: name, change: isRemoved ? undefined : change }
+}
+
+const orderTests: Enter = ({ consultation }, dice, change) => {
+  const concept = dice.pick(TESTS)
+  const old = consultation.orders.find(each => each.isStanding && each.concept.uuid === concept.uuid)
+  const isWithdrawn = old !== undefined && dice.chance(TAKEN_BACK)
+  if (isWithdrawn) withdrawTest(consultation.orders, concept.uuid)
+  else {
+    orderTest(consultation.orders, { concept })
+    consultation.orders.find(each => each.isStanding && each.concept.uuid === concept.uuid)?.setNote(noteOf(change))
+  }
+  return { kind: 'test', what: concept.uuid, change: isWithdrawn ? undefined : change }
+}
+
+const prescribe: Enter = async ({ prescriber }, dice, change) => {
+  const name = dice.pick(DRUGS)
+  const { actions, tab } = prescriber.board
+  const old = tab.saved.find(line => line.getDisplayName()?.startsWith(name))
+  const entered = { kind: 'drug', what: name, change } as const
+  if (!old) {
+    await prescriber.add(JSON.stringify(name), { dose: change, days: 60 })
+    return entered
+  }
+  if (actions.canStop(old) && (dice.chance(TAKEN_BACK) || !actions.canRevise(old))) {
+    await prescriber.stop(name)
+    return { ...entered, change: undefined }
+  }
+  if (!actions.canRevise(old)) return undefined
+  prescriber.revise(name, change)
+  return entered
+}
+
+/** A window in which the doctor has the consultation of a patient open. */
+export class Seat {
+  readonly prescriber: Prescriber
+  shownAt = 0
+
+  constructor(
+    device: TestDevice,
+    private readonly patientUuid: string,
+    readonly questions: readonly string[],
+  ) {
+    this.prescriber = new Prescriber(device, patientUuid)
+  }
+
+  get consultation() {
+    return this.prescriber.consultation
+  }
+
+  /** The encounter that the next save must go into, if there is one. */
+  async running(): Promise<string | null | undefined> {
+    const parameters = { configName: 'default', patientUuid: this.patientUuid }
+    return this.consultation.encounterUuid || (await activeEncounter(this.prescriber.page, parameters)).encounterUuid
+  }
+
+  async enter(dice: Dice, change: number): Promise<readonly Entered[]> {
+    const entries: Entered[] = []
+    for (const board of [observe, diagnose, orderTests, prescribe]) {
+      const entered = dice.chance(0.5) ? await board(this, dice, change) : undefined
+      if (entered) entries.push(entered)
+    }
+    return entries
+  }
+
+  /** Drugs are a patient's, everything else is an encounter's. */
+  changesOf(entries: readonly Entered[]): readonly Change[] {
+    return entries.map(({ kind, what, change }) => ({
+      subject: subjectOf(kind === 'drug' ? this.patientUuid : String(this.consultation.encounterUuid), kind, what),
+      change,
+    }))
+  }
+}
