@@ -1,6 +1,6 @@
-import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import type { StoreUnderTest } from '../../app/common/offline/store/testCases'
+import { nativeScript } from '../tablet/nativeScript'
 import type { CallStore, Face } from './main'
 
 interface Window {
@@ -21,8 +21,7 @@ export function storeInWindow(window: Window, face: Face = 'offlineDbService'): 
 }
 
 export async function storeInPage(page: Page, address: string, face?: Face): Promise<StoreUnderTest> {
-  if (face === 'androidDbService')
-    await page.addInitScript({ path: join(import.meta.dirname, '../tablet/pageScript.js') })
+  if (face === 'androidDbService') await page.addInitScript({ content: nativeScript() })
   await page.goto(address)
   return storeInWindow(page, face)
 }

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 import { ownBrowser } from '../../sandbox/store/ownBrowser'
+import { nativeScript } from '../../sandbox/tablet/nativeScript'
 import { PATIENCE } from '../expect'
 import { markPosts } from './callHeader'
 import type { Device } from './page/device'
@@ -9,8 +10,6 @@ declare const device: Record<string, (...args: unknown[]) => unknown>
 
 /** One window of the device, as it is called from outside the browser. */
 export type Window = Pick<Device, keyof Device>
-
-const SHELL = 'sandbox/tablet/pageScript.js'
 
 /** Where the page without screens stands, beside those of the app. */
 export const WITHOUT_SCREENS = '/services/'
@@ -58,7 +57,7 @@ export class Browser {
     // Without a graphics card a turning wheel costs as much as the work.
     await page.emulateMedia({ reducedMotion: 'reduce' })
     // The tablet's own pages bring it along.
-    if (this.isTablet && path === WITHOUT_SCREENS) await page.addInitScript({ path: SHELL })
+    if (this.isTablet && path === WITHOUT_SCREENS) await page.addInitScript({ content: nativeScript() })
     await page.goto(this.address + path)
     return page
   }

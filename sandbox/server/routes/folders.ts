@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getCookie, setCookie } from 'hono/cookie'
-import { nativeMethods } from '../../../app/common/offline/store/tablet/nativeMethods'
+import { nativeScript } from '../../tablet/nativeScript'
 import type { Request, Routes } from '../http/answers'
 import { fileAt, sent } from '../http/files'
 
@@ -21,11 +21,14 @@ export const folderRoutes = (folders: Readonly<Record<string, string>>): Routes 
     ]),
   )
 
-const own = (path: string) => join(import.meta.dirname, '..', path)
+const read = (path: string) => () => readFileSync(join(import.meta.dirname, '..', path), 'utf8')
 
 /** What the shell brings into each page, in this order, and the worker that carries the page's requests. */
-const shellScripts = { 'shell.js': own('tabletPage/shell.js'), 'nativeObjects.js': own('../tablet/pageScript.js') }
-const shellFiles: Readonly<Record<string, string>> = { ...shellScripts, 'worker.js': own('tabletPage/worker.js') }
+const shellScripts = { 'shell.js': read('tabletPage/shell.js'), 'nativeObjects.js': nativeScript }
+const shellFiles: Readonly<Record<string, () => string>> = {
+  ...shellScripts,
+  'worker.js': read('tabletPage/worker.js'),
+}
 
 /**
  * Puts the shell's scripts first into a page and lets the page's own wait for them, loading meanwhile as on a tablet.
@@ -59,12 +62,10 @@ function showPage(request: Request, page: string): Response {
 /** Serves the pages that are packaged for the tablet as its shell would show them, and answers their native calls. */
 export const tabletRoutes = (folder: string): Routes => ({
   [`GET ${tabletPages}shell/:name`]: request => {
-    const name = request.req.param('name') ?? ''
-    const path = shellFiles[name]
-    const known = name === 'nativeObjects.js' ? `const nativeMethods = ${JSON.stringify(nativeMethods)}\n` : ''
+    const script = shellFiles[request.req.param('name') ?? '']
     return (
-      path &&
-      new Response(known + readFileSync(path), {
+      script &&
+      new Response(script(), {
         headers: { 'Content-Type': 'text/javascript; charset=utf-8', 'Service-Worker-Allowed': tabletPages },
       })
     )

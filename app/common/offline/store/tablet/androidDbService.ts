@@ -19,11 +19,8 @@ import { fromShell } from './storedPatient'
 import { whyNotStored } from './whyNotStored'
 
 interface Services extends VisitSource, NativeObjects {
-  readonly offlineService: DeviceEntries & { setItem(key: string, value: unknown): void }
+  readonly offlineService: DeviceEntries
 }
-
-/** The entry that tells which database any window has last given to the shell. */
-const GIVEN_LAST = 'shellDatabase'
 
 /** Reference data that goes to the shell as plain text. */
 const PLAIN_TEXTS = ['LocaleList', 'DefaultEncounterType', 'NonCodedDrugConcept']
@@ -37,34 +34,23 @@ export class AndroidDbService implements LocalStore {
 
   constructor(private readonly services: Services) {}
 
-  /** The shell, at this page's database. It has one current database for all windows. */
-  private get shell() {
-    if (this.key && this.key !== this.services.offlineService.getItem(GIVEN_LAST)) this.give(this.key)
-    return this.services.AndroidOfflineService
-  }
-
-  private give(key: Database): unknown {
-    const { AndroidOfflineService, offlineService } = this.services
-    if (key !== offlineService.getItem(GIVEN_LAST)) offlineService.setItem(GIVEN_LAST, key)
-    return AndroidOfflineService.init(key)
-  }
-
   private keyOf = (database: Database | undefined) => database ?? this.key ?? null
 
   /**
-   * The shell for a call that takes no database. A write doesn't rely on the entry, which may reach this window late.
-   * The shell is synchronous, so nothing else can come in between.
+   * The shell for a call that takes no database. It has one current database for all windows, but is synchronous:
+   * nothing else can come in between.
    */
   private shellAt(database?: Database) {
+    const { AndroidOfflineService } = this.services
     const key = this.keyOf(database)
-    if (key) this.give(key)
-    return this.services.AndroidOfflineService
+    if (key) AndroidOfflineService.init(key)
+    return AndroidOfflineService
   }
 
   private writesTo(database?: Database): ShellWrites {
     const key = this.keyOf(database)
     if (!key) throw new StoreFailure('failed', 'No patient database is open')
-    this.give(key)
+    this.services.AndroidOfflineService.init(key)
     const writes = this.written.get(key) ?? new ShellWrites(this.services, key)
     this.written.set(key, writes)
     return writes
@@ -89,7 +75,7 @@ export class AndroidDbService implements LocalStore {
 
   async initSchema(name: string): Promise<Database> {
     if (this.written.size === 0) requireNativeMethods(this.services)
-    const key = this.shell.initSchema(name)
+    const key = this.services.AndroidOfflineService.initSchema(name)
     if (key === METADATA || this.written.has(key)) return key
     // A save of another window may be at work on what this one would take for left behind.
     await whileLocked(SAVES, 'exclusive', async () => this.writesTo(key).mendEarlier())
@@ -100,7 +86,7 @@ export class AndroidDbService implements LocalStore {
     // Every change of screen opens the shared database again. A save in that moment must still go to the patient
     // database.
     if (key !== METADATA || !this.key) this.key = key
-    return this.give(this.key)
+    return this.services.AndroidOfflineService.init(this.key)
   }
 
   getDbNames = () => this.services.offlineService.getItem<string[]>('dbNames')
@@ -108,7 +94,7 @@ export class AndroidDbService implements LocalStore {
 
   createPatient: LocalStore['createPatient'] = (profile, database) => this.write(database, 'createPatient', profile)
   getPatientByUuid: LocalStore['getPatientByUuid'] = async (uuid, database) =>
-    fromShell(read(this.shell.getPatientByUuid(uuid, this.keyOf(database))))
+    fromShell(read(this.services.AndroidOfflineService.getPatientByUuid(uuid, this.keyOf(database))))
   getPatientByUuidForPost: LocalStore['getPatientByUuidForPost'] = async (uuid, database) =>
     forPost(await this.getPatientByUuid(uuid, database))
   deletePatientData: LocalStore['deletePatientData'] = async uuid => {
@@ -116,46 +102,47 @@ export class AndroidDbService implements LocalStore {
     return {}
   }
   search = async (parameters: PatientSearchParameters): Promise<PatientSearchAnswer> =>
-    read(this.shell.search(json(parameters)))
-  getAttributeTypes: LocalStore['getAttributeTypes'] = async () => read(this.shell.getAttributeTypes())
+    read(this.shellAt().search(json(parameters)))
+  getAttributeTypes: LocalStore['getAttributeTypes'] = async () => read(this.shellAt().getAttributeTypes())
 
   createEncounter: LocalStore['createEncounter'] = (encounter, database) =>
     createEncounter(this, this.services, encounter, database)
   insertEncounterData: LocalStore['insertEncounterData'] = async (encounter, database) =>
     this.writesTo(database).inOrder([grouped('insertEncounterData', encounter)], encounter)
   getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = async (uuid, _, database) =>
-    read((database ? this.shellAt(database) : this.shell).getEncountersByPatientUuid(uuid))
+    read(this.shellAt(database).getEncountersByPatientUuid(uuid))
   getEncounterByEncounterUuid: LocalStore['getEncounterByEncounterUuid'] = async (uuid, database) =>
-    read(this.shell.findEncounterByEncounterUuid(uuid, this.keyOf(database)))
+    read(this.services.AndroidOfflineService.findEncounterByEncounterUuid(uuid, this.keyOf(database)))
   getActiveEncounter: LocalStore['getActiveEncounter'] = async ({ patientUuid, providerUuids }) => {
     const session = Number((await this.getReferenceData('encounterSessionDuration'))?.data)
     if (Number.isNaN(session)) return undefined
     const encounterType = (await this.getReferenceData('DefaultEncounterType'))?.data ?? null
     return read(
-      this.shell.findActiveEncounter(json({ patientUuid, providerUuid: providerUuids[0], encounterType }), session),
+      this.shellAt().findActiveEncounter(json({ patientUuid, providerUuid: providerUuids[0], encounterType }), session),
     )
   }
   getPrescribedAndActiveDrugOrders: LocalStore['getPrescribedAndActiveDrugOrders'] = async query =>
-    read(this.shell.getEncountersByVisits(json(query)))
+    read(this.shellAt().getEncountersByVisits(json(query)))
 
   insertVisitData: LocalStore['insertVisitData'] = (visit, database) => this.write(database, 'insertVisitData', visit)
-  getVisitByUuid: LocalStore['getVisitByUuid'] = async uuid => read(this.shell.getVisitByUuid(uuid))
+  getVisitByUuid: LocalStore['getVisitByUuid'] = async uuid => read(this.shellAt().getVisitByUuid(uuid))
   getVisitsByPatientUuid: LocalStore['getVisitsByPatientUuid'] = async (uuid, count) =>
-    read(this.shell.getVisitsByPatientUuid(uuid, count ?? null))
+    read(this.shellAt().getVisitsByPatientUuid(uuid, count ?? null))
   getVisitDetailsByPatientUuid: LocalStore['getVisitDetailsByPatientUuid'] = async uuid =>
-    read(this.shell.getVisitDetailsByPatientUuid(uuid))
+    read(this.shellAt().getVisitDetailsByPatientUuid(uuid))
 
-  getObservationsFor: LocalStore['getObservationsFor'] = async query => read(this.shell.getObservationsFor(json(query)))
+  getObservationsFor: LocalStore['getObservationsFor'] = async query =>
+    read(this.shellAt().getObservationsFor(json(query)))
   getObservationsForVisit: LocalStore['getObservationsForVisit'] = async uuid =>
-    read(this.shell.getObservationsForVisit(uuid))
+    read(this.shellAt().getObservationsForVisit(uuid))
   deleteObsByEncounterUuid: LocalStore['deleteObsByEncounterUuid'] = async (uuid, database) => {
-    this.shell.deleteByEncounterUuid(this.keyOf(database), uuid)
+    this.services.AndroidOfflineService.deleteByEncounterUuid(this.keyOf(database), uuid)
     return {}
   }
   insertLabOrderResults: LocalStore['insertLabOrderResults'] = (uuid, results, database) =>
     this.write(database, 'insertLabOrderResults', uuid, results)
   getLabOrderResultsForPatient: LocalStore['getLabOrderResultsForPatient'] = async query =>
-    read(this.shell.getLabOrderResultsByPatientUuid(typeof query === 'string' ? query : query.patientUuid))
+    read(this.shellAt().getLabOrderResultsByPatientUuid(typeof query === 'string' ? query : query.patientUuid))
 
   insertConceptAndUpdateHierarchy: LocalStore['insertConceptAndUpdateHierarchy'] = (data, parents) =>
     this.write(undefined, 'insertConceptAndUpdateHierarchy', data, parents)
@@ -173,9 +160,11 @@ export class AndroidDbService implements LocalStore {
   insertConfig: LocalStore['insertConfig'] = async (module, value, etag) =>
     this.put(value, () => read(this.services.AndroidConfigDbService.insertConfig(module, json(value), etag)))
   getReferenceData = async <T = unknown>(key: string): Promise<ReferenceRow<T> | undefined> =>
-    withSyncStatus<T>(read(this.shell.getReferenceData(key)), this.services.offlineService)
+    withSyncStatus<T>(read(this.shellAt().getReferenceData(key)), this.services.offlineService)
   insertReferenceData: LocalStore['insertReferenceData'] = async (key, data, etag) =>
-    this.put(data, () => this.shell.insertReferenceData(key, isPlainText(key, data) ? String(data) : json(data), etag))
+    this.put(data, () =>
+      this.shellAt().insertReferenceData(key, isPlainText(key, data) ? String(data) : json(data), etag),
+    )
   getLocationByUuid: LocalStore['getLocationByUuid'] = async uuid => {
     const row = read<{ readonly value: LoginLocation } | undefined>(
       this.services.AndroidLocationDbService.getLocationByUuid(uuid),
@@ -185,8 +174,10 @@ export class AndroidDbService implements LocalStore {
 
   insertAddressHierarchy: LocalStore['insertAddressHierarchy'] = (entry, database) =>
     this.write(database, 'insertAddressHierarchy', entry)
-  searchAddress: LocalStore['searchAddress'] = async query => ({ data: read(this.shell.searchAddress(json(query))) })
-  getMarker: LocalStore['getMarker'] = async name => getMarker(this.shell, name)
+  searchAddress: LocalStore['searchAddress'] = async query => ({
+    data: read(this.shellAt().searchAddress(json(query))),
+  })
+  getMarker: LocalStore['getMarker'] = async name => getMarker(this.shellAt(), name)
   insertMarker: LocalStore['insertMarker'] = (name, eventUuid, filters) =>
     this.write(undefined, 'insertMarker', name, eventUuid, filters)
 
@@ -194,9 +185,9 @@ export class AndroidDbService implements LocalStore {
     this.put([stackTrace, payload], () =>
       this.shellAt().insertLog(uuid, url, status, json(stackTrace), json(payload), json(providerOf(payload))),
     )
-  getAllLogs: LocalStore['getAllLogs'] = async () => read(this.shell.getAllLogs()) ?? []
+  getAllLogs: LocalStore['getAllLogs'] = async () => read(this.shellAt().getAllLogs()) ?? []
   getErrorLogByUuid: LocalStore['getErrorLogByUuid'] = async (uuid, database) =>
-    read(this.shell.getErrorLogByUuid(uuid, this.keyOf(database))) ?? {}
+    read(this.services.AndroidOfflineService.getErrorLogByUuid(uuid, this.keyOf(database))) ?? {}
   deleteErrorFromErrorLog: LocalStore['deleteErrorFromErrorLog'] = async (uuid, database) =>
     this.shellAt(database).deleteByUuid(uuid)
 
