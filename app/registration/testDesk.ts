@@ -9,7 +9,7 @@ import type { AndroidOfflineService } from '../common/offline/store/tablet/nativ
 import type { Registrations } from '../common/page/createPage'
 import { RouterNavigation } from '../common/page/routing/navigation'
 import { registerStates } from '../common/page/routing/startPage'
-import type { Controller } from '../common/page/screen'
+import { begin, type Controller } from '../common/page/screen'
 import { pause } from '../common/util/calls/pause'
 import { Constants } from './constants'
 import { CreatePatientController } from './patient/createPatientController'
@@ -55,7 +55,7 @@ export async function aDesk(options: DeskOptions = {}) {
     }
   // A form asks the server for more than a test waits for.
   const requests = vi.spyOn(page.http, 'get')
-  let endScreen: ReturnType<NonNullable<Controller['start']>>
+  let endScreen: (() => void) | undefined
   window.history.replaceState(null, '', '#')
   await addressSettled()
   registerStates(page, { states, otherwise: Constants.patientSearchURL })
@@ -80,7 +80,7 @@ export async function aDesk(options: DeskOptions = {}) {
     await page.navigation.go(state, parameters)
     await addressSettled()
     const controller = new Class(page)
-    endScreen = controller.start?.()
+    endScreen = begin(controller, page)
     return controller
   }
 

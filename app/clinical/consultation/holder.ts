@@ -1,6 +1,6 @@
-import { autorun } from 'mobx'
 import type { Consultation } from '../../common/domain/consultation/consultation'
 import { model } from '../../common/page/model'
+import type { PageSession } from '../../common/page/session'
 
 /** The consultation of the open patient, for as long as her dashboard is. Every save puts a new one in its place. */
 export class ConsultationHolder {
@@ -23,17 +23,8 @@ export class ConsultationHolder {
     postSaveHandler.fire()
   }
 
-  /** Keeps the page told of unsaved edits, also when another editor has said that its own are saved. */
-  reportTo(session: { unsaved: boolean }): () => void {
-    let wasEdited = false
-    const stop = autorun(() => {
-      const { isEdited } = this.current
-      if (isEdited ? !session.unsaved : wasEdited) session.unsaved = isEdited
-      wasEdited = isEdited
-    })
-    return () => {
-      stop()
-      if (wasEdited) session.unsaved = false
-    }
+  /** Keeps the page told of unsaved edits. */
+  reportTo(session: Pick<PageSession, 'watchForm'>): () => void {
+    return session.watchForm(() => this.current.isEdited)
   }
 }

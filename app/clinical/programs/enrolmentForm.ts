@@ -20,6 +20,11 @@ export class EnrolmentForm {
     model(this, { patientProgramAttributes: false })
   }
 
+  get hasEntries(): boolean {
+    const attributes = Object.values(this.patientProgramAttributes)
+    return [this.programSelected, this.programEnrollmentDate, ...attributes].some(entry => (entry ?? '') !== '')
+  }
+
   get programWorkflowStates(): readonly WorkflowState[] {
     return getStates(this.programSelected)
   }

@@ -16,6 +16,7 @@ export class EnrolmentDraft {
   readonly patientProgramAttributes: AttributeValues
   /** The active state is among them, also when it has been retired. */
   readonly states: readonly WorkflowState[]
+  private readonly opened: string
 
   constructor(
     readonly enrolment: Enrolment,
@@ -30,6 +31,11 @@ export class EnrolmentDraft {
       deep: false,
     })
     model(this, { patientProgramAttributes: false, states: false })
+    this.opened = this.entries()
+  }
+
+  get isEdited(): boolean {
+    return this.entries() !== this.opened
   }
 
   /** Choosing no state is no change. */
@@ -51,6 +57,15 @@ export class EnrolmentDraft {
       patientProgramAttributes: { ...this.patientProgramAttributes },
     }
   }
+
+  private entries(): string {
+    return JSON.stringify([
+      this.dateEnrolled,
+      this.selectedState?.uuid,
+      this.outcomeData?.uuid,
+      this.patientProgramAttributes,
+    ])
+  }
 }
 
 /** An enrolment on the screen, and what a person is doing with it. */
@@ -66,6 +81,10 @@ export class EnrolmentRow {
     model(this)
   }
 
+  get hasEntries(): boolean {
+    return this.deleting ? this.voidReason !== '' : Boolean(this.draft?.isEdited)
+  }
+
   get hasProgramWorkflowStates(): boolean {
     return getStates(this.enrolment.program).length > 0
   }
@@ -76,6 +95,11 @@ export class EnrolmentRow {
 
   cancelChange(): void {
     this.draft = null
+  }
+
+  /** Nothing is being done with it any more. */
+  settle(): void {
+    Object.assign(this, { draft: null, deleting: false, voidReason: '' })
   }
 
   toggleDelete(): void {

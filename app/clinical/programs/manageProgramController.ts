@@ -32,8 +32,6 @@ interface Refused {
   readonly error?: { readonly fieldErrors?: { readonly states?: readonly { readonly message?: string }[] } }
 }
 
-const rowsOf = (enrolments: readonly Enrolment[]) => enrolments.map(enrolment => new EnrolmentRow(enrolment))
-
 /** Enrols a patient in programs, and changes, ends and deletes the enrolments. */
 export class ManageProgramController {
   readonly today = DateUtil.getDateWithoutTime(DateUtil.now())
@@ -59,13 +57,17 @@ export class ManageProgramController {
     this.attributeTypes = new Load(() => programService.getProgramAttributeTypes())
     this.enrolments = new Load(async () => {
       const { activePrograms, endedPrograms } = await programService.getPatientPrograms(inputs.patient.uuid)
-      return { activePrograms: rowsOf(activePrograms), endedPrograms: rowsOf(endedPrograms) }
+      return { activePrograms: this.rowsOf(activePrograms), endedPrograms: this.rowsOf(endedPrograms) }
     })
     model(this, { services: false, inputs: false })
   }
 
   start(): void {
     void this.load()
+  }
+
+  get hasUnsaved(): boolean {
+    return (this.isFormOpen && this.form.hasEntries) || this.allRows.some(row => row.hasEntries)
   }
 
   /** Asks for what has not been answered. */
@@ -106,15 +108,20 @@ export class ManageProgramController {
     if (!program) return this.refuse('PROGRAM_MANAGEMENT_SELECT_PROGRAM_MESSAGE_KEY')
     if (this.rows?.activePrograms.some(({ enrolment }) => enrolment.program.uuid === program.uuid))
       return this.refuse('PROGRAM_MANAGEMENT_ALREADY_ENROLLED_PROGRAM_MESSAGE_KEY')
-    await this.write(programService =>
-      programService.enrollPatientToAProgram(
-        this.inputs.patient.uuid,
-        program.uuid,
-        programEnrollmentDate,
-        workflowStateSelected?.uuid,
-        patientProgramAttributes,
-        this.programAttributeTypes,
-      ),
+    const forgetEntries = () => {
+      this.form = new EnrolmentForm()
+    }
+    await this.write(
+      programService =>
+        programService.enrollPatientToAProgram(
+          this.inputs.patient.uuid,
+          program.uuid,
+          programEnrollmentDate,
+          workflowStateSelected?.uuid,
+          patientProgramAttributes,
+          this.programAttributeTypes,
+        ),
+      forgetEntries,
     )
   }
 
@@ -128,8 +135,10 @@ export class ManageProgramController {
       if (draft.outcomeData) return tooEarly('PROGRAM_MANAGEMENT_PROGRAM_CANT_END_BEFORE_KEY')
     }
     const dateCompleted = draft.outcomeData && backDated
-    await this.write(programService =>
-      programService.updatePatientProgram(draft.toRecord(backDated), this.programAttributeTypes, dateCompleted),
+    await this.write(
+      programService =>
+        programService.updatePatientProgram(draft.toRecord(backDated), this.programAttributeTypes, dateCompleted),
+      () => this.allRows.find(row => row.draft === draft)?.settle(),
     )
   }
 
@@ -143,7 +152,7 @@ export class ManageProgramController {
     const scope = {
       message: $zanvikTranslate.translate('PROGRAM_DELETE_QUESTION_KEY', { program: row.enrolment.display }),
       cancel: (close: () => void) => {
-        Object.assign(row, { voidReason: '', deleting: false })
+        row.settle()
         close()
       },
       delete: async (close: () => void) => {
@@ -155,7 +164,10 @@ export class ManageProgramController {
         }
         // First, or "cancel" could be pressed for a request that is on its way.
         close()
-        await this.write(programService => programService.updatePatientProgram(voided, types))
+        await this.write(
+          programService => programService.updatePatientProgram(voided, types),
+          () => row.settle(),
+        )
       },
     }
     confirmBox({ scope, actions: ['cancel', 'delete'] })
@@ -182,8 +194,21 @@ export class ManageProgramController {
     this.services.messagingService.refuse(text)
   }
 
-  /** A refusal leaves all as it was typed. */
-  private async write(request: (programService: Services['programService']) => Promise<unknown>): Promise<void> {
+  private get allRows(): readonly EnrolmentRow[] {
+    return [...(this.rows?.activePrograms ?? []), ...(this.rows?.endedPrograms ?? [])]
+  }
+
+  /** A row whose enrolment is as before keeps what is being typed there. */
+  private rowsOf(enrolments: readonly Enrolment[]): EnrolmentRow[] {
+    const before = new Map(this.allRows.map(row => [JSON.stringify(row.enrolment), row]))
+    return enrolments.map(enrolment => before.get(JSON.stringify(enrolment)) ?? new EnrolmentRow(enrolment))
+  }
+
+  /** A refusal leaves all as it was typed, and a save what was typed elsewhere. */
+  private async write(
+    request: (programService: Services['programService']) => Promise<unknown>,
+    forgetEntries?: () => void,
+  ): Promise<void> {
     const { messagingService, programService, singleSubmit, spinner } = this.services
     try {
       await singleSubmit.run(async () => {
@@ -194,7 +219,7 @@ export class ManageProgramController {
         }
         await spinner.forPromise(request(programService))
         messagingService.showMessage('info', 'CLINICAL_SAVE_SUCCESS_MESSAGE_KEY')
-        this.form = new EnrolmentForm()
+        forgetEntries?.()
         void this.reload()
       })
     } catch (failure) {
@@ -210,9 +235,9 @@ export class ManageProgramController {
     const { activePrograms, endedPrograms } = await this.services.programService.getPatientPrograms(
       this.inputs.patient.uuid,
     )
-    const shown = [...(this.rows?.activePrograms ?? []), ...(this.rows?.endedPrograms ?? [])]
     this.isInDoubt = false
-    return JSON.stringify([...activePrograms, ...endedPrograms]) !== JSON.stringify(shown.map(row => row.enrolment))
+    const shown = this.allRows.map(row => row.enrolment)
+    return JSON.stringify([...activePrograms, ...endedPrograms]) !== JSON.stringify(shown)
   }
 
   private async reload(): Promise<void> {

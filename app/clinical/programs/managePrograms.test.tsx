@@ -186,6 +186,19 @@ describe('an active enrolment', () => {
     expect(row.getByText('Place :').parentElement?.textContent).toBe('Place : Ward 7')
   })
 
+  it('is saved without what is typed elsewhere, which stays and counts as unsaved', async () => {
+    const entry = await fillIn('Safe Motherhood', 'Mina')
+    await press('Edit', form('Tuberculosis'))
+    expect(page.session.unsaved).toBe(true)
+    await userEvent.clear(form('Tuberculosis').getByLabelText('Treatment supporter'))
+    await press('Save')
+    await saved()
+    expect([entry.getByLabelText('Case worker:'), page.session.unsaved]).toMatchObject([{ value: 'Mina' }, true])
+    await press('Enrol')
+    await waitFor(() => expect(posts()).toHaveLength(2))
+    await waitFor(() => expect(page.session.unsaved).toBe(false))
+  })
+
   it('forgets outcome, start and attributes at "Cancel"', async () => {
     const row = await edit()
     await userEvent.selectOptions(row.getByLabelText('Outcome:'), 'Died')

@@ -90,7 +90,7 @@ describe('a window that stays open', () => {
       page.sessionService.getLoginLocationUuid(),
       encounterProviders(page)[0]?.display,
     ]
-    page.session.unsaved = true
+    page.session.watchForm(() => true)
     const next = await device.logIn('doctor', 'Doctor123', OPD)
     await openState(next)
     next.$zanvikCookieStore.put(actedFor, { uuid: 'surgeon' }, PATH)

@@ -4,6 +4,7 @@ import { observable, runInAction } from 'mobx'
 import { type ComponentType, useEffect, useLayoutEffect, useState } from 'react'
 import { ErrorBoundary } from './errorBoundary'
 import { useServices } from './servicesContext'
+import type { PageSession } from './session'
 
 export { ServicesContext, useServices } from './servicesContext'
 
@@ -16,6 +17,21 @@ export interface Controller {
    * load.
    */
   leave?(): unknown
+  /**
+   * Every form needs it: something was entered and is not saved. Until it is, neither an ended login nor another
+   * window's logout takes the person away.
+   */
+  readonly hasUnsaved?: boolean
+}
+
+/** Starts a controller, and has the page know of what is entered there. Answers what ends both. */
+export function begin(controller: Controller, { session }: { readonly session?: PageSession }): () => void {
+  const undo = controller.start?.()
+  const forget = 'hasUnsaved' in controller && session?.watchForm(() => Boolean(controller.hasUnsaved))
+  return () => {
+    if (forget) forget()
+    undo?.()
+  }
 }
 
 type ControllerClass<C, S, I> = new (services: S, inputs: I) => C
@@ -38,15 +54,15 @@ export function screen<C extends object, S extends object, I extends object>(
     const stateName = useParentView().context?.name
     const [controller] = useState(() => new Class(services, loaded as I))
     useEffect(() => {
-      const undo = (controller as Controller).start?.()
+      const end = begin(controller, services)
       // The router would take an answer of `leave` for an order to stay, or to go elsewhere.
       const leave = async () => void (await (controller as Controller).leave?.())
       const unbind = router.transitionService.onStart({ exiting: stateName }, leave, BEFORE_LOADING)
       return () => {
         unbind()
-        undo?.()
+        end()
       }
-    }, [controller, router, stateName])
+    }, [controller, router, services, stateName])
     return (
       <ErrorBoundary>
         <Draw controller={controller} />
@@ -74,7 +90,7 @@ export function widget<C extends object, S extends object, I extends object>(
         Object.assign(inputs, properties)
       })
     })
-    useEffect(() => (controller as Controller).start?.(), [controller])
+    useEffect(() => begin(controller, services), [controller, services])
     return (
       <ErrorBoundary>
         <Draw controller={controller} />

@@ -1,5 +1,5 @@
 import type { ProviderRecord } from '../records/user'
-import { model } from './model'
+import { list, model } from './model'
 
 /**
  * What belongs to the whole page while it is open. `User` is the logged-in user as the authentication area models it.
@@ -10,10 +10,20 @@ export class PageSession<User = unknown> {
   /** The day that new records are dated back to, null for today. */
   retrospectiveDate: Date | null = null
   isBeingPrinted = false
-  /** A screen holds edits that are not saved: nothing may take the person away from it. */
-  unsaved = false
+  private readonly forms = list<() => boolean>()
 
   constructor() {
     model(this)
+  }
+
+  /** Some open form holds entries that are not saved: nothing may take the person away from it. */
+  get unsaved(): boolean {
+    return this.forms.some(hasEntries => hasEntries())
+  }
+
+  /** Counts a form for as long as it is open; answers what ends that. Screens and widgets do it for `hasUnsaved`. */
+  watchForm(hasEntries: () => boolean): () => void {
+    this.forms.push(hasEntries)
+    return () => void this.forms.remove(hasEntries)
   }
 }

@@ -91,9 +91,13 @@ it('locks only the read-only fields that have a saved value, and asks for number
   expect([form.isReadOnly('phoneNumber'), form.isReadOnly('caste'), inputs(form)[0]]).toEqual([true, false, ['text']])
 })
 
-it('asks before the form is left, until the clerk has chosen to leave', async () => {
+it('asks before entries are left, until the clerk has chosen to leave, and not after merely looking', async () => {
   const { edit, page } = await aDesk()
-  const { leavePrompt } = (await edit(people.meena.uuid)).screen
+  await edit(people.meena.uuid)
+  await page.navigation.go('search')
+  const { form, screen } = await edit(people.meena.uuid)
+  const { leavePrompt } = screen
+  form.setName('middleName', 'Devi')
   const held = page.navigation.go('search')
   await vi.waitUntil(() => leavePrompt.isOpen)
   leavePrompt.cancelTransition()
@@ -123,7 +127,9 @@ it('asks when Back leads to the patient before, and not after a save', async () 
 it('leads to the address of the search, also when the clerk goes forward again before the answer', async () => {
   const { edit, page } = await aDesk()
   await page.navigation.go('search')
-  const { leavePrompt } = (await edit(people.meena.uuid)).screen
+  const { screen, form: entries } = await edit(people.meena.uuid)
+  const { leavePrompt } = screen
+  entries.setName('middleName', 'Devi')
   const [form, asks] = [window.location.hash, () => window.onbeforeunload !== null]
   window.history.back()
   await vi.waitUntil(() => leavePrompt.isOpen)

@@ -4,12 +4,7 @@ import { askOnExit, stopAskingOnExit } from '../../common/uiHelper/leaving/confi
 import { Constants } from '../constants'
 import type { RegistrationServices } from '../registrationServices'
 
-const ASKED_BEFORE: readonly unknown[] = ['search', 'newpatient']
-
-/** Back can also lead to the patient before. After a save the page itself goes on to a patient, and nothing is lost. */
-const losesEntries = (move: Transition) => ASKED_BEFORE.includes(move.to().name) || move.options().source === 'url'
-
-/** Asks before the patient form is left for another screen or the launcher, where the hospital wants that. */
+/** Asks before entries are left unsaved, where the hospital wants that. */
 export class LeavePrompt {
   /** Takes the answer, while the question stands. */
   private answer: ((mayLeave: boolean) => void) | undefined = undefined
@@ -17,17 +12,16 @@ export class LeavePrompt {
 
   constructor(
     private readonly services: RegistrationServices,
-    /** Whether a form is there to be left. */
-    private readonly hasForm: () => boolean = () => true,
+    private readonly hasEntries: () => boolean,
   ) {
     this.asks = Boolean(services.settings.descriptor.getConfigValue('showSaveConfirmDialog'))
-    model(this, { services: false, hasForm: false })
+    model(this, { services: false, hasEntries: false })
   }
 
   start(): () => void {
     const stop = this.services.router.transitionService.onBefore(
       { exiting: () => true },
-      move => !this.mustAsk || !losesEntries(move) || this.askFor(move),
+      move => !this.mustAsk || this.askFor(move),
     )
     return () => {
       stop()
@@ -45,6 +39,10 @@ export class LeavePrompt {
     if (await this.confirmationPrompt()) this.services.navigation.openPage(Constants.launcher)
   }
 
+  async mayLeave(): Promise<boolean> {
+    return !this.mustAsk || this.confirmationPrompt()
+  }
+
   /** Holds for the rest of this screen. */
   continueWithoutSaving(): void {
     this.asks = false
@@ -56,7 +54,7 @@ export class LeavePrompt {
   }
 
   private get mustAsk(): boolean {
-    return this.asks && this.hasForm()
+    return this.asks && this.hasEntries()
   }
 
   /** The move begins anew: whoever has gone forward meanwhile would see its screen under the form's address. */

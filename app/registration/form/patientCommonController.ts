@@ -25,7 +25,10 @@ export class PatientCommonController {
   readonly deathConcepts: Load<DeathConcept[] | undefined>
   /** What the form held at first. */
   readonly opened: ReturnType<typeof snapshotOf>
+  /** Something was entered since the form was opened or saved. */
+  isEdited = false
   private readonly readOnlyFields: readonly string[]
+  private stopWatching = () => {}
 
   constructor(
     private readonly services: RegistrationServices,
@@ -51,18 +54,23 @@ export class PatientCommonController {
 
   /** Nothing here is waited for: the form works while the server keeps silent. */
   start(): () => void {
-    const { session } = this.services
     void this.address.start()
     void this.deathConcepts.run()
-    const opened = this.entries()
-    const stopWatching = when(
-      () => this.entries() !== opened,
-      () => Object.assign(session, { unsaved: true }),
+    this.takeAsSaved()
+    return () => this.stopWatching()
+  }
+
+  /** What the form holds now is stored, or was never typed. */
+  takeAsSaved(): void {
+    const saved = this.entries()
+    this.stopWatching()
+    this.isEdited = false
+    this.stopWatching = when(
+      () => this.entries() !== saved,
+      () => {
+        this.isEdited = true
+      },
     )
-    return () => {
-      stopWatching()
-      session.unsaved = false
-    }
   }
 
   /** As date inputs take it. */

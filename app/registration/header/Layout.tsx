@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type MouseEvent, type ReactNode, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { titleTranslate } from '../../common/i18n/titleTranslate'
 import { useServices } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
@@ -8,8 +8,10 @@ import { Menu, MenuAction, MenuFact } from '../../common/ui/Menu'
 import { Notice } from '../../common/ui/Notice'
 import { Bar, IconLink } from '../../common/ui/page'
 import { AppUpdateButton } from '../../common/uiHelper/appUpdate'
+import { SaveConfirmation } from '../../common/uiHelper/leaving/SaveConfirmation'
 import { SyncButton } from '../../common/uiHelper/SyncButton'
 import { Constants } from '../constants'
+import type { LeavePrompt } from '../form/leavePrompt'
 import type { RegistrationServices } from '../registrationServices'
 import { NavigationController } from './navigationController'
 
@@ -42,29 +44,36 @@ const Sync = observer(({ controller }: Parts) => (
   </SyncButton>
 ))
 
-const UserMenu = observer(({ controller }: Parts) => {
+const UserMenu = observer(({ controller, leavePrompt }: Parts & Pick<LayoutProps, 'leavePrompt'>) => {
   const translate = useTranslate()
   return (
     <Menu label={translate('USER_MENU_KEY')} icon="fa-user-circle" className="btn-user-info">
       <MenuFact icon="fa-user" text={controller.currentUser?.username} />
       <MenuFact icon="fa-map-marker" text={controller.currentUser?.currentLocation} />
-      <MenuAction icon="fa-sign-out" onClick={() => controller.logOut()}>
+      <MenuAction icon="fa-sign-out" onClick={() => controller.logOut(leavePrompt)}>
         {translate('REGISTRATION_LABEL_LOGOUT')}
       </MenuAction>
     </Menu>
   )
 })
 
+const Question = observer(
+  ({ prompt }: { prompt: LeavePrompt }) =>
+    prompt.isOpen && (
+      <SaveConfirmation onDontSave={() => prompt.continueWithoutSaving()} onCancel={() => prompt.cancelTransition()} />
+    ),
+)
+
 interface LayoutProps {
   /** The screen's own buttons in the header. */
   headerExtension?: ReactNode
-  /** May hold the way home back. */
-  onHomeNavigate?: (event: MouseEvent) => void
+  /** Of a screen with a form: every way out goes through it. */
+  leavePrompt?: LeavePrompt
   children: ReactNode
 }
 
 /** The header, and under it the screen. */
-export function Layout({ headerExtension, onHomeNavigate, children }: LayoutProps) {
+export function Layout({ headerExtension, leavePrompt, children }: LayoutProps) {
   const translate = useTranslate()
   const services = useServices<RegistrationServices>()
   const [controller] = useState(() => new NavigationController(services))
@@ -74,7 +83,7 @@ export function Layout({ headerExtension, onHomeNavigate, children }: LayoutProp
       accessKey="h"
       icon="fa-home"
       label={translate('HOME_KEY')}
-      onClick={onHomeNavigate}
+      onClick={event => leavePrompt?.onHomeNavigate(event)}
     />
   )
   return (
@@ -84,9 +93,10 @@ export function Layout({ headerExtension, onHomeNavigate, children }: LayoutProp
         {headerExtension}
         <AppUpdateButton />
         <Sync controller={controller} />
-        <UserMenu controller={controller} />
+        <UserMenu controller={controller} leavePrompt={leavePrompt} />
       </Bar>
       {children}
+      {leavePrompt && <Question prompt={leavePrompt} />}
     </div>
   )
 }

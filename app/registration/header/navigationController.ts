@@ -1,6 +1,7 @@
 import type { Extension } from '../../common/appFramework/extension'
 import { logOut } from '../../common/auth/leaving/logOut'
 import { hrefOf } from '../addresses'
+import type { LeavePrompt } from '../form/leavePrompt'
 import type { RegistrationServices } from '../registrationServices'
 
 const NAVIGATION = 'org.zanvik.registration.navigation'
@@ -29,7 +30,7 @@ export class NavigationController {
     this.services.syncWatch.sync()
   }
 
-  logOut(): Promise<void> {
-    return logOut(this.services)
+  async logOut(leavePrompt?: LeavePrompt): Promise<void> {
+    if (!leavePrompt || (await leavePrompt.mayLeave())) await logOut(this.services)
   }
 }

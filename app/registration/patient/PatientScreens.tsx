@@ -5,10 +5,8 @@ import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { InlineMarkup } from '../../common/uiHelper/display/InlineMarkup'
 import { ZkForm } from '../../common/uiHelper/forms/ZkForm'
-import { SaveConfirmation } from '../../common/uiHelper/leaving/SaveConfirmation'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { IdentifierField, IdentifierText } from '../form/IdentifierField'
-import type { LeavePrompt } from '../form/leavePrompt'
 import { PatientCommon } from '../form/PatientCommon'
 import type { PatientCommonController } from '../form/patientCommonController'
 import { Layout } from '../header/Layout'
@@ -53,13 +51,6 @@ function ActionButtons({ actions }: { actions: PatientAction }) {
   )
 }
 
-const Question = observer(
-  ({ prompt }: { prompt: LeavePrompt }) =>
-    prompt.isOpen && (
-      <SaveConfirmation onDontSave={() => prompt.continueWithoutSaving()} onCancel={() => prompt.cancelTransition()} />
-    ),
-)
-
 interface FormProps {
   controller: CreatePatientController | EditPatientController
   onSubmit: () => unknown
@@ -71,7 +62,6 @@ const Form = ({ controller, onSubmit, children }: FormProps) => (
   <ZkForm className="patient-form" autoComplete="off" autoCorrect="off" spellCheck={false} onSubmit={onSubmit}>
     <main>{children}</main>
     <ActionButtons actions={controller.actions} />
-    <Question prompt={controller.leavePrompt} />
   </ZkForm>
 )
 
@@ -79,7 +69,7 @@ export const NewPatient = screen(CreatePatientController, ({ controller }: { con
   const { form, leavePrompt } = controller
   const { primaryIdentifier } = form.patient
   return (
-    <Layout onHomeNavigate={event => leavePrompt.onHomeNavigate(event)}>
+    <Layout leavePrompt={leavePrompt}>
       <Form controller={controller} onSubmit={() => controller.create()}>
         <PatientCommon form={form} title={useTranslate()('REGISTRATION_LABEL_NEW_PATIENT')}>
           {primaryIdentifier && <IdentifierField form={form} identifier={primaryIdentifier} />}
@@ -119,10 +109,7 @@ export const EditPatient = screen(
   observer(({ controller }: { controller: EditPatientController }) => {
     const { form, leavePrompt } = controller
     return (
-      <Layout
-        headerExtension={form && <PrintOptions patient={form.patient} />}
-        onHomeNavigate={event => leavePrompt.onHomeNavigate(event)}
-      >
+      <Layout headerExtension={form && <PrintOptions patient={form.patient} />} leavePrompt={leavePrompt}>
         {form ? (
           <Form key={form.key} controller={controller} onSubmit={() => controller.update()}>
             <StoredPatient form={form} isDigitized={controller.isDigitized} />

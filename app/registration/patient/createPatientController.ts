@@ -13,7 +13,7 @@ export class CreatePatientController {
 
   constructor(private readonly services: RegistrationServices) {
     this.form = new PatientCommonController(services, prefilledPatient(services))
-    this.leavePrompt = new LeavePrompt(services)
+    this.leavePrompt = new LeavePrompt(services, () => this.hasUnsaved)
     this.actions = new PatientAction(services, this)
   }
 
@@ -22,6 +22,10 @@ export class CreatePatientController {
     return () => {
       for (const end of ends) end()
     }
+  }
+
+  get hasUnsaved(): boolean {
+    return this.form.isEdited
   }
 
   /** Should the next screen fail to open, the form knows its patient, and another press registers nobody twice. */
@@ -33,6 +37,7 @@ export class CreatePatientController {
       if (!saved) return
       const { uuid, person } = saved.patient
       Object.assign(patient, { uuid, name: person.names?.[0]?.display, registrationDate: clock.now() })
+      this.form.takeAsSaved()
       await this.actions.followUpAction(uuid)
     })
   }

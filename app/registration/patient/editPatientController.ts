@@ -24,7 +24,7 @@ export class EditPatientController {
   constructor(private readonly services: RegistrationServices) {
     const uuid = String(services.navigation.parameters.patientUuid)
     this.loading = new Load(() => services.spinner.forAjaxPromise(this.load(uuid)))
-    this.leavePrompt = new LeavePrompt(services, () => this.form !== undefined)
+    this.leavePrompt = new LeavePrompt(services, () => this.hasUnsaved)
     this.actions = new PatientAction(services, this)
     model(this, { services: false })
   }
@@ -37,6 +37,10 @@ export class EditPatientController {
       this.isShown = false
       for (const end of [...ends, this.endForm]) end?.()
     }
+  }
+
+  get hasUnsaved(): boolean {
+    return this.form?.isEdited ?? false
   }
 
   update(): Promise<void> {

@@ -32,7 +32,7 @@ export async function savePatient(
   form: PatientCommonController,
   store: () => Promise<Envelope<PatientProfile | undefined>>,
 ): Promise<PatientProfile | undefined> {
-  const { messagingService, router, session, spinner } = services
+  const { messagingService, router, spinner } = services
   const refuse = (...texts: readonly string[]) => {
     for (const text of texts) messagingService.refuse(text)
     return undefined
@@ -48,7 +48,6 @@ export async function savePatient(
     const { data } = await spinner.forAjaxPromise(store())
     if (!data?.patient?.uuid || data.error)
       throw new Error(`The store did not take the patient: ${JSON.stringify(data?.error)}`)
-    session.unsaved = false
     return data
   } catch (failure) {
     if (isTakenIdentifier(failure)) return refuse(failure.message)

@@ -104,7 +104,10 @@ export const Visit = screen(
         </Layout>
       )
     return (
-      <Layout headerExtension={<PrintOptions patient={patient} observations={sheet.observations} />}>
+      <Layout
+        headerExtension={<PrintOptions patient={patient} observations={sheet.observations} />}
+        leavePrompt={controller.leavePrompt}
+      >
         <form noValidate onSubmit={event => event.preventDefault()}>
           <main key={sheet.key}>
             <Summary patient={patient} />

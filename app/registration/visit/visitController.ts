@@ -8,6 +8,7 @@ import type { EncounterDraft, ObservationRecord } from '../../common/records/enc
 import type { FormRecord } from '../../common/records/metadata'
 import { openAddress } from '../addresses'
 import { Constants } from '../constants'
+import { LeavePrompt } from '../form/leavePrompt'
 import { followGivenNumbers } from '../patient/givenNumbers'
 import type { RegistrationServices } from '../registrationServices'
 import { overRecorded } from './recordedSince'
@@ -18,7 +19,9 @@ const ACTIVE_VISITS = { includeInactive: false, v: 'custom:(uuid,location:(uuid)
 /** Records what is measured and asked at the desk, in the patient's active encounter. */
 export class VisitController {
   readonly loading: Load<PatientForm>
+  readonly leavePrompt: LeavePrompt
   sheet: VisitSheet | undefined = undefined
+  hasUnsaved = false
   /** The patient's visit at the visit location, for a user who may close it. */
   private visitToClose: string | undefined = undefined
   private storedForms: readonly FormRecord[] = []
@@ -27,17 +30,17 @@ export class VisitController {
 
   constructor(private readonly services: RegistrationServices) {
     this.patientUuid = String(services.navigation.parameters.patientUuid)
+    this.leavePrompt = new LeavePrompt(services, () => this.hasUnsaved)
     this.loading = new Load(() => services.spinner.forAjaxPromise(this.load()))
     model(this, { services: false })
   }
 
   start() {
     void this.loading.run()
-    const stopFollowing = followGivenNumbers(this.services, () => this.patient)
+    const ends = [this.leavePrompt.start(), followGivenNumbers(this.services, () => this.patient)]
     return () => {
-      stopFollowing()
+      for (const end of ends) end()
       this.stopWatching()
-      this.services.session.unsaved = false
     }
   }
 
@@ -94,13 +97,13 @@ export class VisitController {
   }
 
   private show(patient: PatientForm, observations: readonly ObservationRecord[] = []): Promise<void> {
-    const { session } = this.services
     const sheet = new VisitSheet(this.services, patient, observations, this.storedForms)
     this.stopWatching()
+    this.hasUnsaved = false
     this.stopWatching = sheet.watch(
-      () => session.unsaved,
+      () => this.hasUnsaved,
       () => {
-        session.unsaved = true
+        this.hasUnsaved = true
       },
     )
     this.sheet = sheet
@@ -168,13 +171,12 @@ export class VisitController {
   }
 
   private async save(patient: PatientForm, sheet: VisitSheet): Promise<void> {
-    const { messagingService, session, settings } = this.services
+    const { messagingService, settings } = this.services
     const saved = await this.store(sheet).catch(failure => {
       messagingService.showMessage('error', 'REGISTRATION_NOT_SAVED_KEY')
       reportError(failure)
     })
     if (!saved) return
-    session.unsaved = false
     await this.show(patient, saved.observations)
     messagingService.showMessage('info', 'REGISTRATION_LABEL_SAVED')
     const forwardUrl = settings.descriptor.getConfigValue<string>('afterVisitSaveForwardUrl')

@@ -1,3 +1,4 @@
+import { observable } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { PageEvents } from '../../page/pageEvents'
 import { PageSession } from '../../page/session'
@@ -7,6 +8,8 @@ function page(address = '#/consultation', isDevice = true) {
   window.history.replaceState(null, '', address)
   const pageEvents = new PageEvents()
   const session = new PageSession()
+  const form = observable({ hasEntries: false })
+  session.watchForm(() => form.hasEntries)
   const navigation = { openPage: vi.fn() }
   const messagingService = { showMessage: vi.fn() }
   const offlineService = { isOfflineApp: () => isDevice }
@@ -18,7 +21,7 @@ function page(address = '#/consultation', isDevice = true) {
     pageStorage: sessionStorage,
     session,
   })
-  return { session, ...navigation, ...messagingService, ask: () => pageEvents.emit('event:auth-loginRequired') }
+  return { form, ...navigation, ...messagingService, ask: () => pageEvents.emit('event:auth-loginRequired') }
 }
 const settled = () => vi.runAllTimersAsync()
 beforeEach(() => void vi.useFakeTimers())
@@ -34,30 +37,30 @@ it('opens the login once the work at hand has ended', async () => {
 })
 
 it('leaves unsaved work alone, says so once, and opens the login after the save', async () => {
-  const { ask, openPage, session, showMessage } = page()
+  const { ask, form, openPage, showMessage } = page()
   ask()
-  session.unsaved = true // The caller whose save has just failed.
+  form.hasEntries = true // The caller whose save has just failed.
   await settled()
   ask()
   expect(openPage).not.toHaveBeenCalled()
   expect(showMessage).toHaveBeenCalledExactlyOnceWith('error', 'LOGIN_NEEDED_AFTER_SAVE_KEY')
 
-  session.unsaved = false
-  session.unsaved = true // The next edit began at once.
+  form.hasEntries = false
+  form.hasEntries = true // The next edit began at once.
   await settled()
   expect(openPage).not.toHaveBeenCalled()
-  session.unsaved = false
+  form.hasEntries = false
   await settled()
   expect(openPage).toHaveBeenCalledOnce()
 })
 
 it('in the online client, lets work go on after a save, which needed a new login, and opens the login when one is missing', async () => {
-  const { ask, openPage, session, showMessage } = page(undefined, false)
-  session.unsaved = true
+  const { ask, form, openPage, showMessage } = page(undefined, false)
+  form.hasEntries = true
   ask()
   await settled()
   expect(showMessage).toHaveBeenLastCalledWith('error', 'LOGIN_NEEDED_FOR_SAVE_KEY')
-  session.unsaved = false
+  form.hasEntries = false
   await settled()
   expect(openPage).not.toHaveBeenCalled()
   ask()

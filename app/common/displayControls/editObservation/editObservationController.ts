@@ -1,4 +1,3 @@
-import { when } from 'mobx'
 import type { FormHostServices } from '../../conceptSet/conceptSetServices'
 import { ConceptSetForm } from '../../conceptSet/form/conceptSetForm'
 import type { Consultation } from '../../domain/consultation/consultation'
@@ -70,19 +69,9 @@ export class EditObservationController {
     model(this, { services: false, inputs: false, edit: false })
   }
 
-  start() {
-    const { session } = this.services
-    const wasUnsaved = session.unsaved
-    const stopWaiting = when(
-      () => this.hasForm,
-      () => {
-        session.unsaved = true
-      },
-    )
-    return () => {
-      stopWaiting()
-      session.unsaved = wasUnsaved
-    }
+  /** A form doesn't tell whether anything in it was changed. */
+  get hasUnsaved(): boolean {
+    return this.hasForm && !this.isSaved
   }
 
   /** Without an encounter, or without its form, there is nothing to save. */
@@ -97,7 +86,7 @@ export class EditObservationController {
 
   /** Whether the person is asked before the edits are given up. A failed save leaves them unsaved. */
   get shouldPrompt(): boolean {
-    return this.hasForm && !this.isSaved && Boolean(configValue(this.services, 'showSaveConfirmDialog'))
+    return this.hasUnsaved && Boolean(configValue(this.services, 'showSaveConfirmDialog'))
   }
 
   mayClose(): boolean {
