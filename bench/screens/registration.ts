@@ -31,7 +31,6 @@ async function round(page: Page, slowly: Slowly, name: string) {
   await page.getByRole('button', { name: 'Save', exact: true }).focus()
   const save = await press('Enter', '#patientIdentifierValue')
   await page.getByRole('link', { name: 'Search' }).click()
-  await page.getByRole('button', { name: "Don't save" }).click()
   return { search, formOpens, keys, suggestions, save }
 }
 

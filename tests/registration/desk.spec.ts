@@ -90,7 +90,7 @@ test('paging, Back, one hit by number, a printed screen, and the way out of a fo
   await test.step('a server that never answers holds up neither form nor card', async () => {
     sandbox.server.faults.hold('/openmrs/*')
     await page.reload()
-    await page.locator('#middleName').click()
+    await page.locator('#middleName').fill('Devi')
     await print(page, 'Print the card in Hindi')
     expect((await nextSheet()).text).toMatch(/ZAN200900.*server/s)
     await expect(page.locator('#overlay')).toBeHidden()
