@@ -12,6 +12,7 @@ import { Hospital, type HospitalOptions } from './hospital/hospital'
 import { logPast } from './hospital/pastEvents'
 import { type Environment, mount, Refusal } from './http/answers'
 import { asksForPage, missingPage } from './http/missingPage'
+import { nullLists } from './http/nullLists'
 import { V1 } from './http/paths'
 import { watch } from './http/watch'
 import { areas } from './routes/areas'
@@ -88,7 +89,7 @@ export function createServer(options: ServerOptions = {}) {
   mount(app, deviceRoutes())
   mount(app, configurationRoutes(configuration))
 
-  app.use('/openmrs/*', refuseExpiredSession(hospital), requireSession(hospital))
+  app.use('/openmrs/*', refuseExpiredSession(hospital), requireSession(hospital), nullLists(hospital.habits))
   for (const routes of areas) mount(app, routes(hospital))
   mount(app, formRoutes(forms))
   mount(app, patientRoutes(hospital, options.patientsPerFile))

@@ -39,7 +39,7 @@ const consult = (changes: Record<string, unknown>) =>
 it('finds the encounter that a provider has in hand, and none for another', async () => {
   const search = (providerUuid?: string) =>
     ask(`${core}/zanvikencounter/find`, { patientUuid, providerUuids: [providerUuid] })
-  expect(await search(doctor?.providerUuid)).toMatchObject({ encounterUuid: null, observations: [] })
+  expect(await search(doctor?.providerUuid)).toMatchObject({ encounterUuid: null })
   const { encounterUuid, visitUuid } = await consult({ observations: [anObservation('Pulse', 70)] })
   expect(await search(doctor?.providerUuid)).toMatchObject({ encounterUuid, observations: [{ value: 70 }] })
   expect(await search('somebody else')).toMatchObject({ encounterUuid: null })

@@ -112,8 +112,8 @@ describe('a patient who arrives', () => {
     expect(updated.patient).toMatchObject({
       display: expect.stringContaining(identifier),
       identifiers: [{ identifier }, { identifier: nationalId.identifier }],
-      person: { attributes: [] },
     })
+    expect(updated.patient.person.attributes ?? []).toEqual([])
   })
 
   it.each([

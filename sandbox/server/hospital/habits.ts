@@ -21,3 +21,6 @@ export const otherHabits: Habits = {
   answersNullForEmptyLists: true,
   refusesExpiredSessionWith: 403,
 }
+
+/** Those of a server whose starter doesn't choose: a whole run of tests can be played the other way. */
+export const usualHabits = process.env.SANDBOX_HABITS === 'other' ? otherHabits : standardHabits

@@ -5,7 +5,7 @@ import { Refusal } from '../http/answers'
 import { core, V1 } from '../http/paths'
 import { type Account, newAccounts } from './accounts'
 import { EventLog } from './eventLog'
-import { type Habits, standardHabits } from './habits'
+import { type Habits, usualHabits } from './habits'
 import type { OneTimePassword } from './oneTimePassword'
 import type { LabLine } from './ordering/laboratory'
 import { Identifiers } from './people/identifiers'
@@ -57,7 +57,7 @@ export class Hospital {
   private readonly identifiers: Identifiers
 
   constructor({ patients = 200, today = new Date('2026-12-20T04:00:00Z'), habits }: HospitalOptions = {}) {
-    this.habits = { ...standardHabits, ...habits }
+    this.habits = { ...usualHabits, ...habits }
     this.population = new Population(patients, today)
     enrolSample(this.enrolments, this.population, this.accounts[0] as Account, today)
     this.patients = new Patients(this.population)

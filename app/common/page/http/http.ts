@@ -1,5 +1,6 @@
 import { platform } from '../../util/platform'
 import { isPage } from './answers'
+import { inWholeSeconds, received } from './border'
 import { hasTimedOut } from './timedOutSession'
 import { type HttpAdapter, type HttpRequest, type HttpResponse, xhrAdapter } from './xhrAdapter'
 
@@ -70,7 +71,7 @@ export const failureStatus = (failure: unknown): number | undefined =>
 function decode(text: unknown): unknown {
   if (typeof text !== 'string') return text
   try {
-    return JSON.parse(text)
+    return received(JSON.parse(text))
   } catch {
     return text
   }
@@ -157,7 +158,7 @@ export class Http {
       method,
       url: address,
       headers: this.headersFor(data, options),
-      body: JSON.stringify(data),
+      body: JSON.stringify(data, inWholeSeconds),
       withCredentials,
       asFile: options.asFile ?? false,
       timeout: options.timeout ?? 0,

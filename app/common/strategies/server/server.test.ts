@@ -245,8 +245,8 @@ describe('after a consultation, the online client', () => {
       byName,
     )
     await expectOf(
-      concepts.getComputedValue({ drugOrders: [1] }),
-      { data: { drugOrders: [1] } },
+      concepts.getComputedValue({ drugOrders: [{ duration: 5 }] }),
+      { data: { drugOrders: [{ duration: 5 }] } },
       'POST /zanvikencountermodifier',
     )
     const ofProgram = { entityUuid: 'p', mappingType: 'program_obstemplate', s: 'byEntityAndMappingType' }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { DiagnosisRecord, EncounterTransaction, ObservationRecord } from '../../../../app/common/records/encounter'
-import { momentOf } from '../dates'
+import { momentOf, serverDate } from '../dates'
 import { type Circumstances, conceptInEncounter, valueInEncounter } from './observationRecord'
 
 /** An observation as a save leaves it, under the identifier that it came with. */
@@ -27,8 +27,14 @@ const recordedIn = ({ value, comment, interpretation, observationDateTime, group
     groupMembers?.length ? null : ((value as { uuid?: string } | null)?.uuid ?? String(value ?? '')),
     comment || null,
     interpretation || null,
-    momentOf(observationDateTime),
+    Number(momentOf(observationDateTime)),
   ])
+
+/** The database keeps whole seconds, whatever it was sent. */
+const inDatabase = (observation: ObservationRecord): ObservationRecord => ({
+  ...observation,
+  observationDateTime: serverDate(Math.floor(Number(momentOf(observation.observationDateTime)) / 1000) * 1000),
+})
 
 const voided = (observation: ObservationRecord): ObservationRecord => ({
   ...observation,
@@ -45,8 +51,8 @@ const copyOf = (observation: ObservationRecord): ObservationRecord => ({
 /**
  * The observations of an encounter after a save: unnamed ones stay, new ones get an identifier if they bring none.
  * As in OpenMRS nothing is changed in place. An observation with another value, comment or time is voided, and a copy
- * under a new identifier takes its place, for a group with copies of its members. A voided one stays as it is, whatever
- * a save says of it.
+ * under a new identifier takes its place, for a group with copies of its members. One that is sent as it was keeps its
+ * author. A voided one stays as it is, whatever a save says of it.
  */
 export function layObservations(
   stored: readonly ObservationRecord[],
@@ -60,8 +66,8 @@ export function layObservations(
     if (!known && !entry.voided) kept.push(written(undefined, entry, about))
     if (!known || known.voided) continue
     const next = entry.voided ? voided(known) : written(known, entry, about)
-    const isEdited = recordedIn(next) !== recordedIn(known)
-    kept[at] = isEdited ? copyOf(next) : next
+    const isEdited = recordedIn(next) !== recordedIn(inDatabase(known))
+    kept[at] = isEdited ? copyOf(next) : { ...known, voided: next.voided, groupMembers: next.groupMembers }
     if (isEdited) kept.push(voided(known))
   }
   return kept
