@@ -1,3 +1,4 @@
+import { fold } from '../../common/offline/store/core/search/typedText'
 import { type StoreChoice, storeOf } from '../../common/offline/store/storeOf'
 import type { Envelope } from '../../common/records/common'
 import type { AddressMatch } from '../../common/records/metadata'
@@ -15,14 +16,18 @@ export type AddressAnswer = Partial<Envelope<readonly AddressMatch[]>>
 export class AddressHierarchyService {
   constructor(private readonly services: StoreChoice) {}
 
-  search(addressField: string, query: string, parentUuid?: string): Promise<AddressAnswer> {
+  /** Names that begin with the typed letters come first; a tablet's shell gives them in any order. */
+  async search(addressField: string, query: string, parentUuid?: string): Promise<AddressAnswer> {
     const searchString = this.services.offlineService.isAndroidApp() ? query : query.replace(/[()]/g, '\\$&')
-    return storeOf(this.services).searchAddress({
+    const { data = [] } = await storeOf(this.services).searchAddress({
       searchString,
       addressField,
       parentUuid,
       limit: defaults.maxAutocompleteResults,
     })
+    const typed = fold(query)
+    const isLater = ({ name }: AddressMatch) => Number(!fold(name).startsWith(typed))
+    return { data: data.toSorted((one, other) => isLater(one) - isLater(other)) }
   }
 
   getAddressDataResults({ data = [] }: AddressAnswer): AddressSuggestion[] {

@@ -5,6 +5,7 @@ import { titleTranslate } from '../../common/i18n/titleTranslate'
 import { Loaded, NotShown } from '../../common/page/load/Loaded'
 import { type Translation, useTranslate } from '../../common/page/translation'
 import { type Column, Table } from '../../common/ui/lists'
+import { Notice } from '../../common/ui/Notice'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { hrefOf } from '../addresses'
 import type { ResultRow } from './resultRows'
@@ -112,6 +113,7 @@ export const Results = observer(({ controller }: { controller: SearchPatientCont
       <Loaded load={results.firstPage} empty={empty} notOnDevice="REGISTRATION_PROGRAM_SEARCH_NOT_ON_DEVICE_KEY">
         {() => (
           <>
+            {results.ignoresProgram && <Notice>{translate('REGISTRATION_PROGRAM_NOT_SEARCHED_KEY')}</Notice>}
             <Patients controller={controller} results={results} />
             <ListEnd results={results} />
           </>

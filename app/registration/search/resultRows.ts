@@ -46,6 +46,14 @@ export const resultRow = (row: PatientSearchRow): ResultRow => ({
   patientProgramAttributeValue: readProgramAttributes(row.patientProgramAttributeValue),
 })
 
+/** A store that knows nothing of programs finds whoever meets the other criteria. */
+export const ignoresProgram = ({ programAttributeFieldValue }: PatientQuery, found: readonly ResultRow[]): boolean =>
+  Boolean(programAttributeFieldValue && found.length > 0) &&
+  found.every(row => Object.keys(row.patientProgramAttributeValue).length === 0)
+
+const hasOtherCriteria = ({ query, addressFieldValue, customAttributeValue }: PatientQuery) =>
+  Boolean(query || addressFieldValue || customAttributeValue)
+
 const ASK_AGAIN_AFTER = 25
 
 /**
@@ -59,10 +67,9 @@ export async function pageOf(
   while (isWanted()) {
     const { pageOfResults: rows } = await patients.search(query)
     if (rows.every(({ uuid }) => uuid)) {
-      // A store that knows nothing of programs finds nobody by them, or everybody.
-      const isBlind = !query.offset && !rows.some(row => row.patientProgramAttributeValue)
-      if (query.programAttributeFieldValue && isBlind) throw new NotOnDevice()
-      return rows.map(resultRow)
+      const found = rows.map(resultRow)
+      if (ignoresProgram(query, found) && !hasOtherCriteria(query)) throw new NotOnDevice()
+      return found
     }
     await pause(ASK_AGAIN_AFTER)
   }

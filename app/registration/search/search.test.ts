@@ -90,13 +90,19 @@ it('asks a busy store again, and lets the latest search alone decide', async () 
   expect([names(), page.navigation.current]).toEqual([['Meera', 'Meena'], 'search'])
 })
 
-it('says that a search by program is not on the device, and searches nothing without a privilege', async () => {
-  const { search, screen, page, errors } = await aSearch({
+it('says that the device does not search by program, searches by the rest, and searches nothing without a privilege', async () => {
+  const { search, screen, names, page, errors } = await aSearch({
     config: { patientSearch: { programAttributes: { field: 'Card' } } },
   })
   await search({ programAttributeFieldValue: '7' })
   expect(screen.results?.firstPage.state).toBe('notOnDevice')
-  expect((await page.patientService.search({ programAttributeFieldValue: '7' })).pageOfResults).toEqual([])
+  await search({ name: 'Meena', programAttributeFieldValue: '7' })
+  expect([names(), screen.results?.ignoresProgram]).toEqual([['Meena'], true])
+  await search({ registrationNumber: 'ZAN', programAttributeFieldValue: '7' })
+  expect([names(), screen.searchParameters.programAttributeFieldValue]).toEqual([
+    expect.arrayContaining(['Meena', 'Meera']),
+    '',
+  ])
   Object.assign(page.session.currentUser ?? {}, { privileges: [{ name: 'Add Patients' }] })
   await search({ name: 'Meena', programAttributeFieldValue: '' })
   expect([screen.results, errors()]).toEqual([undefined, ['REGISTRATION_INSUFFICIENT_PRIVILEGE']])

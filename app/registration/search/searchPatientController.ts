@@ -58,14 +58,13 @@ export class SearchPatientController {
 
   /** The one patient with the number is opened at once. Back then shows that patient in the list, and stays there. */
   async searchById(): Promise<void> {
-    const { registrationNumber, programAttributeFieldValue } = this.searchParameters
+    const { registrationNumber } = this.searchParameters
     const { addressSearchResultsConfig, personSearchResultsConfig, ...config } = this.config
     if (!registrationNumber) return
     await this.writeQuery({
       registrationNumber,
       programAttributeFieldName: config.programAttributesSearchConfig.field,
       patientAttributes: config.customAttributesSearchConfig.fields,
-      programAttributeFieldValue,
       addressSearchResultsConfig,
       personSearchResultsConfig,
     })
@@ -126,7 +125,6 @@ export class SearchPatientController {
       addressFieldName: config.addressSearchConfig.field,
       customAttributeFields: config.customAttributesSearchConfig.fields,
       programAttributeFieldName: config.programAttributesSearchConfig.field,
-      programAttributeFieldValue: typed('programAttributeFieldValue'),
       addressSearchResultsConfig: config.addressSearchResultsConfig,
       patientSearchResultsConfig: config.personSearchResultsConfig,
     }
@@ -136,7 +134,8 @@ export class SearchPatientController {
       query: typed('name'),
       addressFieldValue: typed('addressFieldValue'),
       customAttributeValue: typed('customAttribute'),
+      programAttributeFieldValue: typed('programAttributeFieldValue'),
     }
-    return always.programAttributeFieldValue || Object.values(texts).some(Boolean) ? { ...always, ...texts } : undefined
+    return Object.values(texts).some(Boolean) ? { ...always, ...texts } : undefined
   }
 }

@@ -2,7 +2,7 @@ import { observableRef } from 'mobx'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
 import type { PatientQuery, PatientService } from '../patient/patientService'
-import { pageOf, type ResultRow } from './resultRows'
+import { ignoresProgram, pageOf, type ResultRow } from './resultRows'
 
 /** The patients of one search, page by page. The next search has a list of its own, which no late answer can reach. */
 export class SearchResults {
@@ -24,6 +24,10 @@ export class SearchResults {
 
   get rows(): readonly ResultRow[] {
     return [...(this.firstPage.value ?? []), ...this.laterRows]
+  }
+
+  get ignoresProgram(): boolean {
+    return ignoresProgram(this.query, this.rows)
   }
 
   /** A search by identifier is one page long. */

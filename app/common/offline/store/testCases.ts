@@ -337,6 +337,7 @@ export const storeCases: Readonly<
       entry(2, 'South', null, district),
       entry(3, 'Rampur (Old)', 1, village),
       entry(4, 'Émpur', 2, village),
+      entry(5, 'Purnia', 2, village),
     ]
     for (const place of places) await store.insertAddressHierarchy(place)
     const search = async (searchString: string, parentUuid?: string, limit = 20, addressField = 'cityVillage') =>
@@ -345,8 +346,8 @@ export const storeCases: Readonly<
     const place = (id: number, name: string) => ({ uuid: `place ${id}`, name, userGeneratedId: null })
     expect(await search('pur \\(o')).toEqual([{ ...place(3, 'Rampur (Old)'), parent: place(1, 'North') }])
     expect(await names('éMP')).toEqual(['Émpur'])
-    expect(await names('pur', 'place 2')).toEqual(['Émpur'])
-    expect((await names('pur', undefined, 1)).length).toEqual(1)
+    expect(await names('pur', 'place 2')).toEqual(['Purnia', 'Émpur'])
+    expect(await names('pur', undefined, 1)).toEqual(['Purnia'])
     for (const nothing of [names('r.m'), names('['), names('pur', 'nowhere'), names('pur', undefined, 20, 'country')])
       expect(await nothing).toEqual([])
   },

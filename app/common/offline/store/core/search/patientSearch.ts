@@ -18,8 +18,6 @@ const condition = (typed: string | undefined, ...columns: readonly Searched[]): 
 export function searchPatients(sql: Sql, parameters: PatientSearchParameters, now: Date): PatientSearchRow[] {
   const { q, identifier, identifierPrefix, customAttribute, patientAttributes, addressFieldName, addressFieldValue } =
     parameters
-  // Enrolments are not kept on the device.
-  if (parameters.programAttributeFieldValue) return []
   const words = (q ?? '').split(' ').flatMap(word => condition(word, 'names', 'identifiers'))
   const identifiers = identifier
     ? [...condition(identifier, 'identifiers'), ...condition(identifierPrefix, 'identifiers')]

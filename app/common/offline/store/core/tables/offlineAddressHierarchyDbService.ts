@@ -25,8 +25,14 @@ interface Entry extends Omit<AddressMatch, 'parent'> {
 const entries = (sql: Sql, rest: string, values: readonly SqlValue[]) =>
   select<Entry>(sql, tables.AddressHierarchyEntry, ['id', 'name', 'uuid', 'userGeneratedId', 'parentId'], rest, values)
 
-/** Entries of one level of the hierarchy whose name holds the typed text, each with the entries above it. */
-export function search(sql: Sql, { addressField, searchString, parentUuid, limit }: AddressQuery): AddressMatch[] {
+/**
+ * Entries of one level of the hierarchy whose name holds the typed text, each with the entries above it. Those that
+ * begin with it are found first.
+ */
+export function search(
+  sql: Sql,
+  { addressField, searchString, parentUuid, limit = Number.POSITIVE_INFINITY }: AddressQuery,
+): AddressMatch[] {
   const constant = Object.entries(AddressFields).find(([, field]) => field === addressField)?.[0] ?? null
   const [level] = sql.rows('SELECT addressHierarchyLevelId AS id FROM address_hierarchy_level WHERE addressField = ?', [
     constant,
@@ -34,16 +40,18 @@ export function search(sql: Sql, { addressField, searchString, parentUuid, limit
   const [parent] = parentUuid ? entries(sql, 'WHERE uuid = ?', [parentUuid]) : []
   if (!level || (parentUuid && !parent)) return []
   const typed = new TypedText(searchString)
-  const found: number[] = []
-  sql.walk(
-    `SELECT id, name FROM address_hierarchy_entry WHERE levelId = ? AND name GLOB ? ${parent ? 'AND parentId = ?' : ''}`,
-    [level.id ?? null, typed.globOfCandidates, ...(parent ? [parent.id] : [])],
-    ({ id, name }) => {
-      if (typed.isIn(String(name))) found.push(Number(id))
-      return found.length !== limit
-    },
-  )
-  return found.flatMap(id => getParentAddressById(sql, id, []) ?? [])
+  const anywhere = typed.globOfCandidates
+  const found = new Set<number>()
+  for (const glob of [anywhere.slice(1), anywhere])
+    sql.walk(
+      `SELECT id, name FROM address_hierarchy_entry WHERE levelId = ? AND name GLOB ? ${parent ? 'AND parentId = ?' : ''}`,
+      [level.id ?? null, glob, ...(parent ? [parent.id] : [])],
+      ({ id, name }) => {
+        if (found.size < limit && typed.isIn(String(name))) found.add(Number(id))
+        return found.size < limit
+      },
+    )
+  return [...found].flatMap(id => getParentAddressById(sql, id, []) ?? [])
 }
 
 /** `below` are the entries that led here: a hierarchy that runs in a circle ends there. */
