@@ -153,6 +153,16 @@ describe('a move that fails', () => {
   })
 })
 
+it("takes what was said of one patient off the next patient's dashboard", async () => {
+  const { errors, open, page } = await aClinicalPage()
+  await open(dashboardOf(child))
+  page.messagingService.showMessage('error', 'Her prescription was refused')
+  await open(dashboardOf(child, '?currentTab=DASHBOARD_TAB_TRENDS_KEY'))
+  expect(errors()).toEqual(['Her prescription was refused'])
+  await open(dashboardOf(inpatient))
+  expect(errors()).toEqual([])
+})
+
 it('goes from patient to patient without the enrolment of the last', async () => {
   const { enrol, open, draw, page } = await aClinicalPage()
   await open(dashboardOf(child))

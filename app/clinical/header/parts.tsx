@@ -9,22 +9,19 @@ import { Button } from '../../common/ui/Button'
 import { Notice } from '../../common/ui/Notice'
 import { IconButton } from '../../common/ui/page'
 import { AppUpdateButton } from '../../common/uiHelper/appUpdate'
-import { SyncButton } from '../../common/uiHelper/SyncButton'
+import { HeadSync } from '../../common/uiHelper/HeadSync'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { ClinicalServices } from '../clinicalServices'
 
 /** The buttons for a newer version and for synchronising. The online client has neither. */
 export const SyncButtons = observer(() => {
-  const services = useServices<ClinicalServices>()
+  const { offlineService } = useServices<ClinicalServices>()
   const translate = useTranslate()
-  if (!services.offlineService.isOfflineApp()) return null
-  const { syncWatch } = services
+  if (!offlineService.isOfflineApp()) return null
   return (
     <>
       <AppUpdateButton />
-      <SyncButton kind="quiet" isBusy={syncWatch.isBusy} onClick={() => syncWatch.sync()}>
-        {translate('HEADER_LABEL_SYNC_KEY')}
-      </SyncButton>
+      <HeadSync>{translate('HEADER_LABEL_SYNC_KEY')}</HeadSync>
     </>
   )
 })

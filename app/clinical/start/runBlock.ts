@@ -2,6 +2,7 @@ import { RejectType, type Transition } from '@uirouter/core'
 import { autorun } from 'mobx'
 import { failureStatus, NO_ANSWER } from '../../common/page/http/http'
 import { onMoveGivenUp } from '../../common/page/routing/givenUpMoves'
+import { BEFORE_LOADING } from '../../common/page/screen'
 import { NotOnDevice } from '../../common/util/calls/notOnDevice'
 import type { ClinicalServices } from '../clinicalServices'
 import { ClinicalConstants } from '../constants'
@@ -47,9 +48,15 @@ function tellOfFailedMoves({ messagingService, navigation, router }: ClinicalSer
 
 /** Prepares the page, once, before its first state opens. */
 export function runBlock(services: ClinicalServices): void {
-  const { clinicalController, router, stateChangeSpinner } = services
+  const { clinicalController, messagingService, router, stateChangeSpinner } = services
   stateChangeSpinner.activate()
   tellOfFailedMoves(services)
+  const leavePatient = (move: Transition) => {
+    const { patientUuid } = move.params('from')
+    // What was said of one patient must not stand over the next.
+    if (patientUuid && patientUuid !== move.params().patientUuid) messagingService.hideMessages('error')
+  }
+  router.transitionService.onStart({}, leavePatient, BEFORE_LOADING)
   const arrive = (move: Transition) => {
     const configName = move.params().configName || ClinicalConstants.defaultExtensionName
     patientsLink.url = router.stateService.href(SEARCH, { configName })

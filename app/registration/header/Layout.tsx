@@ -8,8 +8,8 @@ import { Menu, MenuAction, MenuFact } from '../../common/ui/Menu'
 import { Notice } from '../../common/ui/Notice'
 import { Bar, IconLink } from '../../common/ui/page'
 import { AppUpdateButton } from '../../common/uiHelper/appUpdate'
+import { HeadSync } from '../../common/uiHelper/HeadSync'
 import { SaveConfirmation } from '../../common/uiHelper/leaving/SaveConfirmation'
-import { SyncButton } from '../../common/uiHelper/SyncButton'
 import { Constants } from '../constants'
 import type { LeavePrompt } from '../form/leavePrompt'
 import type { RegistrationServices } from '../registrationServices'
@@ -37,12 +37,6 @@ const Links = ({ controller }: Parts) => {
     </nav>
   )
 }
-
-const Sync = observer(({ controller }: Parts) => (
-  <SyncButton kind="quiet" isBusy={controller.isSyncing} onClick={() => controller.sync()}>
-    <span className="wide-only">{useTranslate()('REGISTRATION_LABEL_SYNC')}</span>
-  </SyncButton>
-))
 
 const UserMenu = observer(({ controller, leavePrompt }: Parts & Pick<LayoutProps, 'leavePrompt'>) => {
   const translate = useTranslate()
@@ -92,7 +86,9 @@ export function Layout({ headerExtension, leavePrompt, children }: LayoutProps) 
         <Links controller={controller} />
         {headerExtension}
         <AppUpdateButton />
-        <Sync controller={controller} />
+        <HeadSync>
+          <span className="wide-only">{translate('REGISTRATION_LABEL_SYNC')}</span>
+        </HeadSync>
         <UserMenu controller={controller} leavePrompt={leavePrompt} />
       </Bar>
       {children}

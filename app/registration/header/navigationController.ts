@@ -18,16 +18,8 @@ export class NavigationController {
     return this.services.session.currentUser
   }
 
-  get isSyncing(): boolean {
-    return this.services.syncWatch.isBusy
-  }
-
   addressOf({ url = '' }: Extension): string {
     return hrefOf(url)
-  }
-
-  sync(): void {
-    this.services.syncWatch.sync()
   }
 
   async logOut(leavePrompt?: LeavePrompt): Promise<void> {
