@@ -190,5 +190,5 @@ test('none of the three builds holds the designer', () => {
           readFileSync(join(builtFolder(), build, file), 'utf8'),
         ),
       )
-  expect(['device', 'browser', 'web', 'sandbox'].map(holdsIt)).toEqual([false, false, false, true])
+  expect(['device', 'browser', 'web', 'forms'].map(holdsIt)).toEqual([false, false, false, true])
 })

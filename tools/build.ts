@@ -1,4 +1,4 @@
-/** Builds the app for one platform or all: `npm run build -- device`. */
+/** Builds the app for one platform or all, or the form library for other pages: `npm run build -- device`. */
 import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, posix } from 'node:path'
@@ -9,10 +9,9 @@ import { writeFileList } from './appFiles'
 import { APP, bundle, PIECES, pageFolders } from './buildSettings'
 import { classicScripts } from './classicScripts'
 import { earlyStore } from './earlyStore'
+import { buildFormLibrary, reactOfPage } from './formLibrary'
 import { copyLayoutFiles } from './layoutFiles'
 import { IMPLEMENTATION_TEXTS, OWN_TEXTS, packTexts, textsScript } from './packedTexts'
-
-const PLATFORMS: readonly Platform[] = ['device', 'browser', 'web']
 
 /** Each page is built alone: it gets what it uses in a few files, and its styles in one. */
 async function buildPages(platform: Platform, outDir: string, plugins: readonly Plugin[] = []): Promise<void> {
@@ -66,19 +65,37 @@ const BUILDS = {
     await buildServiceWorker(outDir)
   },
   web: (outDir: string) => buildPages('web', outDir),
-} satisfies Record<Platform, unknown>
+  forms: buildFormLibrary,
+} satisfies Record<Platform | 'forms', unknown>
+
+type Build = keyof typeof BUILDS
+const isBuild = (name: string): name is Build => Object.hasOwn(BUILDS, name)
 
 /** Pages for people who build the app: the plain set in its states, any form, and the form designer. */
 async function buildSandboxPages(outDir: string): Promise<void> {
-  const pages = ['gallery', 'forms', 'designer'].map(folder => join('sandbox', folder, 'index.html'))
-  await bundle({ platform: 'browser', root: 'sandbox', outDir, rolldownOptions: { input: pages } })
+  const build = (plugins: readonly Plugin[], ...folders: string[]) => {
+    const input = folders.map(folder => join('sandbox', folder, 'index.html'))
+    return bundle({
+      platform: 'browser',
+      root: 'sandbox',
+      outDir,
+      emptyOutDir: false,
+      chunkSizeWarningLimit: 1000,
+      plugins,
+      rolldownOptions: { input },
+    })
+  }
+  rmSync(outDir, { recursive: true, force: true })
+  await Promise.all([build([], 'gallery'), build([reactOfPage], 'forms', 'designer')])
 }
 
-export const buildApp = (platform: Platform, outDir = join('dist', platform)): Promise<void> => BUILDS[platform](outDir)
+export const buildApp = (name: Build, outDir = join('dist', name)): Promise<void> => BUILDS[name](outDir)
 
 export async function buildAll(folder = 'dist'): Promise<void> {
-  const apps = PLATFORMS.map(platform => buildApp(platform, join(folder, platform)))
-  await Promise.all([...apps, buildSandboxPages(join(folder, 'sandbox'))])
+  const builds = Object.keys(BUILDS)
+    .filter(isBuild)
+    .map(name => buildApp(name, join(folder, name)))
+  await Promise.all([...builds, buildSandboxPages(join(folder, 'sandbox'))])
 }
 
 /**
@@ -95,11 +112,11 @@ export async function buildAside(ready?: string): Promise<string> {
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
   const asked = process.argv.slice(2)
-  const unknown = asked.find(name => !PLATFORMS.some(platform => platform === name))
+  const unknown = asked.find(name => !isBuild(name))
   if (unknown) {
-    console.error(`There is no build "${unknown}". There are: ${PLATFORMS.join(', ')}.`)
+    console.error(`There is no build "${unknown}". There are: ${Object.keys(BUILDS).join(', ')}.`)
     process.exit(1)
   }
   if (asked.length === 0) await buildAll()
-  for (const platform of PLATFORMS) if (asked.includes(platform)) await buildApp(platform)
+  for (const name of asked) if (isBuild(name)) await buildApp(name)
 }

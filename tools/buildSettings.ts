@@ -40,20 +40,20 @@ export const PIECES = {
   includeDependenciesRecursively: false,
 }
 
+type StyleSettings = Exclude<CSSOptions['postcss'], string | undefined>
+/** Changes what style sheets say. */
+export type StylePlugin = Extract<NonNullable<StyleSettings['plugins']>[number], { readonly postcssPlugin: string }>
+
 /** The icon font comes in five forms, of which every browser that can run the app takes the same one. */
-const oneFontForm: CSSOptions['postcss'] = {
-  plugins: [
-    {
-      postcssPlugin: 'one-font-form',
-      Once(sheet) {
-        sheet.walkDecls('src', source => {
-          const kept = source.value.split(',').find(form => form.includes('.woff2'))
-          if (kept) source.value = kept
-          else source.remove()
-        })
-      },
-    },
-  ],
+const oneFontForm: StylePlugin = {
+  postcssPlugin: 'one-font-form',
+  Once(sheet) {
+    sheet.walkDecls('src', source => {
+      const kept = source.value.split(',').find(form => form.includes('.woff2'))
+      if (kept) source.value = kept
+      else source.remove()
+    })
+  },
 }
 
 /** Folders below `app` that hold a page, the first page being `app` itself. */
@@ -70,17 +70,26 @@ interface Output extends BuildOptions {
   readonly outDir: string
   readonly root?: string
   readonly plugins?: readonly Plugin[]
+  readonly stylePlugins?: readonly StylePlugin[]
 }
 
 /** Answers the files that were made. */
-export async function bundle({ platform, outDir, root = APP, plugins = [], rolldownOptions, ...options }: Output) {
+export async function bundle({
+  platform,
+  outDir,
+  root = APP,
+  plugins = [],
+  stylePlugins = [],
+  rolldownOptions,
+  ...options
+}: Output) {
   const made = await build({
     root,
     base: './',
     configFile: false,
     logLevel: 'warn',
     plugins: [react(), packedFiles, ...plugins],
-    css: { postcss: oneFontForm },
+    css: { postcss: { plugins: [oneFontForm, ...stylePlugins] } },
     define: { __PLATFORM__: JSON.stringify(platform), 'process.env.NODE_ENV': '"production"' },
     worker: { format: 'iife', plugins: () => [smallerSqlite], rolldownOptions: { checks: QUIET } },
     build: {

@@ -31,12 +31,14 @@ const nameOf = (file: string) => `"./${posix.basename(file)}"`
  * Each piece leaves a function behind. The page's own piece comes last and begins; it calls the others as it needs
  * them.
  */
-const wrapped = {
+const wrapped = (pieces: string) => ({
   postBanner: (piece: Rolldown.RenderedChunk) =>
-    `(self.pieces ??= {})[${nameOf(piece.fileName)}] = (function (exports, require) {`,
+    `(self.${pieces} ??= {})[${nameOf(piece.fileName)}] = (function (exports, require) {`,
   postFooter: (piece: Rolldown.RenderedChunk) =>
-    piece.isEntry ? `}); (${START})(${nameOf(piece.fileName)}, document.currentScript.src)` : '})',
-}
+    piece.isEntry
+      ? `}); (${START.replaceAll('pieces', pieces)})(${nameOf(piece.fileName)}, document.currentScript.src)`
+      : '})',
+})
 
 /**
  * A classic script knows only its page's address. So it lies as deep as the pages do, and "../assets/" is right for
@@ -58,15 +60,24 @@ function withNeeds(file: string, pieces: Pieces, found = new Set<string>()): Set
   return found
 }
 
-/** `first` names the scripts that a page has beside those that are built, by the page's folder. */
-export const classicScripts = (first: (folder: string) => readonly string[] = () => []): Plugin => ({
+/**
+ * `first` names the scripts that a page has beside those that are built, by the page's folder, and `pieces` the global
+ * variable of the page that holds what its scripts leave behind.
+ */
+export const classicScripts = (first: (folder: string) => readonly string[] = () => [], pieces = 'pieces'): Plugin => ({
   name: 'classic-scripts',
   config: () => ({
     define: { 'import.meta.url': 'location.href', 'import.meta.resolve': 'undefined' },
     build: {
       modulePreload: false,
       rolldownOptions: {
-        output: { format: 'cjs', strict: true, entryFileNames: SCRIPT_FILES, chunkFileNames: SCRIPT_FILES, ...wrapped },
+        output: {
+          format: 'cjs',
+          strict: true,
+          entryFileNames: SCRIPT_FILES,
+          chunkFileNames: SCRIPT_FILES,
+          ...wrapped(pieces),
+        },
       },
     },
   }),

@@ -3,23 +3,27 @@ import { basename } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import type { Plugin } from 'vite'
 
-const PREFIX = 'packed:'
-const MODULE = /^\0(.*)\.packed$/
+const PREFIX = /^(packed|whole):/
+const MODULE = /^\0(.*)\.(packed|whole)$/
 
 /**
  * A page that opens from a tablet's files can read none of them but its scripts. So a file that is imported as
- * "packed:NAME" comes as a script, which holds it compressed and in base64.
+ * "packed:NAME" comes as a script, which holds it compressed and in base64; as "whole:NAME" it is not compressed.
  */
 export const packedFiles: Plugin = {
   name: 'packed-files',
   enforce: 'pre',
   async resolveId(source, importer) {
-    const file = source.startsWith(PREFIX) && (await this.resolve(source.slice(PREFIX.length), importer))
-    return file ? `\0${file.id}.packed` : undefined
+    const [prefix = '', form] = PREFIX.exec(source) ?? []
+    const file = form && (await this.resolve(source.slice(prefix.length), importer))
+    return file ? `\0${file.id}.${form}` : undefined
   },
   load(id) {
-    const file = MODULE.exec(id)?.[1]
-    return file && `export default "${gzipSync(readFileSync(file), { level: 9 }).toString('base64')}"`
+    const [, file, form] = MODULE.exec(id) ?? []
+    if (!file) return
+    const content = readFileSync(file)
+    const held = form === 'packed' ? gzipSync(content, { level: 9 }) : content
+    return `export default "${held.toString('base64')}"`
   },
   /** Its library names the file too, for those who fetch it. */
   generateBundle(_, files) {

@@ -5,12 +5,7 @@ import { Dialog } from '../../app/common/ui/Dialog'
 import { Field } from '../../app/common/ui/Field'
 import { Check, Input, Select, TextArea } from '../../app/common/ui/inputs'
 import { Card } from '../../app/common/ui/page'
-import {
-  type Attribute,
-  AutoComplete,
-  descriptorOf,
-  type ServerConcept,
-} from '../../app/components/zanvik-form-controls/src/designer'
+import { type Attribute, descriptorOf, FormControls, type ServerConcept } from '../formLibrary'
 import { useBuilder } from './builder'
 import type { PlacedControl } from './placedControl'
 
@@ -102,16 +97,22 @@ const ConceptSearch = observer(({ control }: { control: PlacedControl }) => {
   const { type, concept } = control.metadata
   const wantsSet = type === 'obsGroupControl'
   return (
-    <Field
-      label={wantsSet ? 'Concept set' : 'Concept'}
-      hint={concept && `Now: ${concept.name} (${wantsSet ? 'set' : concept.datatype})`}
-    >
-      <AutoComplete<ServerConcept>
-        value={undefined}
-        filterOptions={found => found.filter(({ set }) => Boolean(set) === wantsSet)}
-        onValueChange={chosen => chosen && control.bind(chosen as ServerConcept, idGenerator)}
-      />
-    </Field>
+    <div className="field">
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: the library draws the input, which knows only a label around it. */}
+      <label>
+        {wantsSet ? 'Concept set' : 'Concept'}
+        <FormControls.AutoComplete<ServerConcept>
+          value={undefined}
+          filterOptions={found => found.filter(({ set }) => Boolean(set) === wantsSet)}
+          onValueChange={chosen => chosen && control.bind(chosen as ServerConcept, idGenerator)}
+        />
+      </label>
+      {concept && (
+        <span className="hint">
+          Now: {concept.name} ({wantsSet ? 'set' : concept.datatype})
+        </span>
+      )}
+    </div>
   )
 })
 

@@ -3,7 +3,7 @@ import { memo } from 'react'
 import { Button } from '../../app/common/ui/Button'
 import { Notice } from '../../app/common/ui/Notice'
 import { Card } from '../../app/common/ui/page'
-import { GridDesigner } from '../../app/components/zanvik-form-controls/src/designer'
+import { FormControls } from '../formLibrary'
 import { type Builder, BuilderContext, useBuilder } from './builder'
 import { ControlWrapper } from './ControlWrapper'
 import { Palette } from './Palette'
@@ -34,7 +34,7 @@ export const Workbench = memo(({ builder }: { builder: Builder }) => (
         <PropertyEditor />
       </aside>
       <Card className="form-builder-canvas">
-        <GridDesigner
+        <FormControls.GridDesigner
           controls={builder.form.controls}
           idGenerator={builder.idGenerator}
           wrapper={ControlWrapper}

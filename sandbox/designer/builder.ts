@@ -1,8 +1,7 @@
 import { observable } from 'mobx'
 import { createContext, createRef, useContext } from 'react'
 import { model } from '../../app/common/page/model'
-import type { FormDefinition } from '../../app/components/zanvik-form-controls/src'
-import { type Draft, type Grid, IDGenerator } from '../../app/components/zanvik-form-controls/src/designer'
+import { type Draft, FormControls, type FormDefinition, type Grid } from '../formLibrary'
 import type { PlacedControl } from './placedControl'
 
 export const NEW_FORM: FormDefinition = { name: 'New form', version: '1', controls: [] }
@@ -16,7 +15,7 @@ const hasEmptyEntry = (controls: Draft['controls'] = []): boolean =>
 export class Builder {
   readonly key = crypto.randomUUID()
   readonly canvas = createRef<Grid>()
-  readonly idGenerator: IDGenerator
+  readonly idGenerator: InstanceType<typeof FormControls.IDGenerator>
   /** What a designer view or "Fill in" has to say. */
   error: string | null = null
   /** By identifier, so that the selection follows a control that is moved. */
@@ -25,7 +24,7 @@ export class Builder {
   private readonly selection = observable.map<string, true>()
 
   constructor(readonly form: FormDefinition) {
-    this.idGenerator = new IDGenerator(form.controls)
+    this.idGenerator = new FormControls.IDGenerator(form.controls)
     model(this, { canvas: false, placed: false, selection: false })
   }
 

@@ -4,13 +4,17 @@ import {
   type Attribute,
   type Draft,
   defaultsOf,
-  type IDGenerator,
-  ObsControlDesigner,
-  ObsGroupControlDesigner,
-  propertiesOf,
+  descriptorOf,
+  FormControls,
   type ServerConcept,
   type Writer,
-} from '../../app/components/zanvik-form-controls/src/designer'
+} from '../formLibrary'
+
+const { ObsControlDesigner, ObsGroupControlDesigner } = FormControls
+
+/** What a control of this type, datatype or handler can have among its `properties`. */
+const propertiesOf = (key: string | null | undefined): readonly Attribute[] =>
+  descriptorOf(key)?.metadata.attributes.find(({ name }) => name === 'properties')?.attributes ?? []
 
 const kindsOf = ({ concept }: Draft) => [concept?.datatype, concept?.conceptHandler]
 
@@ -62,7 +66,7 @@ export class PlacedControl {
     this.setProperty('controlEvent', onValueChange !== '')
   }
 
-  bind(concept: ServerConcept, idGenerator: IDGenerator): void {
+  bind(concept: ServerConcept, idGenerator: InstanceType<typeof FormControls.IDGenerator>): void {
     this.showAnew(
       this.metadata.type === 'obsGroupControl'
         ? ObsGroupControlDesigner.injectConceptToMetadata(this.metadata, concept, idGenerator)

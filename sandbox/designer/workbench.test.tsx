@@ -1,14 +1,13 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, describe, expect, it } from 'vitest'
-import type { FormDefinition } from '../../app/components/zanvik-form-controls/src'
-import { type Draft, publishDesigner } from '../../app/components/zanvik-form-controls/src/designer'
-import { services } from '../forms/host'
+import '../../app/forms/renderWithControls'
+import '../../app/forms/formControls'
+import type { Draft, FormDefinition } from '../formLibrary'
 import { Builder } from './builder'
 import { Workbench } from './Workbench'
 
 afterEach(cleanup)
-publishDesigner(services)
 
 const at = (row: number, column = 0) => ({ location: { row, column } })
 const anObs = (id: number, properties: object, more: Partial<Draft> = {}): Draft => ({

@@ -1,31 +1,11 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { Button } from '../../app/common/ui/Button'
 import { Notice } from '../../app/common/ui/Notice'
 import { Bar, Card } from '../../app/common/ui/page'
-import {
-  Container,
-  Form,
-  type FormDefinition,
-  type FormObservation,
-} from '../../app/components/zanvik-form-controls/src'
-import { asSaved, services } from './host'
+import type { FormObservation } from '../formLibrary'
+import { asSaved } from './host'
+import { type OpenForm, openForm } from './openForm'
 import { Values } from './Values'
-
-const patient = { uuid: 'patient-meena-kumari', gender: 'F', age: 34 }
-
-/** Fails when the form cannot be set up. */
-export const openForm = (
-  metadata: FormDefinition,
-  observations: readonly FormObservation[] = [],
-  validateForm = false,
-) => ({
-  metadata,
-  validateForm,
-  container: new Container(services, { metadata, observations, patient, validateForm }),
-  key: crypto.randomUUID(),
-})
-
-export type OpenForm = ReturnType<typeof openForm>
 
 interface FillingProps {
   form: OpenForm
@@ -36,16 +16,28 @@ interface FillingProps {
   children?: ReactNode
 }
 
-/** A form as a page of the app shows it, with what it would save and what it finds wrong. */
+/** A form, with what it would save and what it finds wrong. */
 export function Filling({ form, onReopen, back, children }: FillingProps) {
-  const { metadata, validateForm, container, key } = form
+  const { metadata, validateForm, container, element, show, close } = form
   const [refused, setRefused] = useState<OpenForm>()
+  // Not at once: one page of React can't be taken away while another is being drawn.
+  useEffect(() => () => void setTimeout(close), [close])
   const reopen = (observations: readonly FormObservation[]) => onReopen(openForm(metadata, observations, validateForm))
   const save = () => {
     const { observations, errors } = container.getValue()
     if (errors) setRefused(form)
     else reopen(asSaved(observations))
   }
+  const folding = (
+    <>
+      <Button kind="quiet" onClick={() => show(false)}>
+        Open all
+      </Button>
+      <Button kind="quiet" onClick={() => show(true)}>
+        Close all
+      </Button>
+    </>
+  )
   return (
     <>
       <Bar title={metadata.name} subtitle={`Version ${metadata.version}`} start={back}>
@@ -60,23 +52,12 @@ export function Filling({ form, onReopen, back, children }: FillingProps) {
             The form has errors and was not saved.
           </Notice>
         )}
-        <Card title="Form" actions={<Folding container={container} />}>
-          <Form key={key} container={container} />
+        <Card title="Form" actions={folding}>
+          <div key={element.id} ref={place => place?.append(element)} />
         </Card>
         {children}
-        <Values container={container} />
+        <Values form={form} />
       </main>
     </>
   )
 }
-
-const Folding = ({ container }: { container: Container }) => (
-  <>
-    <Button kind="quiet" onClick={() => container.setProperties({ collapse: false })}>
-      Open all
-    </Button>
-    <Button kind="quiet" onClick={() => container.setProperties({ collapse: true })}>
-      Close all
-    </Button>
-  </>
-)

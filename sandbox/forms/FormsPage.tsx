@@ -1,8 +1,9 @@
 import { useState } from 'react'
-import type { FormDefinition } from '../../app/components/zanvik-form-controls/src'
-import { Filling, openForm } from './Filling'
+import type { FormDefinition } from '../formLibrary'
+import { Filling } from './Filling'
 import firstVisit from './firstVisit.json'
 import { OtherForm } from './OtherForm'
+import { openForm } from './openForm'
 
 /** Any form, to be filled in. */
 export function FormsPage({ published }: { published: readonly FormDefinition[] }) {

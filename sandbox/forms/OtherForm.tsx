@@ -3,7 +3,7 @@ import { Button } from '../../app/common/ui/Button'
 import { Field } from '../../app/common/ui/Field'
 import { Check, TextArea } from '../../app/common/ui/inputs'
 import { Card } from '../../app/common/ui/page'
-import type { FormDefinition, FormObservation } from '../../app/components/zanvik-form-controls/src'
+import type { FormDefinition, FormObservation } from '../formLibrary'
 
 interface OtherFormProps {
   known: readonly FormDefinition[]

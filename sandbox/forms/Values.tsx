@@ -1,10 +1,19 @@
-import { useSyncExternalStore } from 'react'
+import { useEffect, useReducer } from 'react'
 import { Card } from '../../app/common/ui/page'
-import type { Container } from '../../app/components/zanvik-form-controls/src'
+import type { OpenForm } from './openForm'
 
-/** What a save would send now. */
-export function Values({ container }: { container: Container }) {
-  useSyncExternalStore(container.subscribe, container.getState)
+/** What a save would send now. The form tells nobody of a change, but each can be seen. */
+export function Values({ form: { element, container } }: { form: OpenForm }) {
+  const [, look] = useReducer((count: number) => count + 1, 0)
+  useEffect(() => {
+    const observer = new MutationObserver(look)
+    observer.observe(element, { subtree: true, childList: true, characterData: true, attributes: true })
+    element.addEventListener('input', look)
+    return () => {
+      observer.disconnect()
+      element.removeEventListener('input', look)
+    }
+  }, [element])
   const { observations, errors = [] } = container.getValue()
   return (
     <Card title="What a save would send">

@@ -1,13 +1,7 @@
 import { Http } from '../../app/common/page/http/http'
-import { Scripts } from '../../app/common/page/scripts/scripts'
-import type { FormDefinition, FormObservation, FormServices } from '../../app/components/zanvik-form-controls/src'
+import type { FormDefinition, FormObservation } from '../formLibrary'
 
-const constants = { hostURL: '' }
-const scripts = new Scripts()
-const http = new Http({ constants })
-
-/** What a page of the app hands to its forms. */
-export const services: FormServices = { constants, scripts, http }
+const http = new Http({ constants: { hostURL: '' } })
 
 interface PublishedForms {
   readonly results: readonly { readonly resources: readonly [{ readonly value: string }] }[]
@@ -19,9 +13,9 @@ async function openSession(): Promise<void> {
   if (!data.authenticated) await http.post('/sandbox/session')
 }
 
-/** Gets ready as a page of the app does, and answers the hospital's own forms. */
+/** Answers the hospital's own forms. */
 export async function start(): Promise<FormDefinition[]> {
-  await Promise.all([scripts.ready(), openSession()])
+  await openSession()
   const { data } = await http.get<PublishedForms>('/openmrs/ws/rest/v1/form')
   return data.results.map(({ resources: [{ value }] }) => JSON.parse(value))
 }

@@ -9,6 +9,7 @@ it.each([
   ['app/common/auth/user.ts', "import { a } from '../i18n/texts'"],
   ['app/common/offline/queue/queue.ts', "import { List } from 'immutable'"],
   [FORMS, "import { a } from '../../../common/ui/Field'"],
+  ['app/forms/formControls.ts', "import '../components/zanvik-form-controls/src/published/formControls'"],
   ['app/common/util/dates.test.ts', "import { a } from '../../../sandbox/server'"],
   ['app/common/offline/testDevice.ts', "import { a } from '../auth/user'"],
 ])('%s may say %s', (file, code) => {
@@ -22,8 +23,8 @@ it.each([
   ['app/common/ui/Field.tsx', "const a = await import('../page/screen')", 'never up'],
   ['app/common/offline/sync.ts', "import { a } from '../strategies'", 'never up'],
   ['app/common/domain/visit.ts', "import '../../components/zanvik-form-controls/src/form'", 'never up'],
-  [FORMS, "import { a } from './designer/descriptors'", 'form designer'],
-  ['app/clinical/main.tsx', "await import('../components/zanvik-form-controls/src/designer')", 'form designer'],
+  [FORMS, "import { a } from './designer/descriptors'", 'for other pages'],
+  ['app/clinical/main.tsx', "await import('../components/zanvik-form-controls/src/designer')", 'for other pages'],
   ['app/home/main.tsx', "import '../offline/states'", 'pages do not use each other'],
   [FORMS, "import { a } from '../../../common/page/http'", 'only itself and common/ui'],
   ['app/home/main.tsx', "import { a } from '../../sandbox/server'", 'nothing outside its folder'],

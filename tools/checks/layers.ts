@@ -1,9 +1,20 @@
 /** Holds the direction of imports: each layer may use those below it, never those above or, among pages, beside it. */
 import { circlesIn, importsOf, readSources } from './imports'
 
-const PAGES = ['app/starter', 'app/serviceWorker', 'app/offline', 'app/home', 'app/clinical', 'app/registration']
+/** The scripts that bring the form library to pages which are not ours. */
+const FORM_SCRIPTS = 'app/forms'
+const PAGES = [
+  'app/starter',
+  'app/serviceWorker',
+  'app/offline',
+  'app/home',
+  'app/clinical',
+  'app/registration',
+  FORM_SCRIPTS,
+]
 const FORM_LIBRARY = 'app/components/zanvik-form-controls'
-const DESIGNER = `${FORM_LIBRARY}/src/designer`
+/** What only such pages load. */
+const FOR_OTHERS = [FORM_SCRIPTS, `${FORM_LIBRARY}/src/designer`, `${FORM_LIBRARY}/src/published`]
 const AREAS = [
   'auth',
   'appFramework',
@@ -31,6 +42,7 @@ const LAYERS = [
 ]
 
 const isIn = (path: string, folder: string) => `${path}/`.startsWith(`${folder}/`)
+const isForOthers = (path: string) => FOR_OTHERS.some(folder => isIn(path, folder))
 const layerOf = (path: string) => LAYERS.findIndex(folders => folders.some(folder => isIn(path, folder)))
 const pageOf = (path: string) => PAGES.find(folder => isIn(path, folder))
 
@@ -40,7 +52,7 @@ function objection(from: string, to: string): string | undefined {
   if (layerOf(from) < 0 || layerOf(to) < 0) return 'every folder needs a place in tools/checks/layers.ts'
   if (isIn(from, FORM_LIBRARY) && !isIn(to, FORM_LIBRARY) && !isIn(to, 'app/common/ui'))
     return 'the form library uses only itself and common/ui'
-  if (isIn(to, DESIGNER) && !isIn(from, DESIGNER)) return 'neither the app nor the renderer loads the form designer'
+  if (isForOthers(to) && !isForOthers(from)) return 'neither the app nor the renderer loads what is for other pages'
   if (layerOf(to) < layerOf(from)) return 'imports go down, never up'
   if (pageOf(to) && pageOf(to) !== pageOf(from)) return 'pages do not use each other'
   return undefined

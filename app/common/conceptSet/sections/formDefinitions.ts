@@ -71,10 +71,7 @@ export class FormDefinitions {
     this.library ??= Promise.all([
       fetchedCode(import('../../../components/zanvik-form-controls/src')),
       this.services.scripts.ready(),
-    ]).then(([library]) => {
-      library.publishFormControls(this.services)
-      return library
-    })
+    ]).then(([library]) => library)
     try {
       return await this.library
     } catch (failure) {

@@ -115,6 +115,12 @@ export interface FormError {
   readonly message: string
 }
 
+/** Comes with a value from a component that is not the library's own: it also tells what it only shows. */
+export interface Told {
+  /** What it has found in the value. Without them the library's own checks count. */
+  readonly errors?: readonly FormError[]
+}
+
 export type MessageType = 'success' | 'error'
 
 /**
@@ -123,19 +129,6 @@ export type MessageType = 'success' | 'error'
  */
 export interface Collapse {
   readonly collapsed: boolean
-}
-
-/** What an observation control hands to the component of its datatype, and a complex one on to that of its handler. */
-export interface ValueControlProps {
-  readonly metadata: ControlDefinition
-  readonly value: unknown
-  readonly enabled: boolean
-  readonly hasErrors: boolean
-  readonly hasWarnings: boolean
-  /**
-   * Called for what the person did, never on being shown. Findings, interpretation and scripts follow by themselves.
-   */
-  readonly onChange: (value: unknown) => void
 }
 
 /**
@@ -147,7 +140,7 @@ export interface FormAccess {
    * Stores the given fields in the instance of a `key`, and keeps the others. With `value` among them it counts as a
    * new value: scripts run.
    */
-  onValueChanged(key: string, change: ValueRecord): void
+  onValueChanged(key: string, change: ValueRecord, told?: Told): void
   onControlAdd(key: string): void
   onControlRemove(key: string): void
   showNotification(message: string, type: MessageType): void

@@ -1,5 +1,12 @@
-import type { ComponentType, ReactNode } from 'react'
+import type { ComponentType } from 'react'
 import type { ControlDefinition } from './contracts'
+
+/** One for a page, however often the library is loaded. */
+function ofPage<T>(name: string, make: () => T): T {
+  const page = globalThis as unknown as Record<string, T | undefined>
+  page[name] ??= make()
+  return page[name]
+}
 
 /**
  * Every kind of control by control type, concept datatype, complex handler or display type, whatever the case of the
@@ -10,13 +17,12 @@ class ComponentStore {
   /** What a form builder needs to know of each kind. */
   private readonly designerComponentList = new Map<string, object>()
 
-  registerComponent(type: string, component: (props: never) => ReactNode): void {
+  registerComponent(type: string, component: object): void {
     this.componentList.set(type.toLowerCase(), component)
   }
 
-  /** The caller names the properties that it hands to components under this kind of key. */
-  getRegisteredComponent<Props>(type: string | undefined): ComponentType<Props> | undefined {
-    return this.componentList.get(type?.toLowerCase() ?? '') as ComponentType<Props> | undefined
+  getRegisteredComponent(type: string | undefined): unknown {
+    return this.componentList.get(type?.toLowerCase() ?? '')
   }
 
   deRegisterComponent(type: string): void {
@@ -63,5 +69,27 @@ class ValueMapperStore {
   }
 }
 
-export const componentStore = new ComponentStore()
-export const valueMapperStore = new ValueMapperStore()
+export const componentStore = ofPage('componentStore', () => new ComponentStore())
+export const valueMapperStore = ofPage('valueMapperStore', () => new ValueMapperStore())
+
+/**
+ * Where in a form a component stands, and so what it is given: `ControlProps`, `ValueControlProps` or
+ * `PresentationProps`.
+ */
+export type Place = 'control' | 'value' | 'choice'
+
+type Adapter = (component: unknown, place: Place, key: string) => unknown
+
+/** On the app's own pages the library's components are the only ones, and registered as they are. */
+let adapt: Adapter = component => component
+
+/** For pages where components are registered that take the published properties. */
+export function adaptComponents(adapter: Adapter): void {
+  adapt = adapter
+}
+
+/** The component that a form shows for a key. The caller names the properties that go with the place. */
+export function componentFor<Props>(place: Place, key: string | undefined): ComponentType<Props> | undefined {
+  const component = componentStore.getRegisteredComponent(key)
+  return component && key ? (adapt(component, place, key.toLowerCase()) as ComponentType<Props>) : undefined
+}

@@ -21,7 +21,7 @@ import { reportingRecords, withRoomForMedia } from '../helpers/reactions'
 import { plainCopy } from '../helpers/scripts/plainCopy'
 import { ScriptRunner } from '../helpers/scripts/ScriptRunner'
 import { translator } from '../helpers/translator'
-import { withValue } from '../helpers/values'
+import { withChange } from '../helpers/values'
 import { observationsBelow } from '../mapper/ObservationMapper'
 import type { Notice } from './NotificationContainer'
 import { fill, texts } from './texts'
@@ -63,7 +63,7 @@ interface FormState {
   readonly notification?: Notice
 }
 
-const patientRecord = ({ patient }: FormSettings) =>
+export const patientRecord = ({ patient }: FormSettings) =>
   typeof patient === 'string' ? { uuid: patient } : (patient ?? undefined)
 
 const collapseTo = (collapsed: boolean | undefined): Collapse | undefined =>
@@ -75,13 +75,13 @@ const collapseTo = (collapsed: boolean | undefined): Collapse | undefined =>
  */
 export class Container {
   readonly controls: readonly ControlDefinition[]
-  private state: FormState
-  private runner: ScriptRunner
+  protected state: FormState
+  protected runner: ScriptRunner
   /**
    * What the host asked of the sections is asked again whenever the form is drawn, until the person gives the form
    * something.
    */
-  private collapse: boolean | undefined
+  protected collapse: boolean | undefined
   /** What scripts have to say to the person, and nobody has shown yet. */
   private readonly alerts: string[] = []
   private noticeTimer: ReturnType<typeof setTimeout> | undefined
@@ -90,7 +90,7 @@ export class Container {
   /** Fails when the script that sets the form up does. */
   constructor(
     private readonly services: FormServices,
-    private properties: ContainerProperties,
+    protected properties: ContainerProperties,
   ) {
     const { metadata, observations, collapse, validateForm } = properties
     this.runner = this.newRunner()
@@ -142,13 +142,13 @@ export class Container {
     return () => void this.listeners.delete(listener)
   }
 
-  private newRunner(): ScriptRunner {
+  protected newRunner(): ScriptRunner {
     const { metadata } = this.properties
     const alert = (text: string) => void this.alerts.push(text)
     return new ScriptRunner(this.services, { patient: patientRecord(this.properties), form: metadata, alert })
   }
 
-  private access(): FormAccess {
+  protected access(): FormAccess {
     return {
       translate: translator(this.properties.translations),
       onValueChanged: this.onValueChanged,
@@ -161,10 +161,7 @@ export class Container {
 
   private readonly onValueChanged = (key: string, change: ValueRecord): void => {
     const isNewValue = 'value' in change
-    const changed = update(this.state.data, key, record => {
-      const merged = record.set('value', { ...record.value, ...change })
-      return isNewValue ? withValue(merged.set('edited', true), change.value) : merged
-    })
+    const changed = update(this.state.data, key, record => withChange(record, change))
     const record = find(changed, key)
     if (!record) return
     this.collapse = undefined
@@ -173,7 +170,7 @@ export class Container {
     this.properties.onEdited?.()
   }
 
-  private readonly onControlAdd = (key: string): void => {
+  protected readonly onControlAdd = (key: string): void => {
     const before = new Set(liveRecords(this.state.data).map(record => record.key))
     const grown = add(this.state.data, key)
     const added = liveRecords(grown).filter(record => !before.has(record.key))
@@ -210,12 +207,12 @@ export class Container {
   }
 
   /** Every change of the form ends here, applied to the newest tree. */
-  private change(data: ControlRecord, reporting: readonly ControlRecord[] = [], more: Partial<FormState> = {}): void {
+  protected change(data: ControlRecord, reporting: readonly ControlRecord[] = [], more: Partial<FormState> = {}): void {
     const collapse = collapseTo(this.collapse) ?? this.state.collapse
     this.show({ data: this.react(data, reporting), marked: true, collapse, ...more, ...this.alertsNotice() })
   }
 
-  private show(changes: Partial<FormState>): void {
+  protected show(changes: Partial<FormState>): void {
     this.state = { ...this.state, ...changes }
     for (const listener of this.listeners) listener()
   }

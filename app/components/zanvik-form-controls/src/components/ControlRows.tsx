@@ -6,7 +6,7 @@ import { getGroupedControls, type Instance, setupAddRemoveButtonsForAddMore } fr
 import { getFindings } from '../helpers/findings'
 import { isFurtherInstance } from '../helpers/formNamespace'
 import { groupBy } from '../helpers/groupBy'
-import { componentStore } from '../registry'
+import { componentFor, componentStore } from '../registry'
 import type { ControlProps } from './controlProps'
 import { MarksContext } from './formContext'
 import { useRefused } from './useRefused'
@@ -104,6 +104,6 @@ const Cell = memo(function Cell({ index, ...props }: CellProps) {
 
 /** Apart from its cell, so that the first change of a form draws only the controls that get a mark by it. */
 const Control = memo(function Control(props: ControlProps) {
-  const Registered = componentStore.getRegisteredComponent<ControlProps>(props.metadata.type)
+  const Registered = componentFor<ControlProps>('control', props.metadata.type)
   return Registered && <Registered {...props} />
 })

@@ -1,4 +1,4 @@
-import type { Collapse, ControlDefinition } from '../contracts'
+import type { Collapse, ControlDefinition, Told } from '../contracts'
 import type { ControlRecord } from '../helpers/ControlRecord'
 
 /**
@@ -18,4 +18,19 @@ export interface ControlProps {
   readonly showAddMore: boolean
   readonly showRemove: boolean
   readonly collapse?: Collapse
+}
+
+/** What an observation control hands to the component of its datatype, and a complex one on to that of its handler. */
+export interface ValueControlProps {
+  readonly metadata: ControlDefinition
+  /** The instance that holds the value. */
+  readonly record: ControlRecord
+  readonly value: unknown
+  readonly enabled: boolean
+  readonly hasErrors: boolean
+  readonly hasWarnings: boolean
+  /**
+   * Called for what the person did, never on being shown. Findings, interpretation and scripts follow by themselves.
+   */
+  readonly onChange: (value: unknown, told?: Told) => void
 }

@@ -1,6 +1,5 @@
 import { createContext, useContext } from 'react'
-import type { FormAccess, FormServices } from '../contracts'
-import { formRequests } from '../helpers/media/FormRequests'
+import type { FormAccess } from '../contracts'
 import { translator } from '../helpers/translator'
 
 export const FormContext = createContext<FormAccess | null>(null)
@@ -19,7 +18,7 @@ export function useForm(): FormAccess {
 }
 
 /** The texts and lists that a control needs wherever it stands. */
-type Surroundings = Pick<FormAccess, 'translate' | 'getResults'>
+export type Surroundings = Pick<FormAccess, 'translate' | 'getResults'>
 
 let page: Surroundings = {
   translate: translator(),
@@ -27,8 +26,8 @@ let page: Surroundings = {
 }
 
 /** Gives the controls that stand in no form their way to the server. */
-export function surroundWith(services: FormServices): void {
-  page = { ...page, getResults: formRequests(services, undefined).getResults }
+export function surroundWith(surroundings: Partial<Surroundings>): void {
+  page = { ...page, ...surroundings }
 }
 
 /** Those of the form around a control, or else the page's. */

@@ -52,7 +52,7 @@ export interface WrapperProps extends CanvasProps {
   readonly metadata: Draft
   readonly parentRef: DragSource
   readonly deleteControl: () => void
-  readonly ref: Ref<Wrapper>
+  readonly ref?: Ref<Wrapper>
 }
 
 /** What a wrapper gives the designer view of a control type. */

@@ -1,5 +1,5 @@
 import type { List } from 'immutable'
-import type { ControlDefinition, ValueRecord } from '../contracts'
+import type { ControlDefinition, FormError, ValueRecord } from '../contracts'
 import type { Obs, ObsList } from './Obs'
 
 type Fields = Omit<ControlRecord, 'set' | 'merge'>
@@ -28,6 +28,8 @@ export class ControlRecord {
   readonly added: boolean = false
   /** The person has given it a value, or taken it away, since the form was opened. */
   readonly edited: boolean = false
+  /** What a control that is not the library's own has found in the value. */
+  readonly errors: readonly FormError[] | undefined = undefined
   /** The saved observations behind it, or an empty one. */
   readonly dataSource: Obs | ObsList | undefined = undefined
 

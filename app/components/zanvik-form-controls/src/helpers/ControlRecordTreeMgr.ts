@@ -96,6 +96,7 @@ function copy(template: ControlRecord, formFieldPath: string, keys: Set<string>)
     formFieldPath,
     key: takeKey(formFieldPath, keys),
     value: {},
+    errors: undefined,
     added: true,
     edited: false,
     dataSource: template.dataSource && emptied(template.dataSource, formFieldPath),

@@ -69,13 +69,13 @@ function isNoteAlone({ value: { value, comment }, dataSource }: ControlRecord): 
 }
 
 /** Everything that is to be said about the value that a record holds. */
-export function getFindings(record: ControlRecord): FormError[] {
-  const { control, value } = record
-  if (control?.type !== 'obsControl') return []
+export function getFindings(record: ControlRecord): readonly FormError[] {
+  const { control, value, errors } = record
+  if (control?.type !== 'obsControl') return errors ?? []
   const kind = kindOf(control)
   // A kind that no host has registered either has no field to fill in, so it must not stop a save.
-  const checkKind = checks[kind] ?? (componentStore.getRegisteredComponent(kind) && check)
-  const findings = checkKind?.(control, value.value, record) ?? []
+  const checkKind = checks[kind] ?? (componentStore.getRegisteredComponent(kind) ? check : undefined)
+  const findings = errors ?? checkKind?.(control, value.value, record) ?? []
   return isNoteAlone(record) ? [...findings, { type: 'error', message: NOTE_ALONE }] : findings
 }
 

@@ -1,3 +1,4 @@
+import type { ValueRecord } from '../contracts'
 import type { ControlRecord } from './ControlRecord'
 import { getInterpretation } from './findings'
 
@@ -13,8 +14,14 @@ export const isSameValue = (a: unknown, b: unknown): boolean =>
 
 /** The record with another value, and what this says about its being abnormal. */
 export function withValue(record: ControlRecord, value: unknown): ControlRecord {
-  const changed = record.set('value', { ...record.value, value: value ?? undefined })
+  const changed = record.merge({ value: { ...record.value, value: value ?? undefined }, errors: undefined })
   return changed.set('value', { ...changed.value, interpretation: getInterpretation(changed) })
+}
+
+/** The record with what the person has changed of it. The other fields stay; a `value` among them is a new one. */
+export function withChange(record: ControlRecord, change: ValueRecord): ControlRecord {
+  const merged = record.set('value', { ...record.value, ...change })
+  return 'value' in change ? withValue(merged.set('edited', true), change.value) : merged
 }
 
 /** The records whose value differs from an earlier state of the same tree. */

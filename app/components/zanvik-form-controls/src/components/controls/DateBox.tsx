@@ -1,7 +1,7 @@
 import { classNames } from '../../../../../common/ui/classNames'
 import { Input } from '../../../../../common/ui/inputs'
-import type { ValueControlProps } from '../../contracts'
 import { splitDateTime } from '../../helpers/dateTime'
+import type { ValueControlProps } from '../controlProps'
 
 export const DateBox = ({ value, enabled, hasErrors, onChange }: ValueControlProps) => (
   <Input

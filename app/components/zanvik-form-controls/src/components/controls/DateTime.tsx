@@ -1,8 +1,8 @@
 import { classNames } from '../../../../../common/ui/classNames'
 import { useFieldGroup } from '../../../../../common/ui/Field'
 import { Input } from '../../../../../common/ui/inputs'
-import type { ValueControlProps } from '../../contracts'
 import { joinDateTime, splitDateTime } from '../../helpers/dateTime'
+import type { ValueControlProps } from '../controlProps'
 import { useForm } from '../formContext'
 import { texts } from '../texts'
 

@@ -19,12 +19,12 @@ export function Caption({ text, units, enabled = true, unseen, id, htmlFor }: Ca
   return (
     <label id={id} htmlFor={htmlFor} className={classNames(unseen && 'unseen', !enabled && 'disabled-label')}>
       {translate(text)}
-      {units && ` (${units})`}
+      {units && ` ${units}`}
     </label>
   )
 }
 
 /** A text that stands by itself between the controls. */
-export const Label = ({ metadata: { value = '', translationKey }, enabled }: ControlProps) => (
-  <Caption text={{ value, translationKey }} enabled={enabled} />
+export const Label = ({ metadata: { value = '', translationKey, units }, enabled }: ControlProps) => (
+  <Caption text={{ value, translationKey }} units={units} enabled={enabled} />
 )

@@ -1,6 +1,6 @@
 import { classNames } from '../../../../../common/ui/classNames'
 import { Input } from '../../../../../common/ui/inputs'
-import type { ValueControlProps } from '../../contracts'
+import type { ValueControlProps } from '../controlProps'
 import { getRange } from './range'
 
 /** What is no number is reported as it was typed: its finding then stops the save. */

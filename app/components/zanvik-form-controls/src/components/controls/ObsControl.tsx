@@ -1,11 +1,11 @@
 import { classNames } from '../../../../../common/ui/classNames'
 import { FieldContext, useFieldNames } from '../../../../../common/ui/Field'
-import type { ValueControlProps, ValueRecord } from '../../contracts'
+import type { Told, ValueRecord } from '../../contracts'
 import { isCreateByAddMore } from '../../helpers/formNamespace'
 import { isComplexMediaConcept } from '../../helpers/media/media'
-import { componentStore } from '../../registry'
+import { componentFor } from '../../registry'
 import { AddMore } from '../AddMore'
-import type { ControlProps } from '../controlProps'
+import type { ControlProps, ValueControlProps } from '../controlProps'
 import { useForm } from '../formContext'
 import { AbnormalButton } from './AbnormalButton'
 import { Comment } from './Comment'
@@ -25,13 +25,13 @@ export function ObsControl(props: ControlProps) {
     wrong: hasErrors,
     required: Boolean(properties.mandatory),
   })
-  const Datatype = componentStore.getRegisteredComponent<ValueControlProps>(concept?.datatype)
+  const Datatype = componentFor<ValueControlProps>('value', concept?.datatype)
   if (!Datatype)
     return (
       <UnSupportedComponent message={`The component with concept datatype ${concept?.datatype} is not supported`} />
     )
 
-  const report = (change: ValueRecord) => onValueChanged(key, change)
+  const report = (change: ValueRecord, told?: Told) => onValueChanged(key, change, told)
   const isMedia = isComplexMediaConcept(concept)
   const hasNotes = Boolean(properties.notes) && (!isMedia || Boolean(value.value))
   return (
@@ -47,9 +47,9 @@ export function ObsControl(props: ControlProps) {
         >
           <FieldContext value={names}>
             <Datatype
-              {...{ metadata, enabled, hasErrors, hasWarnings }}
+              {...{ metadata, record, enabled, hasErrors, hasWarnings }}
               value={value.value}
-              onChange={value => report({ value })}
+              onChange={(value, told) => report({ value }, told)}
             />
           </FieldContext>
           {Boolean(properties.abnormal) && (
@@ -74,7 +74,7 @@ function LabelColumn({ metadata, record, enabled, id, htmlFor }: ControlProps & 
       {label && (
         <Caption
           text={label}
-          units={units}
+          units={units && `(${units})`}
           enabled={enabled}
           unseen={Boolean(properties.hideLabel)}
           id={id}

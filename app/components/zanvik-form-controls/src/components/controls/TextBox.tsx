@@ -1,6 +1,6 @@
 import { classNames } from '../../../../../common/ui/classNames'
 import { TextArea } from '../../../../../common/ui/inputs'
-import type { ValueControlProps } from '../../contracts'
+import type { ValueControlProps } from '../controlProps'
 
 export const TextBox = ({ value, enabled, hasErrors, onChange }: ValueControlProps) => (
   <div className="obs-comment-section-wrap">

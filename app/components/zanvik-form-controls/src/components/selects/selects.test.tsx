@@ -3,7 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { createRef } from 'react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { Scripts } from '../../../../../common/page/scripts/scripts'
-import { publishFormControls } from '../../publishFormControls'
+import { setHost } from '../../published/host'
 import { aHost } from '../../testForms'
 import { AutoComplete, DropDown } from './AutoComplete'
 import { FreeTextAutoComplete } from './FreeTextAutoComplete'
@@ -23,7 +23,7 @@ const offered = () => screen.queryAllByRole('option').map(option => option.textC
 function aServer() {
   const get = vi.fn().mockResolvedValue({ data: { results: [{ uuid: 'b', display: 'Back & neck' }] } })
   const host = aHost(new Scripts())
-  publishFormControls({ ...host, http: { ...host.http, get } })
+  setHost({ ...host, http: { ...host.http, get } })
   return { get, searched: () => get.mock.calls.map(([url]) => url.split('/concept?v=full&q=')[1]) }
 }
 

@@ -1,33 +1,40 @@
-import type { ComponentProps, DragEvent } from 'react'
+import { Component, type DragEvent } from 'react'
 import type { Draft, DragSource } from '../contracts'
 import { markTarget } from './DropTarget'
 import { dragging, PAYLOAD } from './drag'
 
-interface DraggableProps<Context> extends ComponentProps<'div'> {
-  readonly context: Context
-  /** Gives what is sent in place of the context. */
-  readonly processDragStart?: (context: Context) => Partial<Draft>
-  /** The cell that holds the control; an entry of the palette has none. */
-  readonly parentRef?: Context extends Draft ? DragSource : never
+interface DraggableProps {
+  /** The cell that holds the control; an entry of a palette has none. */
+  readonly parentRef?: DragSource
 }
 
-/** An entry of a builder's palette, or a placed control, that can be dragged onto a cell. */
-export function Draggable<Context extends Partial<Draft>>(props: DraggableProps<Context>) {
-  const { context, processDragStart, parentRef, ...attributes } = props
-  const onDragStart = (event: DragEvent) => {
-    // Not also a drag of the container around it.
-    event.stopPropagation()
-    // Text that is dragged out of an input is no control.
-    if (event.target !== event.currentTarget) return
-    event.dataTransfer.setData(PAYLOAD, JSON.stringify(processDragStart?.(context) ?? context))
-    dragging.current = { element: event.currentTarget, source: parentRef, isPlaced: false }
+/**
+ * What can be dragged onto a cell. Builders derive the entries of their palette and their view of a placed control from
+ * it, and attach its handlers to a draggable element.
+ */
+export class Draggable<Props extends object = object> extends Component<Props & DraggableProps> {
+  /** Gives what is sent in place of the dragged definition. */
+  processDragStart(context: Partial<Draft>): Partial<Draft> {
+    return context
   }
-  const onDragEnd = (event: DragEvent) => {
-    event.stopPropagation()
-    parentRef?.notifyMove(event, context as Draft)
-    dragging.current = undefined
-    markTarget(undefined)
+
+  onDragStart(context: Partial<Draft>) {
+    return (event: DragEvent) => {
+      // Not also a drag of the container around it.
+      event.stopPropagation()
+      // Text that is dragged out of an input is no control.
+      if (event.target !== event.currentTarget) return
+      event.dataTransfer.setData(PAYLOAD, JSON.stringify(this.processDragStart(context)))
+      dragging.current = { element: event.currentTarget, source: this.props.parentRef, isPlaced: false }
+    }
   }
-  // biome-ignore lint/a11y/noStaticElementInteractions: there is no role for what is dragged.
-  return <div {...attributes} draggable onDragStart={onDragStart} onDragEnd={onDragEnd} />
+
+  onDragEnd(context: Partial<Draft>) {
+    return (event: DragEvent) => {
+      event.stopPropagation()
+      this.props.parentRef?.notifyMove(event, context as Draft)
+      dragging.current = undefined
+      markTarget(undefined)
+    }
+  }
 }

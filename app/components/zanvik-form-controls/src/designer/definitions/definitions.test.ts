@@ -1,16 +1,13 @@
 import { describe, expect, it } from 'vitest'
-import {
-  ComponentStore,
-  type Draft,
-  defaultsOf,
-  descriptorOf,
-  IDGenerator,
-  ObsControlDesigner,
-  ObsGroupControlDesigner,
-  type ServerConcept,
-  TranslationKeyGenerator,
-} from '..'
-import { Concept } from './Concept'
+import { componentStore } from '../../registry'
+import { designer, registerDescriptors } from '..'
+import type { Draft } from '../contracts'
+import { Concept, type ServerConcept } from './Concept'
+import { defaultsOf } from './Metadata'
+import { descriptorOf } from './registered'
+
+const { IDGenerator, ObsControlDesigner, ObsGroupControlDesigner, TranslationKeyGenerator } = designer
+registerDescriptors()
 
 const aConcept = (name: string, datatype = 'Text', more: Partial<ServerConcept> = {}): ServerConcept => ({
   uuid: `concept-${name}`,
@@ -30,7 +27,7 @@ const weight = aConcept('Weight', 'Numeric', {
 
 describe('descriptors', () => {
   it('are found in any case, and five are offered to be placed', () => {
-    const keys = Object.keys(ComponentStore.getAllDesignerComponents())
+    const keys = Object.keys(componentStore.getAllDesignerComponents())
     expect([keys.length, descriptorOf('Datetime'), descriptorOf('N/A')]).toEqual([
       23,
       descriptorOf('dateTime'),

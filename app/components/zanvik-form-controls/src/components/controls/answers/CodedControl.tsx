@@ -1,6 +1,7 @@
-import type { Answer, ControlProperties, ValueControlProps } from '../../../contracts'
+import type { Answer, ControlProperties } from '../../../contracts'
 import { answersIn, answersOf, asOffered } from '../../../helpers/answers'
-import { componentStore } from '../../../registry'
+import { componentFor } from '../../../registry'
+import type { ValueControlProps } from '../../controlProps'
 import { useForm } from '../../formContext'
 import { labelOf, type PresentationProps, present } from './presentation'
 
@@ -10,12 +11,10 @@ export function displayType({ autoComplete, dropDown }: Partial<ControlPropertie
 }
 
 /** One or several of the answers that a concept has. */
-export function CodedControl({ metadata, value, enabled, hasErrors, onChange }: ValueControlProps) {
+export function CodedControl({ metadata, record, value, enabled, hasErrors, onChange }: ValueControlProps) {
   const { translate } = useForm()
   const { multiSelect } = metadata.properties
-  const Presentation = componentStore.getRegisteredComponent<PresentationProps<Answer>>(
-    displayType(metadata.properties),
-  )
+  const Presentation = componentFor<PresentationProps<Answer>>('choice', displayType(metadata.properties))
   if (!Presentation) return null
   const answers = answersOf(metadata)
   const chosen = answersIn(value).map(stored => asOffered(metadata, stored))
@@ -25,9 +24,12 @@ export function CodedControl({ metadata, value, enabled, hasErrors, onChange }: 
     <Presentation
       {...present(offered, chosen, answer => translate(labelOf(answer)))}
       multiSelect={Boolean(multiSelect)}
+      record={record}
       enabled={enabled}
       hasErrors={hasErrors}
-      onValueChange={options => onChange(multiSelect ? options.map(option => option.value) : options[0]?.value)}
+      onValueChange={(options, told) =>
+        onChange(multiSelect ? options.map(option => option.value) : options[0]?.value, told)
+      }
     />
   )
 }

@@ -1,4 +1,4 @@
-import type { ValueControlProps } from '../../../contracts'
+import type { ValueControlProps } from '../../controlProps'
 import { texts } from '../../texts'
 import { ServerList } from './ServerList'
 

@@ -1,5 +1,6 @@
 import { type ComponentType, useEffect, useEffectEvent, useState } from 'react'
-import type { TranslatedText, ValueControlProps } from '../../../contracts'
+import type { TranslatedText } from '../../../contracts'
+import type { ValueControlProps } from '../../controlProps'
 import { useForm } from '../../formContext'
 import { fill, texts } from '../../texts'
 import { NotFetched } from '../NotFetched'

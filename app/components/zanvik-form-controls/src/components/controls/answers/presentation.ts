@@ -1,6 +1,7 @@
 import type { Option } from '../../../../../../common/ui/option'
-import type { Answer, TranslatedText } from '../../../contracts'
+import type { Answer, Told, TranslatedText } from '../../../contracts'
 import { nameOf } from '../../../helpers/answers'
+import type { ControlRecord } from '../../../helpers/ControlRecord'
 import { useSurroundings } from '../../formContext'
 import { fill, texts } from '../../texts'
 
@@ -12,7 +13,9 @@ export interface PresentationProps<T = unknown> {
   readonly multiSelect?: boolean
   readonly enabled: boolean
   readonly hasErrors: boolean
-  readonly onValueChange: (chosen: readonly Option<T>[]) => void
+  readonly onValueChange: (chosen: readonly Option<T>[], told?: Told) => void
+  /** The instance that is answered; a list of the server's is shown without. */
+  readonly record?: ControlRecord
 }
 
 /** The answers as options, and those of them that are chosen, in the order of their choice. */

@@ -1,5 +1,5 @@
 import { Icon } from '../../../../../../common/ui/Icon'
-import type { ValueControlProps } from '../../../contracts'
+import type { ValueControlProps } from '../../controlProps'
 import { useForm } from '../../formContext'
 import { texts } from '../../texts'
 import { MediaControl } from './MediaControl'

@@ -1,6 +1,6 @@
 import { classNames } from '../../../../../../common/ui/classNames'
-import type { ValueControlProps } from '../../../contracts'
 import { isDeleted } from '../../../helpers/media/media'
+import type { ValueControlProps } from '../../controlProps'
 import { useForm } from '../../formContext'
 import { texts } from '../../texts'
 import { MediaControl } from './MediaControl'

@@ -1,8 +1,9 @@
 import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
-import { Container, type ContainerProperties, type FormSettings } from '../components/Container'
+import type { Container, ContainerProperties, FormSettings } from '../components/Container'
 import { Form } from '../components/Form'
-import type { FormServices } from '../contracts'
+import { HostContainer } from './HostContainer'
+import { hostServices } from './host'
 
 const mounted = new WeakMap<Element, { readonly container: Container; readonly root: Root }>()
 
@@ -22,7 +23,7 @@ type RenderArguments = [
  * Shows a form in an element of the page. Where one is shown already it stays as it is filled in, and takes the new
  * settings.
  */
-export function renderWithControls(services: FormServices, ...given: RenderArguments): Container {
+export function renderWithControls(...given: RenderArguments): Container {
   const [metadata, observations, nodeId, collapse, patient, validateForm, , translations] = given
   const element = document.getElementById(nodeId)
   if (!element) throw new Error(`The page has no element "${nodeId}" to show a form in`)
@@ -32,7 +33,7 @@ export function renderWithControls(services: FormServices, ...given: RenderArgum
     shown.container.setProperties(settings)
     return shown.container
   }
-  const container = new Container(services, { metadata, observations, ...settings })
+  const container = new HostContainer(hostServices(), { metadata, observations, ...settings })
   const root = createRoot(element)
   mounted.set(element, { container, root })
   flushSync(() => root.render(<Form container={container} />))

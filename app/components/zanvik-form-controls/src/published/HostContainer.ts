@@ -1,0 +1,66 @@
+import { Container, patientRecord } from '../components/Container'
+import type { FormAccess, Told, ValueRecord } from '../contracts'
+import type { ControlRecord } from '../helpers/ControlRecord'
+import { find, update } from '../helpers/ControlRecordTreeMgr'
+import { getInterpretation } from '../helpers/findings'
+import { isSameValue } from '../helpers/values'
+import type { ChildProps } from './properties'
+
+/** A form in which components stand that are not the library's own, with all that those may ask of it. */
+export interface HostForm extends FormAccess {
+  readonly shared: Pick<ChildProps, 'formName' | 'formVersion' | 'patientUuid' | 'validateForm'>
+  onControlAdd(key: string, isNotificationShown?: boolean): void
+  onEventTrigger(key: string, eventName: string): void
+}
+
+const contentOf = ({ value, errors }: ControlRecord) => JSON.stringify([value, errors])
+
+/** The instance as such a component tells it. A value that it was given, and tells again, is no new one. */
+export function withTold(record: ControlRecord, change: ValueRecord, { errors }: Told): ControlRecord {
+  const isNew = 'value' in change && !isSameValue(record.value.value, change.value)
+  const value = { ...record.value, ...change, value: isNew ? (change.value ?? undefined) : record.value.value }
+  const found = errors ?? (isNew ? undefined : record.errors)
+  const told = record.merge({ value, errors: found, edited: record.edited || isNew })
+  if (!isNew || 'interpretation' in change) return told
+  return told.set('value', { ...value, interpretation: getInterpretation(told) })
+}
+
+/** The form on pages that are not ours. */
+export class HostContainer extends Container {
+  protected override access(): HostForm {
+    const { metadata, validateForm } = this.properties
+    const form = super.access()
+    return {
+      ...form,
+      shared: {
+        formName: metadata.name,
+        formVersion: metadata.version,
+        patientUuid: patientRecord(this.properties)?.uuid,
+        validateForm: Boolean(validateForm),
+      },
+      onValueChanged: (key, change, told) => (told ? this.takeIn(key, change, told) : form.onValueChanged(key, change)),
+      onControlAdd: (key, isNotificationShown) => {
+        const { notification } = this.state
+        form.onControlAdd(key)
+        if (isNotificationShown === false) this.show({ notification })
+      },
+      onEventTrigger: (key, eventName) => {
+        const owner = find(this.state.data, key)
+        const text: string | undefined = Reflect.get(owner?.control?.events ?? {}, eventName)
+        if (text) this.change(this.runner.execute(text, this.state.data, owner))
+      },
+    }
+  }
+
+  private takeIn(key: string, change: ValueRecord, told: Told): void {
+    const record = find(this.state.data, key)
+    const next = record && withTold(record, change, told)
+    if (!next || contentOf(next) === contentOf(record)) return
+    const isNew = !isSameValue(record.value.value, next.value.value)
+    if (isNew) this.collapse = undefined
+    this.change(
+      update(this.state.data, key, () => next),
+      isNew ? [next] : [],
+    )
+  }
+}

@@ -1,0 +1,128 @@
+import { act, fireEvent } from '@testing-library/react'
+import { beforeAll, describe, expect, it } from 'vitest'
+import { Scripts } from '../../../../common/page/scripts/scripts'
+import type { Answer, ControlDefinition, FormObservation } from '../contracts'
+import { componentStore } from '../registry'
+import { aForm, aHost, anAnswer, anObs, saved } from '../testForms'
+import { publishFormControls } from './formControls'
+import { renderWithControls, unMountForm } from './formRenderer'
+import { publishPageFunctions } from './pageFunctions'
+import type { ChildProps, DatatypeProps, DisplayProps, ShownOption } from './properties'
+
+const scripts = new Scripts()
+beforeAll(async () => {
+  await scripts.ready()
+  publishPageFunctions(aHost(scripts))
+  publishFormControls()
+})
+
+it('shows one form in an element, which stays as it is filled in and answers after it has gone', () => {
+  document.body.innerHTML = '<div id="vitals"></div>'
+  const element = document.getElementById('vitals')
+  const form = aForm([anObs(1)])
+  const show = (value: string, nodeId = 'vitals') =>
+    renderWithControls(form, [saved('1-0', value)], nodeId, false, 'patient-1')
+
+  const container = show('as saved')
+  expect(element?.querySelector('textarea')?.value).toBe('as saved')
+  container.getState().form.onValueChanged('Visit (Adult) 1.5+.2/1-0', { value: 'typed' })
+  expect(show('another')).toBe(container)
+  expect([unMountForm(element), unMountForm(element), unMountForm()]).toEqual([true, false, false])
+  expect(container.getValue().observations[0]?.value).toBe('typed')
+  expect(show('as saved')).not.toBe(container)
+  expect(() => show('', 'nowhere')).toThrow('nowhere')
+})
+
+describe('a component that the host registers', () => {
+  const show = (controls: ControlDefinition[], observations: readonly FormObservation[] = [], validateForm = false) => {
+    document.body.innerHTML = '<div id="vitals"></div>'
+    return renderWithControls(
+      aForm(controls),
+      observations,
+      'vitals',
+      false,
+      { uuid: 'patient-1' },
+      validateForm,
+      'en',
+      {},
+    )
+  }
+  /** Registers a component that only notes what it is given, before or after the first form. */
+  function register<Props>(key: string) {
+    const given: Props[] = []
+    componentStore.registerComponent(key, (props: Props) => {
+      given.push(props)
+      return null
+    })
+    return () => given.at(-1) as Props
+  }
+  const firstValue = (form: ReturnType<typeof show>) => form.getValue().observations[0]?.value
+
+  it('for a datatype gets the parts of its definition, and what it finds stops a save', () => {
+    const props = register<DatatypeProps>('RATING')
+    const flags = { mandatory: true, stars: 5 }
+    const form = show(
+      [anObs(1, 'Rating', { flags, hiNormal: 4, concept: { conceptClass: 'Misc' } })],
+      [saved('1-0', 3)],
+      true,
+    )
+    expect(props()).toMatchObject({
+      ...{ value: 3, enabled: true, hidden: false, validate: true, validateForm: true, hiNormal: 4 },
+      ...{ properties: flags, validations: ['mandatory'], conceptClass: 'Misc', patientUuid: 'patient-1' },
+      formFieldPath: 'Visit (Adult) 1.5+.2/1-0',
+    })
+    const tooMany = { type: 'error', message: 'Five at most' } as const
+    act(() => props().onChange?.(9, [tooMany]))
+    expect([form.getValue().errors, document.body.textContent]).toEqual([
+      [[tooMany]],
+      expect.stringContaining('Five at most'),
+    ])
+    act(() => props().onChange?.(5, []))
+    expect([form.getValue().errors, firstValue(form)]).toEqual([undefined, 5])
+    act(() => props().onChange?.(undefined))
+    expect(form.getValue().errors).toEqual([[{ type: 'error', message: 'mandatory' }]])
+  })
+
+  it('may tell again what it was given: no script runs for it, and no note is lost', () => {
+    const props = register<DatatypeProps>('Rating')
+    const events = { onValueChange: 'form => form.getById(2).setValue((form.getById(2).getValue() ?? "") + "+")' }
+    const form = show([anObs(1, 'Rating', { events }), anObs(2)], [saved('1-0', 3, { comment: 'as told' })])
+    for (const value of [3, '3', 4]) act(() => props().onChange?.(value, [], true))
+    expect(form.getValue().observations).toMatchObject([{ value: 4, comment: 'as told' }, { value: '++' }])
+  })
+
+  it('in place of the buttons gets the answers by name, and chooses among them', () => {
+    const { getRegisteredComponent } = componentStore
+    const own = getRegisteredComponent.call(componentStore, 'button') as object
+    const props = register<DisplayProps>('button')
+    const [malaria, measles] = ['Malaria', 'Measles'].map(anAnswer)
+    const answers = [malaria, measles] as Answer[]
+    const form = show(
+      [anObs(1, 'Coded', { concept: { answers }, flags: { multiSelect: true } })],
+      [saved('1-0', malaria)],
+    )
+    const [first, second] = props().options as [ShownOption, ShownOption]
+    expect([first, props().value]).toEqual([{ name: 'Malaria', value: 'answer-Malaria' }, [first]])
+    act(() => props().onValueChange([first, second], []))
+    expect(form.getValue().observations.map(({ value }) => value)).toEqual(answers)
+    componentStore.registerComponent('button', own)
+  })
+
+  it('for a type of control tells its whole value, and has scripts run once for each change', () => {
+    const props = register<ChildProps>('Scale')
+    const events = { onValueChange: 'form => form.getById(2).setValue((form.getById(2).getValue() ?? "") + "+")' }
+    const form = show([{ ...anObs(1, 'Text', { events }), type: 'scale' }, anObs(2)])
+    const { formFieldPath: path = '', onValueChanged, onEventTrigger } = props()
+    act(() => onValueChanged?.(path, { value: 'x', comment: 'n' }, [], () => onEventTrigger?.(path, 'onValueChange')))
+    expect(form.getValue().observations).toMatchObject([{ value: 'x', comment: 'n' }, { value: '+' }])
+    act(() => onEventTrigger?.(path, 'onValueChange'))
+    expect(form.getValue().observations[1]).toMatchObject({ value: '++' })
+  })
+
+  it('may be one of the library’s own under another key, whose checks then count', () => {
+    componentStore.registerComponent('Score', componentStore.getRegisteredComponent('numeric') as object)
+    const form = show([anObs(1, 'Score', { hiAbsolute: 15 })])
+    fireEvent.change(document.querySelector('input') as Element, { target: { value: '16' } })
+    expect([firstValue(form), form.getValue().errors]).toEqual(['16', [[{ type: 'error', message: 'minMaxRange' }]]])
+  })
+})

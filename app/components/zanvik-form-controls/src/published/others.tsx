@@ -1,0 +1,39 @@
+import type { ComponentType } from 'react'
+import { useForm } from '../components/formContext'
+import { adaptComponents, type Place } from '../registry'
+import type { HostForm } from './HostContainer'
+import { asChildProps, asDatatypeProps, asDisplayProps } from './mapping'
+
+type Mapping = (props: never, form: HostForm) => object
+
+const mappings: Readonly<Record<Place, Mapping>> = {
+  control: asChildProps,
+  value: asDatatypeProps,
+  choice: asDisplayProps,
+}
+
+/** The library's own components by the key that they are registered under, each with what a form draws in its place. */
+const own = new Map<string, { readonly published: unknown; readonly inner: unknown }>()
+
+export const setOwn = (key: string, published: unknown, inner: unknown) =>
+  void own.set(key.toLowerCase(), { published, inner })
+
+const wrapped = new WeakMap<object, Map<Place, ComponentType>>()
+
+/** The same one every time, or what the person has opened in it would be lost with each drawing. */
+function wrap(component: object, place: Place): ComponentType {
+  const known = wrapped.get(component) ?? new Map<Place, ComponentType>()
+  wrapped.set(component, known)
+  const Component = component as ComponentType<object>
+  const map = mappings[place]
+  const Wrapper = known.get(place) ?? (props => <Component {...map(props as never, useForm() as HostForm)} />)
+  known.set(place, Wrapper)
+  return Wrapper
+}
+
+/** From now on forms draw components of a host, which get the published properties, between their own. */
+export const admitOthers = () =>
+  adaptComponents((component, place, key) => {
+    const known = own.get(key)
+    return known && known.published === component ? known.inner : wrap(component as object, place)
+  })

@@ -1,0 +1,40 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { ControlRecord } from '../helpers/ControlRecord'
+import { getFindings, hasErrors } from '../helpers/findings'
+import { isCreateByAddMore } from '../helpers/formNamespace'
+import { isComplexMediaConcept } from '../helpers/media/media'
+import { reportingRecords } from '../helpers/reactions'
+
+/**
+ * A host learns what is wrong from its controls: each tells its value as it comes into view, and again when that or what
+ * is found in it has changed.
+ */
+export function useReports(
+  records: readonly ControlRecord[],
+  validateForm: boolean | undefined,
+  report: (record: ControlRecord, isFirst: boolean) => void,
+): void {
+  const told = useRef(new Map<string, string>())
+  const tell = useEffectEvent(() => {
+    for (const record of records) {
+      const before = told.current.get(record.key)
+      const content = JSON.stringify([record.value.value, getFindings(record)])
+      if (before === content) continue
+      told.current.set(record.key, content)
+      const isFirst = before === undefined
+      const isMedia = isComplexMediaConcept(record.control?.concept)
+      const isDue = isFirst ? reportingRecords([record], validateForm).length > 0 : !isMedia || hasErrors(record)
+      if (isDue) report(record, isFirst)
+    }
+  })
+  useEffect(() => tell())
+}
+
+/** Error marks are seen once the person, or the host with other properties, has come back to a control. */
+export function useMarks<Props extends { readonly formFieldPath?: string; readonly validate?: boolean }>(given: Props) {
+  const [first] = useState(given)
+  const [isTouched, setTouched] = useState(false)
+  const isMarked =
+    isTouched || (given.validate && given !== first) || isCreateByAddMore(given.formFieldPath ?? '-0') || false
+  return [isMarked, () => setTouched(true)] as const
+}
