@@ -1,4 +1,6 @@
 import '../../../app/common/ui/look.css'
+import '../../../app/forms/renderWithControls'
+import '../../../app/forms/formControls'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { Builder } from '../../../sandbox/designer/builder'
