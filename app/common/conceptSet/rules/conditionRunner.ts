@@ -1,8 +1,8 @@
 import type { MessagingService } from '../../page/messages/messages'
-import { type ConceptSetTreeNode, isFile, isMultiSelect, isTable, isYesNo } from '../tree/treeNode'
+import { type ConceptSetTreeNode, isDetails, isFile, isMultiSelect, isTable, isYesNo } from '../tree/treeNode'
 import { isValue } from '../tree/values'
 import type { FormConditions } from './formConditions'
-import { fieldsNamed, fieldsOf, getFlattenedObsValues, type Scope, scopeOf } from './scope'
+import { fieldsNamed, fieldsOf, getFlattenedObsValues, ruleNamesOf, type Scope, scopeOf } from './scope'
 
 export interface ConditionServices {
   readonly formConditions: FormConditions
@@ -71,20 +71,41 @@ export class ConditionRunner {
   /** For a form that is opened, or a copy that is added: every rule runs within the group that holds its field. */
   runFormConditionForAllObsRecursively(formName: string, group: ConceptSetTreeNode): void {
     for (const member of fieldsOf(group)) {
-      const { name } = member.concept
-      if (this.services.formConditions.has(name))
+      if (isDetails(group) && member === group.primaryObs) continue
+      for (const name of this.rulesOf(member))
         this.runFormConditionForObs(false, name, { formName, scope: scopeOf(group), running: [] })
       this.runFormConditionForAllObsRecursively(formName, member)
     }
   }
 
-  runForChange(conceptName: string, container: ConceptSetTreeNode): void {
-    if (this.services.formConditions.has(conceptName))
-      this.runFormConditionForObs(true, conceptName, {
+  runForChange(field: ConceptSetTreeNode, container: ConceptSetTreeNode): void {
+    for (const name of this.rulesOf(field))
+      this.runFormConditionForObs(true, name, {
         formName: container.concept.name,
         scope: scopeOf(container),
         running: [],
       })
+  }
+
+  /** What a rule objects to may be put right in another field. */
+  endObjections(formName: string, group: ConceptSetTreeNode): void {
+    for (const member of fieldsOf(group)) {
+      const objects = (name: string) => this.ask(name, formName, getFlattenedObsValues(scopeOf(group)))?.error
+      if (member.error && !this.rulesOf(member).some(objects)) Object.assign(member, { error: undefined })
+      this.endObjections(formName, member)
+    }
+  }
+
+  private rulesOf(field: ConceptSetTreeNode): string[] {
+    return ruleNamesOf(field).filter(name => this.services.formConditions.has(name))
+  }
+
+  private rulesOfFields(scope: Scope, names: readonly string[]): ReadonlySet<string> {
+    return new Set(names.flatMap(name => fieldsNamed(scope, name)).flatMap(field => this.rulesOf(field)))
+  }
+
+  private ask(name: string, formName: string, values: object): FormConditionResult | null | undefined {
+    return this.services.formConditions.run(name, formName, values, this.patient)
   }
 
   /** @param enableCase An answer without an error takes the earlier one off the rule's own field. */
@@ -95,7 +116,7 @@ export class ConditionRunner {
     const inner = { ...run, running: [...run.running, name] }
     for (const node of run.scope) {
       if (node.concept.name !== name || isTable(node)) continue
-      const result = formConditions.run<FormConditionResult | null>(name, run.formName, values, this.patient)
+      const result = this.ask(name, run.formName, values)
       if (result) this.apply(result, enableCase, name, inner)
     }
   }
@@ -107,7 +128,8 @@ export class ConditionRunner {
     if (error || enableCase) this.processConditions(run.scope, [name], { ...ENABLED, error })
     for (const change of SETTING_ORDER) this.processConditions(run.scope, namesOf(change), STATES[change])
     for (const change of CASCADE_ORDER)
-      for (const other of namesOf(change)) this.runFormConditionForObs(!STATES[change].disabled, other, run)
+      for (const other of this.rulesOfFields(run.scope, namesOf(change)))
+        this.runFormConditionForObs(!STATES[change].disabled, other, run)
   }
 
   private processConditions(scope: Scope, names: readonly string[], state: FieldState): void {

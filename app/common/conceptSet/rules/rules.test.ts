@@ -127,16 +127,15 @@ it('clearing runs the rules of what was cleared; a circle ends; a missing field 
   expect([toSave(root), errors()]).toEqual(['', ['No element found with name : Waist']])
 })
 
-it("a rule's error refuses the form until the field itself is changed", async () => {
+it("a rule's error refuses the form until the rule no longer objects, wherever that was put right", async () => {
   const { start, errors } = await withRules("Weight: (_, v) => v.Weight > v.Height ? { error: 'Swapped?' } : {}")
   const { form } = await start('Nutrition')
   enter(form, 'Height', '60')
   enter(form, 'Weight', '160')
   expect([errors(), form.validateObservationTree().allow]).toEqual([['Swapped?'], false])
+  enter(form, 'Height', '150')
+  expect([errors(), form.validateObservationTree().allow]).toEqual([['Swapped?'], false])
   enter(form, 'Height', '170')
-  await form.open()
-  expect(form.validateObservationTree().allow).toBe(false)
-  enter(form, 'Weight', '60')
   expect(form.validateObservationTree().allow).toBe(true)
 })
 
@@ -146,4 +145,18 @@ it('a rule that fails is told of, and leaves the form and what was typed', async
   expect(errors()).toEqual(['Error: Out of order, in clinical/formConditions.js'])
   expect(() => enter(form, 'Height', 170)).toThrow('Out of order')
   expect(toSave(root)).toBe('+Height=170')
+})
+
+it.each([
+  ['Systolic', 'Diastolic'],
+  ['Systolic Data', 'Diastolic Data'],
+])('a value with companions is known to rules as %s', async (systolic, diastolic) => {
+  const { start, errors } = await withRules(`'${systolic}': (_, v) => v.Systolic > 200
+    ? { error: 'So high?', disable: ['${diastolic}'] } : { enable: ['${diastolic}'] }`)
+  const { form, root } = await start('Vitals')
+  const [own, other] = ['Systolic Data', 'Diastolic Data'].map(name => field(root, name))
+  enter(form, 'Systolic Data', '210')
+  expect([errors(), own?.error, other?.disabled]).toEqual([['So high?'], 'So high?', true])
+  enter(form, 'Systolic Data', '110')
+  expect([own?.error, other?.disabled]).toEqual([undefined, false])
 })

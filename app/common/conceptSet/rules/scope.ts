@@ -4,6 +4,10 @@ import { answerName, nameOrValue, savedValue } from '../tree/values'
 
 export type Scope = readonly ConceptSetTreeNode[]
 
+/** A value with companions is one field. Rules may call it by the name of its group or, as in their values, by its own. */
+export const ruleNamesOf = (node: ConceptSetTreeNode): string[] =>
+  isDetails(node) ? [node.concept.name, node.primaryObs.concept.name] : [node.concept.name]
+
 /** The answers of a multi-select field are seen and reached through that field. */
 export const fieldsOf = (node: ConceptSetTreeNode) =>
   membersOf(node).filter(member => !isRemoved(member) && !(member.hidden && member.conceptUIConfig.multiSelect))
@@ -31,7 +35,7 @@ export function getFlattenedObsValues(scope: Scope): Record<string, unknown> {
 export function fieldsNamed(scope: Scope, name: string): ConceptSetTreeNode[] {
   const run: ConceptSetTreeNode[] = []
   for (const node of scope) {
-    if (node.concept.name === name) run.push(node)
+    if (ruleNamesOf(node).includes(name)) run.push(node)
     else if (run.length) break
   }
   const tables = scope.filter(isTable).filter(table => table.rows.some(row => run.includes(row.obsGroup)))
