@@ -83,7 +83,8 @@ export class PatientMapper {
       givenName,
       familyName,
       name: `${givenName ?? ''} ${familyName}`,
-      age: person.age as number | undefined,
+      // What a device stores of a patient has no age, or the one of that day.
+      age: birthdate && DateUtil.diffInYearsMonthsDays(birthdate, DateUtil.now()).years,
       ageText: this.ageText(person),
       gender: person.gender,
       genderText: person.gender ? span(this.sources.genderMap?.[person.gender.toUpperCase()]) : null,
