@@ -5,7 +5,7 @@ import { Card } from '../../app/common/ui/page'
 import { ZkPopOver, ZkPopOverTarget, ZkPopOverTrigger } from '../../app/common/uiHelper/behaviours/PopOver'
 import { Toggle } from '../../app/common/uiHelper/behaviours/Toggle'
 import { ProviderDirective } from '../../app/common/uiHelper/display/ProviderDirective'
-import { patternValidate, validateOn } from '../../app/common/uiHelper/forms/fieldValidity'
+import { textDemands, validateOn } from '../../app/common/uiHelper/forms/fieldValidity'
 import { ZkForm } from '../../app/common/uiHelper/forms/ZkForm'
 import { DateTimePicker } from '../../app/common/uiHelper/pickers/DateTimePicker'
 import { MonthYearPicker } from '../../app/common/uiHelper/pickers/MonthYearPicker'
@@ -31,13 +31,17 @@ const Pickers = () => (
   </Card>
 )
 
-const phoneRule = patternValidate({ phone: { pattern: '[0-9]{7,10}', errorMessage: 'Seven to ten digits' } }, 'phone')
+const phoneRule = { pattern: '[0-9]{7,10}', errorMessage: 'Seven to ten digits' }
 
 const CheckedForm = () => (
   <Card title="A form that is checked">
     <ZkForm className="stack" onSubmit={() => services.messagingService.showMessage('info', 'Registered')}>
       <Field label="Phone" required>
-        <Held first="">{(text, set) => <Input value={text} onChange={set} required {...phoneRule} />}</Held>
+        <Held first="">
+          {(text, set) => (
+            <Input value={text} onChange={set} {...textDemands(text, { required: true, rule: phoneRule })} />
+          )}
+        </Held>
       </Field>
       <Field label="Mother's number" hint="Begins with GAN">
         <Held first="">

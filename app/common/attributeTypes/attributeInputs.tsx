@@ -1,13 +1,16 @@
-import { type ComponentProps, type ComponentType, useState } from 'react'
+import { type ComponentProps, type ComponentType, useEffect, useState } from 'react'
 import { attributeFormats, type ChosenConcept } from '../domain/registration/attributeFormatter'
 import type { AttributeTypeRecord } from '../domain/registration/attributeTypeMapper'
+import type { ConfigFaults } from '../page/configFaults'
+import { useServices } from '../page/screen'
 import type { Results } from '../records/common'
 import { useFieldLinks } from '../ui/Field'
 import { Input, NumberInput, Select, type TypedNumber } from '../ui/inputs'
 import { MyAutocomplete } from '../uiHelper/autocomplete/MyAutocomplete'
-import { type FieldValidation, patternValidate } from '../uiHelper/forms/fieldValidity'
+import { type FieldValidation, textDemands } from '../uiHelper/forms/fieldValidity'
 import { dateConverter } from '../uiHelper/pickers/dateConverter'
 import type { DateValue } from '../util/dates/dateUtil'
+import { patternOf } from '../util/text/patterns'
 
 export type SuggestionData = Partial<Results<string>>
 
@@ -29,22 +32,38 @@ const common = ({ attribute, disabled, onSettled }: AttributeInputProps) => ({
   onBlur: onSettled,
 })
 
-function TextBox({ pattern, ...props }: AttributeInputProps & { pattern?: string }) {
-  return (
-    <Input
-      {...common(props)}
-      pattern={pattern}
-      {...patternValidate(props.fieldValidation, props.attribute.name)}
-      value={String(props.value ?? '')}
-      onChange={text => props.onChange(text)}
-    />
-  )
+const demandsOf = ({ value, attribute, fieldValidation }: AttributeInputProps, pattern?: string) =>
+  textDemands(value, {
+    required: attribute.required,
+    rule: fieldValidation?.[attribute.name] ?? (pattern ? { pattern } : null),
+  })
+
+const TextBox = ({ pattern, ...props }: AttributeInputProps & { pattern?: string }) => (
+  <Input
+    {...common(props)}
+    {...demandsOf(props, pattern)}
+    value={String(props.value ?? '')}
+    onChange={text => props.onChange(text)}
+  />
+)
+
+/** Its pattern is the server's. */
+function PatternedText(props: AttributeInputProps) {
+  const { name, pattern } = props.attribute
+  const { configFaults } = useServices<{ configFaults: ConfigFaults }>()
+  const isUnreadable = pattern !== undefined && !patternOf(pattern)
+  useEffect(() => {
+    if (isUnreadable)
+      configFaults.tell(`The pattern ${pattern} cannot be read`, `the server's attribute type "${name}"`)
+  }, [configFaults, isUnreadable, name, pattern])
+  return <TextBox {...props} pattern={pattern} fieldValidation={null} />
 }
 
 const Text = ({ suggestions, ...props }: AttributeInputProps) =>
   suggestions ? (
     <MyAutocomplete
       {...common(props)}
+      {...demandsOf(props)}
       {...suggestions}
       itemType="personAttribute"
       value={String(props.value ?? '')}
@@ -135,9 +154,7 @@ type Format = (typeof attributeFormats)[keyof typeof attributeFormats]
 export const attributeInputs: Readonly<Record<string, ComponentType<AttributeInputProps> | undefined>> = {
   [attributeFormats.text]: Text,
   [attributeFormats.freeText]: props => <TextBox {...props} pattern="^\S.*$" />,
-  [attributeFormats.patternedText]: props => (
-    <TextBox {...props} pattern={props.attribute.pattern} fieldValidation={null} />
-  ),
+  [attributeFormats.patternedText]: PatternedText,
   [attributeFormats.concept]: ConceptChoice,
   [attributeFormats.conceptUuid]: props => <Answers {...props} chosen={props.value as string | null} />,
   [attributeFormats.integer]: numberBox(WHOLE),

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { Field } from '../../common/ui/Field'
 import { ZanvikAutocomplete } from '../../common/uiHelper/autocomplete/ZanvikAutocomplete'
-import { type FieldValidation, nonBlank, patternValidate } from '../../common/uiHelper/forms/fieldValidity'
+import { type FieldValidation, objectionTo } from '../../common/uiHelper/forms/fieldValidity'
 import type { AddressFieldsController, ShownLevel } from './addressFieldsController'
 import type { AddressAnswer, AddressSuggestion } from './addressHierarchyService'
 
@@ -13,14 +13,17 @@ interface AddressProps {
 const Level = observer(({ controller, fieldValidation, level }: AddressProps & { level: ShownLevel }) => {
   const { addressField: field, name, required } = level
   const isIllegal = controller.isIllegal(level)
+  const rule = fieldValidation?.[field]
+  const objection = objectionTo(controller.textOf(field), { required, rule })
   return (
     <Field id={field} label={name} required={required}>
       <ZanvikAutocomplete<AddressAnswer, AddressSuggestion>
-        {...nonBlank(required)}
+        required={required}
+        title={rule?.errorMessage}
         disabled={controller.isReadOnly(level)}
-        {...patternValidate(fieldValidation, field)}
         className={isIllegal ? 'illegalValue' : undefined}
-        isInvalid={isIllegal}
+        isInvalid={isIllegal || Boolean(objection)}
+        validationMessage={objection}
         minLength={controller.isTopDown ? 1 : 2}
         value={controller.textOf(field)}
         source={({ term }) => controller.getAddressEntryList(field, term)}

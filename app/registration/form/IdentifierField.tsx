@@ -4,7 +4,7 @@ import type { Identifier } from '../../common/domain/registration/identifier'
 import { useTranslate } from '../../common/page/translation'
 import { Field } from '../../common/ui/Field'
 import { Check, Input, Select } from '../../common/ui/inputs'
-import { nonBlank, patternValidate } from '../../common/uiHelper/forms/fieldValidity'
+import { textDemands } from '../../common/uiHelper/forms/fieldValidity'
 import { useFocusOn } from '../../common/uiHelper/forms/focus'
 import { identifierInputs } from './identifierInputs'
 import type { PatientCommonController } from './patientCommonController'
@@ -46,11 +46,13 @@ const Parts = observer(({ form, identifier, id }: IdentifierProps & { id: string
       )}
       {inputs.number && (
         <Input
-          ref={number}
           placeholder={String(description ?? '')}
-          {...nonBlank(identifier.isIdentifierRequired())}
           disabled={inputs.isLocked}
-          {...patternValidate(form.config.fieldValidation, 'registrationNumber')}
+          {...textDemands(identifier.registrationNumber, {
+            required: identifier.isIdentifierRequired(),
+            rule: form.config.fieldValidation?.registrationNumber,
+            ref: number,
+          })}
           value={identifier.registrationNumber}
           onChange={text => change(identifier, { registrationNumber: text })}
         />

@@ -4,7 +4,7 @@ import { useTranslate } from '../../common/page/translation'
 import { Field } from '../../common/ui/Field'
 import { Check, Input } from '../../common/ui/inputs'
 import { MyAutocomplete } from '../../common/uiHelper/autocomplete/MyAutocomplete'
-import { nonBlank, patternValidate } from '../../common/uiHelper/forms/fieldValidity'
+import { textDemands } from '../../common/uiHelper/forms/fieldValidity'
 import { useFocusOn } from '../../common/uiHelper/forms/focus'
 import type { PatientCommonController } from './patientCommonController'
 
@@ -22,15 +22,14 @@ interface NamePart {
 const NameInput = observer(({ form, part, takesFocus }: Parts & { part: NamePart; takesFocus: boolean }) => {
   const ref = useRef<HTMLInputElement>(null)
   useFocusOn(ref, takesFocus)
+  const value = String(form.patient[part.id] ?? '')
   const attributes = {
     ...part,
-    ref,
     'aria-label': part.placeholder,
     'aria-required': part.required ?? false,
     autoCapitalize: 'words',
-    ...nonBlank(part.required),
-    ...patternValidate(form.config.fieldValidation, part.id),
-    value: String(form.patient[part.id] ?? ''),
+    ...textDemands(value, { ...part, rule: form.config.fieldValidation?.[part.id], ref }),
+    value,
     onChange: (text: string) => form.setName(part.id, text),
   }
   if (!form.isAutoComplete(part.id)) return <Input {...attributes} />

@@ -1,17 +1,62 @@
-/** What the implementation demands of fields, by field id. */
-export type FieldValidation = Readonly<Record<string, { readonly pattern: string; readonly errorMessage: string }>>
+import type { Ref } from 'react'
+import { patternOf } from '../../util/text/patterns'
 
-/** Attributes of an input whose text must have a configured form; none for a field without one. */
-export function patternValidate(fieldValidation: FieldValidation | null | undefined, id: string) {
-  const rule = fieldValidation?.[id]
-  return rule ? { pattern: rule.pattern, title: rule.errorMessage, type: 'text' } : {}
+interface FieldRule {
+  readonly pattern: string
+  readonly errorMessage?: string
 }
 
-/** Attributes of a text input that may be required: blanks alone don't fill it. */
-export const nonBlank = (required: boolean | undefined) => ({ required, pattern: required ? '.*\\S.*' : undefined })
+/** What the implementation demands of fields, by field id. */
+export type FieldValidation = Readonly<Record<string, FieldRule>>
+
+interface Demands {
+  readonly required?: boolean
+  /** The form that a text must have. */
+  readonly rule?: FieldRule | null
+  /** What the input is for, unless a rule says it. */
+  readonly title?: string
+  readonly ref?: Ref<HTMLInputElement>
+}
+
+const INVALID = 'Please enter a valid detail'
 
 /** Give it as the `ref` of an input: its form is refused with the message while the condition does not hold. */
 export const validateOn =
-  (condition: unknown, message = 'Please enter a valid detail') =>
+  (condition: unknown, message = INVALID) =>
   (input: HTMLInputElement | null): void =>
     input?.setCustomValidity(condition ? '' : message)
+
+/** The browser's own sentence, in the language of its menus. */
+const browserSays = (attributes: Readonly<Record<string, unknown>>): string =>
+  Object.assign(document.createElement('input'), attributes).validationMessage || INVALID
+
+function hand(input: HTMLInputElement | null, ref: Demands['ref']): void {
+  if (typeof ref === 'function') ref(input)
+  else if (ref) ref.current = input
+}
+
+/**
+ * What stands against a typed text: blanks fill no required field, and a form may be configured. The browser itself
+ * would test only patterns that its newest rules can read. An empty text is left to it.
+ */
+export function objectionTo(text: unknown, { required, rule }: Demands): string | undefined {
+  const typed = String(text ?? '')
+  if (!typed) return undefined
+  if (required && !typed.trim()) return browserSays({ required: true })
+  if (!rule || patternOf(rule.pattern)?.test(typed) !== false) return undefined
+  return rule.errorMessage || browserSays({ pattern: 'a', value: 'b' })
+}
+
+/** Attributes of a text input of which something is demanded. */
+export function textDemands(text: unknown, demands: Demands) {
+  const objection = objectionTo(text, demands)
+  return {
+    required: demands.required,
+    title: demands.rule?.errorMessage ?? demands.title,
+    type: 'text',
+    ref: (input: HTMLInputElement | null) => {
+      validateOn(!objection, objection)(input)
+      hand(input, demands.ref)
+    },
+  }
+}

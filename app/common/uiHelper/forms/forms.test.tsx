@@ -1,9 +1,9 @@
-import { render, screen } from '@testing-library/react'
+import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { expect, it, vi } from 'vitest'
 import { ZkPopOver, ZkPopOverTarget, ZkPopOverTrigger } from '../behaviours/PopOver'
-import { patternValidate, validateOn } from './fieldValidity'
+import { textDemands, validateOn } from './fieldValidity'
 import { ZkForm } from './ZkForm'
 
 const PopOver = ({ name, autoclose }: { name: string; autoclose?: boolean }) => (
@@ -74,8 +74,22 @@ it('submits a form only when its fields are valid, with what the browser filled 
   expect([submit.mock.calls, screen.getByRole('form').className]).toEqual([[['nurse']], ''])
 })
 
-it('takes the form that a field must have from the configuration', () => {
-  const rules = { phone: { pattern: '[0-9]+', errorMessage: 'Digits only' } }
-  expect(patternValidate(rules, 'phone')).toEqual({ pattern: '[0-9]+', title: 'Digits only', type: 'text' })
-  expect(patternValidate(rules, 'name')).toEqual({})
+const PHONE = { pattern: '[0-9 ()+-]{6,20}', errorMessage: 'A phone number' }
+const FILLED = { pattern: '.*', errorMessage: 'Anything' }
+
+it.each([
+  ['02 (555) 17', { rule: PHONE }, true],
+  ['call me please', { rule: PHONE }, false],
+  ['', { rule: PHONE }, true],
+  ['', { rule: FILLED, required: true }, false],
+  [' ', { rule: FILLED, required: true }, false],
+  [' ', { rule: FILLED }, true],
+  ['Ana', { required: true }, true],
+  // Nothing reads this pattern.
+  ['Ana', { rule: { pattern: '(', errorMessage: '' } }, true],
+])('takes %j for a field with %j: %s', (text, demands, isValid) => {
+  render(<input aria-label="Field" value={text} readOnly={false} onChange={() => {}} {...textDemands(text, demands)} />)
+  const field = screen.getByLabelText<HTMLInputElement>('Field')
+  expect(field.checkValidity()).toBe(isValid)
+  cleanup()
 })
