@@ -7,8 +7,8 @@ import { getHeadings } from './headings'
 import { PatientsListController } from './patientsListController'
 import type { SearchType } from './search'
 
-async function aList(platform: TestPlatform) {
-  const { device, open, page } = await aClinicalPage({ platform })
+async function aList(platform: TestPlatform, files?: Readonly<Record<string, object>>) {
+  const { device, errors, open, page } = await aClinicalPage({ platform, files })
   await open('/default/patient/search')
   const follow = vi.spyOn(page.navigation, 'follow')
   const begin = () => {
@@ -24,7 +24,7 @@ async function aList(platform: TestPlatform) {
     }
     return { list, leave, tab, names, settled, find }
   }
-  return { device, follow, begin }
+  return { device, errors, follow, begin }
 }
 
 describe.each(platforms)('on %s', platform => {
@@ -134,6 +134,30 @@ describe('online', () => {
       expect([list.answer?.state, list.patientCount(tab('On the wards'))]).toEqual(['failed', '...'])
     },
   )
+
+  it('hands a query its parameters as JSON, and names one that the server lacks in place of "nobody"', async () => {
+    const lookup = (searchHandler: string) => ({
+      id: searchHandler,
+      extensionPointId: 'org.zanvik.patient.search',
+      type: 'config',
+      label: searchHandler,
+      extensionParams: { searchHandler, additionalParams: { ward: 'A' } },
+    })
+    const extensions = {
+      ours: lookup('emrapi.sqlSearch.activePatients'),
+      slip: lookup('emrapi.sqlSearch.activPatients'),
+    }
+    const { begin, device, errors } = await aList('online', { 'extension.json': extensions })
+    const { list, settled, tab } = begin()
+    list.switchSearchType(tab('emrapi.sqlSearch.activPatients'))
+    await settled()
+    expect([list.answer?.state, errors()]).toEqual([
+      'failed',
+      [expect.stringMatching(/activPatients", in clinical\/extension.json: slip.extensionParams.searchHandler$/)],
+    ])
+    const asked = device.server.journal.requests.find(({ path }) => path.endsWith('/sql'))
+    expect(asked?.query.additionalParams).toEqual(['{"ward":"A"}'])
+  })
 
   it("shows a lookup's own columns, and opens a row's own address in a new window if its scheme is safe", async () => {
     const { begin } = await aList('online')

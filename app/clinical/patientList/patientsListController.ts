@@ -6,6 +6,7 @@ import type { PatientSearchAnswer } from '../../common/records/patientSearch'
 import { known } from '../../common/util/calls/notOnDevice'
 import { pause } from '../../common/util/calls/pause'
 import { diagnosticLog } from '../../common/util/diagnosticLog'
+import { placeOf } from '../../common/util/settingPlaces'
 import type { ClinicalServices } from '../clinicalServices'
 import { getPrintableHeadings } from './headings'
 import { type ListedPatient, Search, type SearchType, searchTypeOf } from './search'
@@ -13,6 +14,9 @@ import { type ListedPatient, Search, type SearchType, searchTypeOf } from './sea
 /** No search answers more rows than this. */
 const PAGE = 50
 const ASK_AGAIN_AFTER = 20
+
+/** The query reads a record as JSON. */
+const textOf = (value: unknown) => (value instanceof Object ? JSON.stringify(value) : value)
 
 /** The store runs one search at a time, and answers one empty row meanwhile. */
 async function rowsOf(ask: () => Promise<PatientSearchAnswer>): Promise<readonly ListedPatient[]> {
@@ -181,12 +185,25 @@ export class PatientsListController {
       v: 'full',
       location_uuid: sessionService.getLoginLocationUuid(),
       provider_uuid: session.currentProvider?.uuid,
-      additionalParams: searchType.additionalParams,
+      additionalParams: textOf(searchType.additionalParams),
     })
     this.counts.set(searchType, null)
     const rows = known(answer).data as readonly ListedPatient[]
+    if (rows.length === 0) await this.expectQuery(searchType)
     this.counts.set(searchType, rows.length)
     return rows
+  }
+
+  /** For a query that it doesn't have, the server lists nobody. Its queries are global properties. */
+  private async expectQuery(searchType: SearchType): Promise<void> {
+    const { configFaults, constants, http } = this.services
+    const params = { property: searchType.handler }
+    const { data: query } = await http.get(constants.globalPropertyUrl, { params, asText: true })
+    if (!query)
+      configFaults.refuse(
+        `The server has no query "${searchType.handler}"`,
+        `${placeOf(searchType)}.extensionParams.searchHandler`,
+      )
   }
 
   private async loadPrimaryIdentifier(): Promise<void> {

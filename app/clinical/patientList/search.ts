@@ -1,5 +1,6 @@
 import type { Extension } from '../../common/appFramework/extension'
 import { model } from '../../common/page/model'
+import { copied } from '../../common/util/settingPlaces'
 
 /** One tab of the patient list. */
 export interface SearchType {
@@ -20,10 +21,18 @@ export interface SearchType {
   readonly searchColumns?: readonly string[]
 }
 
-export function searchTypeOf({ id, label, extensionParams = {} }: Extension): SearchType {
+export function searchTypeOf(extension: Extension): SearchType {
+  const { id, label, extensionParams = {} } = extension
   const { searchHandler, searchParams, ...settings } = extensionParams
   const defaults = { refreshTime: 0, view: 'tile', showPrint: false, printHtmlLocation: null }
-  return { ...defaults, ...settings, id, name: label, handler: searchHandler as string, params: searchParams }
+  return copied(extension, {
+    ...defaults,
+    ...settings,
+    id,
+    name: label,
+    handler: searchHandler as string,
+    params: searchParams,
+  })
 }
 
 /** A row of a search, or of a lookup, which has whichever columns its query gives. */

@@ -1,4 +1,5 @@
 import type { UserRecord } from '../records/user'
+import { notePlaces } from '../util/settingPlaces'
 import type { ConfigContent } from './configFiles'
 import { addPoints, type Extension, type ExtensionPoint, extensionsIn, offeredTo, pointsIn } from './extension'
 import { formatUrl, parseQueryParams } from './formatUrl'
@@ -61,6 +62,7 @@ export class AppDescriptor {
   readonly contextPath: string
   readonly formatUrl = formatUrl
   readonly parseQueryParams = parseQueryParams
+  private extensionFile = 'extension.json'
   private baseExtensions: ConfigContent = {}
   private customExtensions: ConfigContent = {}
   private readonly baseConfigs = new Map<string, ConfigEntry>()
@@ -97,7 +99,8 @@ export class AppDescriptor {
     }
   }
 
-  setExtensions(base: ConfigContent, custom?: ConfigContent | null): void {
+  setExtensions(base: ConfigContent, custom?: ConfigContent | null, file = this.extensionFile): void {
+    this.extensionFile = file
     this.baseExtensions = base
     this.customExtensions = custom ?? this.customExtensions
     addPoints(this.baseExtensionPoints, pointsIn(this.baseExtensions))
@@ -131,7 +134,10 @@ export class AppDescriptor {
   getConfig(name: string, merge = true): ConfigEntry | null | Apart<ConfigEntry | null> {
     const [base, custom] = [this.baseConfigs.get(name) ?? null, this.customConfigs.get(name) ?? null]
     if (!merge) return [base, custom]
-    return base || custom ? this.settings.mergeService.merge<ConfigEntry>(base, custom) : null
+    if (!base && !custom) return null
+    const entry = this.settings.mergeService.merge<ConfigEntry>(base, custom)
+    if (entry.value instanceof Object) notePlaces(entry.value, `${this.contextPath}/app.json`, ['config', name])
+    return entry
   }
 
   getConfigValue<T = unknown>(name: string, merge?: true): T | null
@@ -144,14 +150,18 @@ export class AppDescriptor {
   getConfigForPage(page: string, merge: false): Apart<unknown[]>
   getConfigForPage(page: string, merge = true): object {
     const [base, custom] = [this.basePageConfigs.get(page) ?? {}, this.customPageConfigs.get(page) ?? {}]
-    return merge ? this.settings.mergeService.merge(base, custom) : [Object.values(base), Object.values(custom)]
+    if (!merge) return [Object.values(base), Object.values(custom)]
+    const content = this.settings.mergeService.merge(base, custom)
+    notePlaces(content, `${this.contextPath}/${page}.json`)
+    return content
   }
 
   private fromExtensions<T>(choose: (extensions: readonly Extension[]) => T, merge: boolean): T | Apart<T> {
     const chosenIn = (file: object) => choose(extensionsIn(file))
     const { baseExtensions, customExtensions } = this
-    return merge
-      ? chosenIn(this.settings.mergeService.merge(baseExtensions, customExtensions))
-      : [chosenIn(baseExtensions), chosenIn(customExtensions)]
+    if (!merge) return [chosenIn(baseExtensions), chosenIn(customExtensions)]
+    const all = this.settings.mergeService.merge(baseExtensions, customExtensions)
+    notePlaces(all, `${this.extensionPath}/${this.extensionFile}`)
+    return chosenIn(all)
   }
 }

@@ -61,11 +61,12 @@ export class AppService {
     // A screen that is still open goes on with the last one until this one is whole.
     this.descriptor ??= descriptor
     const { contextPath, extensionPath } = descriptor
+    const extensions = extensionFile(extensionFileSuffix)
     const [user] = await Promise.all([
       this.loadUser(),
       parts.extension &&
-        this.load(`${extensionPath}/${extensionFile(extensionFileSuffix)}`, (base, custom) =>
-          descriptor.setExtensions(base, custom),
+        this.load(`${extensionPath}/${extensions}`, (base, custom) =>
+          descriptor.setExtensions(base, custom, extensions),
         ),
       parts.template && this.load(`${contextPath}/appTemplate.json`, template => descriptor.setTemplate(template)),
       parts.app && this.load(`${contextPath}/app.json`, (base, custom) => descriptor.setDefinition(base, custom)),

@@ -2,9 +2,8 @@ import { Rejection, RejectType, type UIRouter } from '@uirouter/core'
 import { SessionFailure } from '../auth/sessionFailure'
 import type { ErrorDetails } from '../offline/sync/loggingService'
 import { CodeNotFetched } from '../page/http/fetchedCode'
-import { HttpFailure } from '../page/http/http'
+import { isAccountedFor } from '../page/load/load'
 import type { MessagingService } from '../page/messages/messages'
-import { NotOnDevice } from '../util/calls/notOnDevice'
 import type { Clock } from '../util/dates/clock'
 import { diagnosticLog } from '../util/diagnosticLog'
 
@@ -31,9 +30,6 @@ const causeOf = (exception: unknown) =>
 /** A move to another screen that was overtaken or refused is no exception; one that failed brings its reason along. */
 const reasonOf = (reason: unknown) =>
   reason instanceof Rejection ? reason.type === RejectType.ERROR && reason.detail : reason
-
-/** Neither is a fault of the program, and each has been told of where there is anything to tell. */
-const isAccountedFor = (reason: unknown) => reason instanceof HttpFailure || reason instanceof NotOnDevice
 
 /** Whatever no code has caught is told, kept for the server, and goes no further. */
 export class ExceptionHandler {

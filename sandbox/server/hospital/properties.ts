@@ -11,6 +11,8 @@ export const newProperties = (): Record<string, string> => ({
   'zanvik.encounterType.default': defaultEncounterType,
   'drugOrder.drugOther': conceptUuid('Other Medicine'),
   'concept.reasonForDeath': 'Reason For Death',
+  'emrapi.sqlSearch.activePatients': 'SELECT … FROM visit WHERE date_stopped IS NULL',
+  'emrapi.sqlSearch.admittedPatients': 'SELECT … FROM bed_patient_assignment_map WHERE date_stopped IS NULL',
 })
 
 /** What a password must be like, in the order in which the server lists it. */

@@ -45,8 +45,12 @@ it.each(Object.entries(controls))(
 it('shows no orders of other types for one that is misspelt', async () => {
   const { page } = await aClinic('online')
   const { orders } = new OrdersController(page, { patient: inpatient, orderType: 'Radiolgy', section: settings.films })
-  await expect(orders.run()).rejects.toThrow('no order type "Radiolgy", in clinical/dashboard.json: films')
-  expect(orders.state).toBe('failed')
+  await orders.run()
+  const [told] = page.messagingService.messages.error
+  expect([orders.state, told?.value]).toEqual([
+    'failed',
+    expect.stringContaining('no order type "Radiolgy", in clinical/dashboard.json: films'),
+  ])
 })
 
 it.each(['online', 'chrome-app', 'android'] as const)(

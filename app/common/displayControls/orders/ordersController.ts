@@ -1,6 +1,5 @@
 import type { Titled } from '../../i18n/titleTranslate'
 import { Load } from '../../page/load/load'
-import { BrokenFile } from '../../util/brokenFile'
 import { placeOf } from '../../util/settingPlaces'
 import type { Uses } from '../frame/services'
 import { sameName } from '../observation/displayEntries'
@@ -23,7 +22,7 @@ export interface OrdersInputs {
   readonly isOnDashboard?: boolean
 }
 
-export type OrderSources = Uses<'orderTypeService'> & { readonly orderService: OrderService }
+export type OrderSources = Uses<'configFaults' | 'orderTypeService'> & { readonly orderService: OrderService }
 
 /** What an order is of. */
 const namesOf = (orders: readonly FulfilledOrder[] = []) => orders.map(({ concept }) => concept.name)
@@ -34,13 +33,13 @@ export const orderedConcepts = ({ config }: OrdersInputs, orders: () => readonly
     (config?.conceptNames ?? []).filter(name => !namesOf(orders()).some(ordered => sameName(ordered, name))),
 })
 
-export async function ordersOf({ orderService, orderTypeService }: OrderSources, inputs: OrdersInputs) {
+export async function ordersOf({ configFaults, orderService, orderTypeService }: OrderSources, inputs: OrdersInputs) {
   const { patient, section, orderType = '', config, orderUuid, visitUuid } = inputs
   const { conceptNames, numberOfVisits, obsIgnoreList } = config ?? {}
   const orderTypeUuid = orderTypeService.getOrderTypeUuid(orderType)
   // The server would answer orders of all types.
   if (orderType && !orderTypeUuid && orderTypeService.orderTypes.length)
-    throw new BrokenFile(`There is no order type "${orderType}"`, placeOf(section) ?? 'the configuration')
+    configFaults.refuse(`There is no order type "${orderType}"`, placeOf(section) ?? 'the configuration')
   const range = { patientUuid: patient.uuid, numberOfVisits, visitUuid, orderUuid }
   const { data } = await orderService.getOrders({
     ...range,

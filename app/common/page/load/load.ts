@@ -1,8 +1,13 @@
 import type { LoadState } from '../../ui/LoadNote'
 import { latestOnly } from '../../util/calls/latestOnly'
 import { known, NotOnDevice } from '../../util/calls/notOnDevice'
+import { SettingFault } from '../configFaults'
 import { failureStatus, HttpFailure, NO_ANSWER } from '../http/http'
 import { model } from '../model'
+
+/** None of these is a fault of the program, and each has been told of where there is anything to tell. */
+export const isAccountedFor = (failure: unknown): boolean =>
+  [HttpFailure, NotOnDevice, SettingFault].some(kind => failure instanceof kind)
 
 /** How a load ends that has failed for this reason. */
 export function stateAfter(failure: unknown): 'failed' | 'needsServer' | 'notOnDevice' {
@@ -38,7 +43,7 @@ export class Load<T> {
       await this.askLatest()
     } catch (failure) {
       this.settle(stateAfter(failure))
-      if (!(failure instanceof HttpFailure || failure instanceof NotOnDevice)) throw failure
+      if (!isAccountedFor(failure)) throw failure
     }
   }
 
