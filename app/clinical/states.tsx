@@ -1,5 +1,6 @@
 import { UIView } from '@uirouter/react'
 import type { VisitHistory } from '../common/domain/visits/visitHistory'
+import { openRecords } from '../common/offline/openRecords'
 import { platform } from '../common/util/platform'
 import { ClinicalConstants } from './constants'
 import { boardStates, ConsultationHeader, consultationContext, PatientFrame } from './consultation/states'
@@ -26,7 +27,7 @@ export const FALLBACK_ROUTE = `/${ClinicalConstants.defaultExtensionName}${Clini
 const retryAt = platform === 'web' ? undefined : homeLink.url
 
 const openDatabases = step('offlineDb', [], services =>
-  services.offlineService.isOfflineApp() ? services.offlineDbInitialization() : undefined,
+  services.offlineService.isOfflineApp() ? openRecords(services) : undefined,
 )
 const startUp = (token: string) =>
   step(token, ['offlineDb'], (services, { configName }) => initialization(services, configName))

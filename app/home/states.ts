@@ -1,3 +1,4 @@
+import { openRecords } from '../common/offline/openRecords'
 import { state } from '../common/page/screen'
 import { ChangePassword } from './changePassword/ChangePassword'
 import { Dashboard } from './dashboard/Dashboard'
@@ -17,7 +18,7 @@ export const states = [
     url: '/dashboard',
     component: Dashboard,
     resolve: [
-      openDatabases,
+      step('offlineDb', null, openRecords),
       step('initialize', 'offlineDb', services => services.spinner.forPromise(launcherInitialization(services))),
       step('webWorker', 'initialize', ({ syncWatch }) => syncWatch.keepSynchronised()),
     ],

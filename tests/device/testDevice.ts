@@ -6,6 +6,7 @@ import { asFunction, asValue } from 'awilix'
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
 import { vi } from 'vitest'
 import { type RuntimeServices, runtimeServices } from '../../app/common/appFramework/runtimeServices'
+import { InitialSyncStatus } from '../../app/common/offline/initialSyncStatus'
 import { memoryStoreWorker } from '../../app/common/offline/store/browser/memoryStoreWorker'
 import { memoryDatabases } from '../../app/common/offline/store/core/memoryDatabases'
 import type { LocalStore } from '../../app/common/offline/store/localStore'
@@ -18,6 +19,7 @@ import { reportHttpFailures } from '../../app/common/page/http/httpErrors'
 import { type PageServices, pageServices } from '../../app/common/page/services'
 import type { LoginLocation } from '../../app/common/records/metadata'
 import type { SyncResult } from '../../app/common/records/sync'
+import type { LoginInformation } from '../../app/common/records/user'
 import { deviceStrategies } from '../../app/common/strategies/device'
 import type { PatientServiceStrategy } from '../../app/common/strategies/device/patients/patientServiceStrategy'
 import type { DomainServices } from '../../app/common/strategies/domainServices'
@@ -147,6 +149,10 @@ export class TestDevice {
       await page.offlineConfigInitialization()
       await page.offlinePull(true)
       await page.offlinePull()
+      const { currentLocation } = page.offlineService.getItem<LoginInformation>(page.constants.LoginInformation) ?? {}
+      await page.offlineDbInitialization()
+      const name = String(page.offlineService.getItem('currentDbName'))
+      new InitialSyncStatus(page, name, currentLocation?.uuid).record('complete')
     }
     this.server.journal.clear()
     return this

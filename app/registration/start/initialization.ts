@@ -1,8 +1,12 @@
 import type { RuntimeServices } from '../../common/appFramework/runtimeServices'
 import { SessionFailure } from '../../common/auth/sessionFailure'
+import { openRecords } from '../../common/offline/openRecords'
+import type { Database } from '../../common/offline/store/localStore'
 import type { StoreChoice } from '../../common/offline/store/storeOf'
 import { storeOf } from '../../common/offline/store/storeOf'
+import type { Navigation } from '../../common/page/routing/navigation'
 import type { DomainServices } from '../../common/strategies/domainServices'
+import type { Constants } from '../../common/util/constants/constants'
 import { diagnosticLog } from '../../common/util/diagnosticLog'
 import { type Settings, settingsOf } from './settings'
 
@@ -28,7 +32,9 @@ interface Services
   extends RuntimeServices,
     Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
     Pick<DomainServices, 'configurationService' | 'locationService'> {
-  readonly offlineDbInitialization: () => Promise<unknown>
+  readonly constants: Constants
+  readonly navigation: Navigation
+  readonly offlineDbInitialization: () => Promise<Database | undefined>
 }
 
 /** The start-up, which runs before the search, the new patient and each patient. */
@@ -45,8 +51,8 @@ export class Initialization {
   }
 
   async run(screens: keyof typeof REFERENCE_DATA): Promise<void> {
-    const { appService, authenticator, configurations, offlineDbInitialization } = this.services
-    await offlineDbInitialization()
+    const { appService, authenticator, configurations } = this.services
+    await openRecords(this.services)
     await authenticator.authenticateUser()
     const [descriptor, location] = await Promise.all([
       appService.initApp('registration', { app: true, extension: true }),
