@@ -8,6 +8,7 @@ import { RadioButton } from '../components/selects/RadioButton'
 import { componentStore } from '../registry'
 import { setOwn } from './others'
 import { publishControl, publishDatatype } from './own'
+import { standing } from './Standing'
 
 const ofType = {
   obsControl: publishControl(byType.obsControl),
@@ -33,16 +34,24 @@ const ofKind = {
   ProviderObsHandler: publishDatatype(byKind.ProviderObsHandler, handledBy('ProviderObsHandler')),
 }
 
-const ofDisplayType = { button: Buttons, autoComplete: AutoComplete, dropDown: DropDown }
+const ofDisplayType = {
+  button: standing(Buttons),
+  autoComplete: standing(AutoComplete),
+  dropDown: standing(DropDown),
+}
 
 /** No form looks these up. */
-const others = { radio: RadioButton, freeTextAutoComplete: FreeTextAutoComplete, unsupported: UnSupportedComponent }
+const others = {
+  radio: standing(RadioButton),
+  freeTextAutoComplete: standing(FreeTextAutoComplete),
+  unsupported: UnSupportedComponent,
+}
 
 export function registerOwn(): void {
   const inner: Readonly<Record<string, unknown>> = { ...byType, ...byKind, ...byDisplayType }
   for (const [key, published] of Object.entries({ ...ofType, ...ofKind, ...ofDisplayType, ...others })) {
     componentStore.registerComponent(key, published)
-    setOwn(key, published, inner[key] ?? published)
+    if (inner[key]) setOwn(key, published, inner[key])
   }
 }
 
@@ -63,9 +72,9 @@ export const controls = {
   Video: ofKind.VideoUrlHandler,
   Location: ofKind.LocationObsHandler,
   Provider: ofKind.ProviderObsHandler,
-  Button: Buttons,
-  AutoComplete,
-  DropDown,
-  RadioButton,
-  FreeTextAutoComplete,
+  Button: ofDisplayType.button,
+  AutoComplete: ofDisplayType.autoComplete,
+  DropDown: ofDisplayType.dropDown,
+  RadioButton: others.radio,
+  FreeTextAutoComplete: others.freeTextAutoComplete,
 }

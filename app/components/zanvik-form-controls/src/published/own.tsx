@@ -13,6 +13,7 @@ import { type HostForm, withTold } from './HostContainer'
 import { hostServices } from './host'
 import { recordOfChild, recordOfValue } from './mapping'
 import type { ChildProps, DatatypeProps } from './properties'
+import { Standing } from './Standing'
 import { useMarks, useReports } from './useReports'
 
 type Shared = Pick<ChildProps, 'patientUuid' | 'showNotification' | 'onControlAdd' | 'validateForm'>
@@ -34,7 +35,7 @@ function useStandIn({ patientUuid, showNotification, onControlAdd, validateForm 
 
 const StandIn = ({ form, children }: { form: HostForm; children: ReactNode }) => (
   <FormContext value={form}>
-    <div className="form-builder-standing">{children}</div>
+    <Standing>{children}</Standing>
   </FormContext>
 )
 

@@ -1,0 +1,89 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from '@playwright/test'
+import { builtFolder } from './buildFirst'
+import { expect, test } from './sandbox'
+
+/** The page that the documentation offers to be copied. */
+const [, example = ''] = /```html\n([\s\S]*?)```/.exec(readFileSync('docs/form-library.md', 'utf8')) ?? []
+
+const ADDRESS = 'https://builder.example/'
+
+/** Opens a page that has nothing of ours but the built scripts, on an origin of its own. */
+async function open(page: Page, html: string): Promise<string[]> {
+  const failures: string[] = []
+  page.on('pageerror', failure => failures.push(failure.message))
+  await page.route(`${ADDRESS}**`, (route, request) => {
+    const path = new URL(request.url()).pathname
+    if (path === '/') return route.fulfill({ contentType: 'text/html', body: html })
+    return path.startsWith('/forms/')
+      ? route.fulfill({ path: join(builtFolder(), path) })
+      : route.fulfill({ status: 404 })
+  })
+  await page.goto(ADDRESS)
+  return failures
+}
+
+test('the page of the documentation shows its form, takes what is entered and gives the observations', async ({
+  page,
+}) => {
+  const failures = await open(page, example)
+  const saved = async () => {
+    await page.getByRole('button', { name: 'Save' }).click()
+    return JSON.parse(await page.locator('#saved').innerText())
+  }
+  expect(await saved()).toEqual([[{ type: 'error', message: 'mandatory' }]])
+  await page.getByLabel('Pulse (/min)').fill('72')
+  const pain = page.getByRole('slider', { name: 'Pain' })
+  await pain.fill('10')
+  await expect(page.getByText('Call the doctor first')).toBeVisible()
+  expect(await saved()).toEqual([[{ type: 'error', message: 'Call the doctor first' }]])
+  await pain.fill('4')
+  expect(await saved()).toMatchObject([
+    { concept: { name: 'Pulse' }, formFieldPath: 'Vitals.1/1-0', value: '72' },
+    { concept: { name: 'Pain' }, formFieldPath: 'Vitals.1/2-0', value: 4 },
+  ])
+  expect(failures).toEqual([])
+})
+
+test('scripts of a form run before the call answers, the page keeps its own look, and controls may come later', async ({
+  page,
+}) => {
+  const script = "form => form.get('Remarks').setValue(new Date(2027, 0, 5).toLocaleDateString('en-GB'))"
+  const definition = {
+    name: 'Notes',
+    version: '1',
+    events: { onFormInit: script },
+    controls: [
+      {
+        id: '1',
+        type: 'obsControl',
+        label: { type: 'label', value: 'Remarks' },
+        properties: { location: { row: 0, column: 0 } },
+        concept: { name: 'Remarks', uuid: 'remarks', datatype: 'Text' },
+      },
+    ],
+  }
+  const html = `<!doctype html>
+    <style>html { font-size: 10px } .button { color: rgb(1, 2, 3) }</style>
+    <script src="forms/react.js"></script><script src="forms/renderWithControls.js"></script>
+    <div id="notes"></div><button class="button">Own</button>
+    <script>
+      const show = () => renderWithControls(${JSON.stringify(definition)}, [], 'notes', false, 'patient', false, 'en', {})
+      const bare = show()
+      const before = [bare.getValue().observations[0].value, document.querySelector('textarea') === null]
+      unMountForm(document.getElementById('notes'))
+    </script>
+    <script src="forms/formControls.js"></script><script>show()</script>`
+  const failures = await open(page, html)
+  expect(await page.evaluate('before')).toEqual(['05/01/2027', true])
+  await expect(page.getByLabel('Remarks')).toHaveValue('05/01/2027')
+  const styleOf = (name: string) =>
+    page.evaluate(selector => {
+      const { color, fontSize, minHeight } = getComputedStyle(document.querySelector(selector) as Element)
+      return { color, fontSize, minHeight }
+    }, name)
+  expect(await styleOf('.button')).toMatchObject({ color: 'rgb(1, 2, 3)', minHeight: '0px' })
+  expect(await styleOf('.label-wrap > label')).toMatchObject({ fontSize: '14.8px' })
+  expect(failures).toEqual([])
+})
