@@ -67,11 +67,15 @@ const PATIENCE_FOR_READING = platform === 'web' ? DEFAULT_PATIENCE : 10_000
 export const failureStatus = (failure: unknown): number | undefined =>
   failure instanceof HttpFailure ? failure.status : undefined
 
+/** Below it the server gives records. Elsewhere lie the hospital's files, whose members are its own. */
+const RECORDS = '/openmrs/ws/'
+
 /** Decodes JSON whatever type the server gives it; text that is no JSON stays text. */
-function decode(text: unknown): unknown {
+function decode(text: unknown, address: string): unknown {
   if (typeof text !== 'string') return text
   try {
-    return received(JSON.parse(text))
+    const data: unknown = JSON.parse(text)
+    return address.includes(RECORDS) ? received(data) : data
   } catch {
     return text
   }
@@ -167,8 +171,8 @@ export class Http {
     const fail = (status: number, told?: unknown) => this.report(new HttpFailure(status, told, address, data), options)
     if (!answer) throw fail(NO_ANSWER)
     const { status } = answer
-    if (status < 200 || status >= 300) throw fail(status, decode(answer.data))
-    const told = options.asText ? answer.data : decode(answer.data)
+    if (status < 200 || status >= 300) throw fail(status, decode(answer.data, address))
+    const told = options.asText ? answer.data : decode(answer.data, address)
     if (isWrong(told, options)) throw fail(WRONG_ANSWER, told)
     return { ...answer, data: told as T }
   }
