@@ -12,7 +12,10 @@ it('asks for what it does not hold yet, and answers what there is', async () => 
   const getConfigurations = vi.fn(async (names: readonly string[]) =>
     Object.fromEntries(names.map(name => [name, stored[name]])),
   )
-  const configurations = new Configurations({ configurationService: { getConfigurations } })
+  const configurations = new Configurations({
+    configurationService: { getConfigurations },
+    $zanvikTranslate: { translate: key => key },
+  })
   expect([
     configurations.genderMap(),
     configurations.relationshipTypes(),

@@ -1,4 +1,5 @@
 import { EncounterConfig } from '../domain/encounterConfig'
+import type { Translation } from '../page/translation'
 import type { NamedRecord, Results } from '../records/common'
 import type { ConceptRecord } from '../records/metadata'
 
@@ -21,7 +22,12 @@ interface PatientConfig {
 export class Configurations {
   private held: Readonly<Record<string, unknown>> = {}
 
-  constructor(private readonly services: { readonly configurationService: ConfigurationSource }) {}
+  constructor(
+    private readonly services: {
+      readonly configurationService: ConfigurationSource
+      readonly $zanvikTranslate: Pick<Translation, 'translate'>
+    },
+  ) {}
 
   async load(names: readonly string[]): Promise<void> {
     const missing = names.filter(name => !(name in this.held))
@@ -42,7 +48,14 @@ export class Configurations {
   encounterConfig = () => Object.assign(new EncounterConfig(), this.data<object>('encounterConfig'))
   patientAttributesConfig = () => this.results<NamedRecord>('patientAttributesConfig')
   identifierTypesConfig = () => this.data<readonly NamedRecord[]>('identifierTypesConfig')
-  genderMap = () => this.data<Names>('genderMap')
+  /** Servers name the sexes in English, unless the hospital has named them itself. */
+  genderMap(): Names | undefined {
+    const names = this.data<Names>('genderMap')
+    const { $zanvikTranslate } = this.services
+    return (
+      names && Object.fromEntries(Object.entries(names).map(([code, name]) => [code, $zanvikTranslate.translate(name)]))
+    )
+  }
   addressLevels = () => this.data<readonly Readonly<Record<string, unknown>>[]>('addressLevels')
   relationshipTypes = () => this.results<NamedRecord>('relationshipTypeConfig') ?? []
   relationshipTypeMap = () => this.data<Readonly<Record<string, readonly string[]>>>('relationshipTypeMap') ?? {}

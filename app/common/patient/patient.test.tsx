@@ -9,7 +9,7 @@ import { patientFilters } from './patientFilters'
 import { StopEventPropagation } from './StopEventPropagation'
 
 const services = {
-  $zanvikTranslate: { translate: (key: string) => String(key.split('_')[1]).toLowerCase() },
+  $zanvikTranslate: { translate: (key: string) => key.split('_')[1]?.toLowerCase() ?? key },
   configurations: { genderMap: () => ({ F: 'Female' }) },
 }
 

@@ -2,6 +2,7 @@ import type { Configurations } from '../appFramework/configurations'
 import type { AgeRecord } from '../domain/patient/age'
 import { ageParts } from '../domain/patient/ageParts'
 import type { Translation } from '../page/translation'
+import { ageInUnit } from '../util/dates/ageUtil'
 import { DateUtil, type DateValue } from '../util/dates/dateUtil'
 
 export interface PatientFilterSources {
@@ -11,13 +12,14 @@ export interface PatientFilterSources {
 
 /** An age in its largest unit. */
 function age({ years, months, days }: Omit<AgeRecord, 'isEmpty'>): string {
-  if (years) return `${years} y`
-  return months ? `${months} m` : `${days ?? 0} d`
+  if (Number(years)) return ageInUnit(Number(years), 'year', ' y')
+  return Number(months) ? ageInUnit(Number(months), 'month', ' m') : ageInUnit(Number(days ?? 0), 'day', ' d')
 }
 
 /** How a patient's gender and age are shown, by the names that the implementation's layouts use too. */
 export const patientFilters = ({ $zanvikTranslate, configurations }: PatientFilterSources) => ({
-  gender: (code?: string | null) => (code ? configurations.genderMap()?.[code.toUpperCase()] : 'Unknown'),
+  gender: (code?: string | null) =>
+    code ? configurations.genderMap()?.[code.toUpperCase()] : $zanvikTranslate.translate('Unknown'),
   age: (record?: Omit<AgeRecord, 'isEmpty'> | null) => (record ? age(record) : ''),
   dateToAge: (birthDate: DateValue, referenceDate?: DateValue) =>
     birthDate ? age(DateUtil.diffInYearsMonthsDays(birthDate, referenceDate || DateUtil.now())) : '',

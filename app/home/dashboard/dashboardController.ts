@@ -18,7 +18,6 @@ const DASHBOARD = 'org.zanvik.home.dashboard'
 
 /** The words by which a status text is drawn. */
 const STYLES = { success: 'success', pending: 'pending', failed: 'fail' } as const
-const TIME = 'dddd, MMMM Do YYYY, HH:mm:ss'
 
 /** The launcher: the way into the other parts of the app, and how synchronisation stands. */
 export class DashboardController {
@@ -154,7 +153,7 @@ export class DashboardController {
     () => this.readStatus(),
     status => {
       this.status = status
-      this.lastSyncTime = DateUtil.getDateTimeInSpecifiedFormat(readLastSyncTime(this.services.offlineService), TIME)
+      this.lastSyncTime = DateUtil.formatDateInWords(readLastSyncTime(this.services.offlineService))
     },
   )
 

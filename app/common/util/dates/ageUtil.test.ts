@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { AgeUtil } from './ageUtil'
+import { DateUtil } from './dateUtil'
 
 it.each([
   ['2014-01-05', '2015-03-15', 14.333],
@@ -17,4 +18,20 @@ it.each([
   [0, ''],
 ])('writes %d months as "%s"', (months, text) => {
   expect(AgeUtil.monthsToAgeString(months)).toBe(text)
+})
+
+it("writes ages, months and weekdays in the words of the page's language", () => {
+  document.documentElement.lang = 'fr'
+  const date = new Date(2026, 11, 27, 9, 5)
+  expect([
+    AgeUtil.monthsToAgeString(13),
+    DateUtil.formatDateWithoutTime(date),
+    DateUtil.formatDateInWords(date),
+  ]).toEqual([expect.stringMatching(/^1.an 1.m\.$/), '27 déc. 26', expect.stringMatching(/^dimanche 27 décembre 2026/)])
+  document.documentElement.lang = 'en'
+  expect([
+    AgeUtil.monthsToAgeString(13),
+    DateUtil.formatDateWithoutTime(date),
+    DateUtil.formatDateInWords(date),
+  ]).toEqual(['1y 1m ', '27 Dec 26', 'Sunday, December 27th 2026, 09:05:00'])
 })

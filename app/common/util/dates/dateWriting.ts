@@ -1,8 +1,13 @@
 import dayjs from 'dayjs'
+import es from 'dayjs/locale/es.js'
+import fr from 'dayjs/locale/fr.js'
+import ptBr from 'dayjs/locale/pt-br.js'
 import advancedFormat from 'dayjs/plugin/advancedFormat.js'
+import { otherLanguage } from '../language'
 import { type DateValue, isInvalid, read } from './dateReading'
 
 dayjs.extend(advancedFormat)
+for (const locale of [es, fr, ptBr]) dayjs.locale(locale, undefined, true)
 
 /** A date always gives a text; other values may be empty, which gives none. */
 type TextOf<V> = V extends Date ? string : string | null
@@ -26,16 +31,26 @@ export function getISOString(value: DateValue): string | null {
 
 const NUMBER_TEXT = /^\s*-?\d+(\.\d+)?\s*$/
 
+const inPageLanguage = (date: Date) => dayjs(date).locale(otherLanguage()?.toLowerCase() ?? 'en')
+
 /** What people see. Numbers in texts are milliseconds; a text that holds no date is shown as it is. */
 function display<V extends DateValue>(value: V, pattern: string): TextOf<V> {
   const given = typeof value === 'string' && NUMBER_TEXT.test(value) ? Number(value) : value
   if (!given) return null as TextOf<V>
-  return (isInvalid(read(given)) ? String(given) : write(given, pattern)) as TextOf<V>
+  const date = read(given)
+  return (isInvalid(date) ? String(given) : inPageLanguage(date).format(pattern)) as TextOf<V>
 }
 
 export const formatDateWithTime = <V extends DateValue>(value: V) => display(value, 'DD MMM YY h:mm a')
 export const formatDateWithoutTime = <V extends DateValue>(value: V) => display(value, 'DD MMM YY')
 export const formatTime = <V extends DateValue>(value: V) => display(value, 'h:mm a')
+/** With the names of weekday and month. */
+export function formatDateInWords(value: DateValue): string | null {
+  const language = otherLanguage()
+  return language && value
+    ? new Intl.DateTimeFormat(language, { dateStyle: 'full', timeStyle: 'medium' }).format(read(value))
+    : write(value, 'dddd, MMMM Do YYYY, HH:mm:ss')
+}
 export const getDateInMonthsAndYears = <V extends DateValue>(value: V, pattern = 'MMM YY') => display(value, pattern)
 
 const EXACT_TEXT = /^\d{4}-\d{2}-\d{2}(T\d{2}:\d{2}:\d{2}\.\d{3}(Z|[+-]\d{2}:?\d{2}))?$/
