@@ -75,7 +75,10 @@ async function refuseBundle(tour: Tour, supply: (path: string, text: string) => 
   supply('apps/clinical/visit.json', '{}')
 }
 
-/** Another server may pack a broken file as text. No page may then keep the device from getting the mended one. */
+/**
+ * Another server may pack a broken file as text. The device keeps the one that it has; where it has none, no page may
+ * keep it from getting the mended one.
+ */
 async function packBrokenFiles(tour: Tour): Promise<void> {
   const { page, sandbox } = tour
   const broken = { home: 'extension.json', registration: 'app.json', clinical: 'dashboard.json' }
@@ -83,15 +86,12 @@ async function packBrokenFiles(tour: Tour): Promise<void> {
     sandbox.server.faults.add({ request: `*/${module}/${module}.json`, status: 200, body: { [file]: BROKEN } })
   await tour.open(stopAt(tour, 'dashboard'), 'before the synchronisation')
   await synchronise(tour)
+  await expect(messages(tour)).toContainText('clinical/dashboard.json')
   sandbox.server.faults.clear()
-  for (const [state, file] of [
-    ['newpatient', 'registration/app.json'],
-    ['patientsearch', 'clinical/dashboard.json'],
-  ] as const) {
-    await expectNamed(tour, state, file)
-    await page.getByRole('button', { name: 'Try again' }).click()
-    await expect(messages(tour)).toContainText('home/extension.json')
-  }
+  await tour.see([stopAt(tour, 'patientsearch')], 'after a broken file was refused', { afresh: true })
+  await expectNamed(tour, 'newpatient', 'registration/app.json')
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(messages(tour)).toContainText('home/extension.json')
   await synchronise(tour)
 }
 

@@ -1,11 +1,11 @@
 import type { Http } from '../page/http/http'
 import type { MessagingService } from '../page/messages/messages'
+import { SCRIPT_NAMESPACES } from '../page/scripts/hospitalScripts'
 import { type Script, ScriptFailure } from '../page/scripts/script'
 import type { Scripts } from '../page/scripts/scripts'
 import { diagnosticLog } from '../util/diagnosticLog'
 
 const FILE = 'registration/fieldValidation.js'
-const NAMESPACES = ['Zanvik.Registration.AttributesConditions']
 const VALIDATORS = ['Zanvik', 'Registration', 'customValidator']
 const RULES = ['Zanvik', 'Registration', 'AttributesConditions', 'rules']
 
@@ -46,7 +46,10 @@ export class DynamicResourceLoader {
     try {
       const text = isOfflineApp ? script : (await this.services.http.get<string>(script, { asText: true })).data
       await this.services.scripts.ready()
-      const loaded = this.services.scripts.load(text, { namespaces: NAMESPACES, file: FILE })
+      const loaded = this.services.scripts.load(text, {
+        namespaces: SCRIPT_NAMESPACES['fieldValidation.js'],
+        file: FILE,
+      })
       const checked = loaded.names(VALIDATORS).filter(field => isFunction(loaded, [...VALIDATORS, field, 'method']))
       this.customValidator = Object.fromEntries(checked.map(field => [field, validatorOf(loaded, field)]))
       this.sectionRules = new Map(

@@ -179,8 +179,10 @@ it('gets its links back with the synchronisation that brings a mended file', asy
   const errors = () => page.messagingService.messages.error.map(({ value }) => value)
   const complaints = [expect.stringContaining('home/extension.json')]
   const sync = () => synchronise(page, () => page.offlinePull().then(() => 'succeeded'))
-  const mend = device.server.faults.add({ request: '*/home/home.json', status: 200, body: { 'extension.json': '{' } })
-  await sync()
+  const broken = { 'extension.json': '{' }
+  const mend = device.server.faults.add({ request: '*/home/home.json', status: 200, body: broken })
+  // It was broken from the first day, so the device has no better one.
+  await device.store.insertConfig('home', broken, null)
   const controller = new DashboardController(page, { initialize: await launcherInitialization(page) })
   const leave = controller.start()
   page.messagingService.clearAll()

@@ -1,5 +1,6 @@
 import { failureStatus, type Http } from '../../page/http/http'
 import type { MessagingService } from '../../page/messages/messages'
+import { SCRIPT_NAMESPACES } from '../../page/scripts/hospitalScripts'
 import { type Script, ScriptFailure } from '../../page/scripts/script'
 import type { Scripts } from '../../page/scripts/scripts'
 import type { ConfigFileSource } from '../../strategies/domainServices'
@@ -68,7 +69,7 @@ export class FormConditions {
     const text = await this.read()
     if (typeof text !== 'string' || !text) return
     await scripts.ready()
-    this.rules = rulesOf(scripts.load(text, { namespaces: [HOLDER.join('.')], file: FILE }))
+    this.rules = rulesOf(scripts.load(text, { namespaces: SCRIPT_NAMESPACES['formConditions.js'], file: FILE }))
   }
 
   private async read(): Promise<unknown> {

@@ -123,6 +123,20 @@ describe('configuration', () => {
     expect([shown(), localStorage.getItem('schedulerInterval')]).toEqual([[expect.stringContaining(file)], '60000'])
   })
 
+  it('keeps of each broken file the one that it has, takes the others, and names those', async () => {
+    const bundles = [
+      { 'dashboard.json': { old: {} }, 'visit.json': { old: {} }, 'formConditions.js': 'var old' },
+      { 'dashboard.json': '{ "new": ', 'visit.json': { new: {} }, 'formConditions.js': 'not a script (' },
+    ]
+    for (const bundle of bundles) {
+      answers = path => (path.endsWith('clinical.json') ? { body: JSON.stringify(bundle) } : undefined)
+      expect(await page.offlineConfigInitialization()).toBe(true)
+    }
+    expect((await device.store.getConfig('clinical'))?.value).toEqual({ ...bundles[0], 'visit.json': { new: {} } })
+    const files = ['dashboard.json', 'formConditions.js'].map(file => expect.stringMatching(`in clinical/${file}$`))
+    expect(shown()).toEqual(expect.arrayContaining(files))
+  })
+
   it.each([
     undefined,
     'not a script (',

@@ -1,6 +1,5 @@
 import { hasFieldsLike } from '../../page/http/answers'
 import { type Http, HttpFailure, NO_ANSWER, WRONG_ANSWER } from '../../page/http/http'
-import type { MessagingService } from '../../page/messages/messages'
 import type { PageEvents } from '../../page/pageEvents'
 import type { ConfigRow } from '../../records/metadata'
 import { BrokenFile, recordIn } from '../../util/brokenFile'
@@ -11,6 +10,7 @@ import type { DbNameService } from '../store/dbNameService'
 import { type StoreChoice, storeOf } from '../store/storeOf'
 import { askForChanged, logErrorAnswer } from './download'
 import type { LoggingService } from './loggingService'
+import { type FileServices, usableFiles } from './usableFiles'
 
 export const SCREEN_MODULES = ['home', 'registration', 'clinical']
 export const DATABASE_RULE = 'dbNameCondition'
@@ -21,7 +21,7 @@ const SETTINGS = 'offline-config.json'
 const BEGINS_AS_RECORD = /^\s*\{/
 const FILE_NAME = /\.\w+$/
 
-interface DownloadServices extends StoreChoice {
+interface DownloadServices extends StoreChoice, FileServices {
   readonly constants: Pick<Constants, 'baseUrl'>
   readonly http: Pick<Http, 'get'>
   readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isAndroidApp'>
@@ -30,7 +30,6 @@ interface DownloadServices extends StoreChoice {
 interface Services extends DownloadServices {
   readonly dbNameService: Pick<DbNameService, 'checkRule'>
   readonly loggingService: Pick<LoggingService, 'logSyncError'>
-  readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly pageEvents: PageEvents
 }
 
@@ -78,8 +77,9 @@ export async function downloadConfiguration(
   // A server that is just being set up publishes such a bundle, and no page would open until it can be reached again.
   if (stored && isEmpty(answer.data) && !isEmpty(stored.value))
     throw new BrokenFile(new Error('There are no files'), `${module}/${module}.json`)
-  await store.insertConfig(module, answer.data, answer.header('ETag'))
-  if (module === 'home') services.offlineService.setItem('schedulerInterval', intervalOf(answer.data))
+  const files = stored ? await usableFiles(services, module, answer.data, stored.value) : answer.data
+  await store.insertConfig(module, files, answer.header('ETag'))
+  if (module === 'home') services.offlineService.setItem('schedulerInterval', intervalOf(files))
 }
 
 const isEmpty = (files: ConfigRow['value']) => Object.keys(files).length === 0

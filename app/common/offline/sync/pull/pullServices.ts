@@ -1,6 +1,7 @@
 import type { Http } from '../../../page/http/http'
 import type { MessagingService } from '../../../page/messages/messages'
 import type { PageEvents } from '../../../page/pageEvents'
+import type { Scripts } from '../../../page/scripts/scripts'
 import type { Constants } from '../../../util/constants/constants'
 import type { Clock } from '../../../util/dates/clock'
 import type { OfflineService } from '../../offlineService'
@@ -22,6 +23,7 @@ export interface PullServices extends StoreChoice {
   readonly initSyncInfo: InitSyncInfo
   readonly loggingService: Pick<LoggingService, 'logSyncError'>
   readonly messagingService: Pick<MessagingService, 'showMessage'>
+  readonly scripts: Pick<Scripts, 'load' | 'ready'>
   readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isAndroidApp'>
   readonly pageEvents: PageEvents
 }

@@ -1,0 +1,44 @@
+import type { MessagingService } from '../../page/messages/messages'
+import { SCRIPT_NAMESPACES } from '../../page/scripts/hospitalScripts'
+import type { Scripts } from '../../page/scripts/scripts'
+import type { ConfigRow } from '../../records/metadata'
+import { BrokenFile, recordIn } from '../../util/brokenFile'
+
+export interface FileServices {
+  readonly messagingService: Pick<MessagingService, 'showMessage'>
+  readonly scripts: Pick<Scripts, 'load' | 'ready'>
+}
+
+const isScript = (name: string): name is keyof typeof SCRIPT_NAMESPACES => Object.hasOwn(SCRIPT_NAMESPACES, name)
+
+/** Fails for a file that no page could use. */
+async function check({ scripts }: FileServices, name: string, content: unknown, file: string): Promise<void> {
+  if (name.endsWith('.json')) recordIn(content, file)
+  if (!isScript(name)) return
+  await scripts.ready()
+  try {
+    scripts.load(String(content), { namespaces: SCRIPT_NAMESPACES[name] })
+  } catch (failure) {
+    throw new BrokenFile(failure, file)
+  }
+}
+
+/** A bundle as it can be stored: in the place of a broken file the one that the device has. The broken ones are named. */
+export async function usableFiles(
+  services: FileServices,
+  module: string,
+  files: ConfigRow['value'],
+  stored: ConfigRow['value'],
+): Promise<ConfigRow['value']> {
+  const usable = Object.entries(files).map(async ([name, content]) => {
+    try {
+      if (content !== stored[name]) await check(services, name, content, `${module}/${name}`)
+      return [name, content]
+    } catch (failure) {
+      if (!(failure instanceof BrokenFile)) throw failure
+      services.messagingService.showMessage('error', String(failure))
+      return [name, stored[name] ?? content]
+    }
+  })
+  return Object.fromEntries(await Promise.all(usable))
+}
