@@ -1,11 +1,15 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { MergeService } from '../../../app/common/appFramework/mergeService'
 import { recordIn } from '../../../app/common/util/brokenFile'
 import { FROM_PACKAGES } from '../../../tools/layoutFiles'
 import { Refusal, type Routes } from '../http/answers'
 import { fileAt, sent } from '../http/files'
 
 type Files = Record<string, unknown>
+
+/** The rule by which the online client lays an override over its base. */
+const merging = new MergeService()
 
 /** One broken file fails its whole bundle, so that devices keep what they have. The answer names the file. */
 function read(root: string, path: string): unknown {
@@ -20,17 +24,6 @@ function read(root: string, path: string): unknown {
 const isRecord = (value: unknown): value is Files =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** The override laid over the base, member by member; a null takes the base's member away. */
-function overridden(base: unknown, custom: unknown): unknown {
-  if (!isRecord(base) || !isRecord(custom)) return custom
-  const names = [...new Set([...Object.keys(base), ...Object.keys(custom)])]
-  return Object.fromEntries(
-    names
-      .map(name => [name, name in custom ? overridden(base[name], custom[name]) : base[name]])
-      .filter(([, value]) => value !== null),
-  )
-}
-
 /**
  * All files of a module in one record, by file name. Devices have this one copy, so an override is already laid over
  * its base.
@@ -44,7 +37,7 @@ function bundle(root: string, module: string): Files | undefined {
       const content = read(root, `openmrs/apps/${module}/${name}`)
       const override = `override/openmrs/apps/${module}/${name}`
       const applies = isRecord(content) && content.shouldOverRideConfig && existsSync(join(root, override))
-      return [name, applies ? overridden(content, read(root, override)) : content]
+      return [name, applies ? merging.merge(content, read(root, override) as Files) : content]
     }),
   )
 }
