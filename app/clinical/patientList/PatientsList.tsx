@@ -25,7 +25,7 @@ const SearchTabs = observer(({ controller }: Parts) => {
   const { searchTypes, searchType } = controller.search
   const tabs = searchTypes.map((one, index) => {
     const count = controller.patientCount(one)
-    const label = titleTranslate(translate, one) || one.name
+    const label = titleTranslate(translate, { ...one, label: one.display || one.name })
     return { key: String(index), label, note: count === null ? undefined : `(${count})` }
   })
   const choose = (key: string) => {

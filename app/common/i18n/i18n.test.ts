@@ -1,8 +1,9 @@
+import { readdirSync } from 'node:fs'
 import { autorun } from 'mobx'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { MergeService } from '../appFramework/mergeService'
 import { HttpFailure, NO_ANSWER } from '../page/http/http'
-import { MergeLocaleFilesService, type PackedTexts, type TextTable } from './mergeLocaleFilesService'
+import { MergeLocaleFilesService, OWN_LANGUAGES, type PackedTexts, type TextTable } from './mergeLocaleFilesService'
 import { titleTranslate } from './titleTranslate'
 import { ZanvikTranslate } from './zanvikTranslate'
 
@@ -28,17 +29,17 @@ const get = vi.fn(async (url: string) => {
 })
 const showMessage = vi.fn()
 
-function openPage(packedTexts: PackedTexts | null = null) {
-  const constants = { offlineRootDir: '/android_asset/www/' }
-  const mergeLocaleFilesService = new MergeLocaleFilesService({
-    constants,
+const textFiles = (packedTexts: PackedTexts | null = null) =>
+  new MergeLocaleFilesService({
+    constants: { offlineRootDir: '/android_asset/www/' },
     http: { get },
     messagingService: { showMessage },
     mergeService: new MergeService(),
     packedTexts,
   })
-  return new ZanvikTranslate({ mergeLocaleFilesService, storage: localStorage })
-}
+
+const openPage = (packedTexts?: PackedTexts) =>
+  new ZanvikTranslate({ mergeLocaleFilesService: textFiles(packedTexts), storage: localStorage })
 beforeEach(() => localStorage.clear())
 
 it('lays the implementation’s texts over the page’s own, and shows a key without a text as it is', async () => {
@@ -89,8 +90,18 @@ it('takes the texts that are packed into the page, and requests none', async () 
   expect(get).not.toHaveBeenCalled()
 })
 
+it('tells the languages that have texts', async () => {
+  const texts = textFiles({ base: {}, custom: { 'home/locale_ne.json': { A: 'क' } } })
+  const languages = [...OWN_LANGUAGES, 'ne', 'it']
+  const hasTexts = await Promise.all(languages.map(language => texts.hasTexts('home', language)))
+  expect(languages.filter((_, place) => hasTexts[place])).toEqual([...OWN_LANGUAGES, 'ne'])
+  expect(readdirSync('app/i18n/home').sort()).toEqual(OWN_LANGUAGES.map(language => `locale_${language}.json`).sort())
+})
+
 it.each([
   [{ translationKey: 'TAB', title: 'Visit' }, 'Onglet'],
+  [{ translationKey: 'NOT_THERE_YET_KEY', title: 'Visit' }, 'Visit'],
+  [{ translationKey: 'NOT_THERE_YET_KEY' }, 'NOT_THERE_YET_KEY'],
   [{ dashboardName: 'General', title: 'Visit' }, 'General'],
   [{ label: 'TAB' }, 'TAB'],
   [{}, ''],

@@ -30,6 +30,9 @@ export interface LocaleOptions {
 /** The implementation's texts may lie on the server, and no page waits long for a network that doesn't answer. */
 const ANSWER_WITHIN = 5000
 
+/** Those of the app itself. The implementation may add others. */
+export const OWN_LANGUAGES: readonly string[] = ['en', 'es', 'fr', 'pt_BR']
+
 interface Services {
   readonly constants: Pick<Constants, 'offlineRootDir'>
   readonly http: Pick<Http, 'get'>
@@ -50,6 +53,11 @@ export class MergeLocaleFilesService {
     const file = `${app}/locale_${key}.json`
     const [base, custom] = await Promise.all([this.base(file), shouldMerge ? this.custom(file) : {}])
     return this.services.mergeService.merge<Record<string, string>>(base, custom)
+  }
+
+  async hasTexts(app: string, language: string): Promise<boolean> {
+    if (OWN_LANGUAGES.includes(language)) return true
+    return Object.keys(await this.load({ app, shouldMerge: true, key: language })).length > 0
   }
 
   private base(file: string): Promise<TextTable> | TextTable {

@@ -21,6 +21,8 @@ export function titleTranslate(
 ): string | null | undefined {
   if (typeof input === 'string') return input && translate(input)
   if (!input) return input
-  if (input.translationKey) return translate(input.translationKey)
-  return input.dashboardName || input.title || input.label || input.display || ''
+  const { translationKey: key, dashboardName, title, label, display } = input
+  const text = key && translate(key)
+  // New texts reach a tablet only with the next app, and until then a key would be read.
+  return (text !== key && text) || dashboardName || title || label || display || key || ''
 }

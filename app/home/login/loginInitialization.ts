@@ -5,7 +5,13 @@ import type { HomeServices } from '../homeServices'
 
 type Services = Pick<
   HomeServices,
-  'localeService' | 'locationService' | 'messagingService' | 'offlineDbInitialization' | 'offlineService' | 'spinner'
+  | 'localeService'
+  | 'locationService'
+  | 'mergeLocaleFilesService'
+  | 'messagingService'
+  | 'offlineDbInitialization'
+  | 'offlineService'
+  | 'spinner'
 >
 
 const LAST_SHOWN = 'lastLoginData'
@@ -18,10 +24,13 @@ export interface LoginData {
 }
 
 /** A login works without the list of languages, and the page has told what the server answered. */
-async function readLocales({ localeService }: Services): Promise<readonly string[]> {
+async function readLocales({ localeService, mergeLocaleFilesService }: Services): Promise<readonly string[]> {
   try {
     const answer = await localeService.allowedLocalesList()
-    return answer?.data.replace(/\s/g, '').split(',').filter(Boolean) ?? []
+    const allowed = answer?.data.replace(/\s/g, '').split(',').filter(Boolean) ?? []
+    // In a language without texts the screens would show their keys.
+    const hasTexts = await Promise.all(allowed.map(language => mergeLocaleFilesService.hasTexts('home', language)))
+    return allowed.filter((_, place) => hasTexts[place])
   } catch (failure) {
     if (failure instanceof HttpFailure) return []
     throw failure

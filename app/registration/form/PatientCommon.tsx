@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { AttributeTypes } from '../../common/attributeTypes/AttributeTypes'
 import type { AttributeTypeRecord } from '../../common/domain/registration/attributeTypeMapper'
 import { PLACEHOLDER } from '../../common/domain/registration/patient'
+import { titleTranslate } from '../../common/i18n/titleTranslate'
 import { useTranslate } from '../../common/page/translation'
 import { FallbackSrc } from '../../common/patient/FallbackSrc'
 import { CapturePhoto } from '../../common/photoCapture/CapturePhoto'
@@ -50,11 +51,11 @@ const Attributes = ({ form, attributes }: Parts & { attributes: readonly Attribu
 
 const Section = observer(({ form, section }: Parts & { section: FormSection }) => {
   const translate = useTranslate()
-  const { translationKey, shortcutKey, attributes } = section.settings
+  const { shortcutKey, attributes } = section.settings
   if (!section.isShown) return null
   return (
     <FoldingCard
-      title={translate(translationKey || 'REGISTRATION_TITLE_ADDITIONAL_PATIENT')}
+      title={titleTranslate(translate, section.settings) || translate('REGISTRATION_TITLE_ADDITIONAL_PATIENT')}
       accessKey={shortcutKey && translate(shortcutKey)}
       isOpen={section.expand}
       onToggle={expand => Object.assign(section, { expand })}

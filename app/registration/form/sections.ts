@@ -20,7 +20,7 @@ export class FormSection {
   }
 
   get isShown(): boolean {
-    return this.canShow && Boolean(this.settings.title)
+    return this.canShow && Boolean(this.settings.title || this.settings.translationKey)
   }
 }
 

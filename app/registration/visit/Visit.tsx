@@ -4,6 +4,7 @@ import { FormControls } from '../../common/conceptSet/sections/FormControls'
 import { ObservationForm } from '../../common/conceptSet/sections/observationForm'
 import { ZanvikObservation } from '../../common/displayControls/observation/ZanvikObservation'
 import type { PatientForm } from '../../common/domain/registration/patient'
+import { type Titled, titleTranslate } from '../../common/i18n/titleTranslate'
 import { screen } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
@@ -57,7 +58,7 @@ function Section({
   const latest = { conceptNames: options.conceptNames as readonly string[] | undefined, scope: 'latest' }
   return (
     <div className="visit-section">
-      <Card title={options.translationKey ? translate(String(options.translationKey)) : label}>
+      <Card title={titleTranslate(translate, { ...(options as Titled), label })}>
         {form instanceof ObservationForm ? (
           <FormControls form={form} patient={patient} validateForm />
         ) : (

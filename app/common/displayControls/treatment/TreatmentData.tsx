@@ -13,7 +13,7 @@ export const TreatmentData = widget(
   TreatmentController,
   observer(({ controller }: { controller: TreatmentController }) => {
     const { treatments, settings, inputs } = controller
-    const heading = useTitle(settings.translationKey)
+    const heading = useTitle(settings.translationKey ? settings : '')
     return (
       <ControlFrame
         id={inputs.id}
