@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { UnknownSection } from '../../common/displayControls/dashboard/UnknownSection'
 import type { VisitHistoryEntry } from '../../common/domain/visits/visitHistory'
 import { titleTranslate } from '../../common/i18n/titleTranslate'
 import { ErrorBoundary } from '../../common/page/errorBoundary'
@@ -44,7 +45,11 @@ export const VisitSections = observer(({ controller, isBeingPrinted }: Parts & {
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: a tab's sections never change their places.
       <ErrorBoundary key={`${tab} ${place}`}>
-        {View && <View {...shared} section={section} config={config} title={titleTranslate(translate, section)} />}
+        {View ? (
+          <View {...shared} section={section} config={config} title={titleTranslate(translate, section)} />
+        ) : (
+          <UnknownSection section={section} />
+        )}
       </ErrorBoundary>
     )
   })

@@ -13,6 +13,7 @@ import {
   isThreeFourthPageSection,
 } from './packing'
 import type { Section } from './section'
+import { UnknownSection } from './UnknownSection'
 
 /** What the view of a section is given. */
 export interface SectionInputs {
@@ -49,7 +50,7 @@ function Area({ views, isDashboardPrinting, ...inputs }: AreaProps & { section: 
   const View = Object.hasOwn(views, section.viewName) ? views[section.viewName] : undefined
   return (
     <div id={section.id || undefined} className="dashboard-section" data-width={widthOf(section)}>
-      <ErrorBoundary>{View && <View {...inputs} />}</ErrorBoundary>
+      <ErrorBoundary>{View ? <View {...inputs} /> : <UnknownSection section={section} />}</ErrorBoundary>
     </div>
   )
 }

@@ -60,7 +60,7 @@ it('splits columns alike at every drawing, keeps a failure in its area, and adds
   vi.stubGlobal('reportError', () => undefined)
   vi.spyOn(console, 'error').mockReturnValue()
   const text = (title: string): SectionEntry => ({ type: 'text', title })
-  const sections = [text('A'), { type: 'broken' }, text('B'), { ...text('P'), showOnlyInPrint: true }, { type: 'none' }]
+  const sections = [text('A'), { type: 'broken' }, text('B'), { ...text('P'), showOnlyInPrint: true }]
   const dashboard = Dashboard.create({ sections })
   const views = {
     text: ({ section }: SectionInputs) => section.title,

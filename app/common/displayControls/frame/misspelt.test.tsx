@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest'
 import { notePlaces } from '../../util/settingPlaces'
 import { CustomDisplayControl } from '../custom/CustomDisplayControl'
+import { Section } from '../dashboard/section'
+import { UnknownSection } from '../dashboard/UnknownSection'
 import { ObsToObsFlowSheet } from '../flowSheet/ObsToObsFlowSheet'
 import { ObservationGraph } from '../graph/ObservationGraph'
 import { ZanvikObservation } from '../observation/ZanvikObservation'
@@ -16,6 +18,7 @@ const settings = {
   sheet: { templateName: 'Pulze' },
   orders: { conceptNames: ['Pulze'] },
   films: { title: 'X-rays' },
+  growth: { yAxisConcepts: ['Weight'], referenceData: 'grwth.csv' },
 }
 notePlaces(settings, 'clinical/dashboard.json')
 
@@ -41,6 +44,24 @@ it.each(Object.entries(controls))(
     ])
   },
 )
+
+it('says in its place that a section has no known type, and names it', async () => {
+  const { page, show } = await aClinic('online')
+  const { text } = await show(<UnknownSection section={Section.create({ title: 'Pictures', type: 'xray' })} />)
+  expect([text, unshown()]).toEqual(['Pictures PART_NOT_SHOWN_KEY', ['failed']])
+  expect(page.messagingService.messages.error[0]?.value).toContain('There is no section type "xray"')
+})
+
+it('names a missing file of curves on every platform', async () => {
+  for (const platform of ['online', 'chrome-app'] as const) {
+    const { page, show } = await aClinic(platform)
+    await show(<ObservationGraph patientUuid={patientUuid} params={{ config: settings.growth }} />)
+    expect([unshown(), page.messagingService.messages.error.at(-1)?.value]).toEqual([
+      ['failed'],
+      expect.stringContaining('There is no file grwth.csv, in clinical/dashboard.json: growth.referenceData'),
+    ])
+  }
+})
 
 it('shows no orders of other types for one that is misspelt', async () => {
   const { page } = await aClinic('online')

@@ -1,9 +1,11 @@
 import { CustomRepresentationBuilder } from '../../conceptSet/concepts/customRepresentationBuilder'
 import { type Titled, titleTranslate } from '../../i18n/titleTranslate'
+import { failureStatus } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import { known } from '../../util/calls/notOnDevice'
 import { AgeUtil } from '../../util/dates/ageUtil'
 import { calendarDay } from '../../util/dates/calendarDay'
+import { placeOf } from '../../util/settingPlaces'
 import { chartSettings } from '../chart/chartSettings'
 import type { ObservationGraphLine } from '../chart/observationGraphLine'
 import type { Uses } from '../frame/services'
@@ -40,7 +42,12 @@ export class GraphController {
 
   constructor(
     private readonly services: Uses<
-      '$zanvikTranslate' | 'appService' | 'conceptSetService' | 'observationsService' | 'patientService'
+      | '$zanvikTranslate'
+      | 'appService'
+      | 'configFaults'
+      | 'conceptSetService'
+      | 'observationsService'
+      | 'patientService'
     >,
     readonly inputs: GraphInputs,
   ) {}
@@ -69,7 +76,7 @@ export class GraphController {
     const concept = (concepts.data.results[0] ?? {}) as YConcept
     const person = patient?.data.person
     const age = AgeUtil.differenceInMonths(calendarDay(person?.birthdate))
-    const csv = typeof file?.data === 'string' ? file.data : ''
+    const csv = file?.data ?? ''
     const reference = file && new ObservationGraphReference(csv, config, person?.gender, age, concept.units)
     if (reference && concept.datatype?.name !== 'Numeric')
       throw new Error(
@@ -90,7 +97,7 @@ export class GraphController {
   }
 
   private ask(config: ObservationGraphConfig) {
-    const { appService, conceptSetService, observationsService, patientService } = this.services
+    const { conceptSetService, observationsService, patientService } = this.services
     const { patientUuid, visitUuid } = this.inputs
     const v = `custom:${CustomRepresentationBuilder.build(FIELDS, 'setMembers', 1)}`
     return Promise.all([
@@ -105,9 +112,18 @@ export class GraphController {
         false,
       ),
       config.displayForAge() ? patientService.getPatient(patientUuid) : undefined,
-      config.shouldDrawReferenceLines()
-        ? appService.loadCsvFileFromConfig(config.getReferenceDataFileName())
-        : undefined,
+      config.shouldDrawReferenceLines() ? this.readCurves(config.getReferenceDataFileName()) : undefined,
     ])
+  }
+
+  /** A device's store answers nothing for a file that is missing; a server answers 404. */
+  private async readCurves(file: string) {
+    const { appService, configFaults } = this.services
+    const answer = await appService.loadCsvFileFromConfig(file).catch(failure => {
+      if (failureStatus(failure) !== 404) throw failure
+    })
+    const settings = this.inputs.params?.config
+    if (typeof answer?.data === 'string') return { data: answer.data }
+    return configFaults.refuse(`There is no file ${file}`, `${placeOf(settings)}.referenceData`)
   }
 }
