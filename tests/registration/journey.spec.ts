@@ -89,7 +89,7 @@ for (const platform of platforms) {
     await test.step('prints every card, without a number yet', async () => {
       for (const option of ['Print the card', 'Print the card with a barcode', 'Print the card in Hindi']) {
         const { text, pictures } = await printed(option)
-        expect(text, option).toMatch(new RegExp(`(?=.*Tara Negi)(?=.*Banjkot)(?=.*____)`, 's'))
+        expect(text, option).toMatch(/(?=.*Tara Negi)(?=.*Banjkot)(?=.*____)/s)
         expect(pictures, option).toEqual({ logo: expect.any(Number), portrait: 180 })
         expect(pictures.logo).toBeGreaterThan(0)
       }
