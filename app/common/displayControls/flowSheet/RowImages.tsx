@@ -2,12 +2,12 @@ import { useState } from 'react'
 import { useServices } from '../../page/screen'
 import type { ObservationRecord } from '../../records/encounter'
 import { StoredImage } from '../../uiHelper/display/StoredImage'
-import { documentUrl } from '../../uiHelper/display/storedFiles'
+import { documentUrl, isPdf } from '../../uiHelper/display/storedFiles'
 import { recordNames } from '../../util/constants/constants'
 import { ControlDialog } from '../frame/ControlDialog'
 import { usePrinting } from '../frame/printing'
 import type { Uses } from '../frame/services'
-import { Thumbnail } from '../observation/media'
+import { Picture, Thumbnail } from '../observation/media'
 import type { FlowSheetController, FlowSheetRow } from './flowSheetController'
 
 export const isImage = (observation?: ObservationRecord) =>
@@ -38,9 +38,17 @@ function ImageDisplay({ row, controller }: RowProps) {
       {filled.flatMap(({ name, cell }) =>
         cell
           .filter(isImage)
-          .map(({ value }) => (
-            <StoredImage key={String(value)} src={documentUrl(constants, String(value))} alt={name} />
-          )),
+          .map(observation =>
+            isPdf(String(observation.value)) ? (
+              <Picture key={String(observation.value)} observation={observation} />
+            ) : (
+              <StoredImage
+                key={String(observation.value)}
+                src={documentUrl(constants, String(observation.value))}
+                alt={name}
+              />
+            ),
+          ),
       )}
     </section>
   )

@@ -33,7 +33,7 @@ const SHEET = {
         ...cell('Signs', 'Coded', coded('Fever', 'Values'), coded('Cough', 'Headings')),
         ...cell('Diagnosed In', 'Date', '2019-03-05'),
         ...cell('Fasting', 'Boolean', false),
-        ...cell('Film', 'Image', 'chest.png'),
+        ...cell('Film', 'Image', 'chest.png', 'report.pdf'),
       },
     },
   ],
@@ -58,6 +58,7 @@ it('names columns and values by their sources, the key first, either way round; 
   fireEvent.click(screen.getByRole('button', { name: 'Film' }))
   expect(textOf(screen.getByRole('dialog'))).toContain('Pulse: 72 Signs: FEVER, Cough (short) Diagnosed In: Mar 19')
   expect(screen.getByRole('dialog').querySelector('img')?.getAttribute('src')).toBe('/document_images/chest.png')
+  expect(screen.getByRole('link').getAttribute('href')).toBe('/document_images/report.pdf')
 
   await show(<ObsToObsFlowSheet patient={longTerm} section={section} />)
   expect(textsOf('tr').slice(0, 3)).toEqual(['Month 2', 'Diagnosed In Mar 19', 'PULSE (/min) (< 70) 72 !'])

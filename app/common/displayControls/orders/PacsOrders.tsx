@@ -11,28 +11,42 @@ import type { FulfilledOrder } from './orderService'
 import { orderedConcepts } from './ordersController'
 import { labelOf, PacsController } from './pacsController'
 
-const ImageLine = observer(({ order, controller }: { order: FulfilledOrder; controller: PacsController }) => (
-  <Line cells={2}>
-    <td>
-      {usePrinting() ? (
-        labelOf(order)
-      ) : (
-        <button
-          type="button"
-          className="link"
-          aria-busy={controller.sought === order}
-          onClick={() => void controller.openImage(order)}
-        >
-          {labelOf(order)}
-        </button>
-      )}{' '}
+interface ImageProps {
+  order: FulfilledOrder
+  controller: PacsController
+}
+
+const ImageLink = observer(({ order, controller }: ImageProps) => {
+  const translate = useTranslate()
+  const address = controller.links.get(order)
+  return (
+    <>
+      <button
+        type="button"
+        className="link"
+        aria-busy={controller.sought === order}
+        onClick={() => void controller.openImage(order)}
+      >
+        {labelOf(order)}
+      </button>{' '}
       {controller.sought === order && <Busy />}
-    </td>
+      {address && (
+        <a href={address} target="_blank" rel="noopener">
+          {translate('OPEN_IMAGE_KEY')}
+        </a>
+      )}
+    </>
+  )
+})
+
+const ImageLine = ({ order, controller }: ImageProps) => (
+  <Line cells={2}>
+    <td>{usePrinting() ? labelOf(order) : <ImageLink order={order} controller={controller} />}</td>
     <td className="r soft">
       {order.provider} · <span className="num">{DateUtil.formatDateWithTime(order.orderDate)}</span>
     </td>
   </Line>
-))
+)
 
 /** The orders of one type, each leading to its image in the picture archive. */
 export const PacsOrders = widget(

@@ -52,4 +52,11 @@ it('opens an image only when the archive has it, at an address that the values c
   expect(await press(template, () => Promise.reject(new TypeError('Failed to fetch')))).toMatchObject(missing)
   for (const unfit of ['javascript:alert(1)', undefined])
     expect(await press(unfit, found)).toMatchObject({ ...missing, asked: undefined })
+
+  vi.stubGlobal('fetch', found)
+  const late = new PacsController(page, { ...inputs, config: { pacsImageUrl: 'https://archive.example/1' } })
+  vi.stubGlobal('navigator', Object.create(navigator, { userActivation: { value: { isActive: false } } }))
+  opened.mockClear()
+  await late.openImage(order)
+  expect([opened.mock.calls, [...late.links.values()]]).toEqual([[], ['https://archive.example/1']])
 })

@@ -19,10 +19,15 @@ async function isInArchive(address: string): Promise<boolean> {
   }
 }
 
+/** A few seconds after a press the browser blocks a new window, without telling. */
+const mayOpenWindow = () => navigator.userActivation?.isActive ?? true
+
 export class PacsController {
   readonly orders = new Load(() => ordersOf(this.services, this.inputs))
   /** The order whose image the archive is being asked for. */
   sought: FulfilledOrder | null = null
+  /** By order, where an image was found too late for the browser to open a window by itself. */
+  links: ReadonlyMap<FulfilledOrder, string> = new Map()
 
   constructor(
     private readonly services: OrderSources & Uses<'constants' | 'messagingService'>,
@@ -37,7 +42,8 @@ export class PacsController {
     this.sought = order
     const isFound = address !== undefined && (await isInArchive(address))
     this.sought = null
-    if (isFound) window.open(address, '_blank', 'noopener')
+    if (isFound && mayOpenWindow()) window.open(address, '_blank', 'noopener')
+    else if (isFound) this.links = new Map([...this.links, [order, address]])
     else this.services.messagingService.showMessage('info', `No image available yet for order: ${labelOf(order)}`)
   }
 
