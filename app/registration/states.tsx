@@ -15,8 +15,7 @@ const step = (token: string, after: readonly string[], run: (services: Registrat
   resolveFn: (services: RegistrationServices) => services.spinner.forAjaxPromise(run(services)),
 })
 
-const startUp = (screens: 'search' | 'patients') =>
-  step('initialize', [], ({ initialization }) => initialization.run(screens))
+const startUp = step('initialize', [], ({ initialization }) => initialization.run('patients'))
 const validators = step('validators', ['initialize'], ({ initialization }) => initialization.loadFieldValidation())
 
 /** What a failed start-up lacks comes with a synchronisation, which the launcher offers. */
@@ -29,14 +28,14 @@ export const states = [
     dynamic: true,
     component: SearchPatient,
     data,
-    resolve: [startUp('search')],
+    resolve: [step('initialize', [], ({ initialization }) => initialization.openSearch())],
   }),
   state({
     name: 'newpatient',
     url: '/patient/new',
     component: NewPatient,
     data,
-    resolve: [startUp('patients'), validators],
+    resolve: [startUp, validators],
   }),
   state({
     name: 'patient',
@@ -44,7 +43,7 @@ export const states = [
     abstract: true,
     component: () => <UIView />,
     data,
-    resolve: [startUp('patients')],
+    resolve: [startUp],
   }),
   state({ name: 'patient.edit', url: '', component: EditPatient, resolve: [validators] }),
   state({

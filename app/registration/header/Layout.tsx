@@ -19,7 +19,7 @@ interface Parts {
   controller: NavigationController
 }
 
-const Links = ({ controller }: Parts) => {
+const Links = observer(({ controller }: Parts) => {
   const translate = useTranslate()
   return (
     <nav className="line">
@@ -36,7 +36,7 @@ const Links = ({ controller }: Parts) => {
       ))}
     </nav>
   )
-}
+})
 
 const UserMenu = observer(({ controller, leavePrompt }: Parts & Pick<LayoutProps, 'leavePrompt'>) => {
   const translate = useTranslate()

@@ -4,14 +4,12 @@ import { hrefOf } from '../addresses'
 import type { LeavePrompt } from '../form/leavePrompt'
 import type { RegistrationServices } from '../registrationServices'
 
-const NAVIGATION = 'org.zanvik.registration.navigation'
-
 /** The head of every registration screen. */
 export class NavigationController {
-  readonly extensions: readonly Extension[]
+  constructor(private readonly services: RegistrationServices) {}
 
-  constructor(private readonly services: RegistrationServices) {
-    this.extensions = services.settings.descriptor.getExtensions(NAVIGATION, 'link')
+  get extensions(): readonly Extension[] {
+    return this.services.initialization.look.links
   }
 
   get currentUser() {

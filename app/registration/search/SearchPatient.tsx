@@ -61,7 +61,7 @@ function ByIdentifier({ controller }: Parts) {
   )
 }
 
-function ByName({ controller }: Parts) {
+const ByName = observer(({ controller }: Parts) => {
   const translate = useTranslate()
   const {
     customAttributesSearchConfig,
@@ -88,9 +88,9 @@ function ByName({ controller }: Parts) {
       <SearchButton isDisabled={() => controller.disableSearchButton()} />
     </ZkForm>
   )
-}
+})
 
-export const SearchPatient = screen(SearchPatientController, ({ controller }: Parts) => (
+const Search = observer(({ controller }: Parts) => (
   <Layout>
     <main>
       <div className="search-forms">
@@ -101,3 +101,5 @@ export const SearchPatient = screen(SearchPatientController, ({ controller }: Pa
     </main>
   </Layout>
 ))
+
+export const SearchPatient = screen(SearchPatientController, Search)

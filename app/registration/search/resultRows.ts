@@ -60,7 +60,7 @@ const ASK_AGAIN_AFTER = 25
  * One page of a search. While the store is busy with an earlier one it is asked again, as long as this one is wanted.
  */
 export async function pageOf(
-  patients: PatientService,
+  patients: Pick<PatientService, 'search'>,
   query: PatientQuery,
   isWanted: () => boolean,
 ): Promise<ResultRow[]> {

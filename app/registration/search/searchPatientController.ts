@@ -8,7 +8,7 @@ import type { PatientQuery } from '../patient/patientService'
 import type { RegistrationServices } from '../registrationServices'
 import { printScreen } from './printPatientFrame'
 import type { ResultRow } from './resultRows'
-import { type SearchConfig, searchConfigOf } from './searchConfig'
+import type { SearchConfig } from './searchConfig'
 import { type SearchQuery, typedIn, wholeQuery } from './searchQuery'
 import { SearchResults } from './searchResults'
 
@@ -16,15 +16,17 @@ const asksForDialog = (path: string) => new URLSearchParams(path.split('?')[1]).
 
 /** Finds patients. A form writes what is searched into the screen's address, and the address decides the list. */
 export class SearchPatientController {
-  readonly config: SearchConfig
   readonly searchParameters = observable(typedIn({}))
   /** Nothing while nothing is searched. */
   results: SearchResults | undefined = undefined
   private isWritingQuery = false
 
   constructor(private readonly services: RegistrationServices) {
-    this.config = searchConfigOf(services.settings)
-    model(this, { services: false, config: false, searchParameters: false, isWritingQuery: false })
+    model(this, { services: false, searchParameters: false, isWritingQuery: false })
+  }
+
+  get config(): SearchConfig {
+    return this.services.initialization.look.config
   }
 
   start() {
@@ -102,7 +104,7 @@ export class SearchPatientController {
   }
 
   private async followQuery(): Promise<SearchResults | undefined> {
-    const { messagingService, navigation, patientService } = this.services
+    const { initialization, messagingService, navigation, patientService } = this.services
     this.results = undefined
     if (!this.isUserPrivilegedForSearch()) {
       messagingService.showMessage('error', 'REGISTRATION_INSUFFICIENT_PRIVILEGE')
@@ -111,7 +113,8 @@ export class SearchPatientController {
     Object.assign(this.searchParameters, typedIn(navigation.parameters))
     const query = this.query()
     if (!query) return undefined
-    const results: SearchResults = new SearchResults(patientService, query, () => this.results === results)
+    const search = (page: PatientQuery) => initialization.complete().then(() => patientService.search(page))
+    const results: SearchResults = new SearchResults({ search }, query, () => this.results === results)
     this.results = results
     await results.firstPage.run()
     return results

@@ -14,7 +14,7 @@ export class SearchResults {
   private skipped = 0
 
   constructor(
-    private readonly patients: PatientService,
+    private readonly patients: Pick<PatientService, 'search'>,
     readonly query: PatientQuery,
     private readonly isWanted: () => boolean,
   ) {

@@ -1,13 +1,18 @@
 import type { RuntimeServices } from '../../common/appFramework/runtimeServices'
 import { SessionFailure } from '../../common/auth/sessionFailure'
+import type { OfflineService } from '../../common/offline/offlineService'
 import { openRecords } from '../../common/offline/openRecords'
 import type { Database } from '../../common/offline/store/localStore'
 import type { StoreChoice } from '../../common/offline/store/storeOf'
 import { storeOf } from '../../common/offline/store/storeOf'
+import { model } from '../../common/page/model'
 import type { Navigation } from '../../common/page/routing/navigation'
 import type { DomainServices } from '../../common/strategies/domainServices'
+import { shareCall } from '../../common/util/calls/shareCall'
 import type { Constants } from '../../common/util/constants/constants'
 import { diagnosticLog } from '../../common/util/diagnosticLog'
+import { sameRecord } from '../../common/util/sameRecord'
+import { type SearchLook, searchLookOf } from '../search/searchLook'
 import { type Settings, settingsOf } from './settings'
 
 /**
@@ -27,6 +32,8 @@ const REFERENCE_DATA = {
   ],
 }
 const OF_VISITS = 'loginLocationToVisitTypeMapping'
+/** How the search looked when the page last started, by the user whose privileges decided on its links. */
+const LAST_LOOK = 'lastRegistrationSearch'
 
 interface Services
   extends RuntimeServices,
@@ -35,6 +42,7 @@ interface Services
   readonly constants: Constants
   readonly navigation: Navigation
   readonly offlineDbInitialization: () => Promise<Database | undefined>
+  readonly offlineService: OfflineService
 }
 
 /** The start-up, which runs before the search, the new patient and each patient. */
@@ -42,13 +50,50 @@ export class Initialization {
   /** Where the visits of the login location's patients belong. Only a server knows. */
   visitLocation: string | undefined
   private last: Settings | undefined
+  private shown: SearchLook | undefined = undefined
 
-  constructor(private readonly services: Services) {}
+  constructor(private readonly services: Services) {
+    model(this, { services: false, visitLocation: false, last: false, complete: false })
+  }
 
   get settings(): Settings {
     if (!this.last) throw new Error('The registration page has not started yet')
     return this.last
   }
+
+  get look(): SearchLook {
+    if (!this.shown) throw new Error('The registration page has not started yet')
+    return this.shown
+  }
+
+  /**
+   * The store takes as long to start as all the rest of the page, and the search needs nothing else of it until somebody
+   * searches: a device that has shown the screen before doesn't wait.
+   */
+  async openSearch(): Promise<void> {
+    const { authenticator, offlineService, sessionService } = this.services
+    const last = this.last ? null : offlineService.getItem<Partial<Record<string, SearchLook>>>(LAST_LOOK)
+    if (!last) return this.run('search')
+    await authenticator.authenticateUser()
+    // Begun before the user is known, because a page keeps its database from then on. Whoever waits for it hears of a
+    // failure.
+    void Promise.allSettled([this.complete()])
+    const { uuid } = await sessionService.loadCredentials()
+    await sessionService.loadProviders()
+    this.shown ??= last[uuid]
+    if (!this.shown) await this.complete()
+  }
+
+  /** Does what `openSearch` has left for later. If that fails, the next opening of the search waits, and fails too. */
+  complete = shareCall(async () => {
+    if (this.last) return
+    try {
+      await this.run('search')
+    } catch (failure) {
+      this.services.offlineService.deleteItem(LAST_LOOK)
+      throw failure
+    }
+  })
 
   async run(screens: keyof typeof REFERENCE_DATA): Promise<void> {
     const { appService, authenticator, configurations } = this.services
@@ -61,6 +106,13 @@ export class Initialization {
       screens === 'patients' && configurations.load([OF_VISITS]),
     ])
     this.last = settingsOf(descriptor, configurations, location)
+    this.show(searchLookOf(this.last))
+  }
+
+  private show(look: SearchLook): void {
+    const { offlineService, session } = this.services
+    if (!sameRecord(look, this.shown)) this.shown = look
+    if (session.currentUser) offlineService.setItem(LAST_LOOK, { [session.currentUser.uuid]: look })
   }
 
   /** What the first patient would wait for. */

@@ -17,10 +17,16 @@ export function pageStart(services: RegistrationServices): void {
     BEFORE_LOADING,
   )
   // The search doesn't wait for what only patients need, and the first form then finds it loaded.
-  afterFirstScreen(router, 'search', () => {
-    warmUpSearch(services)
-    window.requestIdleCallback?.(() => initialization.loadAhead())
-  })
+  afterFirstScreen(router, 'search', () =>
+    initialization.complete().then(
+      () => {
+        warmUpSearch(services)
+        window.requestIdleCallback?.(() => initialization.loadAhead())
+      },
+      // Opened anew, the search tells why it can't be used.
+      () => router.stateService.reload(),
+    ),
+  )
   router.transitionService.onSuccess({}, change => {
     document.title = $zanvikTranslate.translate('REGISTRATION_TITLE_KEY')
     if (!change.dynamic()) window.scrollTo(0, 0)

@@ -3,6 +3,7 @@ import { people } from '../../common/records/testRecords'
 import { ownPath } from '../addresses'
 import { NavigationController } from '../header/navigationController'
 import { aDesk } from '../testDesk'
+import { Initialization } from './initialization'
 import { pageStart } from './pageStart'
 
 it('starts up for the search, the new patient and each patient, and gives services the current configuration', async () => {
@@ -61,6 +62,32 @@ it('opens no screen without a login, or without the kinds of numbers', async () 
   page.offlineService.setItem('authenticationResponse', { authenticated: false })
   await expect(page.navigation.go('search')).rejects.toBeDefined()
   expect([askedForLogin.mock.calls.length, page.navigation.current, page.spinner.isWaiting]).toEqual([1, '', false])
+})
+
+it('opens the search as it looked last, without the store, and then follows the configuration or tells what is missing', async () => {
+  const { page, device } = await aDesk()
+  await page.navigation.go('search')
+  const { look } = page.initialization
+  const config = { patientSearch: { searchByPatientIdentifier: false } }
+  await device.store.insertConfig('registration', { 'app.json': { config } }, null)
+  let startStore = (_: string) => {}
+  vi.spyOn(page.offlineDbService, 'initSchema').mockReturnValueOnce(
+    new Promise(started => {
+      startStore = started
+    }),
+  )
+  const next = new Initialization(page)
+  await next.openSearch()
+  expect(next.look).toEqual(JSON.parse(JSON.stringify(look)))
+  startStore('metaData')
+  await next.complete()
+  expect([look, next.look].map(({ config }) => config.patientIdentifierSearchConfig.show)).toEqual([true, false])
+
+  page.configurationService.getConfigurations = async () => ({})
+  const last = new Initialization(page)
+  await last.openSearch()
+  await expect(last.complete()).rejects.toMatchObject({ reason: 'REGISTRATION_NOT_SET_UP_KEY' })
+  await expect(new Initialization(page).openSearch()).rejects.toMatchObject({ reason: 'REGISTRATION_NOT_SET_UP_KEY' })
 })
 
 it('asks a tablet for little before the search, and for the rest before the first patient', async () => {
