@@ -57,9 +57,14 @@ describe.each(platforms)('records on %s', platform => {
       const ofVisit = (visit: string) => services.observationsService.fetch(patientUuid, ['Note'], null, null, visit)
       expect(values(await ofVisit('old'))).toEqual([])
       expect(values(await ofVisit('today'))).toEqual(['Cough'])
+      const all = (visit: string) => services.observationsService.fetch(patientUuid, null, null, null, visit)
+      expect([values(await all('old')), values(await all('today'))]).toEqual([
+        expect.not.arrayContaining(['Cough']),
+        ['Cough'],
+      ])
     })
 
-    it('come all for a visit, with their details folded on the tablet only', async () => {
+    it('come all for a visit, with their details folded', async () => {
       const concept = { uuid: 'c1', name: 'Temperature Data', conceptClass: 'Concept Details' }
       const details = anObservation('Temperature Data', null, {
         concept,
@@ -69,7 +74,7 @@ describe.each(platforms)('records on %s', platform => {
         anEncounter({ visitUuid: 'third', observations: [anObservation('Signs', null, { groupMembers: [details] })] }),
       )
       const { data } = await services.observationsService.fetch(patientUuid, null, null, undefined, 'third')
-      expect(data[0]?.groupMembers?.[0]?.value).toBe(isTablet ? 38 : null)
+      expect(data[0]?.groupMembers?.[0]?.value).toBe(38)
     })
   })
 

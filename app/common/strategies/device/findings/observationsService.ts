@@ -35,7 +35,7 @@ export class ObservationsService implements ObservationDomainService {
     ...rest: Rest<Parameters<ObservationDomainService['fetch']>>
   ): Promise<Envelope<ObservationRecord[]>> {
     const [scope, numberOfVisits, visitUuid, obsIgnoreList, filterObsWithOrders, patientProgramUuid] = rest
-    if (visitUuid && !conceptNames?.length) return this.local.fetchObsForVisit({ visitUuid })
+    if (visitUuid && !conceptNames?.length) return this.local.fetchObsForVisit({ patientUuid, visitUuid })
     const filters = {
       ...(obsIgnoreList && { obsIgnoreList }),
       ...(typeof filterObsWithOrders === 'boolean' && { filterObsWithOrders }),

@@ -5,7 +5,7 @@ import type { Envelope } from '../../../records/common'
 import type { ObservationRecord } from '../../../records/encounter'
 import type { VisitDomainService } from '../../domainServices'
 import { emptyResults } from '../../fixedAnswers'
-import { countedVisits } from '../countedVisits'
+import { type CountedVisit, countedVisits } from '../countedVisits'
 
 interface ObservationQuery {
   readonly patientUuid: string
@@ -13,6 +13,13 @@ interface ObservationQuery {
   readonly visitUuid?: string | null
   readonly [field: string]: unknown
 }
+
+interface OfVisit {
+  readonly patientUuid: string
+  readonly visitUuid: string
+}
+
+const unsentOf = ({ encounters }: CountedVisit) => encounters.filter(({ visitUuid }) => !visitUuid)
 
 type Answer = Envelope<ObservationRecord[]>
 
@@ -44,22 +51,27 @@ export class OfflineObservationsServiceStrategy {
 
   /** The store adds to every visit what has none yet. Today's findings are not those of last month's visit. */
   private async unsentOutside(visitUuid: string, patientUuid: string): Promise<ReadonlySet<unknown>> {
-    const { visitService } = this.services
-    const stored = await storeOf(this.services).getEncountersByPatientUuid(patientUuid, { withoutObservations: true })
-    const { results } = (await visitService.search({ patient: patientUuid })).data
-    const others = countedVisits(
-      stored.map(({ encounter }) => encounter),
-      results,
-    ).filter(({ uuid }) => uuid !== visitUuid)
-    const unsent = others.flatMap(({ encounters }) => encounters).filter(encounter => !encounter.visitUuid)
-    return new Set(unsent.map(({ encounterUuid }) => encounterUuid))
+    const visits = await this.countedVisits(patientUuid, { withoutObservations: true })
+    const others = visits.filter(({ uuid }) => uuid !== visitUuid)
+    return new Set(others.flatMap(unsentOf).map(({ encounterUuid }) => encounterUuid))
   }
 
-  async fetchObsForVisit({ visitUuid }: { readonly visitUuid: string }): Promise<Answer> {
+  /** The store doesn't add to a visit what is not sent yet. */
+  async fetchObsForVisit({ patientUuid, visitUuid }: OfVisit): Promise<Answer> {
     const rows = await storeOf(this.services).getObservationsForVisit(visitUuid)
-    return this.services.offlineService.isAndroidApp()
-      ? this.folded(rows)
-      : { data: rows.map(({ observation }) => observation) }
+    const visits = await this.countedVisits(patientUuid)
+    const unsent = visits.filter(({ uuid }) => uuid === visitUuid).flatMap(unsentOf)
+    const standing = unsent.flatMap(({ observations }) => observations ?? []).filter(({ voided }) => !voided)
+    return this.folded([...standing.map(observation => ({ observation })), ...rows])
+  }
+
+  private async countedVisits(patientUuid: string, needs = {}): Promise<readonly CountedVisit[]> {
+    const stored = await storeOf(this.services).getEncountersByPatientUuid(patientUuid, needs)
+    const { results } = (await this.services.visitService.search({ patient: patientUuid })).data
+    return countedVisits(
+      stored.map(({ encounter }) => encounter),
+      results,
+    )
   }
 
   private folded(rows: readonly StoredObservation[]): Answer {
