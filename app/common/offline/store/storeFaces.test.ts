@@ -148,14 +148,34 @@ describe('the tablet', () => {
     expect(Object.entries(attribute).at(-1)).toEqual(['hydratedObject', 'secondary'])
   })
 
-  it('refuses a write when it is full, keeps what was there and goes on reading', async () => {
+  it('stores a record whole or not at all, wherever its disk is full, and goes on reading', async () => {
     const store = await opened(onTablet())
+    const sql = store.databases.named('Zanvik')
     await store.createPatient({ patient: people.meena })
-    store.databases.named('Zanvik').run('PRAGMA max_page_count = 1')
-    await expect(store.createPatient({ patient: people.meena, image: 'x'.repeat(100_000) })).rejects.toMatchObject({
-      code: 'full',
-    })
-    expect(await store.getPatientByUuid(people.meena.uuid)).toEqual({ patient: people.meena })
-    expect((await store.search({ q: 'meena' })).data.pageOfResults).toHaveLength(1)
+    const pages = Number(Object.values(sql.rows('PRAGMA page_count')[0] ?? {})[0])
+    const photo = { patient: people.meena, image: 'x'.repeat(30_000) }
+    const observations = ['Pulse', 'Weight'].map(name => anObservation(name, 'x'.repeat(30_000)))
+    const encounter = anEncounter({ patientUuid: people.meena.uuid, visitUuid: 'visit', observations })
+    const outcome = (write: Promise<unknown>) =>
+      write.then(
+        () => 'stored',
+        failure => failure.code,
+      )
+    let [isEdited, refusals] = [false, 0]
+    for (let [room, isSaved] = [0, false]; !isSaved; room++) {
+      sql.run(`PRAGMA max_page_count = ${pages + room}`)
+      const outcomes = [isEdited ? 'stored' : await outcome(store.createPatient(photo))]
+      isEdited = outcomes[0] === 'stored'
+      expect((await store.getPatientByUuid(people.meena.uuid))?.image).toBe(isEdited ? photo.image : undefined)
+      expect((await store.search({ q: 'meena' })).data.pageOfResults).toHaveLength(1)
+      outcomes.push(await outcome(store.insertEncounterData(encounter)))
+      isSaved = outcomes[1] === 'stored'
+      expect(['full', 'stored']).toEqual(expect.arrayContaining(outcomes))
+      const stored = (await store.getEncounterByEncounterUuid(encounter.encounterUuid))?.encounter
+      const rows = await store.getObservationsForVisit('visit')
+      expect([stored?.observations?.length ?? 0, rows.length]).toEqual(isSaved ? [2, 2] : [0, 0])
+      refusals += isSaved ? 0 : 1
+    }
+    expect([isEdited, refusals > 5]).toEqual([true, true])
   })
 })

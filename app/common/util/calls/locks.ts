@@ -1,7 +1,7 @@
 type Mode = 'exclusive' | 'shared'
 
 /** Does what browser locks do, inside this page only: pages over plain http and the tests have no others. */
-class PageLocks {
+export class PageLocks {
   private readonly holders = new Map<string, Set<{ readonly mode: Mode; readonly done: Promise<unknown> }>>()
 
   async request<T>(

@@ -107,8 +107,8 @@ export class AndroidDbService implements LocalStore {
 
   createEncounter: LocalStore['createEncounter'] = (encounter, database) =>
     createEncounter(this, this.services, encounter, database)
-  insertEncounterData: LocalStore['insertEncounterData'] = async (encounter, database) =>
-    this.writesTo(database).inOrder([grouped('insertEncounterData', encounter)], encounter)
+  insertEncounterData: LocalStore['insertEncounterData'] = (encounter, database) =>
+    this.write(database, 'insertEncounterData', encounter)
   getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = async (uuid, _, database) =>
     read(this.shellAt(database).getEncountersByPatientUuid(uuid))
   getEncounterByEncounterUuid: LocalStore['getEncounterByEncounterUuid'] = async (uuid, database) =>

@@ -1,12 +1,12 @@
 import type { EncounterTransaction } from '../../../records/encounter'
 import type { PatientProfile } from '../../../records/patient'
 import { StoreFailure } from '../core/storeFailure'
-import type { GroupedWrite, LocalStore, PostponedObject, WriteOperation } from '../localStore'
+import type { GroupedWrite, LocalStore, PostponedObject, StoredEncounter, WriteOperation } from '../localStore'
 import type { NativeObjects } from './nativeObjects'
 import { json, readAnswer as read } from './shellAnswers'
 import { getNotes, insertMarker, setNotes } from './shellMarker'
 import { forShell, fromShell, type ShellProfile } from './storedPatient'
-import { type Unfinished, UnfinishedWrites, writeObservations } from './unfinishedWrites'
+import { addObservations, renewObservations, type Unfinished, UnfinishedWrites } from './unfinishedWrites'
 import { whyNotStored } from './whyNotStored'
 
 export type WritableShell = Pick<
@@ -36,19 +36,19 @@ export class ShellWrites {
     return this.shell.AndroidOfflineService
   }
 
-  /** Carries out writes in their order, and answers the last. `record` must find room before the first of them. */
-  inOrder(writes: readonly GroupedWrite[], record?: unknown): unknown {
+  /** Carries out writes in their order, and answers the last. */
+  inOrder(writes: readonly GroupedWrite[]): unknown {
     const notes = writes.flatMap(write => this.unfinishedBy(write))
     let answer: unknown
     let current: GroupedWrite | undefined
     try {
-      this.unfinished.begin(notes, record)
+      this.unfinished.begin(notes)
       for (current of writes) answer = Reflect.apply(this.operations[current.operation], undefined, current.args)
       this.unfinished.end(notes)
       return answer
     } catch (failure) {
       this.unfinished.mend(notes)
-      throw failure instanceof StoreFailure ? failure : this.whyNotStored(current, record)
+      throw failure instanceof StoreFailure ? failure : this.whyNotStored(current)
     }
   }
 
@@ -59,9 +59,9 @@ export class ShellWrites {
 
   getPostponedObjects = () => getNotes<PostponedObject>(this.records, POSTPONED)
 
-  private whyNotStored(write: GroupedWrite | undefined, record: unknown): StoreFailure {
+  private whyNotStored(write: GroupedWrite | undefined): StoreFailure {
     const patient = write?.operation === 'createPatient' ? write.args[0].patient : undefined
-    return whyNotStored(this.records, write?.args ?? record, patient)
+    return whyNotStored(this.records, write?.args, patient)
   }
 
   private unfinishedBy(write: GroupedWrite): readonly Unfinished[] {
@@ -107,8 +107,34 @@ export class ShellWrites {
   private insertEncounterData(encounter: EncounterTransaction): unknown {
     if (encounter.observations?.some(({ uuid, voided }) => !uuid && !voided))
       throw new StoreFailure('refused', `An observation of the encounter ${encounter.encounterUuid} has no identifier`)
+    const before = this.encounter(encounter.encounterUuid)
     const answer = read(this.records.insertEncounterData(json(encounter), this.key))
-    writeObservations(this.records, this.key, encounter)
-    return answer
+    try {
+      if (before) renewObservations(this.records, this.key, encounter)
+      else addObservations(this.records, this.key, encounter)
+      return answer
+    } catch (failure) {
+      // Nobody may find what was told as not saved. The shell can't delete an encounter, so a new one stays empty.
+      this.records.insertEncounterData(json(before ?? emptied(encounter)), this.key)
+      throw failure
+    }
   }
+
+  private encounter = (uuid: string) =>
+    read<StoredEncounter | undefined>(this.records.findEncounterByEncounterUuid(uuid, this.key))?.encounter
 }
+
+const emptied = ({
+  encounterUuid,
+  patientUuid,
+  encounterDateTime,
+  encounterType,
+  providers,
+}: EncounterTransaction): EncounterTransaction => ({
+  encounterUuid,
+  patientUuid,
+  encounterDateTime,
+  encounterType,
+  providers,
+  observations: [],
+})

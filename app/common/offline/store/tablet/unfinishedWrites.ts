@@ -13,17 +13,16 @@ export type Unfinished =
   /** The encounter is stored, but not each of its observations. */
   | { readonly encounterUuid: string }
 
-/** Takes the place that the next write needs. */
-interface Room {
-  readonly room: string
-}
-
 const MARKER = 'unfinished'
 
-/** Writes the rows by which an encounter's observations are found. */
-export function writeObservations(shell: AndroidOfflineService, key: string, encounter: EncounterTransaction): void {
+/** Writes the rows by which an encounter's observations are found, in place of those that are there. */
+export function renewObservations(shell: AndroidOfflineService, key: string, encounter: EncounterTransaction): void {
+  shell.deleteByEncounterUuid(key, encounter.encounterUuid)
+  addObservations(shell, key, encounter)
+}
+
+export function addObservations(shell: AndroidOfflineService, key: string, encounter: EncounterTransaction): void {
   const { encounterUuid, observations = [], patientUuid, visitUuid } = encounter
-  shell.deleteByEncounterUuid(key, encounterUuid)
   const named = observations.map(observation => ({ ...observation, encounterUuid }))
   shell.insertObservationData(patientUuid, visitUuid ?? null, json(named), key)
 }
@@ -38,16 +37,18 @@ export class UnfinishedWrites {
     private readonly key: string,
   ) {}
 
-  /** `record` is what has to find room before anything is begun. */
-  begin(notes: readonly Unfinished[], record?: unknown): void {
-    if (notes.length === 0) return
-    // An encounter is stored twice: as a whole, and by its observations.
-    if (record) this.note([...notes, { room: json(record).repeat(2) }])
-    this.note(notes)
+  begin(notes: readonly Unfinished[]): void {
+    if (notes.length > 0) this.note(notes)
   }
 
+  /** What stays noted by mistake is only written once more. */
   end(notes: readonly Unfinished[]): void {
-    if (notes.length > 0) this.note([])
+    if (notes.length === 0) return
+    try {
+      this.note([])
+    } catch (failure) {
+      diagnosticLog('What was being written stays noted', failure)
+    }
   }
 
   /** Makes whole what broke off. What cannot be now is left to the next start. */
@@ -57,11 +58,10 @@ export class UnfinishedWrites {
   }
 
   mendEarlier(): void {
-    const notes = getNotes<Unfinished | Room>(this.shell, MARKER)
-    this.mend(notes.flatMap(note => ('room' in note ? [] : note)))
+    this.mend(getNotes<Unfinished>(this.shell, MARKER))
   }
 
-  private note(notes: readonly (Unfinished | Room)[]): void {
+  private note(notes: readonly Unfinished[]): void {
     setNotes(this.shell, MARKER, [...this.left, ...notes])
   }
 
@@ -82,6 +82,6 @@ export class UnfinishedWrites {
 
   private completeEncounter(uuid: string): void {
     const stored = read<StoredEncounter | undefined>(this.shell.findEncounterByEncounterUuid(uuid, this.key))
-    if (stored) writeObservations(this.shell, this.key, stored.encounter)
+    if (stored) renewObservations(this.shell, this.key, stored.encounter)
   }
 }

@@ -8,6 +8,8 @@ type Shell = Pick<AndroidOfflineService, 'getMarker' | 'insertMarker' | 'search'
 
 /** Holds nothing but what is written to see whether there is room. */
 const TRIAL = 'room'
+/** What a record takes in the database beside its text, which an encounter's observations take a second time. */
+const MARGIN = ' '.repeat(20_000)
 
 function succeeds(call: () => unknown): boolean {
   try {
@@ -38,7 +40,7 @@ export function whyNotStored(shell: Shell, record: unknown, patient?: PatientRec
   if (!succeeds(() => shell.getMarker(TRIAL))) return new StoreFailure('failed', "The tablet's store does not answer")
   const taken = patient && numbersOf(patient.identifiers).find(number => isTaken(shell, number, patient.uuid))
   if (taken) return identifierTaken(taken)
-  if (!succeeds(() => shell.insertMarker(TRIAL, null, json([json(record)])))) return noRoomLeft()
+  if (!succeeds(() => shell.insertMarker(TRIAL, null, json([json(record).repeat(2) + MARGIN])))) return noRoomLeft()
   shell.insertMarker(TRIAL, null, json([]))
   return new StoreFailure('refused', "A record breaks a rule of the tablet's store")
 }

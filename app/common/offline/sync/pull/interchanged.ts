@@ -1,4 +1,4 @@
-import type { PatientRecord } from '../../../records/patient'
+import type { PatientProfile, PatientRecord } from '../../../records/patient'
 import { grouped } from '../../store/groupedWrite'
 import { storeOf } from '../../store/storeOf'
 import type { ReadObject } from './objectReader'
@@ -11,6 +11,14 @@ export interface Refused {
   readonly failure: Error
 }
 
+interface Holder {
+  readonly object: ReadObject
+  /** The patient as the device has her. */
+  readonly stored: PatientProfile
+}
+
+type Holders = ReadonlyMap<unknown, Holder>
+
 function patientOf({ writes }: ReadObject): PatientRecord | undefined {
   for (const write of writes) if (write.operation === 'createPatient') return write.args[0].patient
   return undefined
@@ -20,8 +28,8 @@ const numberOf = (patient: PatientRecord | undefined) => patient?.identifiers?.[
 
 /**
  * Two patients whose cards were interchanged have each other's number on the device, and the store takes neither before
- * the other. So a patient is stored together with the one who has her number, and so on, when all have first given up
- * theirs. Answers those that the store doesn't take even so.
+ * the other. So one gives hers up, the one who is to have it is stored, then who is to have that one's, and so on.
+ * Answers those that the store doesn't take even so.
  */
 export async function storeInterchanged(pull: Pull, refused: readonly Refused[]): Promise<readonly Refused[]> {
   const holders = await holdersOf(pull, refused)
@@ -30,42 +38,53 @@ export async function storeInterchanged(pull: Pull, refused: readonly Refused[])
   for (const each of refused) {
     if (stored.has(each.object)) continue
     const ring = ringOf(each.object, holders)
-    if (await storeTogether(pull, ring)) for (const object of ring) stored.add(object)
+    if (await storeBackwards(pull, ring, holders)) for (const object of ring) stored.add(object)
     else left.push(each)
   }
   return left
 }
 
 /** What was refused, by the number that its patient has on the device. */
-async function holdersOf({ database, services }: Pull, refused: readonly Refused[]) {
-  const holders = new Map<unknown, ReadObject>()
+async function holdersOf({ database, services }: Pull, refused: readonly Refused[]): Promise<Holders> {
+  const holders = new Map<unknown, Holder>()
   for (const { object } of refused) {
     const uuid = patientOf(object)?.uuid
     const stored = uuid && (await storeOf(services).getPatientByUuid(uuid, database))
-    if (stored) holders.set(numberOf(stored.patient), object)
+    const number = stored && numberOf(stored.patient)
+    if (number) holders.set(number, { object, stored })
   }
   return holders
 }
 
-function ringOf(object: ReadObject, holders: ReadonlyMap<unknown, ReadObject>): readonly ReadObject[] {
+/** Who has the number that a patient is to get. */
+const holderFor = (object: ReadObject, holders: Holders) => holders.get(numberOf(patientOf(object)))
+
+function ringOf(object: ReadObject, holders: Holders): readonly ReadObject[] {
   const ring = new Set<ReadObject>()
-  for (
-    let next: ReadObject | undefined = object;
-    next && !ring.has(next);
-    next = holders.get(numberOf(patientOf(next)))
-  )
+  for (let next: ReadObject | undefined = object; next && !ring.has(next); next = holderFor(next, holders)?.object)
     ring.add(next)
   return [...ring]
 }
 
-async function storeTogether(pull: Pull, ring: readonly ReadObject[]): Promise<boolean> {
-  const withoutNumbers = ring.flatMap(each => {
-    const patient = patientOf(each)
-    return patient ? [{ ...each, writes: [grouped('createPatient', { patient: { ...patient, voided: true } })] }] : []
-  })
-  if (withoutNumbers.length === 0) return false
+const without = ({ patient, ...beside }: PatientProfile): PatientProfile => ({
+  ...beside,
+  patient: { ...patient, identifiers: [] },
+})
+
+async function storeBackwards(pull: Pull, ring: readonly ReadObject[], holders: Holders): Promise<boolean> {
+  const last = ring.at(-1)
+  const first = last && holderFor(last, holders)
+  const asBefore = first ? [{ ...first.object, writes: [grouped('createPatient', first.stored)] }] : []
+  const withoutNumber = first ? [{ ...first.object, writes: [grouped('createPatient', without(first.stored))] }] : []
+  if (await isStored(pull, [...withoutNumber, ...ring.toReversed()])) return true
+  // On a tablet she stands without her number now.
+  await isStored(pull, asBefore)
+  return false
+}
+
+async function isStored(pull: Pull, objects: readonly ReadObject[]): Promise<boolean> {
   try {
-    await storeObjects(pull, [...withoutNumbers, ...ring])
+    await storeObjects(pull, objects)
     return true
   } catch (failure) {
     if (!isRefusal(failure)) throw failure
