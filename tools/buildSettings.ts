@@ -34,7 +34,7 @@ export const PIECES = {
     { name: 'scriptEngineCore', test: /\.wasm\.packed$/ },
     library('scriptEngine', '@jitl|quickjs-emscripten-core'),
     library('charts', 'uplot'),
-    { name: 'forms', test: /zanvik-form-controls\/|node_modules\/immutable\// },
+    { name: 'forms', test: /zanvik-form-controls\// },
     { name: 'later' },
   ],
   includeDependenciesRecursively: false,

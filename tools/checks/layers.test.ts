@@ -7,7 +7,7 @@ it.each([
   ['app/home/login/login.ts', "import { a } from '../../common/auth/user'"],
   ['app/home/login/login.ts', "import { a } from '../states'"],
   ['app/common/auth/user.ts', "import { a } from '../i18n/texts'"],
-  ['app/common/offline/queue/queue.ts', "import { List } from 'immutable'"],
+  ['app/common/offline/queue/queue.ts', "import { observable } from 'mobx'"],
   [FORMS, "import { a } from '../../../common/ui/Field'"],
   ['app/forms/formControls.ts', "import '../components/zanvik-form-controls/src/published/formControls'"],
   ['app/common/util/dates.test.ts', "import { a } from '../../../sandbox/server'"],

@@ -59,7 +59,7 @@ const rootOf = ({ form }: ConceptSetSection) => form?.rootObservation ?? null
 /** Types into the first control of a data-defined form. */
 function enter({ component }: ObservationForm, value: unknown) {
   const { form, data } = component?.getState() ?? {}
-  form?.onValueChanged(data?.children?.first()?.key ?? '', { value })
+  form?.onValueChanged(data?.children?.[0]?.key ?? '', { value })
 }
 
 it('the consultation hears of whatever is entered or taken away in the open section, and of nothing else', async () => {
@@ -95,7 +95,7 @@ it('the consultation hears of whatever is entered or taken away in the open sect
 
   panel.watch(await add(form))
   const { onControlRemove, onValueChanged, showNotification } = form.component?.getState().form ?? {}
-  const key = form.component?.getState().data.children?.first()?.key ?? ''
+  const key = form.component?.getState().data.children?.[0]?.key ?? ''
   expect([
     heard(() => form.minimizeInnerSections()),
     heard(() => form.component?.showErrors()),

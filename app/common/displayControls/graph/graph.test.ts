@@ -87,7 +87,7 @@ it('puts an unsent value on the line of its unit, also when its form names the u
     { observations: [] },
   )
   const { form, data } = container.getState()
-  form.onValueChanged(data.children?.first()?.children?.first()?.key ?? '', { value: '12.5' })
+  form.onValueChanged(data.children?.[0]?.children?.[0]?.key ?? '', { value: '12.5' })
   const observations = container.getValue().observations as unknown as ObservationRecord[]
   await page.encounterService.create({ patientUuid: child.uuid, observations })
   const config = { yAxisConcepts: ['Weight'], xAxisConcept: 'observationDateTime' }

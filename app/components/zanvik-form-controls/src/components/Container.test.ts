@@ -215,7 +215,7 @@ describe('a form', () => {
     ])
     const container = open(form, [saved('1-0/2-0', 'a'), saved('1-0/2-1', 'b'), saved('1-0/3-0', 'c')])
     container.getState().form.onControlAdd(path('1-0'))
-    const copied = container.getState().data.children?.last()?.children?.toArray()
+    const copied = container.getState().data.children?.at(-1)?.children
     expect(copied?.map(({ formFieldPath, value, hidden }) => [formFieldPath, value, hidden])).toEqual([
       [path('1-1/2-1'), {}, true],
       [path('1-1/3-0'), {}, false],
@@ -248,11 +248,7 @@ describe('a form', () => {
   it('keeps a deleted picture until it is saved, and always offers room for one more', () => {
     const form = aForm([aPicture(1, { addMore: true, mandatory: true })])
     const container = open(form, [saved('1-0', 'a.png'), saved('1-1', 'b.png')])
-    const places = () =>
-      container
-        .getState()
-        .data.children?.map(({ formFieldPath }) => formFieldPath)
-        .toArray()
+    const places = () => container.getState().data.children?.map(({ formFieldPath }) => formFieldPath)
     expect(places()).toEqual([path('1-0'), path('1-1'), path('1-2')])
     const { onValueChanged } = container.getState().form
     onValueChanged(path('1-2'), { value: 'c.png' })

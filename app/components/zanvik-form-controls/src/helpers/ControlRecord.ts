@@ -1,6 +1,13 @@
-import type { List } from 'immutable'
 import type { ControlDefinition, FormError, ValueRecord } from '../contracts'
 import type { Obs, ObsList } from './Obs'
+
+/** A list is the same when it holds the same things. */
+const isSame = (one: unknown, other: unknown): boolean =>
+  one === other ||
+  (Array.isArray(one) &&
+    Array.isArray(other) &&
+    one.length === other.length &&
+    one.every((item, position) => item === other[position]))
 
 type Fields = Omit<ControlRecord, 'set' | 'merge'>
 
@@ -15,7 +22,7 @@ export class ControlRecord {
   /** Names this instance in its form. It is the path, unless another one has that: two devices may have saved at it. */
   readonly key: string = ''
   /** Only on the root and on controls that hold others. */
-  readonly children: List<ControlRecord> | undefined = undefined
+  readonly children: readonly ControlRecord[] | undefined = undefined
   readonly value: ValueRecord = {}
   /** False once the instance was removed; it stays to report what has to be voided. */
   readonly active: boolean = true
@@ -42,7 +49,7 @@ export class ControlRecord {
   }
 
   merge(changes: Partial<Fields>): ControlRecord {
-    const isSame = Object.entries(changes).every(([name, value]) => this[name as keyof Fields] === value)
-    return isSame ? this : new ControlRecord({ ...this, ...changes })
+    const changesNothing = Object.entries(changes).every(([name, value]) => isSame(this[name as keyof Fields], value))
+    return changesNothing ? this : new ControlRecord({ ...this, ...changes })
   }
 }

@@ -1,4 +1,3 @@
-import { List } from 'immutable'
 import type { ControlDefinition, FormDefinition, FormObservation } from '../contracts'
 import { getMapper } from '../mapper/ObservationMapper'
 import { ControlRecord } from './ControlRecord'
@@ -30,8 +29,8 @@ export function build(form: FormDefinition, observations: readonly FormObservati
   return new ControlRecord({ children: getRecords(form.controls, layer) })
 }
 
-const getRecords = (controls: readonly ControlDefinition[], layer: Layer): List<ControlRecord> =>
-  List(controls.flatMap(control => getItems(control, layer).map(item => getRecord(control, item, layer))))
+const getRecords = (controls: readonly ControlDefinition[], layer: Layer): ControlRecord[] =>
+  controls.flatMap(control => getItems(control, layer).map(item => getRecord(control, item, layer)))
 
 /** A control of which only removed instances were kept starts with an empty one again: else nobody could fill it in. */
 function getItems(control: ControlDefinition, layer: Layer): readonly (Obs | ObsList)[] {

@@ -1,4 +1,3 @@
-import { List } from 'immutable'
 import type { ControlRecord } from './ControlRecord'
 import { brotherPrefix, getUpdatedFormFieldPath, instanceNumber, takeKey } from './formNamespace'
 import type { Obs, ObsList } from './Obs'
@@ -13,7 +12,7 @@ export function liveRecords(tree: ControlRecord): readonly ControlRecord[] {
   const known = recordsBelow.get(tree)
   if (known) return known
   const records: ControlRecord[] = []
-  for (const child of tree.children?.toArray() ?? []) if (isLive(child)) records.push(child, ...liveRecords(child))
+  for (const child of tree.children ?? []) if (isLive(child)) records.push(child, ...liveRecords(child))
   recordsBelow.set(tree, records)
   return records
 }
@@ -75,7 +74,7 @@ export function add(tree: ControlRecord, key: string): ControlRecord {
   const number = Math.max(...instances.map(instance => instanceNumber(instance.formFieldPath))) + 1
   const keys = new Set(liveRecords(tree).map(record => record.key))
   const added = copy(template, `${brotherPrefix(beside.formFieldPath)}-${number}`, keys)
-  return replace(tree, parent, parent.set('children', parent.children.push(added)))
+  return replace(tree, parent, parent.set('children', [...parent.children, added]))
 }
 
 /** The instance with the highest number of each control and place among the given ones. */
@@ -91,7 +90,7 @@ export function latestOfEach(records: Iterable<ControlRecord>): ControlRecord[] 
 
 /** One empty instance of each control inside, numbered as the latest one that the template holds. */
 function copy(template: ControlRecord, formFieldPath: string, keys: Set<string>): ControlRecord {
-  const inside = template.children && List(latestOfEach(template.children.filter(isLive)))
+  const inside = template.children && latestOfEach(template.children.filter(isLive))
   return template.merge({
     formFieldPath,
     key: takeKey(formFieldPath, keys),

@@ -29,8 +29,6 @@ export function changedValues(before: ControlRecord, after: ControlRecord): Cont
   if (before === after) return []
   const own = isSameValue(before.value.value, after.value.value) ? [] : [after]
   const inside =
-    after.children
-      ?.toArray()
-      .flatMap((child, position) => changedValues(before.children?.get(position) ?? child, child)) ?? []
+    after.children?.flatMap((child, position) => changedValues(before.children?.[position] ?? child, child)) ?? []
   return [...own, ...inside]
 }

@@ -19,7 +19,7 @@ export function getMapper({ type, properties }: ControlDefinition): Mapper {
 
 /** The observations of everything below a record, in the order of the form. */
 export const observationsBelow = (record: ControlRecord): FormObservation[] =>
-  (record.children?.toArray() ?? []).flatMap(child => {
+  (record.children ?? []).flatMap(child => {
     const { control, dataSource } = child
     return control && dataSource ? getMapper(control).getData(child, dataSource, observationsBelow(child)) : []
   })

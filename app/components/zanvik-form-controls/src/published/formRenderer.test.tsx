@@ -1,9 +1,10 @@
 import { act, fireEvent } from '@testing-library/react'
-import { beforeAll, describe, expect, it } from 'vitest'
+import { Component, type ComponentType } from 'react'
+import { beforeAll, describe, expect, it, vi } from 'vitest'
 import { Scripts } from '../../../../common/page/scripts/scripts'
 import type { Answer, ControlDefinition, FormObservation } from '../contracts'
 import { componentStore } from '../registry'
-import { aForm, aHost, anAnswer, anObs, saved } from '../testForms'
+import { aForm, aHost, anAnswer, anObs, aSection, saved } from '../testForms'
 import { publishFormControls } from './formControls'
 import { renderWithControls, unMountForm } from './formRenderer'
 import { publishPageFunctions } from './pageFunctions'
@@ -32,6 +33,18 @@ it('shows one form in an element, which stays as it is filled in and answers aft
   expect(show('as saved')).not.toBe(container)
   expect(() => show('', 'nowhere')).toThrow('nowhere')
 })
+
+const drawn = vi.fn()
+/** Never content, and says so whenever it is drawn. */
+class Strict extends Component<DatatypeProps> {
+  tell = () => this.props.onChange?.(this.props.value, [{ type: 'error', message: 'never right' }])
+  override componentDidMount = this.tell
+  override componentDidUpdate = this.tell
+  override render() {
+    drawn()
+    return null
+  }
+}
 
 describe('a component that the host registers', () => {
   const show = (controls: ControlDefinition[], observations: readonly FormObservation[] = [], validateForm = false) => {
@@ -117,6 +130,34 @@ describe('a component that the host registers', () => {
     expect(form.getValue().observations).toMatchObject([{ value: 'x', comment: 'n' }, { value: '+' }])
     act(() => onEventTrigger?.(path, 'onValueChange'))
     expect(form.getValue().observations[1]).toMatchObject({ value: '++' })
+  })
+
+  it('may lay out the members of a section with the library’s own components', () => {
+    const own = componentStore.getRegisteredComponent('section') as object
+    componentStore.registerComponent('section', ({ children = [], metadata, value, ...handedDown }: ChildProps) =>
+      [...children].map(({ control, ...record }) => {
+        const Member = componentStore.getRegisteredComponent(control?.type) as ComponentType<ChildProps>
+        const instance = { metadata: control ?? metadata, value: record.value, formFieldPath: record.formFieldPath }
+        return <Member key={record.key} {...handedDown} {...instance} />
+      }),
+    )
+    const events = { onValueChange: 'form => form.getById(3).setValue((form.getById(3).getValue() ?? "") + "+")' }
+    const counted = anObs(2, 'Numeric', { events, hiAbsolute: 250 })
+    const form = show([aSection(1, [counted, anObs(3)])], [saved('2-0', 7)])
+    expect(form.getValue().observations).toMatchObject([{ value: 7 }, { value: '+' }])
+    fireEvent.change(document.querySelector('input') as Element, { target: { value: '300' } })
+    expect(form.getValue()).toMatchObject({
+      observations: [{ value: '300' }, { value: '++' }],
+      errors: [[{ message: 'minMaxRange' }]],
+    })
+    componentStore.registerComponent('section', own)
+  })
+
+  it('may tell what it finds after each drawing, and comes to an end', () => {
+    componentStore.registerComponent('Strict', Strict)
+    const form = show([anObs(1, 'Strict'), anObs(2)], [saved('1-0', 'x')])
+    expect(form.getValue()).toMatchObject({ observations: [{ value: 'x' }], errors: [[{ message: 'never right' }]] })
+    expect(drawn.mock.calls.length).toBeLessThan(5)
   })
 
   it('may be one of the library’s own under another key, whose checks then count', () => {

@@ -2,7 +2,6 @@
  * Where the library's own properties and the published ones meet. Inside, a control gets its definition and its instance;
  * outside, each of their parts by a name of its own.
  */
-import { List } from 'immutable'
 import type { ControlProps, ValueControlProps } from '../components/controlProps'
 import type { PresentationProps } from '../components/controls/answers/presentation'
 import type { Answer, Concept, ControlDefinition } from '../contracts'
@@ -93,7 +92,7 @@ export function recordOfChild({ metadata, formFieldPath = `/${metadata.id}-0`, .
     enabled: given.enabled ?? true,
     hidden: given.hidden ?? false,
     showAddMore: Boolean(metadata.properties?.addMore),
-    children: given.children && List(given.children),
+    children: given.children && [...given.children],
   })
 }
 

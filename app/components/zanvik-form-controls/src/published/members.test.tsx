@@ -158,7 +158,7 @@ describe('a control of a form that a host lays out itself', () => {
     expect(screen.getByText('Control 2')).toBeTruthy()
     expect(document.querySelector('textarea')).toBeNull()
     cleanup()
-    const children = build(aForm([metadata]), []).children?.first()?.children
+    const children = build(aForm([metadata]), []).children?.[0]?.children
     draw(name, { metadata, formFieldPath: 'Vitals.1/2-0', children, onValueChanged })
     fill('x')()
     expect(onValueChanged.mock.lastCall?.slice(0, 3)).toEqual([

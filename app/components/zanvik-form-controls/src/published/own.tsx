@@ -1,4 +1,3 @@
-import { List } from 'immutable'
 import { type ComponentType, type ReactNode, useEffect, useMemo, useRef } from 'react'
 import type { ControlProps, ValueControlProps } from '../components/controlProps'
 import { FormContext, MarksContext, useSurroundings } from '../components/formContext'
@@ -59,7 +58,7 @@ const isWarned = (record: ControlRecord) => getFindings(record).some(({ type }) 
 export function publishControl(Control: ComponentType<ControlProps>): ComponentType<ChildProps> {
   return function PublishedControl(given) {
     const record = recordOfChild(given)
-    const tree = new ControlRecord({ children: List([record]) })
+    const tree = new ControlRecord({ children: [record] })
     const [isMarked, mark] = useMarks(given)
     const makeRoom = useRoomForMedia(liveRecords(tree), given.onControlAdd)
     const reportValue = (told: ControlRecord) => {
@@ -80,8 +79,8 @@ export function publishControl(Control: ComponentType<ControlProps>): ComponentT
       onControlRemove: key => given.onControlRemove?.(key),
       onEventTrigger: (key, eventName) => given.onEventTrigger?.(key, eventName),
     })
-    // A fresh one each time, as sections follow what their host says with each drawing.
-    const collapse = given.collapse === undefined ? undefined : { collapsed: given.collapse }
+    // A fresh one whenever the host draws it: sections then follow what it says.
+    const collapse = useMemo(() => (given.collapse === undefined ? undefined : { collapsed: given.collapse }), [given])
     return (
       <StandIn form={form}>
         <MarksContext value={isMarked}>

@@ -104,7 +104,7 @@ describe('scripts of a form', () => {
       [aSection(1, [anObs(2, 'Text', { flags: { mandatory: true } })]), anObs(3)],
       [saved('3-0', 'x')],
     )
-    expect(container.getState().data.children?.first()?.children?.first()?.hidden).toBe(true)
+    expect(container.getState().data.children?.[0]?.children?.[0]?.hidden).toBe(true)
     expect(container.getValue().errors).toBeUndefined()
   })
 

@@ -21,7 +21,7 @@ export function toPlain(record: ControlRecord): PlainRecord {
   const { formFieldPath, key, value, enabled, hidden, active, voided } = record
   // The definitions inside it come with the children.
   const control = record.control && { ...record.control, controls: undefined }
-  const children = record.children?.toArray().map(toPlain)
+  const children = record.children?.map(toPlain)
   return { formFieldPath, key, control, value, enabled, hidden, active, voided, children }
 }
 
