@@ -13,6 +13,8 @@ export const SEARCH = 'search.patientsearch'
 export const DASHBOARD = 'patient.dashboard.show'
 export const PROGRAMS = 'patient.patientProgram.show'
 export const VISIT = 'patient.dashboard.visit'
+/** The state that holds the consultation: whoever leaves it, or enters it anew, gets another. */
+export const HOLDING_STATE = 'patient.dashboard'
 
 /** A move hands on every parameter that it doesn't name. These belong to one patient, and must not reach the next. */
 export const NOTHING_OF_THE_LAST_PATIENT = {

@@ -15,9 +15,15 @@ export class ConsultationHolder {
     model(this)
   }
 
-  replace(saved: Consultation): void {
+  /** Goes on with another state of the consultation, at the template that was open. */
+  show(read: Consultation): void {
     const { lastvisited, postSaveHandler, preSaveHandler } = this.current
-    this.current = Object.assign(saved, { lastvisited, postSaveHandler, preSaveHandler })
+    this.current = Object.assign(read, { lastvisited, postSaveHandler, preSaveHandler })
+  }
+
+  replace(saved: Consultation): void {
+    const { postSaveHandler } = this.current
+    this.show(saved)
     this.dashboardDirty = true
     this.isBoardStale = true
     postSaveHandler.fire()

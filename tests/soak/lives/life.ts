@@ -91,7 +91,10 @@ export class Life {
     const { expectations } = this
     const entries = await seat.enter(this.dice, this.nextNumber++)
     const words = `window ${this.seats.indexOf(seat)}: ${entries.map(each => `${each.what} ${each.change}`).join(', ')}`
+    const running = await seat.running()
     const isSaved = await seat.prescriber.save()
+    if (isSaved && running && running !== seat.consultation.encounterUuid)
+      this.findings.push({ harm: 'doubled', text: `A second encounter beside ${running}: ${words}` })
     const changes = seat.changesOf(entries)
     this.tell(`${words} - ${isSaved ? 'saved' : seat.prescriber.errors}`)
     if (isSaved) expectations.saved(seat, seat.shownAt, changes)

@@ -1,9 +1,9 @@
-import { activeEncounter } from '../../../app/clinical/consultation/consultationInitialization'
 import { Prescriber } from '../../../app/clinical/treatment/testTreatment'
 import { orderTest, withdrawTest } from '../../../app/common/domain/consultation/testOrder'
 import { Diagnosis } from '../../../app/common/domain/diagnosis'
 import { recordOf } from '../../../app/common/domain/observationFilter'
 import type { DiagnosisRecord } from '../../../app/common/records/encounter'
+import { runningEncounter } from '../../../app/common/strategies/recording/runningEncounter'
 import { conceptOf } from '../../../sandbox/server/hospital/cases/chart'
 import type { Dice } from '../../../sandbox/server/hospital/seed'
 import type { TestDevice } from '../../device/testDevice'
@@ -96,8 +96,8 @@ export class Seat {
 
   /** The encounter that the next save must go into, if there is one. */
   async running(): Promise<string | null | undefined> {
-    const parameters = { configName: 'default', patientUuid: this.patientUuid }
-    return this.consultation.encounterUuid || (await activeEncounter(this.prescriber.page, parameters)).encounterUuid
+    const { consultation, patientUuid, prescriber } = this
+    return consultation.encounterUuid || (await runningEncounter(prescriber.page, { patientUuid })).encounterUuid
   }
 
   async enter(dice: Dice, change: number): Promise<readonly Entered[]> {

@@ -3,14 +3,11 @@ import { model } from '../../../common/page/model'
 import { closeAllDialogs } from '../../../common/ui/Dialog'
 import { stopAskingOnExit } from '../../../common/uiHelper/leaving/confirmations'
 import type { ClinicalServices } from '../../clinicalServices'
-import { DASHBOARD } from '../../routing'
+import { DASHBOARD, HOLDING_STATE } from '../../routing'
 import type { ConsultationHolder } from '../holder'
 import type { ConsultationSave } from '../save/consultationSave'
 import { isBoard } from './boards'
 import type { BoardValidation } from './boardValidation'
-
-/** The state that holds the consultation: whoever leaves it, or enters it anew, gets another. */
-const HOLDING_STATE = 'patient.dashboard'
 
 type Answer = 'save' | 'dontSave' | 'cancel'
 type Services = Pick<ClinicalServices, 'clinicalAppConfigService' | 'clinicalController' | 'router'>

@@ -1,8 +1,9 @@
 import type { Consultation } from '../../../common/domain/consultation/consultation'
+import { runningEncounter } from '../../../common/strategies/recording/runningEncounter'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import type { ClinicalParameters } from '../../clinicalParameters'
 import type { ClinicalServices } from '../../clinicalServices'
-import { activeEncounter, consultationOf } from '../consultationInitialization'
+import { consultationOf } from '../consultationInitialization'
 import type { ConsultationHolder } from '../holder'
 import { isBoard } from './boards'
 
@@ -51,10 +52,6 @@ export class Renewal {
     await globals.transition?.promise.catch(() => undefined)
     if (!next || globals.transition || holder.current !== current || !this.mayHaveEnded()) return
     holder.replace(next)
-    if (!isBoard(services.clinicalController.stateName)) {
-      holder.isBoardStale = false
-      return
-    }
     services.messagingService.showMessage('info', 'CLINICAL_CONSULTATION_RENEWED_KEY')
     await this.screen.reopen()
   }
@@ -64,7 +61,7 @@ export class Renewal {
     const { holder, services } = this
     const { encounterUuid } = holder.current
     const parameters = services.clinicalController.parameters as ClinicalParameters
-    const active = await activeEncounter(services, parameters)
+    const active = await runningEncounter(services, parameters)
     return active.encounterUuid === encounterUuid ? undefined : consultationOf(services, parameters, active)
   }
 
@@ -75,6 +72,8 @@ export class Renewal {
     const age = Number(DateUtil.now()) - Number(DateUtil.parse(encounterDateTime))
     // What is dated back ends with no session.
     const endsByItself = !named && !retrospectiveEntryService.getRetrospectiveDate() && shown === patientUuid
-    return Boolean(encounterUuid) && endsByItself && !isEdited && age > SESSION && !this.screen.isBusy()
+    // A board that is opened later reads what is stored then.
+    const isInTheWay = isBoard(clinicalController.stateName) && !isEdited && !this.screen.isBusy()
+    return Boolean(encounterUuid) && endsByItself && isInTheWay && age > SESSION
   }
 }

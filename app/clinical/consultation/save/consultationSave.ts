@@ -5,27 +5,23 @@ import {
   notesOf,
   orderAttributesOf,
 } from '../../../common/domain/consultation/encounterTransactionMapper'
-import { ObservationNames } from '../../../common/domain/merge/observationNames'
-import { withoutUntouched } from '../../../common/domain/merge/untouched'
+import { dayOfStop } from '../../../common/domain/merge/repeatedSave'
 import { ObservationFilter } from '../../../common/domain/observationFilter'
+import { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { HttpFailure } from '../../../common/page/http/http'
 import type { EncounterDraft, EncounterTransaction } from '../../../common/records/encounter'
+import { EncounterRecord } from '../../../common/strategies/recording/encounterRecord'
+import { runningEncounter } from '../../../common/strategies/recording/runningEncounter'
 import type { ClinicalParameters } from '../../clinicalParameters'
 import type { ClinicalServices } from '../../clinicalServices'
 import type { BoardValidation } from '../header/boardValidation'
 import type { ConsultationHolder } from '../holder'
 import { ClinicalError } from './error'
-import { findingsOf } from './findings'
-import { ServerSave } from './serverSave'
+import { findingsOf, withEarlierNotes } from './findings'
 import { storeTemplateOrder } from './templatePreference'
 
-/** What the failed saves of a consultation leave for the next, so that nothing is recorded twice. */
-interface Tries {
-  readonly names: ObservationNames
-  readonly atServer: ServerSave | undefined
-}
-
-const tries = new WeakMap<Consultation, Tries>()
+/** A save that has failed is tried again as the same one, so that nothing is recorded twice. */
+const records = new WeakMap<Consultation, EncounterRecord>()
 
 /** The way from the boards to a stored encounter. */
 export class ConsultationSave {
@@ -79,28 +75,32 @@ export class ConsultationSave {
     const locationUuid = sessionService.getLoginLocationUuid()
     const draft = this.preSave(consultation, parameters, locationUuid)
     draft.encounterTypeUuid = (await encounterService.getEncounterType(parameters.programUuid, locationUuid))?.uuid
-    const { names, atServer } = this.triesOf(consultation)
-    draft.observations = names.give(draft.observations ?? [])
-    if (atServer) return atServer.create(draft)
-    // The server works out values, such as the body mass index, from all that a save carries. A device posts it all
-    // later.
-    const touched = withoutUntouched(draft, consultation.encounter as EncounterTransaction)
-    try {
-      return (await encounterService.create(touched)).data
-    } finally {
-      // A device names a new encounter before it writes. Another try must go into the same one.
-      consultation.encounterUuid = touched.encounterUuid
-    }
+    const record = this.recordOf(consultation, parameters)
+    const saved = await record.save(draft)
+    this.tellWhatStays(record)
+    return saved
   }
 
-  private triesOf(consultation: Consultation): Tries {
-    const { offlineService, uuids } = this.services
-    const known = tries.get(consultation) ?? {
-      names: new ObservationNames(() => uuids.generateUuid()),
-      atServer: offlineService.isOfflineApp() ? undefined : new ServerSave(this.services, consultation),
+  private recordOf(consultation: Consultation, parameters: Partial<ClinicalParameters>): EncounterRecord {
+    const { services, patient } = this
+    const record =
+      records.get(consultation) ??
+      new EncounterRecord(services, {
+        loaded: consultation.encounter,
+        running: () => runningEncounter(services, { ...parameters, patientUuid: patient.uuid }),
+        beside: (entered, recorded) => withEarlierNotes(entered, recorded, notesOf(consultation)),
+      })
+    records.set(consultation, record)
+    return record
+  }
+
+  private tellWhatStays({ leftByEarlierTries: left }: EncounterRecord): void {
+    const { $zanvikTranslate, messagingService } = this.services
+    if (left?.leavesDrugChanged) messagingService.showMessage('error', 'CLINICAL_SAVE_DRUG_CHANGED_KEY')
+    for (const stop of left?.stopsLeftOtherwise ?? []) {
+      const values = { drug: DrugOrderViewModel.forDisplay(stop).getDrugOrderName(), day: dayOfStop(stop) }
+      messagingService.showMessage('error', $zanvikTranslate.translate('CLINICAL_SAVE_STOP_STANDS_KEY', values))
     }
-    tries.set(consultation, known)
-    return known
   }
 
   private preSave(

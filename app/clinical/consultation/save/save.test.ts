@@ -136,14 +136,18 @@ it('shows the dashboard when the board cannot be opened for what was saved', asy
   expect(page.navigation.current).toBe('patient.dashboard.show')
 })
 
-it('tries again in the encounter that a device has named before its write failed', async () => {
-  const { atServer, current, errors, page, save } = await withNote({ platform: 'chrome-app' })
-  vi.spyOn(storeOf(page), 'createEncounter').mockRejectedValueOnce(new Error('The disk is full'))
+it('tries again in the same encounter when a device has failed only after it had written it', async () => {
+  const { atServer, errors, page, save } = await withNote({ platform: 'chrome-app' })
+  const store = storeOf(page)
+  const create = store.createEncounter.bind(store)
+  vi.spyOn(store, 'createEncounter').mockImplementationOnce(async encounter => {
+    await create(encounter)
+    throw new Error('The disk is full')
+  })
   await save()
-  const { encounterUuid } = current()
-  expect([errors(), encounterUuid]).toEqual([[NOT_SAVED], expect.any(String)])
+  expect(errors()).toEqual([NOT_SAVED])
   await save()
-  expect([current().encounterUuid, await atServer()]).toMatchObject([encounterUuid, [noted('Rest')]])
+  expect(await atServer()).toMatchObject([noted('Rest')])
 })
 
 it.each([

@@ -1,0 +1,42 @@
+import { describe, expect, it } from 'vitest'
+import { cases } from '../../../../sandbox/server/hospital/cases'
+import { dashboardOf } from '../../../../tests/device/clinicalPage'
+import { platforms } from '../../../../tests/device/testDevice'
+import { Prescriber } from '../../treatment/testTreatment'
+import { ConsultationSummaryController } from '../summary/consultationSummaryController'
+import { aConsultation } from '../testConsultation'
+
+const PATIENT = cases.longTerm
+const noted = (text: string) => ({ values: [`Consultation Note: ${text}`] })
+
+describe.each([...platforms, 'online'] as const)('on %s, with two windows', platform => {
+  it('the consultation opens as the other one has saved it since the dashboard was opened', async () => {
+    const { atServer, board, current, device, open, save } = await aConsultation({ platform })
+    await open(dashboardOf(PATIENT))
+    const other = await new Prescriber(device, PATIENT.uuid).reload()
+    for (const text of ['Rest', 'Rest and tea']) {
+      other.consultation.consultationNote.write(text)
+      await other.save()
+      const summary = await board('/consultation', ConsultationSummaryController)
+      expect(current().consultationNote.value).toBe(text)
+      if (text !== 'Rest') summary.onNoteChanged('Walk')
+      else await open(dashboardOf(PATIENT))
+    }
+    await save()
+    expect(await atServer()).toMatchObject([noted('Walk')])
+  })
+
+  it.each([
+    ['one after the other', (saves: readonly (() => Promise<unknown>)[]) => saves[0]?.().then(saves[1])],
+    ['at once', (saves: readonly (() => Promise<unknown>)[]) => Promise.all(saves.map(save => save()))],
+  ])('both of which save for the first time %s, there is one encounter with one note', async (_, saveAll) => {
+    const { atServer, device } = await aConsultation({ platform })
+    const windows = [
+      await new Prescriber(device, PATIENT.uuid).reload(),
+      await new Prescriber(device, PATIENT.uuid).reload(),
+    ]
+    for (const [number, { consultation }] of windows.entries()) consultation.consultationNote.write(`Note ${number}`)
+    await saveAll(windows.map(window => () => window.save()))
+    expect(await atServer()).toMatchObject([{ values: [expect.stringMatching(/Note [01]\nNote [01]$/)] }])
+  })
+})

@@ -1,0 +1,92 @@
+import type { LoadedEncounter } from '../../domain/consultation/consultation'
+import { ObservationNames } from '../../domain/merge/observationNames'
+import { withoutUntouched } from '../../domain/merge/untouched'
+import type { Uuids } from '../../page/browser/uuids'
+import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
+import { whileLocked } from '../../util/calls/locks'
+import { sameRecord } from '../../util/sameRecord'
+import { ServerRecord, type ServerRecordServices } from './serverRecord'
+
+export interface RecordServices extends ServerRecordServices {
+  readonly offlineService: { isOfflineApp(): boolean }
+  readonly uuids: Uuids
+}
+
+type Observations = readonly ObservationRecord[]
+
+interface Screen {
+  /** The encounter as the screen shows it. */
+  readonly loaded: LoadedEncounter
+  /** Finds the one that is being written, for a screen that shows none. */
+  readonly running: () => Promise<LoadedEncounter>
+  /** What a screen that has shown none of the `recorded` observations is to record beside them. */
+  readonly beside?: (entered: Observations, recorded: Observations) => Observations
+}
+
+/**
+ * The way of one screen's record into an encounter, through all tries of its save. The first try decides which encounter
+ * that is: the one on the screen, else the one that is being written by then, else a new one.
+ */
+export class EncounterRecord {
+  private readonly names: ObservationNames
+  private encounter: Partial<EncounterTransaction> | undefined
+  private isNew = false
+  private atServer: ServerRecord | undefined
+
+  constructor(
+    private readonly services: RecordServices,
+    private readonly screen: Screen,
+  ) {
+    this.names = new ObservationNames(() => services.uuids.generateUuid())
+    const loaded = screen.loaded as Partial<EncounterTransaction>
+    if (loaded.encounterUuid) this.encounter = loaded
+  }
+
+  /** Answers the encounter with everything that is recorded in it. */
+  save(draft: EncounterDraft): Promise<EncounterTransaction> {
+    if (this.encounter) return this.send(draft, this.encounter)
+    // Two windows that save at once must not both begin an encounter.
+    return whileLocked(`Zanvik first save ${draft.patientUuid}`, 'exclusive', async () =>
+      this.send(draft, await this.findEncounter()),
+    )
+  }
+
+  /** What the server has kept of earlier tries although the screen has changed it since. */
+  get leftByEarlierTries() {
+    return this.atServer?.left
+  }
+
+  private async findEncounter(): Promise<Partial<EncounterTransaction>> {
+    const running = (await this.screen.running()) as Partial<EncounterTransaction>
+    this.isNew = !running.encounterUuid
+    this.encounter = this.isNew ? { ...running, encounterUuid: this.services.uuids.generateUuid() } : running
+    return this.encounter
+  }
+
+  private async send(draft: EncounterDraft, encounter: Partial<EncounterTransaction>): Promise<EncounterTransaction> {
+    const { loaded, beside } = this.screen
+    const { encounterDateTime, encounterUuid, observations: recorded, providers, visitUuid } = encounter
+    const isShown = encounterUuid === loaded.encounterUuid
+    const entered = draft.observations ?? []
+    const named = {
+      ...draft,
+      encounterUuid,
+      encounterDateTime: draft.encounterDateTime || encounterDateTime,
+      visitUuid: draft.visitUuid || visitUuid,
+      providers: draft.providers?.length ? draft.providers : providers,
+      // One that was only carried along would take the place of a colleague's.
+      disposition: sameRecord(draft.disposition, loaded.disposition) ? undefined : draft.disposition,
+      observations: this.names.give(isShown || !beside ? entered : beside(entered, recorded ?? [])),
+    }
+    if (!this.services.offlineService.isOfflineApp()) {
+      this.atServer ??= new ServerRecord(this.services, encounter, this.isNew)
+      return this.atServer.create(named)
+    }
+    // The server works out values, such as the body mass index, from all that a save carries. A device posts it all
+    // later.
+    const shown = loaded as Partial<EncounterTransaction>
+    const isOfEncounter = (each: ObservationRecord) => !each.encounterUuid || each.encounterUuid === encounterUuid
+    const there = { ...shown, observations: shown.observations?.filter(isOfEncounter) }
+    return (await this.services.encounterService.create(withoutUntouched(named, there))).data
+  }
+}

@@ -1,0 +1,80 @@
+import { withKnownNotes } from '../../domain/merge/dispositionMerge'
+import { RepeatedObservations } from '../../domain/merge/repeatedObservations'
+import { type LostTry, RepeatedSave } from '../../domain/merge/repeatedSave'
+import { readAtServer } from '../../offline/sync/push/lostAnswer'
+import { withoutRepeats } from '../../offline/sync/push/repeatedPost'
+import { failureStatus, NO_ANSWER } from '../../page/http/http'
+import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'
+import { diagnosticLog } from '../../util/diagnosticLog'
+import type { DomainServices } from '../domainServices'
+
+export type ServerRecordServices = Pick<DomainServices, 'encounterService'> & Parameters<typeof readAtServer>[0]
+
+function isRefusal(failure: unknown): boolean {
+  const status = failureStatus(failure) ?? NO_ANSWER
+  return status >= 400 && status < 500
+}
+
+/**
+ * The tries of one screen's record in the online client. A post that failed may have been stored all the same, so the
+ * encounter has its name before the first, and is read before each further one.
+ */
+export class ServerRecord {
+  /** What no further try could change. */
+  left: Pick<RepeatedSave, 'leavesDrugChanged' | 'stopsLeftOtherwise'> | undefined
+  private readonly lost: LostTry[] = []
+  private readonly observations: RepeatedObservations
+
+  /** `before` is the encounter as it stood before the first try. */
+  constructor(
+    private readonly services: ServerRecordServices,
+    private readonly before: Partial<EncounterTransaction>,
+    private readonly isNew: boolean,
+  ) {
+    this.observations = new RepeatedObservations(before.observations)
+  }
+
+  async create(entered: EncounterDraft): Promise<EncounterTransaction> {
+    const { before, lost, services } = this
+    const draft = entered as EncounterTransaction
+    const atServer = this.observations.wasTried ? await readAtServer(services, draft.encounterUuid) : undefined
+    const observations = this.observations.toPost(draft.observations ?? [], atServer?.observations)
+    if (!atServer) {
+      const noted = draft.disposition && withKnownNotes(draft.disposition, before.disposition)
+      return this.post(draft, { ...draft, disposition: noted })
+    }
+    const repeated = new RepeatedSave(draft, lost, before, atServer)
+    const answer = await this.post(draft, { ...repeated.toPost(), observations })
+    this.left = repeated
+    return answer
+  }
+
+  private async post(draft: EncounterTransaction, post: EncounterDraft): Promise<EncounterTransaction> {
+    try {
+      const { data } = await this.services.encounterService.create(post)
+      return await this.withEachDiagnosisOnce(data, { ...post, zanvikDiagnoses: draft.zanvikDiagnoses })
+    } catch (failure) {
+      // What is refused may be the browser's own repetition. Only in a new encounter is all that stands surely ours.
+      if (!isRefusal(failure) || this.isNew) this.lost.push({ draft, post })
+      throw failure
+    }
+  }
+
+  /** Never fails: the save is stored, and a diagnosis that stays twice is listed twice and can be deleted. */
+  private async withEachDiagnosisOnce(answer: EncounterTransaction, said: EncounterDraft) {
+    const known = this.before.zanvikDiagnoses?.map(({ existingObs }) => existingObs) ?? []
+    const made = answer.zanvikDiagnoses?.filter(({ existingObs }) => !known.includes(existingObs)) ?? []
+    const once = withoutRepeats({ ...answer, zanvikDiagnoses: made }, { zanvikDiagnoses: said.zanvikDiagnoses })
+    const repeats = once.zanvikDiagnoses?.filter(each => !made.includes(each))
+    if (!repeats?.length) return answer
+    const { encounterDateTime, visitUuid } = answer
+    const nothingElse = { observations: [], orders: [], drugOrders: [], disposition: undefined }
+    try {
+      const voiding = { ...said, ...nothingElse, encounterDateTime, visitUuid, zanvikDiagnoses: repeats }
+      return (await this.services.encounterService.create(voiding)).data
+    } catch (failure) {
+      diagnosticLog('A diagnosis that was stored twice could not be voided', failure)
+      return answer
+    }
+  }
+}
