@@ -1,11 +1,11 @@
 import { formatUrl } from '../../common/appFramework/formatUrl'
 import { holdsPrivilege } from '../../common/auth/privileges'
-import { withoutUntouched } from '../../common/domain/merge/untouched'
 import type { PatientForm } from '../../common/domain/registration/patient'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
-import type { EncounterDraft, ObservationRecord } from '../../common/records/encounter'
+import type { ObservationRecord } from '../../common/records/encounter'
 import type { FormRecord } from '../../common/records/metadata'
+import { EncounterRecord } from '../../common/strategies/recording/encounterRecord'
 import { openAddress } from '../addresses'
 import { Constants } from '../constants'
 import { LeavePrompt } from '../form/leavePrompt'
@@ -26,6 +26,7 @@ export class VisitController {
   private visitToClose: string | undefined = undefined
   private storedForms: readonly FormRecord[] = []
   private readonly patientUuid: string
+  private record: EncounterRecord | undefined
   private stopWatching = () => {}
 
   constructor(private readonly services: RegistrationServices) {
@@ -107,6 +108,7 @@ export class VisitController {
       },
     )
     this.sheet = sheet
+    this.record = this.recordOf(sheet)
     return sheet.open()
   }
 
@@ -147,27 +149,29 @@ export class VisitController {
   }
 
   /**
-   * The encounter is looked for again: the one that the page opened with may have ended, or one may have begun. If it
-   * is the same, it has the untouched values already, or another window's corrections of them.
+   * The encounter is looked for again when it is saved: the one that the page opened with may have ended, or one may
+   * have begun.
    */
-  private async store(sheet: VisitSheet) {
-    const { $zanvikCookieStore, conceptSetUiConfigService, constants, encounterService, session } = this.services
-    $zanvikCookieStore.put(constants.grantProviderAccessDataCookieName, session.currentProvider, {
-      path: '/',
-      expires: 1,
+  private recordOf({ saved }: VisitSheet): EncounterRecord {
+    const settings = this.services.conceptSetUiConfigService.getConfig()
+    return new EncounterRecord(this.services, {
+      loaded: { observations: saved },
+      running: () => this.activeEncounter(),
+      beside: (entered, recorded) => overRecorded(entered, recorded, settings),
     })
-    const { encounterUuid = null, encounterDateTime = null, observations: recorded } = await this.activeEncounter()
-    const encounter: EncounterDraft = {
+  }
+
+  private async store(sheet: VisitSheet) {
+    const { $zanvikCookieStore, constants, session } = this.services
+    const forADay = { path: '/', expires: 1 }
+    $zanvikCookieStore.put(constants.grantProviderAccessDataCookieName, session.currentProvider, forADay)
+    return this.record?.save({
       ...this.origin,
       orders: [],
       drugOrders: [],
       extensions: {},
-      observations: overRecorded(sheet.toRecords(), recorded ?? [], conceptSetUiConfigService.getConfig()),
-      encounterUuid,
-      encounterDateTime,
-    }
-    const observations = sheet.saved.filter(each => each.encounterUuid === encounterUuid)
-    return (await encounterService.create(withoutUntouched(encounter, { observations }))).data
+      observations: sheet.toRecords(),
+    })
   }
 
   private async save(patient: PatientForm, sheet: VisitSheet): Promise<void> {

@@ -2,15 +2,13 @@ import type { FormHostServices } from '../../conceptSet/conceptSetServices'
 import { ConceptSetForm } from '../../conceptSet/form/conceptSetForm'
 import type { Consultation } from '../../domain/consultation/consultation'
 import { consultationMapperOf } from '../../domain/consultation/consultationMapper'
-import { ObservationNames } from '../../domain/merge/observationNames'
-import { RepeatedObservations } from '../../domain/merge/repeatedObservations'
 import { ObservationUtil } from '../../domain/obs/observationUtil'
 import { ObservationFilter, type ObservationSource, recordOf } from '../../domain/observationFilter'
-import { readAtServer } from '../../offline/sync/push/lostAnswer'
 import { HttpFailure } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import { model } from '../../page/model'
 import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
+import { EncounterRecord } from '../../strategies/recording/encounterRecord'
 import { known } from '../../util/calls/notOnDevice'
 import type { DateValue } from '../../util/dates/dateUtil'
 import { diagnosticLog } from '../../util/diagnosticLog'
@@ -30,9 +28,7 @@ interface Edit {
   /** The form puts what it edits into this list. */
   readonly editable: ObservationSource[]
   readonly form: ConceptSetForm
-  /** So that a save whose answer was lost can be repeated, and nothing is recorded twice. */
-  readonly names: ObservationNames
-  readonly tries: RepeatedObservations
+  readonly record: EncounterRecord
 }
 
 type Services = FormHostServices &
@@ -103,7 +99,7 @@ export class EditObservationController {
     this.isSaving = true
     messagingService.clearAll()
     try {
-      await spinner.forPromise(this.send(edit))
+      await spinner.forPromise(edit.record.save(this.transactionOf(edit)))
     } catch (failure) {
       diagnosticLog('An edited observation was not saved', failure)
       const needsLogin = failure instanceof HttpFailure && failure.status === 401
@@ -117,15 +113,6 @@ export class EditObservationController {
     this.inputs.onClose?.()
     messagingService.showMessage('info', 'CLINICAL_SAVE_SUCCESS_MESSAGE_KEY')
     await navigation.go(navigation.current, { ...navigation.parameters }, { reload: true })
-  }
-
-  private async send(edit: Edit): Promise<void> {
-    const { encounterService, offlineService } = this.services
-    const draft = this.transactionOf(edit)
-    const isRepeated = edit.tries.wasTried && !offlineService.isOfflineApp()
-    const atServer = isRepeated ? await readAtServer(this.services, String(draft.encounterUuid)) : undefined
-    const observations = edit.tries.toPost(edit.names.give(draft.observations ?? []), atServer?.observations)
-    await encounterService.create({ ...draft, observations })
   }
 
   private isValid({ form }: Edit): boolean {
@@ -161,9 +148,8 @@ export class EditObservationController {
     })
     await form.open()
     const date = (observation.uuid && editable[0]?.observationDateTime) || encounter.encounterDateTime
-    const names = new ObservationNames(() => this.services.uuids.generateUuid())
-    const tries = new RepeatedObservations(loaded.observations)
-    return { encounter, date: date as DateValue, editable, form, names, tries }
+    const record = new EncounterRecord(this.services, { loaded })
+    return { encounter, date: date as DateValue, editable, form, record }
   }
 
   /** Only what was edited: a save leaves alone whatever it doesn't name, orders included. */

@@ -18,7 +18,7 @@ interface Screen {
   /** The encounter as the screen shows it. */
   readonly loaded: LoadedEncounter
   /** Finds the one that is being written, for a screen that shows none. */
-  readonly running: () => Promise<LoadedEncounter>
+  readonly running?: () => Promise<LoadedEncounter>
   /** What a screen that has shown none of the `recorded` observations is to record beside them. */
   readonly beside?: (entered: Observations, recorded: Observations) => Observations
 }
@@ -57,7 +57,7 @@ export class EncounterRecord {
   }
 
   private async findEncounter(): Promise<Partial<EncounterTransaction>> {
-    const running = (await this.screen.running()) as Partial<EncounterTransaction>
+    const running = ((await this.screen.running?.()) ?? {}) as Partial<EncounterTransaction>
     this.isNew = !running.encounterUuid
     this.encounter = this.isNew ? { ...running, encounterUuid: this.services.uuids.generateUuid() } : running
     return this.encounter
@@ -65,18 +65,19 @@ export class EncounterRecord {
 
   private async send(draft: EncounterDraft, encounter: Partial<EncounterTransaction>): Promise<EncounterTransaction> {
     const { loaded, beside } = this.screen
-    const { encounterDateTime, encounterUuid, observations: recorded, providers, visitUuid } = encounter
+    const { encounterDateTime, encounterTypeUuid, encounterUuid, providers, visitUuid } = encounter
     const isShown = encounterUuid === loaded.encounterUuid
     const entered = draft.observations ?? []
     const named = {
       ...draft,
       encounterUuid,
+      encounterTypeUuid: (!isShown && encounterTypeUuid) || draft.encounterTypeUuid,
       encounterDateTime: draft.encounterDateTime || encounterDateTime,
       visitUuid: draft.visitUuid || visitUuid,
       providers: draft.providers?.length ? draft.providers : providers,
       // One that was only carried along would take the place of a colleague's.
       disposition: sameRecord(draft.disposition, loaded.disposition) ? undefined : draft.disposition,
-      observations: this.names.give(isShown || !beside ? entered : beside(entered, recorded ?? [])),
+      observations: this.names.give(isShown || !beside ? entered : beside(entered, encounter.observations ?? [])),
     }
     if (!this.services.offlineService.isOfflineApp()) {
       this.atServer ??= new ServerRecord(this.services, encounter, this.isNew)

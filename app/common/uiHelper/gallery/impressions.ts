@@ -1,23 +1,27 @@
 import type { Configurations } from '../../appFramework/configurations'
-import type { Uuids } from '../../page/browser/uuids'
 import { HttpFailure } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import type { MessagingService } from '../../page/messages/messages'
 import { model } from '../../page/model'
+import type { Navigation } from '../../page/routing/navigation'
 import type { NamedRecord } from '../../records/common'
 import type { ConceptRecord } from '../../records/metadata'
 import type { DomainServices } from '../../strategies/domainServices'
+import { EncounterRecord, type RecordServices } from '../../strategies/recording/encounterRecord'
+import { type RunningServices, runningEncounter } from '../../strategies/recording/runningEncounter'
 import { known } from '../../util/calls/notOnDevice'
-import type { Constants } from '../../util/constants/constants'
 import type { DateValue } from '../../util/dates/dateUtil'
 import type { Spinner } from '../spinner/spinner'
 
-export interface ImpressionServices extends Pick<DomainServices, 'encounterService' | 'observationsService'> {
+export interface ImpressionServices
+  extends RecordServices,
+    RunningServices,
+    Pick<DomainServices, 'encounterService' | 'observationsService'> {
   readonly configurations: Pick<Configurations, 'impressionConcept' | 'encounterConfig'>
-  readonly constants: Pick<Constants, 'hostURL' | 'documentsPath' | 'qualifiedByRelationshipType'>
+  readonly constants: RunningServices['constants']
   readonly messagingService: Pick<MessagingService, 'refuse' | 'withdraw'>
+  readonly navigation: Pick<Navigation, 'parameters'>
   readonly spinner: Pick<Spinner, 'forAjaxPromise'>
-  readonly uuids: Uuids
 }
 
 export const NOT_SAVED = 'GALLERY_IMPRESSION_NOT_SAVED_KEY'
@@ -38,14 +42,14 @@ export class Impressions {
   hasFailed = false
   readonly load = new Load(() => this.fetch())
   /** The same at every try: the server may have stored one whose answer was lost. */
-  private names: { readonly encounterUuid: string; readonly uuid: string }
+  private record: EncounterRecord
 
   constructor(
     private readonly services: ImpressionServices,
     private readonly patientUuid: string,
     private readonly imageUuid: string,
   ) {
-    this.names = this.newNames()
+    this.record = this.newRecord()
     model(this, { services: false })
   }
 
@@ -72,13 +76,15 @@ export class Impressions {
       this.isSaving = false
     }
     this.text = ''
-    this.names = this.newNames()
+    this.record = this.newRecord()
     await this.load.run()
   }
 
-  private newNames() {
-    const { uuids } = this.services
-    return { encounterUuid: uuids.generateUuid(), uuid: uuids.generateUuid() }
+  /** An impression belongs to the consultation that is being written. */
+  private newRecord(): EncounterRecord {
+    const { patientUuid, services } = this
+    const running = () => runningEncounter(services, { ...services.navigation.parameters, patientUuid })
+    return new EncounterRecord(services, { loaded: {}, running })
   }
 
   private async fetch(): Promise<readonly SavedImpression[]> {
@@ -88,19 +94,17 @@ export class Impressions {
   }
 
   private async send(value: string): Promise<void> {
-    const { configurations, constants, encounterService } = this.services
+    const { configurations, constants } = this.services
     const concept = configurations.impressionConcept() as Partial<ConceptRecord>
     if (!concept.uuid) throw new Error('The dictionary has no concept for impressions')
     const targetObsRelation = {
       relationshipType: constants.qualifiedByRelationshipType,
       targetObs: { uuid: this.imageUuid },
     }
-    const { encounterUuid, uuid } = this.names
-    await encounterService.create({
-      encounterUuid,
+    await this.record.save({
       patientUuid: this.patientUuid,
       encounterTypeUuid: configurations.encounterConfig().getConsultationEncounterTypeUuid(),
-      observations: [{ uuid, value, concept: { uuid: concept.uuid }, targetObsRelation }],
+      observations: [{ value, concept: { uuid: concept.uuid }, targetObsRelation }],
     })
   }
 }
