@@ -85,7 +85,9 @@ describe.each(['online', 'chrome-app'] as const)('a save, %s', platform => {
     await save()
     if (platform !== 'online') await device.synchronise()
     const saved = encounters.find(own?.encounterUuid ?? '')
-    expect(saved).toMatchObject({ encounterDateTime: own?.encounterDateTime, locationUuid: own?.locationUuid })
+    // The server keeps whole seconds.
+    const encounterDateTime = expect.stringContaining(String(own?.encounterDateTime).slice(0, 19))
+    expect(saved).toMatchObject({ encounterDateTime, locationUuid: own?.locationUuid })
     expect(saved?.observations?.map(({ value }) => value)).toContain('Added later')
     page.clinicalController.hasVisitedConsultation = false
     for (const uuid of [foreign?.encounterUuid, 'unknown'])
