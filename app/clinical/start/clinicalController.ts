@@ -17,8 +17,6 @@ export class ClinicalController {
   stateName = ''
   parameters: Partial<ClinicalParameters> = {}
   showControlPanel = false
-  /** A board of the consultation has been shown. */
-  hasVisitedConsultation = false
   /** The `id` of the tab that the patient list showed last. */
   currentSearchType: string | undefined = undefined
 

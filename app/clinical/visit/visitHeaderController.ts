@@ -29,7 +29,6 @@ export class VisitHeaderController {
   openConsultation(): void {
     const { clinicalController, navigation } = this.services
     clinicalController.collapseControlPanel()
-    clinicalController.hasVisitedConsultation = true
     navigation.follow(this.addressOf(this.firstBoard?.url, this.firstBoard?.extensionParams))
   }
 

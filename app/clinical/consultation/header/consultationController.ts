@@ -53,8 +53,7 @@ export class ConsultationController {
   }
 
   start() {
-    const { clinicalController, consultationGuard, router } = this.services
-    clinicalController.hasVisitedConsultation = false
+    const { consultationGuard, router } = this.services
     this.arrive()
     const ends = [
       router.transitionService.onBefore({}, move => this.guard.check(move)),
@@ -148,14 +147,12 @@ export class ConsultationController {
   }
 
   private arrive(): void {
-    const { clinicalController } = this.services
     const { currentBoard, holder } = this
     holder.isBoardStale = false
     if (this.stateChange()) {
       holder.dashboardDirty = false
       return
     }
-    clinicalController.hasVisitedConsultation = true
     if (currentBoard) holder.lastConsultationTabUrl = this.addressOf(currentBoard)
   }
 

@@ -10,7 +10,7 @@ import { isBoard } from './boards'
 import type { BoardValidation } from './boardValidation'
 
 type Answer = 'save' | 'dontSave' | 'cancel'
-type Services = Pick<ClinicalServices, 'clinicalAppConfigService' | 'clinicalController' | 'router'>
+type Services = Pick<ClinicalServices, 'clinicalAppConfigService' | 'router'>
 
 interface Parts {
   readonly holder: ConsultationHolder
@@ -36,9 +36,9 @@ export class LeaveGuard {
     model(this, { services: false, parts: false, released: false })
   }
 
+  /** A question after every look would be answered unread. */
   get isArmed(): boolean {
-    const { hasVisitedConsultation } = this.services.clinicalController
-    return this.showSaveConfirmDialogConfig && (hasVisitedConsultation || this.parts.holder.current.isEdited)
+    return this.showSaveConfirmDialogConfig && this.parts.holder.current.isEdited
   }
 
   check(move: Transition): HookResult {
@@ -59,7 +59,6 @@ export class LeaveGuard {
 
   /** Until the next edit nothing is asked any more. */
   standDown(): void {
-    this.services.clinicalController.hasVisitedConsultation = false
     this.parts.holder.current.isEdited = false
     stopAskingOnExit()
   }

@@ -77,7 +77,7 @@ describe.each(['online', 'chrome-app'] as const)('a save, %s', platform => {
   })
 
   it('goes into a named encounter, at its place and time; one of another patient does not open', async () => {
-    const { board, device, errors, exceptions, open, page, save } = await aConsultation({ platform })
+    const { board, device, errors, exceptions, open, save } = await aConsultation({ platform })
     const { encounters } = device.server.hospital
     const [own, foreign] = [cases.longTerm, cases.child].map(({ uuid }) => encounters.of(uuid).at(-1))
     const route = `/consultation?encounterUuid=${own?.encounterUuid}`
@@ -89,10 +89,10 @@ describe.each(['online', 'chrome-app'] as const)('a save, %s', platform => {
     const encounterDateTime = expect.stringContaining(String(own?.encounterDateTime).slice(0, 19))
     expect(saved).toMatchObject({ encounterDateTime, locationUuid: own?.locationUuid })
     expect(saved?.observations?.map(({ value }) => value)).toContain('Added later')
-    page.clinicalController.hasVisitedConsultation = false
-    for (const uuid of [foreign?.encounterUuid, 'unknown'])
+    for (const uuid of [foreign?.encounterUuid, 'unknown']) {
       await expect(open(dashboardOf(cases.inpatient, `?encounterUuid=${uuid}`))).rejects.toBeDefined()
-    expect([errors().length, exceptions]).toEqual([2, []])
+      expect([errors().length, exceptions]).toEqual([1, []])
+    }
   })
 })
 

@@ -34,9 +34,7 @@ interface Edit {
 type Services = FormHostServices &
   Uses<'$zanvikTranslate' | 'appService' | 'configurations' | 'encounterService'> &
   Uses<'constants' | 'http' | 'offlineService' | 'uuids'> &
-  Uses<'messagingService' | 'navigation' | 'pageEvents' | 'session' | 'spinner'> & {
-    readonly clinicalController: { hasVisitedConsultation: boolean }
-  }
+  Uses<'messagingService' | 'navigation' | 'pageEvents' | 'session' | 'spinner'>
 
 const isOrHolds = (uuid: string) => (observation: ObservationRecord) =>
   ObservationUtil.flattenObsToArray([observation]).some(each => each.uuid === uuid)
@@ -109,7 +107,6 @@ export class EditObservationController {
       this.isSaving = false
     }
     this.isSaved = true
-    this.services.clinicalController.hasVisitedConsultation = false
     this.inputs.onClose?.()
     messagingService.showMessage('info', 'CLINICAL_SAVE_SUCCESS_MESSAGE_KEY')
     await navigation.go(navigation.current, { ...navigation.parameters }, { reload: true })

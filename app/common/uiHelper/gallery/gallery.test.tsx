@@ -126,6 +126,9 @@ it('tells on the page of an impression that was not saved, for those who have cl
   await vi.waitFor(() =>
     expect(page.messagingService.messages.error).toMatchObject([{ value: 'GALLERY_IMPRESSION_NOT_SAVED_KEY' }]),
   )
+  await press('X-rays')
+  await press('GALLERY_IMPRESSIONS_KEY')
+  expect([screen.getByRole('textbox'), page.session.unsaved]).toMatchObject([{ value: 'Clear lungs' }, true])
 })
 
 it('an impression stands once when the answer to its first try was lost, and a second one stands beside it', async () => {

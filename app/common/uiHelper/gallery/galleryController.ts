@@ -58,6 +58,11 @@ export class GalleryController {
     return this.services.router.transitionService.onStart({}, () => this.close()) as () => void
   }
 
+  /** Also once the viewer is closed: it opens again with what was typed. */
+  get hasUnsaved(): boolean {
+    return [...this.impressions.values()].some(({ text }) => text.trim() !== '')
+  }
+
   image({ concept, imageObservation: observation, provider }: ImageRecord): GalleryImage {
     return {
       src: documentUrl(this.services.constants, String(observation.value)),
@@ -101,7 +106,13 @@ export class GalleryController {
     this.isOpen = true
     if (!this.activeImage) this.showNext()
     const uuids = accessImpression && patient ? this.places.flatMap(({ image }) => image.uuid ?? []) : []
-    this.impressions = new Map(uuids.map(uuid => [uuid, new Impressions(this.services, patient?.uuid ?? '', uuid)]))
+    // What was typed before the viewer was closed is still there.
+    this.impressions = new Map(
+      uuids.map(uuid => [
+        uuid,
+        this.impressions.get(uuid) ?? new Impressions(this.services, patient?.uuid ?? '', uuid),
+      ]),
+    )
     for (const each of this.impressions.values()) void each.load.run()
   }
 
