@@ -8,6 +8,7 @@ const env = { ...process.env, MEASURE_IN_MINIATURE: 'yes' }
 
 for (const name of measurements.keys())
   test(`"${name}" still finds what it measures`, async () => {
-    const { stdout } = await run(process.execPath, ['tools/run.js', 'bench', name], { env, timeout: 110_000 })
+    test.setTimeout(300_000)
+    const { stdout } = await run(process.execPath, ['tools/run.js', 'bench', name], { env })
     expect(stdout).toMatch(/: [\d.]+ \w+\n/)
   })

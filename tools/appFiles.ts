@@ -3,10 +3,10 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-const WORKER = 'service-worker.js'
+export const WORKER = 'service-worker.js'
 const PLACE = '__APP_FILES__'
 
-const digestOf = (data: string | Uint8Array) => createHash('sha256').update(data).digest('base64')
+export const digestOf = (data: string | Uint8Array) => createHash('sha256').update(data).digest('base64')
 
 export function writeFileList(outDir: string): void {
   const files = readdirSync(outDir, { recursive: true, encoding: 'utf8' })

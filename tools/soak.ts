@@ -52,7 +52,7 @@ const way = ['screens', 'tablet'].filter(name => name in values).map(name => ` -
 
 function tell({ seed, findings, habits, work, failure }: RoundResult): void {
   const isGood = findings.length === 0 && !failure
-  const server = habits.length ? `; the server ${habits.join(', ')}` : ''
+  const server = habits.length ? `; server ${habits.join(', ')}` : ''
   console.log(`seed ${seed} ${isGood ? 'passed' : 'FAILED'} (${describe(work)}${server})`)
   for (const { harm, text } of findings) console.log(`  ${harm} - ${text}`)
   if (failure) console.log('  The round broke off.', failure)

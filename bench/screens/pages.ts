@@ -8,6 +8,7 @@ import type { Platform } from '../../app/common/util/platform'
 import { createServer, type SandboxServer } from '../../sandbox/server'
 import { expectPatientList } from '../../tests/clinicalSteps'
 import { enterHost, logIn, reachLauncher } from '../../tests/steps'
+import { digestOf, WORKER } from '../../tools/appFiles'
 import { buildAside } from '../../tools/build'
 import { pageFolders } from '../../tools/buildSettings'
 import { servedFolders } from '../../tools/servedFolders'
@@ -91,15 +92,22 @@ function firstScreenOf(folder: string) {
 const BEFORE = 'before.html'
 const GO_ON = `<script>setTimeout(() => location.replace(decodeURIComponent(location.search.slice(1))), ${SETTLING + 100})</script>`
 
+function change(file: string, edit: (text: string) => string): string {
+  const text = edit(readFileSync(file, 'utf8'))
+  writeFileSync(file, text)
+  return text
+}
+
+/** The browser app keeps only files that it knows the digests of. */
 function makeTell(built: string, platform: Platform): void {
-  writeFileSync(join(built, platform, BEFORE), GO_ON)
+  const root = join(built, platform)
+  writeFileSync(join(root, BEFORE), GO_ON)
   for (const folder of pageFolders(platform)) {
-    const file = join(built, platform, folder, 'index.html')
+    const file = join(root, folder, 'index.html')
     const call = `(${tellFirstScreen})(${JSON.stringify(firstScreenOf(folder).shows)}, ${JSON.stringify(MEASURED)})`
-    writeFileSync(
-      file,
-      readFileSync(file, 'utf8').replace('<head>', () => `<head><script>${call}</script>`),
-    )
+    const digest = digestOf(readFileSync(file))
+    const text = change(file, page => page.replace('<head>', () => `<head><script>${call}</script>`))
+    if (platform === 'browser') change(join(root, WORKER), worker => worker.replace(digest, digestOf(text)))
   }
 }
 
@@ -117,7 +125,8 @@ async function secondsTold({ journal }: SandboxServer): Promise<number> {
 const measure = ({ platform, path, setUp }: Build, built: string, server: SandboxServer, origin: string) =>
   withUnwatchedBrowser(async ({ drive, open }) => {
     if (setUp) await drive(page => page.goto(origin + path).then(() => setUp(page)))
-    for (const folder of pageFolders(platform)) {
+    const folders = pageFolders(platform)
+    for (const folder of sized(folders, folders.slice(-1))) {
       const file = join(folder, 'index.html')
       const times = []
       while (times.length < ROUNDS) {

@@ -10,5 +10,6 @@ export const habitsBy = (seed: number): Habits =>
     ...switches.map(name => ({ [name]: new Dice(name, seed).pick([standardHabits, otherHabits])[name] })),
   )
 
-/** The switches that don't stand as with the standard parts. */
-export const unusual = (habits: Habits) => switches.filter(name => habits[name] !== standardHabits[name])
+/** What it does otherwise than the standard parts. */
+export const unusual = (habits: Habits) =>
+  switches.filter(name => habits[name] !== standardHabits[name]).map(name => `${name}: ${habits[name]}`)
