@@ -1,4 +1,6 @@
 /** Builds the app and serves it with a small hospital of its own: `npm start -- --port 8080 --patients 200`. */
+import { existsSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { createServer } from '../sandbox/server'
 import { addCases, cases } from '../sandbox/server/hospital/cases'
@@ -13,10 +15,14 @@ function fail(reason: string): never {
 function readOptions() {
   try {
     return parseArgs({
-      options: { port: { type: 'string', default: '8080' }, patients: { type: 'string', default: '200' } },
+      options: {
+        port: { type: 'string', default: '8080' },
+        patients: { type: 'string', default: '200' },
+        configuration: { type: 'string', default: 'zanvik_config' },
+      },
     }).values
   } catch {
-    return fail('There are two options, each with a number: npm start -- --port 8080 --patients 200')
+    return fail('The options are: npm start -- --port 8080 --patients 200 --configuration zanvik_config')
   }
 }
 
@@ -27,6 +33,8 @@ function wholeNumber(name: string, text: string, most: number): number {
 }
 
 const options = readOptions()
+const configuration = resolve(options.configuration)
+if (!existsSync(join(configuration, 'openmrs/apps'))) fail(`${options.configuration} has no folder openmrs/apps.`)
 const port = wholeNumber('port', options.port, 65_535)
 const patients = wholeNumber('patients', options.patients, 1_000_000)
 
@@ -35,7 +43,7 @@ const opening = new Promise<void>(done => {
   open = done
 })
 // The port comes before the build, which would take the files from under a sandbox that is already running.
-const server = createServer({ patients, opening, ...servedFolders('dist') })
+const server = createServer({ patients, configuration, opening, ...servedFolders('dist') })
 addCases(server.hospital)
 const address = await server
   .listen(port)

@@ -1,3 +1,4 @@
+import { asValue } from 'awilix'
 import type { RuntimeServices } from '../common/appFramework/runtimeServices'
 import { type ConceptSetServices, conceptSetServices } from '../common/conceptSet/conceptSetServices'
 import { displayControlServices } from '../common/displayControls/displayControlServices'
@@ -13,6 +14,7 @@ import { type PrinterServices, printerServices } from '../common/uiHelper/print/
 import type { UiHelperServices } from '../common/uiHelper/uiHelperServices'
 import { ClinicalAppConfigService } from './clinicalAppConfigService'
 import { ConsultationGuard } from './consultation/consultationGuard'
+import { clinicalFileKinds } from './settings/fileKinds'
 import { ClinicalController } from './start/clinicalController'
 import { ClinicalDashboardConfigService } from './tabs/clinicalDashboardConfig'
 import { VisitTabConfigService } from './tabs/visitTabConfig'
@@ -54,6 +56,7 @@ export const clinicalServices = {
   clinicalController: ClinicalController,
   clinicalDashboardConfig: ClinicalDashboardConfigService,
   consultationGuard: ConsultationGuard,
+  fileKinds: asValue(clinicalFileKinds),
   patientVisitHistoryService: PatientVisitHistoryService,
   programService: ProgramService,
   urlHelper: UrlHelper,

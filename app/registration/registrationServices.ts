@@ -1,4 +1,4 @@
-import { type AwilixContainer, asFunction } from 'awilix'
+import { type AwilixContainer, asFunction, asValue } from 'awilix'
 import type { RuntimeServices } from '../common/appFramework/runtimeServices'
 import { type ConceptSetServices, conceptSetServices } from '../common/conceptSet/conceptSetServices'
 import { Identifiers } from '../common/domain/registration/identifiers'
@@ -19,6 +19,7 @@ import { AddressHierarchyService } from './address/addressHierarchyService'
 import { inPassing } from './inPassing'
 import { PatientAttributeService, PatientService } from './patient/patientService'
 import { RegistrationCardPrinter } from './print/registrationCardPrinter'
+import { registrationFileKinds } from './start/fileKinds'
 import { Initialization } from './start/initialization'
 import type { Settings } from './start/settings'
 
@@ -65,6 +66,7 @@ export const registrationServices = {
   ...conceptSetServices,
   addressHierarchyService: AddressHierarchyService,
   diagnosisService: asFunction(serverDiagnoses).singleton(),
+  fileKinds: asValue(registrationFileKinds),
   identifiers: Identifiers,
   initialization: Initialization,
   loadPrinter: { resolve: printerLoader },

@@ -1,8 +1,9 @@
 import type { AppService } from '../../common/appFramework/appService'
 import { inDisplayOrder, type Listed, type Settings } from '../../common/displayControls/dashboard/section'
 import type { Titled } from '../../common/i18n/titleTranslate'
+import type { ConfigFaults } from '../../common/page/configFaults'
 import { sameRecord } from '../../common/util/sameRecord'
-import { copied } from '../../common/util/settingPlaces'
+import { copied, placeOf } from '../../common/util/settingPlaces'
 import { ClinicalConstants } from '../constants'
 import { identifierOf, type Tab, TabConfig } from './tabConfig'
 
@@ -10,6 +11,7 @@ interface VisitSectionEntry extends Titled {
   readonly type?: string
   readonly displayOrder?: number
   readonly config?: Settings
+  readonly isFaulty?: boolean
   readonly [setting: string]: unknown
 }
 
@@ -64,16 +66,21 @@ export class VisitTabConfigService {
   private mandatory: readonly VisitSectionEntry[] | undefined
 
   constructor(
-    private readonly services: { readonly appService: Pick<AppService, 'loadConfig' | 'loadMandatoryConfig'> },
+    private readonly services: {
+      readonly appService: Pick<AppService, 'loadConfig' | 'loadMandatoryConfig'>
+      readonly configFaults: ConfigFaults
+    },
   ) {}
 
   async load(): Promise<VisitTabConfig> {
-    const { appService } = this.services
+    const { appService, configFaults } = this.services
     const [mandatory, file] = await Promise.all([
       this.mandatorySections(),
       appService.loadConfig<Record<string, VisitTab>>('visit.json'),
     ])
     const tabs = Object.values(file)
+    for (const section of tabs.flatMap(tab => Object.values(tab?.sections ?? {})))
+      if (section && !section.config) configFaults.tell('A section needs a "config"', placeOf(section) ?? 'visit.json')
     const defaultTab = tabs.find(tab => tab?.defaultSections)
     const sections = withMandatory(inDisplayOrder(defaultTab?.sections), mandatory)
     return new VisitTabConfig(tabs.map(tab => (tab === defaultTab ? { ...tab, sections } : tab)))

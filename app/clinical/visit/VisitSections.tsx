@@ -41,7 +41,7 @@ export const VisitSections = observer(({ controller, isBeingPrinted }: Parts & {
   const tab = visitConfig.currentTab && visitConfig.tabs.indexOf(visitConfig.currentTab)
   return controller.sections.map((section, place) => {
     const { type = '', config } = section
-    const View = Object.hasOwn(visitSections, type) ? visitSections[type] : undefined
+    const View = !section.isFaulty && Object.hasOwn(visitSections, type) ? visitSections[type] : undefined
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: a tab's sections never change their places.
       <ErrorBoundary key={`${tab} ${place}`}>

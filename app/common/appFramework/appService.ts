@@ -1,4 +1,5 @@
 import type { SessionService } from '../auth/sessionService'
+import type { ConfigFaults } from '../page/configFaults'
 import { failureStatus, type Http, type HttpAnswer, NO_ANSWER } from '../page/http/http'
 import type { MessagingService } from '../page/messages/messages'
 import type { PageEvents } from '../page/pageEvents'
@@ -10,6 +11,7 @@ import { notePlaces } from '../util/settingPlaces'
 import { AppDescriptor } from './appDescriptor'
 import { type ConfigContent, type ConfigFileSource, ConfigFiles } from './configFiles'
 import type { MergeService } from './mergeService'
+import { type FileKinds, kindOf, usable } from './settings/usable'
 
 /** Which files a page reads beside those of its own pages. */
 interface AppParts {
@@ -19,6 +21,8 @@ interface AppParts {
 }
 
 interface Services {
+  readonly configFaults: ConfigFaults
+  readonly fileKinds: FileKinds
   readonly constants: Pick<Constants, 'baseUrl' | 'customUrl'>
   readonly http: Pick<Http, 'get'>
   readonly loadConfigService: ConfigFileSource
@@ -99,7 +103,7 @@ export class AppService {
     if (!file) throw new Error(`The configuration has no ${path}`)
     const { base, custom } = file
     if (custom && !merge) return [base, custom]
-    const content = custom ? this.services.mergeService.merge(base, custom) : base
+    const content = this.usable(custom ? this.services.mergeService.merge(base, custom) : base, path)
     notePlaces(content, path)
     return content
   }
@@ -132,10 +136,15 @@ export class AppService {
     const file = await this.files.find(path, this.contextPath)
     if (!file || Object.keys(file.base).length === 0) return
     try {
-      use(file.base, file.custom)
+      use(this.usable(file.base, path), file.custom && this.usable(file.custom, path, `the override of ${path}`))
     } catch (failure) {
       throw new BrokenFile(failure, path)
     }
+  }
+
+  private usable<T extends object>(content: T, path: string, file = path): T {
+    const { configFaults, fileKinds } = this.services
+    return usable(content, kindOf(fileKinds, path), file, configFaults)
   }
 
   private async loadPage(descriptor: AppDescriptor, page: string): Promise<void> {

@@ -11,6 +11,7 @@ import { Configurations } from './configurations'
 import { DynamicResourceLoader } from './dynamicResourceLoader'
 import { MergeService } from './mergeService'
 import { OfflineStatusService } from './network/offlineStatusService'
+import type { FileKinds } from './settings/usable'
 
 /**
  * What all pages share above the store: user, texts, configuration. Beside `pageServices` it needs a
@@ -23,6 +24,8 @@ export interface RuntimeServices extends PlatformServices, AuthServices {
   readonly configurations: Configurations
   readonly dynamicResourceLoader: DynamicResourceLoader
   readonly exceptionHandler: ExceptionHandler
+  /** What the page's configuration files may hold. */
+  readonly fileKinds: FileKinds
   readonly mergeLocaleFilesService: MergeLocaleFilesService
   readonly mergeService: MergeService
   readonly offlineStatusService: OfflineStatusService
@@ -38,6 +41,7 @@ export const runtimeServices = {
   configurations: Configurations,
   dynamicResourceLoader: DynamicResourceLoader,
   exceptionHandler: ExceptionHandler,
+  fileKinds: asValue<FileKinds>({}),
   mergeLocaleFilesService: MergeLocaleFilesService,
   mergeService: MergeService,
   offlineStatusService: OfflineStatusService,

@@ -219,7 +219,7 @@ it('shows no section for a form that is not stored or a set that is not for this
   expect([screen.sheet?.sections.map(({ label }) => label), screen.canCloseVisit, desk.errors()]).toEqual([
     ['Registration Visit', 'Triage'],
     false,
-    [],
+    [expect.stringContaining('No form is called "Unheard of"')],
   ])
 })
 

@@ -18,6 +18,7 @@ import { snapshotOf } from '../../common/domain/registration/snapshot'
 import { list } from '../../common/page/model'
 import type { ObservationRecord } from '../../common/records/encounter'
 import type { FormRecord } from '../../common/records/metadata'
+import { placeOf } from '../../common/util/settingPlaces'
 import { Constants } from '../constants'
 import type { RegistrationServices } from '../registrationServices'
 
@@ -140,7 +141,11 @@ export class VisitSheet {
     const { services, saved } = this
     const options = optionsOf(extension)
     const stored = storedForms.find(({ name }) => name === options.formName)
-    if (!stored) return []
+    if (!stored) {
+      const place = `${placeOf(extension)}.extensionParams.formName`
+      services.configFaults.tell(`No form is called "${options.formName}" here`, place)
+      return []
+    }
     const { uuid, name, version } = stored
     return [
       {

@@ -9,6 +9,7 @@ import { Load } from '../../../common/page/load/load'
 import { list, model } from '../../../common/page/model'
 import type { ConceptRecord } from '../../../common/records/metadata'
 import { allEnded } from '../../../common/util/calls/allEnded'
+import { placeOf } from '../../../common/util/settingPlaces'
 import type { ClinicalParameters } from '../../clinicalParameters'
 import type { ClinicalServices } from '../../clinicalServices'
 import { storedTemplateOrder } from '../save/templatePreference'
@@ -97,7 +98,9 @@ export class TemplateCatalogue {
       this.templatesOfProgram(),
       extensions.some(({ extensionParams }) => extensionParams?.showIf) && scripts.ready(),
     ])
-    const sections = (data.results[0]?.setMembers ?? []).flatMap(template =>
+    const templates = data.results[0]?.setMembers ?? []
+    this.tellUnknown(extensions, templates)
+    const sections = templates.flatMap(template =>
       this.sectionsOf(
         template,
         extensions.find(each => each.extensionParams?.conceptName === template.name.name) ?? {},
@@ -105,6 +108,17 @@ export class TemplateCatalogue {
     )
     if (ofProgram.length) markFor(ofProgram, sections)
     return sections.filter(section => section.isAvailable(this.context))
+  }
+
+  private tellUnknown(extensions: readonly Extension[], templates: readonly ConceptRecord[]): void {
+    for (const extension of extensions) {
+      const wanted = extension.extensionParams?.conceptName
+      if (wanted && !templates.some(({ name }) => name.name === wanted))
+        this.services.configFaults.tell(
+          `"${TEMPLATES.name}" has no member "${wanted}"`,
+          `${placeOf(extension)}.extensionParams.conceptName`,
+        )
+    }
   }
 
   /** One for each saved observation of the template, or one that is empty. */

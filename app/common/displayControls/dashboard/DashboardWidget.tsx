@@ -47,7 +47,8 @@ function widthOf(section: Section): string | undefined {
 function Area({ views, isDashboardPrinting, ...inputs }: AreaProps & { section: Section }) {
   const { section } = inputs
   if (section.showOnlyInPrint && !isDashboardPrinting) return null
-  const View = Object.hasOwn(views, section.viewName) ? views[section.viewName] : undefined
+  const isKnown = !section.isFaulty && Object.hasOwn(views, section.viewName)
+  const View = isKnown ? views[section.viewName] : undefined
   return (
     <div id={section.id || undefined} className="dashboard-section" data-width={widthOf(section)}>
       <ErrorBoundary>{View ? <View {...inputs} /> : <UnknownSection section={section} />}</ErrorBoundary>

@@ -21,6 +21,8 @@ export interface SectionEntry extends Titled {
   readonly patientAttributes?: readonly string[]
   readonly startDate?: string | null
   readonly endDate?: string | null
+  /** It has a setting that can't be used, of which the person has been told. */
+  readonly isFaulty?: boolean
   readonly [setting: string]: unknown
 }
 

@@ -10,7 +10,7 @@ import { abbreviationOf, type MappedConcept, type TemplateConcept, templateName 
 import { conceptDisplays, type Uses } from '../frame/services'
 import { sameName } from '../observation/displayEntries'
 
-interface FlowSheetConfig {
+export interface FlowSheetConfig {
   readonly templateName?: string
   readonly groupByConcept?: string
   readonly orderByConcept?: string

@@ -14,7 +14,7 @@ interface Link extends Titled {
   readonly url: string
 }
 
-interface LinkSettings extends Titled {
+export interface LinkSettings extends Titled {
   readonly showLinks?: readonly string[]
   readonly customLinks?: readonly Link[]
 }

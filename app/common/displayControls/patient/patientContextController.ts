@@ -22,7 +22,7 @@ interface PatientContextInputs {
   readonly link?: { readonly title: string; readonly accessKey?: string; readonly go: () => unknown }
 }
 
-interface Settings {
+export interface PatientContextSettings {
   readonly personAttributes?: readonly string[]
   readonly additionalPatientIdentifiers?: readonly string[]
   /** A person attribute that is shown in the place of the identifier. */
@@ -38,13 +38,14 @@ const ANSWERS = new Map<unknown, boolean>([
 /** Who the screen is about. Until its own answer has come it says what the screen knows already. */
 export class PatientContextController {
   readonly context: Load<PatientContextRecord>
-  private readonly settings: Settings
+  private readonly settings: PatientContextSettings
 
   constructor(
     private readonly services: Services,
     readonly inputs: PatientContextInputs,
   ) {
-    this.settings = services.appService.getAppDescriptor()?.getConfigValue<Settings>('patientContext') ?? {}
+    this.settings =
+      services.appService.getAppDescriptor()?.getConfigValue<PatientContextSettings>('patientContext') ?? {}
     const { personAttributes, additionalPatientIdentifiers } = this.settings
     const { patientService } = services
     this.context = new Load(

@@ -15,7 +15,7 @@ export interface Regimen {
   }[]
 }
 
-interface RegimenConfig {
+export interface RegimenConfig {
   readonly drugs?: readonly string[]
 }
 

@@ -5,6 +5,7 @@ import {
   TreatmentConfig,
   type TreatmentSettings,
 } from '../../domain/orders/drugs/treatmentConfig'
+import type { ConfigFaults } from '../../page/configFaults'
 import type { Translation } from '../../page/translation'
 import type { Results } from '../../records/common'
 import type { ConfigurationDomainService, TreatmentDomainService } from '../domainServices'
@@ -17,6 +18,7 @@ interface MedicationPage {
 interface Services {
   readonly $zanvikTranslate: Translation
   readonly appService: { getAppDescriptor(): { getConfigForPage(page: string): object } | null | undefined }
+  readonly configFaults: ConfigFaults
   readonly configurationService: ConfigurationDomainService
   readonly treatmentService: Pick<TreatmentDomainService, 'getConfig' | 'getNonCodedDrugConcept'>
 }
@@ -34,7 +36,7 @@ const urgentFirst = (frequencies: readonly Frequency[]) => [
 export const treatmentConfig =
   (services: Services): TreatmentConfigLoader =>
   async tabConfigName => {
-    const { appService, configurationService, treatmentService } = services
+    const { appService, configFaults, configurationService, treatmentService } = services
     const [answer, { stoppedOrderReasonConfig }, nonCodedDrug] = await Promise.all([
       treatmentService.getConfig(),
       configurationService.getConfigurations(['stoppedOrderReasonConfig']),
@@ -44,6 +46,8 @@ export const treatmentConfig =
     if (!master || typeof master !== 'object') throw new Error('The configuration of drug orders is missing')
     const page: MedicationPage = appService.getAppDescriptor()?.getConfigForPage('medication') ?? {}
     const tab = (tabConfigName && page.tabConfig?.[tabConfigName]) || {}
+    if (tabConfigName && !page.tabConfig?.[tabConfigName])
+      configFaults.tell(`There is no tab "${tabConfigName}"`, 'clinical/medication.json: tabConfig')
     const reasons = stoppedOrderReasonConfig as Partial<Results<{ readonly answers?: StopReason[] }>> | undefined
     const settings: TreatmentSettings = {
       ...master,

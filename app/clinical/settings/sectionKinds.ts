@@ -1,0 +1,150 @@
+/** What `dashboard.json` and `visit.json` may say, by the type of a section. */
+import {
+  asWhole,
+  byName,
+  type Kind,
+  listed,
+  number,
+  oneOf,
+  record,
+  text,
+  texts,
+  yesNo,
+} from '../../common/appFramework/settings/kinds'
+import {
+  diagnoses,
+  flowSheet,
+  graph,
+  labResults,
+  links,
+  observations,
+  orders,
+  pivotTable,
+  profile,
+  regimen,
+  titledGraph,
+  treatments,
+} from '../../common/displayControls/controlKinds'
+import type { Printing, Tab } from '../tabs/tabConfig'
+
+type SectionKinds = Readonly<Record<string, Readonly<Record<string, Kind>>>>
+
+const visits = record({ maximumNoOfVisits: number })
+const template = record({ template: text })
+const more = { pivotTable, observationGraph: titledGraph }
+const both = (kind: Kind) => ({ dashboardConfig: kind, expandedViewConfig: kind })
+const disposition = { numberOfVisits: number, showDetailsButton: yesNo }
+const disease = { showGroupDateTime: yesNo, showDetailsButton: yesNo }
+
+export const dashboardSectionKeys = {
+  observationSection: { dashboardConfig: observations, expandedViewConfig: record({ ...observations.keys, ...more }) },
+  patientInformation: profile.keys,
+  diagnosis: { ...diagnoses.keys, showRuledOutDiagnoses: yesNo },
+  treatment: both(treatments),
+  labOrders: {
+    dashboardConfig: labResults,
+    expandedViewConfig: record({ ...labResults.keys, observationGraph: titledGraph }),
+  },
+  visits: { dashboardConfig: visits },
+  programs: {},
+  disposition,
+  admissionDetails: { showDetailsButton: yesNo },
+  forms: { dashboardConfig: visits, formGroup: texts },
+  observationGraph: { config: graph },
+  flowSheet: { dashboardConfig: pivotTable, allFlowSheetDetails: pivotTable, rotateInPrint: yesNo },
+  obsToObsFlowSheet: {
+    ...both(flowSheet),
+    headingConceptSource: text,
+    dataConceptSource: text,
+    rotateInPrint: yesNo,
+  },
+  chronicTreatmentChart: { ...both(regimen), headingConceptSource: text, rotateInPrint: yesNo },
+  drugOrderDetails: {
+    dashboardConfig: record({ drugConceptSet: text, showOnlyActive: yesNo, showDetailsButton: yesNo }),
+  },
+  ordersControl: { orderType: text, ...both(orders) },
+  pacsOrders: { orderType: text, dashboardConfig: orders },
+  radiology: {},
+  diseaseTemplate: {
+    templateName: text,
+    dashboardConfig: record(disease),
+    expandedViewConfig: record({ ...disease, ...more }),
+  },
+  navigationLinksControl: links.keys,
+  custom: { config: template },
+} satisfies SectionKinds
+
+/** The keys of `config`. */
+export const visitSectionKeys = {
+  patientInformation: profile.keys,
+  observation: observations.keys,
+  diagnosis: diagnoses.keys,
+  treatment: treatments.keys,
+  investigationResult: labResults.keys,
+  disposition,
+  admissionDetails: { showDetailsButton: yesNo },
+  observationGraph: graph.keys,
+  pivotTable: pivotTable.keys,
+  order: { orderType: text, ...orders.keys },
+  pacsOrders: { orderType: text, ...orders.keys },
+  radiology: {},
+  patientFiles: {},
+  custom: template.keys,
+} satisfies SectionKinds
+
+export const dashboardSection = record({
+  type: text,
+  translationKey: text,
+  title: text,
+  displayOrder: number,
+  displayType: oneOf('Full-Page', 'Half-Page', 'LAYOUT_75_25', 'LAYOUT_25_75'),
+  showOnlyInPrint: yesNo,
+  isObservation: yesNo,
+})
+
+export const visitSection = record({ type: text, translationKey: text, title: text, displayOrder: number })
+
+interface Section {
+  readonly type?: string
+  readonly isObservation?: boolean
+}
+
+const keysOf = (all: SectionKinds, type = '') => record(Object.hasOwn(all, type) ? (all[type] ?? {}) : {})
+
+const inDashboard = asWhole((value, report, path) => {
+  const { type, isObservation } = (value ?? {}) as Section
+  dashboardSection(value, report, path)
+  keysOf(dashboardSectionKeys, isObservation ? 'observationSection' : type)(value, report, path)
+})
+
+const inVisit = asWhole((value, report, path) => {
+  visitSection(value, report, path)
+  record({ config: keysOf(visitSectionKeys, (value as Section | null)?.type) })(value, report, path)
+})
+
+export const printing = record<Printing>({
+  title: text,
+  header: text,
+  logo: text,
+  label: text,
+  shortcutKey: text,
+  showNameAndImage: yesNo,
+})
+
+const tab = { translationKey: text, dashboardName: text, title: text, displayByDefault: yesNo, printing }
+export const dashboardTab = record<Omit<Tab, 'label' | 'display'> & { maxRecentlyViewedPatients: number }>({
+  ...tab,
+  maxRecentlyViewedPatients: number,
+  sections: listed(inDashboard),
+})
+export const visitTab = record<Omit<Tab, 'label' | 'display'> & { defaultSections: boolean }>({
+  ...tab,
+  defaultSections: yesNo,
+  sections: listed(inVisit),
+})
+
+/** Tabs by names that mean nothing, beside a setting of the file itself. */
+export const tabFile = (each: Kind): Kind =>
+  byName((value, report, path) => {
+    if (path.at(-1) !== 'shouldOverRideConfig') each(value, report, path)
+  })

@@ -1,0 +1,43 @@
+import type { ConfigFaults } from '../../page/configFaults'
+import { placeIn } from '../../util/settingPlaces'
+import type { Kind } from './kinds'
+
+/** By the name of a file. An extension file has the same kind whatever its suffix. */
+export type FileKinds = Readonly<Record<string, Kind | undefined>>
+
+type Tree = Record<string, unknown>
+
+const holderIn = (content: object, path: readonly string[]) =>
+  path.reduce<Tree>((holder, name) => holder[name] as Tree, content as Tree)
+
+/**
+ * The content of a file without what can't be used, each slip being told. A part that makes no sense without a setting
+ * stays, marked by `isFaulty`, for its screen to say so in its place.
+ */
+export function usable<T extends object>(content: T, kind: Kind | undefined, file: string, faults: ConfigFaults): T {
+  const slips: (readonly [path: readonly string[], part?: readonly string[]])[] = []
+  kind?.(
+    content,
+    (expected, path, part) => {
+      slips.push([path, part])
+      faults.tell(`${expected} is expected`, placeIn(file, path))
+    },
+    [],
+  )
+  if (!slips.length) return content
+  const copy = structuredClone(content)
+  // From the last, because what is taken out of a list moves all that follows it.
+  for (const [path, part] of slips.reverse()) {
+    if (part?.length && path.length > part.length) holderIn(copy, part).isFaulty = true
+    else if (path.length) takeOut(holderIn(copy, path.slice(0, -1)), path.at(-1) ?? '')
+  }
+  return copy
+}
+
+function takeOut(holder: Tree | unknown[], name: string): void {
+  if (Array.isArray(holder)) holder.splice(Number(name), 1)
+  else delete holder[name]
+}
+
+export const kindOf = (kinds: FileKinds, path: string): Kind | undefined =>
+  kinds[(path.split('/').at(-1) ?? '').replace(/^extension-.*/, 'extension.json')]

@@ -1,0 +1,113 @@
+/** What the controls read of their settings. */
+import { either, listOf, number, oneOf, record, text, texts, yesNo } from '../appFramework/settings/kinds'
+import type { Titled } from '../i18n/titleTranslate'
+import type { DiagnosisConfig } from './diagnosis/diagnosisController'
+import type { FlowSheetConfig } from './flowSheet/flowSheetController'
+import type { GraphSettings } from './graph/observationGraphConfig'
+import type { LinkSettings } from './navigationLinks/NavigationLinks'
+import type { ObservationConfig } from './observation/observationController'
+import type { OrdersConfig } from './orders/ordersController'
+import type { ProfileConfig } from './patient/patientProfileController'
+import type { PivotConfig } from './pivotTable/pivotTableService'
+import type { RegimenConfig } from './regimen/regimenController'
+import type { TreatmentSettings } from './treatment/treatmentController'
+
+export const titles = {
+  translationKey: text,
+  dashboardName: text,
+  title: text,
+  label: text,
+  display: text,
+} satisfies Record<keyof Titled, unknown>
+
+export const observations = record<ObservationConfig>({
+  conceptNames: texts,
+  numberOfVisits: number,
+  scope: oneOf('latest', 'initial'),
+  obsIgnoreList: texts,
+  persistOrderOfConcepts: yesNo,
+  showGroupDateTime: yesNo,
+  showDetailsButton: yesNo,
+  observationUuid: text,
+  encounterUuid: text,
+})
+
+export const orders = record<OrdersConfig>({ ...observations.keys, showHeader: yesNo, pacsImageUrl: text })
+
+export const graph = record<Omit<GraphSettings, 'lowNormal' | 'hiNormal'>>({
+  yAxisConcepts: texts,
+  xAxisConcept: text,
+  numberOfVisits: number,
+  referenceData: text,
+  unit: text,
+})
+
+export const pivotTable = record<PivotConfig>({
+  label: text,
+  groupBy: oneOf('visits', 'encounters'),
+  obsConcepts: texts,
+  labConcepts: texts,
+  drugConcepts: texts,
+  numberOfVisits: number,
+  initialCount: number,
+  latestCount: number,
+})
+
+export const flowSheet = record<FlowSheetConfig>({
+  templateName: text,
+  groupByConcept: text,
+  orderByConcept: text,
+  conceptNames: texts,
+  numberOfVisits: number,
+  initialCount: number,
+  latestCount: number,
+  type: text,
+  isEditable: yesNo,
+  pivotOn: oneOf('column', 'row'),
+})
+
+export const regimen = record<RegimenConfig>({ drugs: texts })
+
+export const diagnoses = record<Omit<DiagnosisConfig, keyof Titled>>({
+  showCertainty: yesNo,
+  showOrder: yesNo,
+  showDetailsButton: yesNo,
+})
+
+export const labResults = record({
+  numberOfVisits: number,
+  initialAccessionCount: number,
+  latestAccessionCount: number,
+  showChart: yesNo,
+  showTable: yesNo,
+  showNormalLabResults: yesNo,
+  showAccessionNotes: yesNo,
+  showDetailsButton: yesNo,
+  noLabOrdersMessage: text,
+})
+
+export const treatments = record<Omit<TreatmentSettings, keyof Titled | 'patientUuid' | 'visitUuids'>>({
+  numberOfVisits: number,
+  showOtherActive: yesNo,
+  showListView: yesNo,
+  showFlowSheet: yesNo,
+  showRoute: yesNo,
+  showDrugForm: yesNo,
+  showDetailsButton: yesNo,
+  showProvider: yesNo,
+})
+
+export const profile = record<ProfileConfig>({
+  addressFields: texts,
+  ageLimit: number,
+  showDOB: yesNo,
+  patientAttributes: texts,
+})
+
+export const links = record<Omit<LinkSettings, keyof Titled>>({
+  showLinks: listOf(oneOf('home', 'visit', 'inpatient', 'enrolment', 'visitAttribute', 'registration')),
+  customLinks: listOf(record({ url: text, translationKey: text, title: text, label: text })),
+})
+
+export const titledGraph = record({ ...titles, config: graph })
+export const textOrTexts = either(text, texts)

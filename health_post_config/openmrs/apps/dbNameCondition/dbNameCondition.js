@@ -1,0 +1,1 @@
+Zanvik.Common.Offline.dbNameCondition.get = (_userName, loginLocation) => `post ${loginLocation}`
