@@ -56,11 +56,10 @@ export class HostContainer extends Container {
     const record = find(this.state.data, key)
     const next = record && withTold(record, change, told)
     if (!next || contentOf(next) === contentOf(record)) return
-    const isNew = !isSameValue(record.value.value, next.value.value)
-    if (isNew) this.collapse = undefined
+    this.collapse = undefined
     this.change(
       update(this.state.data, key, () => next),
-      isNew ? [next] : [],
+      isSameValue(record.value.value, next.value.value) ? [] : [next],
     )
   }
 }

@@ -1,6 +1,6 @@
-import { act, fireEvent } from '@testing-library/react'
-import { Component, type ComponentType } from 'react'
-import { beforeAll, describe, expect, it, vi } from 'vitest'
+import { act, fireEvent, screen } from '@testing-library/react'
+import { Component, type ComponentType, type ReactNode } from 'react'
+import { beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { Scripts } from '../../../../common/page/scripts/scripts'
 import type { Answer, ControlDefinition, FormObservation } from '../contracts'
 import { componentStore } from '../registry'
@@ -60,10 +60,17 @@ describe('a component that the host registers', () => {
       {},
     )
   }
+  /** Registers a component for one test, and answers the library's own of that key. */
+  function replace<Props>(key: string, component: (props: Props) => ReactNode): ComponentType<Props> {
+    const own = componentStore.getRegisteredComponent(key) as ComponentType<Props>
+    componentStore.registerComponent(key, component)
+    if (own) onTestFinished(() => componentStore.registerComponent(key, own))
+    return own
+  }
   /** Registers a component that only notes what it is given, before or after the first form. */
   function register<Props>(key: string) {
     const given: Props[] = []
-    componentStore.registerComponent(key, (props: Props) => {
+    replace(key, (props: Props) => {
       given.push(props)
       return null
     })
@@ -105,8 +112,6 @@ describe('a component that the host registers', () => {
   })
 
   it('in place of the buttons gets the answers by name, and chooses among them', () => {
-    const { getRegisteredComponent } = componentStore
-    const own = getRegisteredComponent.call(componentStore, 'button') as object
     const props = register<DisplayProps>('button')
     const [malaria, measles] = ['Malaria', 'Measles'].map(anAnswer)
     const answers = [malaria, measles] as Answer[]
@@ -118,7 +123,6 @@ describe('a component that the host registers', () => {
     expect([first, props().value]).toEqual([{ name: 'Malaria', value: 'answer-Malaria' }, [first]])
     act(() => props().onValueChange([first, second], []))
     expect(form.getValue().observations.map(({ value }) => value)).toEqual(answers)
-    componentStore.registerComponent('button', own)
   })
 
   it('for a type of control tells its whole value, and has scripts run once for each change', () => {
@@ -133,8 +137,7 @@ describe('a component that the host registers', () => {
   })
 
   it('may lay out the members of a section with the library’s own components', () => {
-    const own = componentStore.getRegisteredComponent('section') as object
-    componentStore.registerComponent('section', ({ children = [], metadata, value, ...handedDown }: ChildProps) =>
+    replace('section', ({ children = [], metadata, value, ...handedDown }: ChildProps) =>
       [...children].map(({ control, ...record }) => {
         const Member = componentStore.getRegisteredComponent(control?.type) as ComponentType<ChildProps>
         const instance = { metadata: control ?? metadata, value: record.value, formFieldPath: record.formFieldPath }
@@ -150,7 +153,20 @@ describe('a component that the host registers', () => {
       observations: [{ value: '300' }, { value: '++' }],
       errors: [[{ message: 'minMaxRange' }]],
     })
-    componentStore.registerComponent('section', own)
+  })
+
+  it('may stand around the library’s own: what the person opens stays open, and a note alone is told of once', () => {
+    const Section = replace<ChildProps>('section', props => <Section {...props} />)
+    const ObsControl = replace<ChildProps>('obsControl', props => <ObsControl {...props} />)
+    const form = aForm([aSection(1, [anObs(2, 'Text', { flags: { notes: true } })]), anObs(3)])
+    document.body.innerHTML = '<div id="vitals"></div>'
+    const container = renderWithControls(form, [], 'vitals', true)
+    fireEvent.click(screen.getByText('Control 1'))
+    fireEvent.click(screen.getByRole('button', { name: 'Notes' }))
+    fireEvent.change(screen.getByPlaceholderText('Notes'), { target: { value: 'alone' } })
+    fireEvent.change(screen.getByLabelText('Control 3'), { target: { value: 'x' } })
+    expect(screen.getByRole('button', { name: 'Control 1' }).getAttribute('aria-expanded')).toBe('true')
+    expect(container.getValue().errors).toEqual([[{ type: 'error', message: 'noteAlone' }]])
   })
 
   it('may tell what it finds after each drawing, and comes to an end', () => {

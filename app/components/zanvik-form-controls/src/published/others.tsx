@@ -1,5 +1,6 @@
-import type { ComponentType } from 'react'
+import { type ComponentType, useEffect, useRef } from 'react'
 import { useForm } from '../components/formContext'
+import type { Collapse } from '../contracts'
 import { adaptComponents, type Place } from '../registry'
 import type { HostForm } from './HostContainer'
 import { asChildProps, asDatatypeProps, asDisplayProps } from './mapping'
@@ -18,6 +19,16 @@ const own = new Map<string, { readonly published: unknown; readonly inner: unkno
 export const setOwn = (key: string, published: unknown, inner: unknown) =>
   void own.set(key.toLowerCase(), { published, inner })
 
+/** A section hears once how it has to stand. Said again with each drawing, it would undo what the person has opened. */
+function useNewCollapse(props: { readonly collapse?: Collapse }) {
+  const { collapse } = props
+  const heard = useRef<Collapse>(undefined)
+  useEffect(() => {
+    heard.current = collapse
+  }, [collapse])
+  return heard.current === collapse ? { ...props, collapse: undefined } : props
+}
+
 const wrapped = new WeakMap<object, Map<Place, ComponentType>>()
 
 /** The same one every time, or what the person has opened in it would be lost with each drawing. */
@@ -26,7 +37,8 @@ function wrap(component: object, place: Place): ComponentType {
   wrapped.set(component, known)
   const Component = component as ComponentType<object>
   const map = mappings[place]
-  const Wrapper = known.get(place) ?? (props => <Component {...map(props as never, useForm() as HostForm)} />)
+  const Wrapper =
+    known.get(place) ?? (props => <Component {...map(useNewCollapse(props) as never, useForm() as HostForm)} />)
   known.set(place, Wrapper)
   return Wrapper
 }

@@ -1,10 +1,10 @@
-import { type ComponentType, type ReactNode, useEffect, useMemo, useRef } from 'react'
+import { type ComponentType, type ReactNode, useContext, useEffect, useMemo, useRef } from 'react'
 import type { ControlProps, ValueControlProps } from '../components/controlProps'
 import { FormContext, MarksContext, useSurroundings } from '../components/formContext'
 import type { Concept } from '../contracts'
 import { ControlRecord } from '../helpers/ControlRecord'
 import { find, liveRecords } from '../helpers/ControlRecordTreeMgr'
-import { getFindings, hasErrors } from '../helpers/findings'
+import { getFindings, hasErrors, NOTE_ALONE } from '../helpers/findings'
 import { formRequests } from '../helpers/media/FormRequests'
 import { isComplexMediaConcept } from '../helpers/media/media'
 import { withChange } from '../helpers/values'
@@ -18,10 +18,11 @@ import { useMarks, useReports } from './useReports'
 type Shared = Pick<ChildProps, 'patientUuid' | 'showNotification' | 'onControlAdd' | 'validateForm'>
 type Own = Pick<HostForm, 'onValueChanged' | 'onControlRemove' | 'onEventTrigger'> & Partial<HostForm>
 
-/** A control that a host draws has no form around it: this answers in its place, by what the host has given. */
+/** A control that a host draws asks no form around it: this answers in its place, by what the host has given. */
 function useStandIn({ patientUuid, showNotification, onControlAdd, validateForm }: Shared, own: Own): HostForm {
+  const around = useContext(FormContext)
   const { translate } = useSurroundings()
-  const requests = useMemo(() => formRequests(hostServices(), patientUuid), [patientUuid])
+  const requests = useMemo(() => around ?? formRequests(hostServices(), patientUuid), [around, patientUuid])
   return {
     ...requests,
     translate,
@@ -52,6 +53,9 @@ function useRoomForMedia(records: readonly ControlRecord[], onControlAdd: ChildP
   return makeRoom
 }
 
+/** What a control tells of its value. Whether a note may stand without one is up to the form, which knows what was saved. */
+const findingsIn = (record: ControlRecord) => getFindings(record).filter(({ message }) => message !== NOTE_ALONE)
+
 const isWarned = (record: ControlRecord) => getFindings(record).some(({ type }) => type === 'warning')
 
 /** The control of a type, such as a section, for whoever gives it the published properties. */
@@ -63,7 +67,7 @@ export function publishControl(Control: ComponentType<ControlProps>): ComponentT
     const makeRoom = useRoomForMedia(liveRecords(tree), given.onControlAdd)
     const reportValue = (told: ControlRecord) => {
       const onActionDone = () => given.onEventTrigger?.(told.key, 'onValueChange')
-      given.onValueChanged?.(told.key, told.value, getFindings(told), onActionDone)
+      given.onValueChanged?.(told.key, told.value, findingsIn(told), onActionDone)
     }
     useReports(liveRecords(tree), given.validateForm, reportValue)
     const form = useStandIn(given, {
@@ -112,12 +116,12 @@ export function publishDatatype(
     const makeRoom = useRoomForMedia([record], given.onControlAdd)
     useReports([record], given.validateForm, (told, isFirst) => {
       const onMount = isNumber && isFirst ? ([true] as const) : []
-      given.onChange?.(told.value.value, getFindings(told), ...onMount)
+      given.onChange?.(told.value.value, findingsIn(told), ...onMount)
     })
     const change: HostForm['onValueChanged'] = (_, changed, told) => {
       const next = told ? withTold(record, changed, told) : withChange(record, changed)
       mark()
-      given.onChange?.(next.value.value, getFindings(next))
+      given.onChange?.(next.value.value, findingsIn(next))
       makeRoom(next, true)
     }
     const form = useStandIn(given, { onValueChanged: change, onControlRemove: () => {}, onEventTrigger: () => {} })
