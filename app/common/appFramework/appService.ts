@@ -7,6 +7,7 @@ import type { Envelope } from '../records/common'
 import type { UserRecord } from '../records/user'
 import { BrokenFile } from '../util/brokenFile'
 import type { Constants } from '../util/constants/constants'
+import { sameRecord } from '../util/sameRecord'
 import { notePlaces } from '../util/settingPlaces'
 import { AppDescriptor } from './appDescriptor'
 import { type ConfigContent, type ConfigFileSource, ConfigFiles } from './configFiles'
@@ -136,7 +137,9 @@ export class AppService {
     const file = await this.files.find(path, this.contextPath)
     if (!file || Object.keys(file.base).length === 0) return
     try {
-      use(this.usable(file.base, path), file.custom && this.usable(file.custom, path, `the override of ${path}`))
+      // A device has one file, which is the override of itself.
+      const override = sameRecord(file.base, file.custom) ? path : `the override of ${path}`
+      use(this.usable(file.base, path), file.custom && this.usable(file.custom, path, override))
     } catch (failure) {
       throw new BrokenFile(failure, path)
     }

@@ -1,5 +1,6 @@
 import type { DiseaseTemplate } from '../../domain/diseaseTemplates/diseaseTemplate'
 import type { Translation } from '../../page/translation'
+import { copied } from '../../util/settingPlaces'
 import { groupSectionsByType } from './packing'
 import { inDisplayOrder, type Listed, Section, type SectionEntry } from './section'
 
@@ -18,7 +19,9 @@ export class Dashboard {
 
   static create({ sections, startDate, endDate }: DashboardRecord, translate?: Translation['translate']): Dashboard {
     const dates = startDate || endDate ? { startDate, endDate } : {}
-    return new Dashboard(inDisplayOrder(sections).map(entry => Section.create({ ...entry, ...dates }, translate)))
+    return new Dashboard(
+      inDisplayOrder(sections).map(entry => Section.create(copied(entry, { ...entry, ...dates }), translate)),
+    )
   }
 
   /** The first of its type. */

@@ -1,0 +1,101 @@
+import { screen, waitFor } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import { cases } from '../../../sandbox/server/hospital/cases'
+import { aClinicalPage, dashboardOf } from '../../../tests/device/clinicalPage'
+import { unshown } from '../../common/displayControls/frame/testControls'
+import { aDesk } from '../../registration/testDesk'
+
+const findings = (dashboardConfig: object) => ({ isObservation: true, dashboardConfig })
+const drawn = (template: string) => ({ type: 'custom', config: { template } })
+
+/** Each section has one slip: by its fault, which the message joins to file and key. */
+const ON_DASHBOARD = {
+  'No concept is called "Pulze", in clinical/dashboard.json: own.sections.0.dashboardConfig.conceptNames': findings({
+    conceptNames: ['Pulze'],
+  }),
+  'A list is expected, in clinical/dashboard.json: own.sections.1.dashboardConfig.conceptNames': findings({
+    conceptNames: 'Pulse',
+  }),
+  'One of "latest", "initial" is expected, in clinical/dashboard.json: own.sections.2.dashboardConfig.scope': findings({
+    scope: 'lates',
+  }),
+  'There is no section type "diagnoses", in clinical/dashboard.json: own.sections.3.type': { type: 'diagnoses' },
+  'There is no order type "X-rays", in clinical/dashboard.json: own.sections.4': {
+    type: 'ordersControl',
+    orderType: 'X-rays',
+  },
+  'There is no file curve.csv, in clinical/dashboard.json: own.sections.5.config.referenceData': {
+    type: 'observationGraph',
+    config: { yAxisConcepts: ['Weight'], referenceData: 'curve.csv' },
+  },
+  'There is no value for patient-uuid="patient.id" of <zanvik-diagnosis>, in clinical/dashboard.json: own.sections.6.config':
+    drawn('<zanvik-diagnosis patient-uuid="patient.id"></zanvik-diagnosis>'),
+  'true or false is expected, in clinical/dashboard.json: own.sections.7.showCertainty': {
+    type: 'diagnosis',
+    showCertainty: 'no',
+  },
+}
+
+const ELSEWHERE = {
+  'app.json': { config: { recentPatientsDuration: 'two weeks', quickPrints: 'no' } },
+  'extension.json': {
+    list: { extensionPointId: 'org.zanvik.patient.serch', type: 'config' },
+    board: { extensionPointId: 'org.zanvik.clinical.consultation.board', type: 'lnk' },
+  },
+  'medication.json': { tabConfig: { few: { inputOptionsConfig: { hiddenFields: 'sos' } } } },
+}
+const TOLD = [
+  'A number is expected, in clinical/app.json: config.recentPatientsDuration',
+  'true or false is expected, in clinical/app.json: config.quickPrints',
+  /^One of org.*, in clinical\/extension.json: list.extensionPointId$/,
+  'One of "link", "config", "forms" is expected, in clinical/extension.json: board.type',
+  'A list is expected, in clinical/medication.json: tabConfig.few.inputOptionsConfig.hiddenFields',
+]
+const messageOf = (fault: string | RegExp) =>
+  typeof fault === 'string'
+    ? `Incorrect Configuration:  ${fault}`
+    : expect.stringMatching(new RegExp(fault.source.slice(1)))
+
+it('names every slip of the clinical files, and no section of a dashboard says "none" for one', async () => {
+  const own = { title: 'Own', displayByDefault: true, sections: Object.values(ON_DASHBOARD) }
+  const { draw, errors, open } = await aClinicalPage({ files: { ...ELSEWHERE, 'dashboard.json': { own } } })
+  await open(dashboardOf(cases.longTerm))
+  draw()
+  const faults = [...Object.keys(ON_DASHBOARD), ...TOLD].map(messageOf)
+  await waitFor(() => expect(errors()).toEqual(expect.arrayContaining(faults)), { timeout: 20_000 })
+  await waitFor(() => expect(unshown()).toEqual(own.sections.map(() => 'failed')), { timeout: 20_000 })
+  expect(errors().filter(text => text.startsWith('Incorrect'))).toHaveLength(faults.length)
+  expect(screen.queryAllByText(/nothing|no data|was recorded/i)).toEqual([])
+})
+
+it('names a section of a visit without settings, which would be left out', async () => {
+  const own = { title: 'Own', displayByDefault: true, sections: [{ type: 'diagnosis' }] }
+  const { errors, open } = await aClinicalPage({ files: { 'visit.json': { own } } })
+  await open(dashboardOf(cases.longTerm))
+  expect(errors()).toEqual([messageOf('A section needs a "config", in clinical/visit.json: own.sections.0')])
+})
+
+it('names every slip of the patient form, and works without these settings', async () => {
+  const config = {
+    showLastName: 'yes',
+    fieldValidation: { givenName: { pattern: '(', errorMessage: 'So?' } },
+    mandatoryPersonAttributes: ['fathersName'],
+    patientInformation: { household: { attributes: ['houseHold'] } },
+    defaultVisitType: 'OPDD',
+    defaultIdentifierPrefix: 'ZZ',
+  }
+  const { errors, newPatient } = await aDesk({ config })
+  await newPatient()
+  expect(errors().sort()).toEqual(
+    [
+      'true or false is expected, in registration/app.json: config.showLastName',
+      'A pattern that can be read is expected, in registration/app.json: config.fieldValidation.givenName.pattern',
+      'There is no person attribute "fathersName", in registration/app.json: config.mandatoryPersonAttributes',
+      'There is no person attribute "houseHold", in registration/app.json: config.patientInformation.household.attributes',
+      'There is no visit type "OPDD", in registration/app.json: config.defaultVisitType',
+      'There is no source of numbers with the prefix "ZZ", in registration/app.json: config.defaultIdentifierPrefix',
+    ]
+      .map(messageOf)
+      .sort(),
+  )
+})
