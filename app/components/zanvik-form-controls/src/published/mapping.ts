@@ -97,10 +97,10 @@ export function recordOfChild({ metadata, formFieldPath = `/${metadata.id}-0`, .
 }
 
 /** The same for the control of one datatype or handler, which is all that its `concept` tells. */
-export function recordOfValue(given: DatatypeProps, concept: Concept): ControlRecord {
+export function recordOfValue(given: DatatypeProps, concept: Concept) {
   const { validations = [], formFieldPath = '-0', hiNormal, lowNormal, hiAbsolute, lowAbsolute, options } = given
   const isOn = (check: string) => validations.includes(check)
-  const control: ControlDefinition = {
+  const metadata: ControlDefinition = {
     ...{ id: '', type: 'obsControl', hiNormal, lowNormal, hiAbsolute, lowAbsolute, options },
     properties: {
       location: { row: 0, column: 0 },
@@ -116,8 +116,8 @@ export function recordOfValue(given: DatatypeProps, concept: Concept): ControlRe
       properties: { allowDecimal: !isOn('allowDecimal') },
     },
   }
-  return new ControlRecord({
-    control,
+  const record = new ControlRecord({
+    control: metadata,
     formFieldPath,
     key: formFieldPath,
     value: { value: given.value },
@@ -125,4 +125,5 @@ export function recordOfValue(given: DatatypeProps, concept: Concept): ControlRe
     hidden: given.hidden ?? false,
     showAddMore: Boolean(given.addMore),
   })
+  return { record, metadata }
 }
