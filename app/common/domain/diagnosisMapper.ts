@@ -2,6 +2,16 @@ import type { DiagnosisRecord } from '../records/encounter'
 import { recordNames } from '../util/constants/constants'
 import { Diagnosis } from './diagnosis'
 
+const RULED_OUT = 'RULED OUT'
+
+/** What tells the page's configuration, once it is there. */
+export interface PageConfiguration {
+  readonly appService: { getAppDescriptor(): { getConfigValue<T>(name: string): T | null } | null | undefined }
+}
+
+export const diagnosisMapperOf = ({ appService }: PageConfiguration) =>
+  new DiagnosisMapper(appService.getAppDescriptor()?.getConfigValue<string>('diagnosisStatus') || RULED_OUT)
+
 type Filled = { codedAnswer?: DiagnosisRecord['codedAnswer'] }
 
 export class DiagnosisMapper {

@@ -49,6 +49,8 @@ export const layDiagnosis: Lay<DiagnosisRecord> = (entries, newer) => {
   }
   const old = entries.find(entry => !(entry.voided && entry.existingObs) && answerOf(entry) === answerOf(newer))
   if (!old) return [...entries, newer]
+  // Nobody else has heard of it.
+  if (newer.voided && !old.existingObs) return replaced(entries, old)
   const { order, certainty, voided, diagnosisStatusConcept = null } = newer
   return replaced(entries, old, {
     ...old,

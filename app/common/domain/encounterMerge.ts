@@ -254,12 +254,21 @@ export const mergeDownload = (stored: EncounterTransaction | undefined, download
     ...stored?.observationFates,
   })
 
+/** Diagnoses that were new in `before` and are gone in `after`. The server may have them by now. */
+const removedDiagnoses = (before: readonly DiagnosisRecord[], after: readonly DiagnosisRecord[]) =>
+  before
+    .filter(old => !old.existingObs && !after.some(each => answerOf(each) === answerOf(old)))
+    .map(old => ({ ...old, voided: true }))
+
 /** What was saved since a push read the encounter, as one save. */
 function savedSince(current: EncounterTransaction, sent: EncounterTransaction): Lists {
   const [now, then] = [listsOf(unsentPart(current)), listsOf(sent)]
   return {
     observations: without(now.observations, then.observations),
-    zanvikDiagnoses: without(now.zanvikDiagnoses, then.zanvikDiagnoses),
+    zanvikDiagnoses: [
+      ...removedDiagnoses(then.zanvikDiagnoses, now.zanvikDiagnoses),
+      ...without(now.zanvikDiagnoses, then.zanvikDiagnoses),
+    ],
     orders: [...withdrawals(then.orders, now.orders), ...without(now.orders, then.orders)],
     drugOrders: changesSince(without(then.drugOrders, now.drugOrders), without(now.drugOrders, then.drugOrders)),
   }
@@ -318,7 +327,7 @@ export function mergeServerAnswer(
     posted: listsOf(sent).drugOrders,
     known: current.drugOrders,
   })
-  const newDiagnoses = diagnoses.filter(({ existingObs }) => !existingObs)
+  const newDiagnoses = diagnoses.filter(({ existingObs, voided }) => !existingObs && !voided)
   const lists = {
     ...laid,
     zanvikDiagnoses: [...laid.zanvikDiagnoses, ...newDiagnoses],

@@ -126,6 +126,12 @@ export interface ConsultationDiagnoses {
   savedDiagnosesFromCurrentEncounter: Diagnosis[]
 }
 
+export interface DiagnosedConsultation {
+  readonly encounterUuid?: string | null
+  /** As it was loaded. */
+  readonly encounter?: object
+}
+
 export interface DiagnosisDomainService {
   getDiagnoses(patientUuid: string, visitUuid?: string): Answer<readonly DiagnosisRecord[]>
   getAllFor(searchTerm: string): Answer
@@ -135,7 +141,7 @@ export interface DiagnosisDomainService {
     patientUuid: string,
     encounterUuid?: string | null,
   ): Promise<ConsultationDiagnoses | Envelope>
-  populateDiagnosisInformation<T extends { readonly encounterUuid?: string | null }>(
+  populateDiagnosisInformation<T extends DiagnosedConsultation>(
     patientUuid: string,
     consultation: T,
   ): Promise<T & ConsultationDiagnoses>

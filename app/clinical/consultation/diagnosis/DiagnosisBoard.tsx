@@ -33,13 +33,13 @@ const SavedList = observer(({ controller, title, rows }: Props & { title: string
 
 const Saved = observer(({ controller }: Props) => {
   const { lacksSavedDiagnoses, pastDiagnoses, savedDiagnosesFromCurrentEncounter: current } = controller.consultation
-  if (controller.isOnDevice) return <NotShown state="notOnDevice" notOnDevice="CLINICAL_DIAGNOSES_ON_DASHBOARD_KEY" />
   if (lacksSavedDiagnoses)
     return <NotShown state="failed" failed="CLINICAL_DIAGNOSES_NOT_READ_KEY" onRetry={() => controller.readAgain()} />
   return (
     <>
       <SavedList controller={controller} title="CLINICAL_DIAGNOSIS_CURRENT_KEY" rows={current} />
       <SavedList controller={controller} title="CLINICAL_DIAGNOSIS_PAST_KEY" rows={pastDiagnoses} />
+      {controller.isOnDevice && <NotShown state="notOnDevice" notOnDevice="CLINICAL_DIAGNOSES_ON_DASHBOARD_KEY" />}
     </>
   )
 })

@@ -13,10 +13,12 @@ import { type DiagnosisSuggestion, type Match, suggestionOf } from './suggestion
 
 const STATUS_CONCEPT = 'Zanvik Diagnosis Status'
 
-type Changes = Partial<Pick<Diagnosis, 'order' | 'certainty' | 'diagnosisStatus' | 'comments'>>
+type Changes = Partial<Pick<Diagnosis, 'order' | 'certainty' | 'diagnosisStatus' | 'comments' | 'voided'>>
 
 export const nameIn = ({ codedAnswer }: Diagnosis) => (codedAnswer ? (codedAnswer.name ?? '') : '')
 export const codeIn = ({ codedAnswer }: Diagnosis) => (codedAnswer ? codedAnswer.uuid : undefined)
+/** One that a device has not sent yet has an encounter, and no observation. */
+const isSaved = (row: Diagnosis) => Boolean(observationOf(row) || row.encounterUuid)
 const observationOf = ({ existingObs, previousObs }: Diagnosis) => existingObs || previousObs || ''
 
 /** The board on which diagnoses are made, and saved ones are changed or deleted. */
@@ -26,7 +28,7 @@ export class DiagnosisController {
   readonly statusOptions: readonly string[]
   readonly allowOnlyCodedDiagnosis: boolean
   readonly canDeleteDiagnosis: boolean
-  /** A device can neither search diagnoses nor tell saved ones. */
+  /** A device can't search diagnoses, and knows only those of the consultation itself. */
   readonly isOnDevice: boolean
   readonly consultation: Consultation
   private readonly diagnosisMetaData: Load<ConceptRecord | undefined>
@@ -102,7 +104,7 @@ export class DiagnosisController {
 
   change(row: Diagnosis, changes: Changes): void {
     Object.assign(row, changes)
-    if (observationOf(row)) row.isDirty = true
+    if (isSaved(row)) row.isDirty = true
     this.consultation.markEdited()
   }
 
@@ -133,6 +135,10 @@ export class DiagnosisController {
 
   async deleteDiagnosis(row: Diagnosis): Promise<void> {
     const { diagnosisService, messagingService, spinner } = this.services
+    if (this.isOnDevice) {
+      this.change(row, { voided: true })
+      return messagingService.showMessage('info', 'CLINICAL_DIAGNOSIS_REMOVED_BY_SAVE_KEY')
+    }
     const deletion = async () => {
       await diagnosisService.deleteDiagnosis(observationOf(row))
       messagingService.showMessage('info', 'CLINICAL_DIAGNOSIS_DELETED_KEY')

@@ -31,11 +31,11 @@ export class ConsultationSummaryController {
   readonly newTreatments: readonly DrugOrderViewModel[]
 
   constructor(services: ClinicalServices, { consultation }: BoardInputs) {
-    const { clinicalAppConfigService, conceptSetUiConfigService, offlineService } = services
+    const { clinicalAppConfigService, conceptSetUiConfigService } = services
     this.consultation = consultation
     // Where the saved diagnoses are not known, the encounter still tells its own.
     this.currentDiagnoses = (
-      offlineService.isOfflineApp() || consultation.lacksSavedDiagnoses
+      consultation.lacksSavedDiagnoses
         ? new DiagnosisMapper(clinicalAppConfigService.getDiagnosisStatus()).mapDiagnoses(
             consultation.encounter.zanvikDiagnoses?.map(record => ({ ...record })) ?? [],
           )

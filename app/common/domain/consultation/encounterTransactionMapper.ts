@@ -26,9 +26,10 @@ function newDiagnosis(diagnosis: Diagnosis): DiagnosisRecord {
 
 function diagnosesOf(consultation: Consultation): DiagnosisRecord[] {
   const saved = [...consultation.pastDiagnoses, ...consultation.savedDiagnosesFromCurrentEncounter]
+  // One that is taken back and entered anew stands: what comes later is laid over what comes first.
   return [
-    ...consultation.newlyAddedDiagnoses.map(newDiagnosis),
     ...saved.filter(({ isDirty }) => isDirty).map(edited => ({ ...edited.toRecord(), diagnosisDateTime: null })),
+    ...consultation.newlyAddedDiagnoses.map(newDiagnosis),
   ]
 }
 

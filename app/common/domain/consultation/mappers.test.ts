@@ -108,11 +108,11 @@ describe('a consultation becomes a save', () => {
     consultation.savedDiagnosesFromCurrentEncounter = [saved('a'), Object.assign(saved('b'), { isDirty: true })]
     const diagnoses = JSON.parse(JSON.stringify(sent(consultation).zanvikDiagnoses))
     expect(diagnoses).toMatchObject([
+      { existingObs: 'b', diagnosisDateTime: null },
       { freeTextAnswer: 'Bee sting', order: 'PRIMARY', existingObs: null, diagnosisDateTime: null },
       { codedAnswer: { uuid: 'm' }, diagnosisStatusConcept: { name: 'Ruled Out Diagnosis' } },
-      { existingObs: 'b', diagnosisDateTime: null },
     ])
-    expect(diagnoses[2]).not.toHaveProperty('isDirty')
+    expect(diagnoses[0]).not.toHaveProperty('isDirty')
   })
 
   it('says of tests only what is new, changed or withdrawn', () => {

@@ -1,10 +1,12 @@
+import { diagnosisMapperOf, type PageConfiguration } from '../../domain/diagnosisMapper'
 import type { Envelope } from '../../records/common'
 import type { DiagnosisRecord, EncounterTransaction } from '../../records/encounter'
 import { DateUtil } from '../../util/dates/dateUtil'
-import type { ConsultationDiagnoses, DiagnosisDomainService } from '../domainServices'
+import type { ConsultationDiagnoses, DiagnosedConsultation, DiagnosisDomainService } from '../domainServices'
 import { emptyRecord } from '../fixedAnswers'
 import type { OfflineEncounterServiceStrategy } from './offlineEncounterServiceStrategy'
 
+const isStanding = ({ revised, voided }: DiagnosisRecord) => !revised && !voided
 const timeOf = ({ diagnosisDateTime }: DiagnosisRecord) => Number(DateUtil.parse(diagnosisDateTime))
 
 /** One that was saved on the device gets its date and its providers only from the server. */
@@ -17,7 +19,7 @@ const diagnosesOf = ({ zanvikDiagnoses, encounterDateTime, providers }: Encounte
 
 export class DiagnosisService implements DiagnosisDomainService {
   constructor(
-    private readonly services: {
+    private readonly services: PageConfiguration & {
       readonly offlineEncounterServiceStrategy: Pick<OfflineEncounterServiceStrategy, 'getEncountersByPatientUuid'>
     },
   ) {}
@@ -28,15 +30,23 @@ export class DiagnosisService implements DiagnosisDomainService {
       withoutObservations: true,
     })
     const all = encounters.flatMap(({ encounter }) => diagnosesOf(encounter))
-    const standing = all.filter(({ revised, voided }) => !revised && !voided)
+    const standing = all.filter(isStanding)
     return { data: standing.reverse().sort((a, b) => timeOf(b) - timeOf(a)) }
   }
 
-  async populateDiagnosisInformation<T extends object>(
+  /** Those of the consultation itself can be corrected with its next save. Only the server changes earlier ones. */
+  async populateDiagnosisInformation<T extends DiagnosedConsultation>(
     _patientUuid: string,
     consultation: T,
   ): Promise<T & ConsultationDiagnoses> {
-    return Object.assign(consultation, { savedDiagnosesFromCurrentEncounter: [], pastDiagnoses: [] })
+    const mapper = diagnosisMapperOf(this.services)
+    const encounter = (consultation.encounter ?? {}) as Partial<EncounterTransaction>
+    const standing = encounter.zanvikDiagnoses?.filter(isStanding) ?? []
+    const saved = mapper.mapDiagnoses(standing.map(each => ({ ...each, encounterUuid: encounter.encounterUuid })))
+    return Object.assign(consultation, {
+      savedDiagnosesFromCurrentEncounter: mapper.mapSavedDiagnosesFromCurrentEncounter(saved, encounter.encounterUuid),
+      pastDiagnoses: [],
+    })
   }
 
   getAllFor = emptyRecord

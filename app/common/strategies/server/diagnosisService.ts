@@ -1,12 +1,10 @@
-import { DiagnosisMapper } from '../../domain/diagnosisMapper'
+import { diagnosisMapperOf, type PageConfiguration } from '../../domain/diagnosisMapper'
 import { isList } from '../../page/http/answers'
 import type { Results } from '../../records/common'
 import type { DiagnosisRecord } from '../../records/encounter'
 import type { ConceptRecord } from '../../records/metadata'
 import type { ConsultationDiagnoses, DiagnosisDomainService } from '../domainServices'
-import type { PageConfiguration, ServerServices } from './serverServices'
-
-const RULED_OUT = 'RULED OUT'
+import type { ServerServices } from './serverServices'
 
 interface Services extends Pick<ServerServices, 'constants'>, PageConfiguration {
   readonly http: Pick<ServerServices['http'], 'get'>
@@ -43,9 +41,7 @@ export class DiagnosisService implements DiagnosisDomainService {
 
   async getPastAndCurrentDiagnoses(patientUuid: string, encounterUuid?: string | null): Promise<ConsultationDiagnoses> {
     const { data } = await this.getDiagnoses(patientUuid)
-    const mapper = new DiagnosisMapper(
-      this.services.appService.getAppDescriptor()?.getConfigValue<string>('diagnosisStatus') || RULED_OUT,
-    )
+    const mapper = diagnosisMapperOf(this.services)
     const all = mapper.mapDiagnoses(data)
     return {
       pastDiagnoses: mapper.mapPastDiagnosis(all, encounterUuid),

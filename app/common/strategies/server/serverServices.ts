@@ -8,9 +8,6 @@ export interface ServerServices {
 }
 
 /** The implementation's settings for the page; none before the page has started. */
-export interface PageConfiguration {
-  readonly appService: { getAppDescriptor(): { getConfigValue<T>(name: string): T | null } | null | undefined }
-}
 
 export const JSON_HEADERS = { Accept: 'application/json', 'Content-Type': 'application/json' }
 

@@ -1,10 +1,11 @@
+import type { PageConfiguration } from '../../domain/diagnosisMapper'
 import { DrugOrder } from '../../domain/orders/drugOrder'
 import { isList, isRecord } from '../../page/http/answers'
 import type { QueryValue, RequestOptions } from '../../page/http/http'
 import type { DrugOrderRecord } from '../../records/encounter'
 import type { DateValue } from '../../util/dates/dateUtil'
 import type { TreatmentDomainService } from '../domainServices'
-import type { PageConfiguration, Params, ServerServices } from './serverServices'
+import type { Params, ServerServices } from './serverServices'
 
 type Orders = readonly DrugOrderRecord[]
 
