@@ -4,6 +4,7 @@ import { findChromium, QUIET } from './tools/chromium'
 
 export default defineConfig({
   testDir: 'tests',
+  testMatch: '**/*.spec.ts',
   globalSetup: './tests/buildFirst.ts',
   outputDir: 'test-results/browser',
   fullyParallel: true,
