@@ -27,13 +27,14 @@ export const SCRIPT_PRELUDE = `
   Number.prototype.toLocaleString = localized('toLocaleString')
   String.prototype.localeCompare = localized('localeCompare')
 
-  let known
-  // What a call has left in a global variable may be of another patient than the next one.
+  // New names come last. What a call has left in them may be of another patient than the next one.
+  const builtIn = Object.getOwnPropertyNames(globalThis).length
+  let own
   const forget = () => {
-    const names = Object.getOwnPropertyNames(globalThis)
-    known ??= new Map(names.map(name => [name, globalThis[name]]))
-    for (const name of names) if (!known.has(name)) delete globalThis[name]
-    for (const [name, value] of known) if (!Object.is(globalThis[name], value)) globalThis[name] = value
+    const names = Object.getOwnPropertyNames(globalThis).slice(builtIn)
+    own ??= names.map(name => [name, globalThis[name]])
+    for (const name of names.slice(own.length)) delete globalThis[name]
+    for (const [name, value] of own) if (globalThis[name] !== value) globalThis[name] = value
   }
 
   const read = path => path.reduce((holder, name) => holder?.[name], globalThis)

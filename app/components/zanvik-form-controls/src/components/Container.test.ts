@@ -222,6 +222,14 @@ describe('a form', () => {
     ])
   })
 
+  it('tells of an added instance in the words of the host', () => {
+    const translations = { labels: { FORM_ADDED: 'Encore {name}', EYES: 'Yeux' } }
+    const eyes = { ...aSection(1, [], { addMore: true }), label: { value: 'Eyes', translationKey: 'EYES' } }
+    const form = open(aForm([eyes]), [], { translations })
+    form.getState().form.onControlAdd(path('1-0'))
+    expect(form.getState().notification?.message).toBe('Encore Yeux')
+  })
+
   it('keeps one observation for each choice, and voids those given up', () => {
     const form = aForm([anObs(1, 'Coded', { flags: { multiSelect: true } }), aGroup(2, [anObs(3)])])
     const container = open(form, [
