@@ -82,6 +82,8 @@ it.each(['online', 'chrome-app', 'android'] as const)(
     const { text } = await show(<ZanvikObservation patient={longTerm} config={config} />)
     expect(text).toMatch(/Pulse .* Temperature .*CONCEPTS_UNKNOWN_KEY/)
     expect(unshown()).toEqual(['failed'])
+    await show(<ZanvikObservation patient={longTerm} config={{ conceptNames: ['fundal height'] }} />)
+    expect(unshown()).toEqual(['empty'])
   },
 )
 

@@ -45,7 +45,7 @@ export class ObservationsService implements ObservationDomainService {
     if (!conceptNames?.length) return emptyList()
     // A concept may be stored only inside a group of one that holds it.
     const { searched, areKnown } = await this.local.withAncestors(conceptNames)
-    const spelt = areKnown ? conceptNames : await this.local.asRecorded(patientUuid, conceptNames)
+    const spelt = areKnown ? conceptNames : await this.local.asStored(conceptNames)
     if (spelt.some((name, place) => name !== conceptNames[place])) return this.fetch(patientUuid, spelt, ...rest)
     const { data } = await this.local.fetch(patientUuid, numberOfVisits, { ...query, conceptNames: searched })
     const found = conceptNames.flatMap(name => data.flatMap(observation => ofConcept(observation, name)))

@@ -6,6 +6,7 @@ import type { ObservationRecord } from '../../../records/encounter'
 import type { VisitDomainService } from '../../domainServices'
 import { emptyResults } from '../../fixedAnswers'
 import { type CountedVisit, countedVisits } from '../countedVisits'
+import { storedName } from '../storedName'
 
 interface ObservationQuery {
   readonly patientUuid: string
@@ -22,11 +23,6 @@ interface OfVisit {
 const unsentOf = ({ encounters }: CountedVisit) => encounters.filter(({ visitUuid }) => !visitUuid)
 
 type Answer = Envelope<ObservationRecord[]>
-
-const namesIn = ({ concept, groupMembers }: ObservationRecord): string[] => [
-  String(concept.name),
-  ...(groupMembers ?? []).flatMap(namesIn),
-]
 
 /** The observations that are kept on the device, with their details folded into the values that are shown. */
 export class OfflineObservationsServiceStrategy {
@@ -99,15 +95,8 @@ export class OfflineObservationsServiceStrategy {
     return { searched: [...found], areKnown: conceptNames.every(name => stored.has(name)) }
   }
 
-  /** The store knows concepts by their exact names. Those with other capitals are found by what the patient has. */
-  async asRecorded(patientUuid: string, conceptNames: readonly string[]): Promise<readonly string[]> {
-    const store = storeOf(this.services)
-    const visits = await store.getVisitsByPatientUuid(patientUuid, null)
-    const rows = await Promise.all(visits.map(({ uuid }) => store.getObservationsForVisit(uuid)))
-    const recorded = new Map(
-      rows.flat().flatMap(({ observation }) => namesIn(observation).map(name => [name.toLowerCase(), name] as const)),
-    )
-    return conceptNames.map(name => recorded.get(name.toLowerCase()) ?? name)
+  asStored(conceptNames: readonly string[]): Promise<string[]> {
+    return Promise.all(conceptNames.map(name => storedName(storeOf(this.services), name)))
   }
 
   getByUuid = emptyResults
