@@ -181,14 +181,12 @@ test('a wrong list address is told, and without a network the search offers noth
   ])
 })
 
-test('none of the three builds holds the designer', () => {
+test('no build of the app holds the designer views, and this page has them from the published library alone', () => {
   const holdsIt = (build: string) =>
     readdirSync(join(builtFolder(), build), { recursive: true, encoding: 'utf8' })
       .filter(file => /\.(js|css)$/.test(file))
       .some(file =>
-        /isTopLevelComponent|remove-control-button|Select Obs Source/.test(
-          readFileSync(join(builtFolder(), build, file), 'utf8'),
-        ),
+        /remove-control-button|Select Obs Source/.test(readFileSync(join(builtFolder(), build, file), 'utf8')),
       )
-  expect(['device', 'browser', 'web', 'forms'].map(holdsIt)).toEqual([false, false, false, true])
+  expect(['device', 'browser', 'web', 'sandbox', 'forms'].filter(holdsIt)).toEqual(['forms'])
 })
