@@ -42,7 +42,17 @@ it('groups each template by itself and the values of a form together, behind the
     onForm('Weight', 2),
     vitals(),
   ]
-  const groups = new ObsGroupingHelper({ getConfig: () => ({}) }).groupObservations(observations)
+  const signs = ['Fits', 'Bleeding'].map(name =>
+    anObservation('Signs', { uuid: name, name }, { formFieldPath: 'Triage.2/3-0' }),
+  )
+  const seen = ['Rash', 'Fever'].map(name => anObservation('Seen', { uuid: name, name }))
+  const summary = new ObsGroupingHelper({ getConfig: () => ({ Seen: { multiSelect: true } }) })
+  const answers = summary.groupObservations([...signs, group('Skin', ...seen)])
+  expect(answers.map(({ groupMembers }) => groupMembers.map(line => 'value' in line && line.value))).toEqual([
+    ['Rash, Fever'],
+    ['Fits, Bleeding'],
+  ])
+  const groups = summary.groupObservations(observations)
   expect(groups.map(each => `${each.conceptSetName} ${each.groupMembers.length}`)).toEqual([
     'Vitals 1',
     'Vitals 1',

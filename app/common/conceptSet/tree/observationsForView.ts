@@ -3,6 +3,7 @@ import type { ObservationSource } from '../../domain/observationFilter'
 import type { ObservationRecord } from '../../records/encounter'
 import { recordNames } from '../../util/constants/constants'
 import { DateUtil } from '../../util/dates/dateUtil'
+import { groupBy } from '../../util/groupBy'
 import type { ConceptSetUi } from '../concepts/conceptSetUi'
 import type { MultiSelectObservation } from './multiSelectObservation'
 import { classOf, memberOfClass, primaryMember } from './primaryMember'
@@ -81,9 +82,21 @@ function forView(entry: Entry, config: ConceptSetUi): ObservationForView[] {
     return entry.hidden ? [] : createObservationForDisplay(entry, getObservationDisplayValue(entry), markOf(entry))
   if (config[entry.concept.name ?? '']?.grid)
     return createObservationForDisplay(entry, getGridObservationDisplayValue(entry))
-  return [...liveMembers(entry), ...((entry.unlisted as Entry[] | undefined) ?? [])].flatMap(member =>
-    forView(member, config),
-  )
+  return linesOf([...liveMembers(entry), ...((entry.unlisted as Entry[] | undefined) ?? [])], config)
+}
+
+/** Several answers to one question are saved as so many records, and read as one line. */
+function linesOf(entries: readonly Entry[], config: ConceptSetUi): ObservationForView[] {
+  const questionOf = (entry: Entry) => {
+    if (!isAnswer(entry.value)) return entry
+    return entry.formFieldPath || (config[entry.concept.name ?? '']?.multiSelect ? entry.concept.name : entry)
+  }
+  return [...groupBy(entries, questionOf).values()].flatMap(answers => {
+    const lines = answers.flatMap(answer => forView(answer, config))
+    const [first, ...others] = lines as ObservationDisplayRecord[]
+    if (!first || others.length === 0 || answers.length === 1) return lines
+    return [{ ...first, value: [first, ...others].map(({ value }) => value).join(', ') }]
+  })
 }
 
 /** The values of saved observations, or of trees, as a flat list. What is empty or removed is left out. */
@@ -91,4 +104,7 @@ export const getObservationsForView = (
   observations: readonly ObservationSource[],
   config: ConceptSetUi = {},
 ): ObservationForView[] =>
-  (observations as readonly Entry[]).filter(({ voided }) => !voided).flatMap(entry => forView(entry, config))
+  linesOf(
+    (observations as readonly Entry[]).filter(({ voided }) => !voided),
+    config,
+  )
