@@ -11,6 +11,9 @@ declare const device: Record<string, (...args: unknown[]) => unknown>
 /** One window of the device, as it is called from outside the browser. */
 export type Window = Pick<Device, keyof Device>
 
+/** A tablet has one web view: nothing can come between two calls of its shell that a page makes in one go. */
+const ONE_THREAD = ['--process-per-site']
+
 /** Where the page without screens stands, beside those of the app. */
 export const WITHOUT_SCREENS = '/services/'
 
@@ -29,7 +32,7 @@ export class Browser {
     name: string,
     private readonly isTablet: boolean,
   ) {
-    this.process = ownBrowser(profile, [`--user-agent=${name}`])
+    this.process = ownBrowser(profile, [`--user-agent=${name}`, ...(isTablet ? ONE_THREAD : [])])
     this.context = this.process.connect()
   }
 
