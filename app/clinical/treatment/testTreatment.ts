@@ -6,7 +6,7 @@ import { newDrugOrders } from '../../../tests/treatment/records'
 import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
 import type { TreatmentSettings } from '../../common/domain/orders/drugs/treatmentConfig'
 import { type ClinicalServices, clinicalServices } from '../clinicalServices'
-import { consultationInitialization } from '../consultation/consultationInitialization'
+import { consultationInitialization, readAgain } from '../consultation/consultationInitialization'
 import { BoardValidation } from '../consultation/header/boardValidation'
 import type { ConsultationHolder } from '../consultation/holder'
 import { ConsultationSave } from '../consultation/save/consultationSave'
@@ -66,6 +66,12 @@ export class Prescriber {
     this.holder = await consultationInitialization(this.page, { configName: 'default', patientUuid })
     await this.open()
     return this
+  }
+
+  /** Opens the consultation again from the dashboard of the same page. */
+  async comeBack(): Promise<void> {
+    await readAgain(this.page, { configName: 'default', patientUuid: this.patientUuid }, this.holder)
+    await this.open()
   }
 
   /** As a move to another board does. */

@@ -1,6 +1,7 @@
 import { drugOrdersOf, isRunning } from '../../../app/common/domain/orders/drugs/savedOrders'
-import type { DrugOrderRecord, EncounterTransaction } from '../../../app/common/records/encounter'
+import type { DrugOrderRecord, EncounterTransaction, ObservationRecord } from '../../../app/common/records/encounter'
 import type { SandboxServer } from '../../../sandbox/server'
+import { conceptOf } from '../../../sandbox/server/hospital/cases/chart'
 import { serverDate } from '../../../sandbox/server/hospital/dates'
 import type { Dice } from '../../../sandbox/server/hospital/seed'
 import { drugKey, standing, subjectOf } from '../facts'
@@ -8,6 +9,7 @@ import type { Change } from '../ledger'
 import { DRUGS } from './seat'
 
 const SESSION = 3_600_000
+const MEASURED = conceptOf('Fundal Height')
 const DOSING = {
   doseUnits: 'Tablet(s)',
   route: 'Oral',
@@ -42,6 +44,18 @@ export class Colleague {
       ...(isStopped && { dateStopped: now }),
     })
     return { subject: subjectOf(this.patientUuid, 'drug', name), change: isStopped ? undefined : change }
+  }
+
+  /** Measures something for the doctor, in his latest encounter; nothing as long as the server has none. */
+  measure(change: number): Change | undefined {
+    const { accounts, encounters } = this.server.hospital
+    const nurse = accounts.find(({ username }) => username === 'nurse')
+    const doctors = encounters.of(this.patientUuid).find(each => each.encounterUuid !== this.encounter?.encounterUuid)
+    if (!nurse || !doctors) return undefined
+    const isMeasured = ({ concept, voided }: ObservationRecord) => !voided && concept.uuid === MEASURED.uuid
+    const observation = { concept: MEASURED, ...doctors.observations?.find(isMeasured), value: change }
+    this.server.hospital.saveEncounter({ ...doctors, observations: [observation] }, nurse)
+    return { subject: subjectOf(doctors.encounterUuid, 'observation', MEASURED.uuid), change }
   }
 
   private runningOrders(): DrugOrderRecord[] {

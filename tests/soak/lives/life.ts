@@ -4,6 +4,7 @@ import { Chart } from '../../../sandbox/server/hospital/cases/chart'
 import { Dice } from '../../../sandbox/server/hospital/seed'
 import type { TestDevice } from '../../device/testDevice'
 import type { Finding } from '../comparison'
+import type { Change } from '../ledger'
 import { TROUBLES } from '../network'
 import { Colleague } from './colleague'
 import { Expectations, factsOfLife } from './expectations'
@@ -31,6 +32,7 @@ export class Life {
   private readonly colleague: Colleague
   private readonly expectations = new Expectations()
   private nextNumber = FIRST_NUMBER
+  private hasLooked = false
 
   constructor(
     seed: number,
@@ -70,10 +72,12 @@ export class Life {
     const { dice, seats } = this
     const steps: readonly Step[] = [
       [15, () => this.work(dice.pick(seats))],
-      [3, () => this.sitDown(dice.pick(seats))],
+      [3, () => this.sitDown(dice.pick(seats), true)],
       [2, () => Promise.all([this.work(dice.pick(seats)), this.synchronise()])],
       [6, async () => (await this.synchronise()) && this.expectations.fetched(await this.onDevice())],
-      [4, () => this.workElsewhere()],
+      [4, () => this.workElsewhere(change => this.colleague.prescribe(dice, change))],
+      [2, () => this.workElsewhere(change => this.colleague.measure(change))],
+      [this.hasLooked ? 0 : 1, () => this.look(dice.pick(seats))],
     ]
     // As often as its number says.
     await dice.pick(steps.flatMap(([times, play]) => Array.from({ length: times }, () => play)))()
@@ -81,9 +85,10 @@ export class Life {
   }
 
   /** Opens the consultation as it is now. */
-  private async sitDown(seat: Seat): Promise<void> {
+  private async sitDown(seat: Seat, mayComeBack = false): Promise<void> {
     seat.shownAt = this.expectations.now()
-    await seat.prescriber.reload()
+    if (mayComeBack && this.dice.chance(0.5)) await seat.prescriber.comeBack()
+    else await seat.prescriber.reload()
     this.tell(`window ${this.seats.indexOf(seat)} opens ${seat.consultation.encounterUuid}`)
   }
 
@@ -91,7 +96,7 @@ export class Life {
     const { expectations } = this
     const entries = await seat.enter(this.dice, this.nextNumber++)
     const words = `window ${this.seats.indexOf(seat)}: ${entries.map(each => `${each.what} ${each.change}`).join(', ')}`
-    const running = await seat.running()
+    const running = seat.consultation.encounterUuid || (await seat.running())
     const isSaved = await seat.prescriber.save()
     if (isSaved && running && running !== seat.consultation.encounterUuid)
       this.findings.push({ harm: 'doubled', text: `A second encounter beside ${running}: ${words}` })
@@ -105,9 +110,18 @@ export class Life {
     this.findings.push(...expectations.check(await this.onDevice(), 'the device'))
   }
 
-  private workElsewhere(): void {
+  /** One impression in a life: further ones would stand beside it. */
+  private async look(seat: Seat): Promise<void> {
+    this.hasLooked = true
+    const { subject, change } = await seat.look(this.nextNumber++)
+    this.expectations.saved(seat, seat.shownAt, [{ subject, change }])
+    this.tell(`window ${this.seats.indexOf(seat)}: impression ${change}`)
+  }
+
+  private workElsewhere(work: (change: number) => Change | undefined): void {
     const before = this.atServer()
-    const change = this.colleague.prescribe(this.dice, this.nextNumber++)
+    const change = work(this.nextNumber++)
+    if (!change) return
     const known = before.find(({ subject }) => subject === change.subject)?.change
     this.expectations.changedAtServer(this.colleague, change, known)
     this.tell(`colleague: ${change.subject} ${change.change}`)

@@ -27,7 +27,7 @@ describe.each(platforms)('on %s', platform => {
       surgery = undefined
       await device.logIn('doctor')
       const { findings, story } = await new Life(seed, device, wire).play()
-      expect(findings, story.join('\n')).toEqual([])
+      expect(findings, [...story, ...findings.map(({ harm, text }) => `${harm} - ${text}`)].join('\n')).toEqual([])
       if (await device.openPage().eventQueue.isEmpty()) surgery = { device, wire }
     },
   )

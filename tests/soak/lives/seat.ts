@@ -4,6 +4,7 @@ import { Diagnosis } from '../../../app/common/domain/diagnosis'
 import { recordOf } from '../../../app/common/domain/observationFilter'
 import type { DiagnosisRecord } from '../../../app/common/records/encounter'
 import { runningEncounter } from '../../../app/common/strategies/recording/runningEncounter'
+import { Impressions } from '../../../app/common/uiHelper/gallery/impressions'
 import { conceptOf } from '../../../sandbox/server/hospital/cases/chart'
 import type { Dice } from '../../../sandbox/server/hospital/seed'
 import type { TestDevice } from '../../device/testDevice'
@@ -13,6 +14,7 @@ import type { Change } from '../ledger'
 const TAKEN_BACK = 0.3
 const DIAGNOSES = ['Tired', 'Thin']
 const TESTS = ['Haemoglobin', 'Urea'].map(conceptOf)
+const IMPRESSION = conceptOf('Impression')
 export const DRUGS = ['Ginger tea', 'Honey']
 
 interface Entered {
@@ -94,10 +96,21 @@ export class Seat {
     return this.prescriber.consultation
   }
 
-  /** The encounter that the next save must go into, if there is one. */
+  /** The consultation that is being written, if there is one. */
   async running(): Promise<string | null | undefined> {
-    const { consultation, patientUuid, prescriber } = this
-    return consultation.encounterUuid || (await runningEncounter(prescriber.page, { patientUuid })).encounterUuid
+    const { patientUuid, prescriber } = this
+    return (await runningEncounter(prescriber.page, { patientUuid })).encounterUuid
+  }
+
+  /** Writes an impression on a picture. */
+  async look(change: number): Promise<Change> {
+    const { page } = this.prescriber
+    const running = await this.running()
+    const impressions = new Impressions(page, this.patientUuid, 'x-ray')
+    impressions.text = noteOf(change)
+    await impressions.saveImpression()
+    if (impressions.hasFailed) throw new Error('The impression was not saved')
+    return { subject: subjectOf(String(running ?? (await this.running())), 'observation', IMPRESSION.uuid), change }
   }
 
   async enter(dice: Dice, change: number): Promise<readonly Entered[]> {

@@ -30,8 +30,7 @@ interface Screen {
 export class EncounterRecord {
   private readonly names: ObservationNames
   private encounter: Partial<EncounterTransaction> | undefined
-  private isNew = false
-  private atServer: ServerRecord | undefined
+  private atServer: ServerRecord
 
   constructor(
     private readonly services: RecordServices,
@@ -39,6 +38,7 @@ export class EncounterRecord {
   ) {
     this.names = new ObservationNames(() => services.uuids.generateUuid())
     const loaded = screen.loaded as Partial<EncounterTransaction>
+    this.atServer = new ServerRecord(services, loaded)
     if (loaded.encounterUuid) this.encounter = loaded
   }
 
@@ -53,13 +53,13 @@ export class EncounterRecord {
 
   /** What the server has kept of earlier tries although the screen has changed it since. */
   get leftByEarlierTries() {
-    return this.atServer?.left
+    return this.atServer.left
   }
 
   private async findEncounter(): Promise<Partial<EncounterTransaction>> {
     const running = ((await this.screen.running?.()) ?? {}) as Partial<EncounterTransaction>
-    this.isNew = !running.encounterUuid
-    this.encounter = this.isNew ? { ...running, encounterUuid: this.services.uuids.generateUuid() } : running
+    this.atServer = new ServerRecord(this.services, running)
+    this.encounter = { ...running, encounterUuid: running.encounterUuid || this.services.uuids.generateUuid() }
     return this.encounter
   }
 
@@ -79,10 +79,7 @@ export class EncounterRecord {
       disposition: sameRecord(draft.disposition, loaded.disposition) ? undefined : draft.disposition,
       observations: this.names.give(isShown || !beside ? entered : beside(entered, encounter.observations ?? [])),
     }
-    if (!this.services.offlineService.isOfflineApp()) {
-      this.atServer ??= new ServerRecord(this.services, encounter, this.isNew)
-      return this.atServer.create(named)
-    }
+    if (!this.services.offlineService.isOfflineApp()) return this.atServer.create(named)
     // The server works out values, such as the body mass index, from all that a save carries. A device posts it all
     // later.
     const shown = loaded as Partial<EncounterTransaction>

@@ -25,11 +25,10 @@ export class ServerRecord {
   private readonly lost: LostTry[] = []
   private readonly observations: RepeatedObservations
 
-  /** `before` is the encounter as it stood before the first try. */
+  /** `before` is the encounter as it stood before the first try, without an identifier if there was none. */
   constructor(
     private readonly services: ServerRecordServices,
     private readonly before: Partial<EncounterTransaction>,
-    private readonly isNew: boolean,
   ) {
     this.observations = new RepeatedObservations(before.observations)
   }
@@ -55,7 +54,7 @@ export class ServerRecord {
       return await this.withEachDiagnosisOnce(data, { ...post, zanvikDiagnoses: draft.zanvikDiagnoses })
     } catch (failure) {
       // What is refused may be the browser's own repetition. Only in a new encounter is all that stands surely ours.
-      if (!isRefusal(failure) || this.isNew) this.lost.push({ draft, post })
+      if (!isRefusal(failure) || !this.before.encounterUuid) this.lost.push({ draft, post })
       throw failure
     }
   }

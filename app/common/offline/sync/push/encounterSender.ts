@@ -75,7 +75,8 @@ export class EncounterSender {
     )
   }
 
-  private async post(item: QueueItem, local: LocalEncounter, stored: EncounterTransaction): Promise<void> {
+  /** Answers whether that has left nothing to be said. */
+  private async post(item: QueueItem, local: LocalEncounter, stored: EncounterTransaction): Promise<boolean> {
     const { constants, eventQueue, http } = this.services
     const sent = unsentPart(stored)
     const posted = partsOf(sent)
@@ -100,6 +101,7 @@ export class EncounterSender {
     this.repeated.add(left)
     await this.visitStored
     this.visitStored = this.storeVisit(answer, local.database)
+    return answer === data
   }
 
   /**
@@ -111,8 +113,8 @@ export class EncounterSender {
     if (!known || sameRecord(known, item.settled)) return
     await this.takeLostAnswer(local, posted)
     const rest = await local.readWithoutClashes()
-    if (rest) await this.post(item, local, rest)
-    await this.services.eventQueue.remember(item, { settled: await local.readWithoutClashes() })
+    const isSettled = !rest || (await this.post(item, local, rest))
+    if (isSettled) await this.services.eventQueue.remember(item, { settled: await local.readWithoutClashes() })
   }
 
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */
