@@ -12,7 +12,10 @@ const SCRIPTS = ['renderWithControls', 'formControls']
 
 /** What stands in place of React's packages. A host's React may have no file of its own for what JSX becomes. */
 const GLOBALS: Readonly<Record<string, string>> = {
-  react: 'module.exports = self.React',
+  react: `
+    if (!self.React || !self.ReactDOM?.createRoot)
+      throw new Error('The form library needs React 19.2 before it, as React and ReactDOM; react.js beside it brings both')
+    module.exports = self.React`,
   'react-dom': 'module.exports = self.ReactDOM',
   'react-dom/client': 'module.exports = self.ReactDOM',
   'react/jsx-runtime': `
