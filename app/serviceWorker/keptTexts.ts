@@ -1,4 +1,5 @@
-import { CONFIGURATION, isLayoutFile } from '../common/util/layoutFiles'
+import { BEGINS_AS_RECORD } from '../common/util/brokenFile'
+import { CONFIGURATION, isLayoutFile, NEWER_IS_BROKEN } from '../common/util/layoutFiles'
 
 /**
  * The implementation's texts and print layouts change without a new version of the app. A page gets the last ones at
@@ -36,12 +37,30 @@ async function isGood(address: string, response: Response, signal?: AbortSignal)
   return !response.headers.get('Content-Type')?.startsWith('text/html')
 }
 
+/** Whether newer texts are broken. Null if the answer doesn't tell: a page that came in their place is no record. */
+async function areBroken(address: string, response: Response): Promise<boolean | null> {
+  if (!address.endsWith('.json')) return null
+  if (response.status === 404) return false
+  return response.ok && BEGINS_AS_RECORD.test(await response.text()) ? true : null
+}
+
+/** The page that gets the last texts tells whether newer ones are broken. */
+async function markLast(cache: Cache, address: string, isBroken: boolean): Promise<void> {
+  const last = await cache.match(address)
+  const headers = { 'Content-Type': 'application/json', ...(isBroken && { [NEWER_IS_BROKEN]: 'true' }) }
+  await cache.put(address, new Response(last?.ok ? await last.text() : '{}', { headers }))
+}
+
 /** The last good file stays until a good one comes. That there has never been one is worth keeping too. */
 async function askAnew(cache: Cache, address: string, signal?: AbortSignal): Promise<Response> {
   const response = await fetch(address, { signal })
   const good = await isGood(address, response.clone(), signal)
   const isMissing = response.status === 404 && !(await cache.match(address))?.ok
   if (good || isMissing) await cache.put(address, response.clone())
+  else {
+    const isBroken = await areBroken(address, response.clone())
+    if (isBroken !== null) await markLast(cache, address, isBroken)
+  }
   return response.ok && !good ? noAnswer() : response
 }
 

@@ -3,6 +3,7 @@ import { autorun } from 'mobx'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { MergeService } from '../appFramework/mergeService'
 import { HttpFailure, NO_ANSWER } from '../page/http/http'
+import { NEWER_IS_BROKEN } from '../util/layoutFiles'
 import { MergeLocaleFilesService, OWN_LANGUAGES, type PackedTexts, type TextTable } from './mergeLocaleFilesService'
 import { titleTranslate } from './titleTranslate'
 import { ZanvikTranslate } from './zanvikTranslate'
@@ -16,6 +17,7 @@ const files: Record<string, TextTable | string> = {
   '../i18n/home/locale_fr.json': { GREETING: 'Bonjour, {{name}}' },
   '../i18n/home/locale_pt_BR.json': { LOGOUT: 'Sair' },
   '/android_asset/www/zanvik_config/openmrs/i18n/home/locale_pt_BR.json': '{ "LOGOUT": ',
+  '/android_asset/www/zanvik_config/openmrs/i18n/home/locale_es.json': { LOGOUT: 'Salir' },
   '/android_asset/www/zanvik_config/openmrs/i18n/home/locale_en.json': {
     LOGOUT: 'Sign off',
     HIDDEN: null,
@@ -25,7 +27,11 @@ const files: Record<string, TextTable | string> = {
 const get = vi.fn(async (url: string) => {
   const data = files[url]
   if (!data) throw new HttpFailure(url.includes('_fr') ? 404 : NO_ANSWER, undefined, url)
-  return { data: data as never, status: 200, header: () => null }
+  return {
+    data: data as never,
+    status: 200,
+    header: (name: string) => (name === NEWER_IS_BROKEN && url.includes('_es') ? 'true' : null),
+  }
 })
 const showMessage = vi.fn()
 
@@ -67,14 +73,18 @@ it('switches the language while the page runs, and keeps the choice for the next
   expect([next.use(), next.translate('LOGOUT')]).toEqual(['fr', 'LOGOUT'])
 })
 
-it('names a file that is broken, not one that is missing, and goes on with the page’s own texts', async () => {
+it('names a file that is broken, not one that is missing, and goes on with the last good texts', async () => {
   showMessage.mockClear()
   const page = openPage()
   await page.init({ app: 'home', shouldMerge: true })
   await page.use('fr')
   await page.use('pt_BR')
   expect(page.translate('LOGOUT')).toBe('Sair')
-  expect(showMessage.mock.calls).toEqual([['error', expect.stringMatching(/in i18n\/home\/locale_pt_BR.json$/)]])
+  await page.use('es')
+  expect(page.translate('LOGOUT')).toBe('Salir')
+  expect(showMessage.mock.calls).toEqual(
+    ['pt_BR', 'es'].map(language => ['error', expect.stringContaining(`in i18n/home/locale_${language}.json`)]),
+  )
 })
 
 it('takes the texts that are packed into the page, and requests none', async () => {

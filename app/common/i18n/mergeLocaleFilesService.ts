@@ -3,6 +3,7 @@ import type { Http } from '../page/http/http'
 import type { MessagingService } from '../page/messages/messages'
 import { BrokenFile, recordIn } from '../util/brokenFile'
 import type { Constants } from '../util/constants/constants'
+import { NEWER_IS_BROKEN } from '../util/layoutFiles'
 
 /** The texts of one page in one language, by key. Null in an implementation's table removes the text of that key. */
 export type TextTable = Readonly<Record<string, string | null>>
@@ -75,8 +76,11 @@ export class MergeLocaleFilesService {
 
   private async request(address: string, timeout?: number): Promise<TextTable> {
     try {
-      const { data } = await this.services.http.get<TextTable>(address, { timeout })
-      return recordIn(data, address.slice(address.lastIndexOf('i18n/')))
+      const { data, header } = await this.services.http.get<TextTable>(address, { timeout })
+      const file = address.slice(address.lastIndexOf('i18n/'))
+      if (header(NEWER_IS_BROKEN))
+        this.services.messagingService.showMessage('error', String(new BrokenFile('It is no JSON', file)))
+      return recordIn(data, file)
     } catch (failure) {
       if (failure instanceof BrokenFile) this.services.messagingService.showMessage('error', String(failure))
       return {} // Most implementations have few files of their own, and a missing text shows as its key.

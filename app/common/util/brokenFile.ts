@@ -1,5 +1,8 @@
 const textOf = (reason: unknown) => (reason instanceof Error ? reason.message : String(reason))
 
+/** Unlike a proxy's text, what was meant to be a file of ours begins as one. */
+export const BEGINS_AS_RECORD = /^\s*\{/
+
 /** A file that the hospital supplies and that cannot be used. Its text is for whoever must mend it. */
 export class BrokenFile extends Error {
   override readonly name = 'BrokenFile'

@@ -9,3 +9,6 @@ const MODULE_SCRIPT = /^openmrs\/apps\/[^/]+\/[^/]+\.js$/
 export const isLayoutFile = (path: string): boolean => OF_A_LAYOUT.test(path) && !MODULE_SCRIPT.test(path)
 
 export const isPicture = (path: string): boolean => !/\.(html|css|js)$/.test(path)
+
+/** Header of texts that a device keeps, because those that the hospital has published since can't be read. */
+export const NEWER_IS_BROKEN = 'Newer-Is-Broken'

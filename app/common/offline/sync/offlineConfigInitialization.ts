@@ -2,7 +2,7 @@ import { hasFieldsLike } from '../../page/http/answers'
 import { type Http, HttpFailure, NO_ANSWER, WRONG_ANSWER } from '../../page/http/http'
 import type { PageEvents } from '../../page/pageEvents'
 import type { ConfigRow } from '../../records/metadata'
-import { BrokenFile, recordIn } from '../../util/brokenFile'
+import { BEGINS_AS_RECORD, BrokenFile, recordIn } from '../../util/brokenFile'
 import type { Constants } from '../../util/constants/constants'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { OfflineService } from '../offlineService'
@@ -17,8 +17,6 @@ export const DATABASE_RULE = 'dbNameCondition'
 /** Milliseconds between two periodic synchronisations, unless the configuration says otherwise. */
 export const DEFAULT_INTERVAL = 900_000
 const SETTINGS = 'offline-config.json'
-/** Unlike a proxy's text, what was meant to be a bundle begins as one. */
-const BEGINS_AS_RECORD = /^\s*\{/
 const FILE_NAME = /\.\w+$/
 
 interface DownloadServices extends StoreChoice, FileServices {
