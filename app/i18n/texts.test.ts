@@ -24,7 +24,9 @@ const SHOWN_ONLY_ON: Readonly<Record<string, string>> = {
 /** These pages carry the code for records along with the services, but show none of them. */
 const WITHOUT_RECORDS = ['home', 'offline']
 
-const sources = readSources('app')
+/** A page carries none of the code behind its types. */
+const TYPES = /^import type [^]*? from '[^']*'$/gm
+const sources = new Map([...readSources('app')].map(([file, code]) => [file, code.replace(TYPES, '')]))
 
 /** The code that a page loads, from its entry on. */
 function codeOf(file: string, seen = new Map<string, string>()): Map<string, string> {

@@ -83,7 +83,7 @@ function Sheet({ sheet: { headers, rows }, controller }: { sheet: FlowSheet; con
 export const ObsToObsFlowSheet: ComponentType<FlowSheetInputs> = widget(
   FlowSheetController,
   observer(({ controller }: { controller: FlowSheetController }) => {
-    const { patient, section, isOnDashboard } = controller.inputs
+    const { enrollment, patient, section, isOnDashboard } = controller.inputs
     const title = useTitle(section)
     const content = <ObsToObsFlowSheet patient={patient} section={section} />
     const details = isOnDashboard && section.expandedViewConfig ? { title, content } : undefined
@@ -94,7 +94,7 @@ export const ObsToObsFlowSheet: ComponentType<FlowSheetInputs> = widget(
         load={controller.sheet}
         concepts={controller.concepts}
         empty="NO_DATA_MESSAGE"
-        latestVisits={controller.config.numberOfVisits}
+        latestVisits={enrollment ? 'enrolment' : controller.config.numberOfVisits}
         rotateInPrint={section.rotateInPrint}
       >
         {sheet => <Sheet sheet={sheet} controller={controller} />}

@@ -61,7 +61,7 @@ export const FormsTable: ComponentType<FormsInputs> = widget(
   observer(({ controller }: { controller: FormsController }) => {
     const { patient, section, isOnDashboard } = controller.inputs
     const title = useTitle(section)
-    const latestVisits = section.dashboardConfig?.maximumNoOfVisits
+    const latestVisits = controller.enrollment ? 'enrolment' : section.dashboardConfig?.maximumNoOfVisits
     const searched = useSearchedVisits(latestVisits)
     const details = { title: useAllOf(title), content: <FormsTable patient={patient} section={section} /> }
     return (

@@ -36,14 +36,17 @@ export class FormsController {
     )
   }
 
+  get enrollment(): string | undefined {
+    return (this.services.navigation.parameters.enrollment as string | null) ?? undefined
+  }
+
   private async fetch(): Promise<FilledForm[]> {
     const { patient, section, isOnDashboard } = this.inputs
-    const enrollment = (this.services.navigation.parameters.enrollment as string | null) ?? undefined
     const { data } = await this.services.visitFormService.formData(
       patient.uuid,
       section.dashboardConfig?.maximumNoOfVisits,
       section.formGroup,
-      enrollment,
+      this.enrollment,
     )
     const all = data.results.toSorted((a, b) => instantOf(a.obsDatetime) - instantOf(b.obsDatetime)).reverse()
     return isOnDashboard

@@ -7,17 +7,19 @@ import { useTranslate } from '../../page/translation'
 import { LoadNote } from '../../ui/LoadNote'
 import { ControlCard, type ControlCardProps } from './ControlCard'
 import { usePrinting } from './printing'
-import { useSearchedVisits } from './searchedVisits'
+import { type Searched, useSearchedVisits } from './searchedVisits'
 import type { Uses } from './services'
 import { type NamedConcepts, useUnknownConcepts } from './unknownConcepts'
 
-interface ControlFrameProps<T> extends Omit<ControlCardProps, 'ref'>, Pick<LoadSentences, 'failed' | 'needsServer'> {
+interface ControlFrameProps<T>
+  extends Omit<ControlCardProps, 'ref'>,
+    Pick<LoadSentences, 'failed' | 'needsServer' | 'notOnDevice'> {
   /** Run by the frame, once. */
   load: Load<T>
   /** The sentence, or its key, for a real answer with nothing in it. */
   empty?: string
-  /** How many of the latest visits were searched. Where that isn't all, "nothing" must not read as "never". */
-  latestVisits?: number | null
+  /** What was searched. Where that isn't all, "nothing" must not read as "never". */
+  latestVisits?: Searched
   /** What the settings ask for by name. A name that nobody knows is told in place of "nothing". */
   concepts?: NamedConcepts
   /** The patient, where only the server tells of her: what the device has still to send for her is missing. */
@@ -29,7 +31,7 @@ interface ControlFrameProps<T> extends Omit<ControlCardProps, 'ref'>, Pick<LoadS
   children: (value: T) => ReactNode
 }
 
-function useEmptySentence(empty: string | undefined, latestVisits: number | null | undefined): string | undefined {
+function useEmptySentence(empty: string | undefined, latestVisits: Searched | undefined): string | undefined {
   const searched = useSearchedVisits(latestVisits)
   const translate = useTranslate()
   return empty && searched ? `${translate(empty).replace(/\.?$/, '.')} ${searched}` : empty
@@ -42,6 +44,7 @@ export const ControlFrame = observer(function ControlFrame<T>(properties: Contro
     latestVisits,
     failed,
     needsServer,
+    notOnDevice,
     fromServer,
     printsOnlyData,
     rotateInPrint,
@@ -70,7 +73,7 @@ export const ControlFrame = observer(function ControlFrame<T>(properties: Contro
     <ControlCard {...card} ref={area} rotateInPrint={rotateInPrint && load.state === 'shown'}>
       {above}
       {(!isDoubtful || load.state === 'shown') && (
-        <Loaded load={load} empty={empty} failed={failed} needsServer={needsServer}>
+        <Loaded load={load} empty={empty} {...{ failed, needsServer, notOnDevice }}>
           {children}
         </Loaded>
       )}

@@ -76,6 +76,7 @@ it('says "none" only for a real answer with nothing in it', async () => {
     ...times(3, 'ONLY_LATEST_VISIT_KEY'),
     'ONLY_LATEST_VISITS_KEY',
   ])
+  expect(textsOf('.load-note').filter(text => text.includes('ONLY_ENROLMENT_KEY'))).toHaveLength(1)
   const mend = server.faults.add({ request: '*', status: 500 })
   await show(all)
   expect(unshown()).toEqual(times(17, 'failed'))

@@ -13,7 +13,7 @@ it.each(['online', 'android'] as const)(
   async platform => {
     const { show } = await aClinic(platform)
     const { text } = await show(results({ title: 'Ours' }))
-    expect(text).toMatch(/^LAB_INVESTIGATIONS_KEY INVESTIGATION_CHART_KEY Accession at/)
+    expect(text).toMatch(/^Ours INVESTIGATION_CHART_KEY Accession at/)
     expect(textsOf('.lines')).toEqual([
       expect.stringMatching(
         /^Kidney Function Creatinine \(0.6 - 1.2\) mg\/dl 1.4 ABNORMAL_VALUE_KEY Repeat in a month\./,

@@ -29,7 +29,8 @@ export const ZanvikObservation = widget(
           load={groups}
           concepts={concepts}
           empty={empty}
-          latestVisits={latestVisits}
+          latestVisits={inputs.enrollment ? 'enrolment' : latestVisits}
+          notOnDevice="OBSERVATIONS_NEED_ONLINE_CLIENT_KEY"
           printsOnlyData
         >
           {shown =>

@@ -44,6 +44,7 @@ export const ChronicTreatmentChart: ComponentType<RegimenInputs> = widget(
         load={controller.regimen}
         fromServer={controller.inputs.patient.uuid}
         empty="NO_DATA_MESSAGE"
+        latestVisits={controller.inputs.enrollment ? 'enrolment' : undefined}
         rotateInPrint={section.rotateInPrint}
       >
         {regimen => <RegimenTable regimen={regimen} controller={controller} />}

@@ -88,6 +88,7 @@ export const DrugOrderDetails = widget(
         title={useTitle(inputs.section)}
         load={orders}
         empty="NO_DRUG_DETAILS_MESSAGE"
+        latestVisits={inputs.enrollment ? 'enrolment' : undefined}
       >
         {lines => (
           <div className="scroll">
