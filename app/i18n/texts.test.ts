@@ -25,7 +25,7 @@ const SHOWN_ONLY_ON: Readonly<Record<string, string>> = {
 const WITHOUT_RECORDS = ['home', 'offline']
 
 /** A page carries none of the code behind its types. */
-const TYPES = /^import type [^]*? from '[^']*'$/gm
+const TYPES = /^import type [\s\S]*? from '[^']*'$/gm
 const sources = new Map([...readSources('app')].map(([file, code]) => [file, code.replace(TYPES, '')]))
 
 /** The code that a page loads, from its entry on. */
