@@ -5,6 +5,7 @@ import { findActiveEncounter, insertEncounter } from '../../app/common/offline/s
 import { insertObservationsData } from '../../app/common/offline/store/core/tables/observationDbService'
 import { isPlainText } from '../../app/common/offline/store/tablet/androidDbService'
 import type { AndroidOfflineService, NativeObjects } from '../../app/common/offline/store/tablet/nativeObjects'
+import type { EncounterTransaction, ObservationRecord } from '../../app/common/records/encounter'
 import type { Marker } from '../../app/common/records/metadata'
 import { clock } from '../../app/common/util/dates/clock'
 import { bridged } from './bridge'
@@ -12,6 +13,10 @@ import { Installer } from './installer'
 import { createPatient } from './patients'
 
 const json = (value: unknown): string | null => (value === undefined || value === null ? null : JSON.stringify(value))
+/** The core fills in what the columns of a shell must be given. */
+function required(value: string | null | undefined): void {
+  if (typeof value !== 'string') throw new Error('A column has no value')
+}
 const read = (given: string | null) => JSON.parse(given ?? 'null')
 
 /** What the tablet's shell gives to its pages, over the store's core. */
@@ -64,9 +69,16 @@ const offlineService = (
   getAttributeTypes: () => json(store().getAttributeTypes()),
   search: parameters => JSON.stringify(store().search(read(parameters))),
 
-  insertEncounterData: (encounter, key) => void insertEncounter(patients(key), read(encounter)),
-  insertObservationData: (patientUuid, visitUuid, observations, key) =>
-    insertObservationsData(patients(key), { patientUuid, visitUuid }, read(observations)),
+  insertEncounterData: (encounterJson, key) => {
+    const encounter: EncounterTransaction = read(encounterJson)
+    required(encounter.providers?.[0]?.uuid)
+    insertEncounter(patients(key), encounter)
+  },
+  insertObservationData: (patientUuid, visitUuid, observationsJson, key) => {
+    const observations: readonly ObservationRecord[] = read(observationsJson)
+    for (const { concept, voided } of observations) if (!voided) required(concept.name)
+    insertObservationsData(patients(key), { patientUuid, visitUuid }, observations)
+  },
   findEncounterByEncounterUuid: (uuid, key) => json(store().getEncounterByEncounterUuid(uuid, key ?? undefined)),
   findActiveEncounter: (query, minutes) => json(findActiveEncounter(patients(), read(query), minutes, now())),
   getEncountersByPatientUuid: uuid => json(store().getEncountersByPatientUuid(uuid, {})),

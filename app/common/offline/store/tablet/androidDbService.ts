@@ -15,6 +15,7 @@ import type { NativeObjects } from './nativeObjects'
 import { json, readAnswer as read } from './shellAnswers'
 import { getMarker } from './shellMarker'
 import { ShellWrites } from './shellWrites'
+import { readEncounter, readEncounters } from './storedEncounter'
 import { fromShell } from './storedPatient'
 import { whyNotStored } from './whyNotStored'
 
@@ -110,19 +111,19 @@ export class AndroidDbService implements LocalStore {
   insertEncounterData: LocalStore['insertEncounterData'] = (encounter, database) =>
     this.write(database, 'insertEncounterData', encounter)
   getEncountersByPatientUuid: LocalStore['getEncountersByPatientUuid'] = async (uuid, _, database) =>
-    read(this.shellAt(database).getEncountersByPatientUuid(uuid))
+    readEncounters(this.shellAt(database).getEncountersByPatientUuid(uuid))
   getEncounterByEncounterUuid: LocalStore['getEncounterByEncounterUuid'] = async (uuid, database) =>
-    read(this.services.AndroidOfflineService.findEncounterByEncounterUuid(uuid, this.keyOf(database)))
+    readEncounter(this.services.AndroidOfflineService.findEncounterByEncounterUuid(uuid, this.keyOf(database)))
   getActiveEncounter: LocalStore['getActiveEncounter'] = async ({ patientUuid, providerUuids }) => {
     const session = Number((await this.getReferenceData('encounterSessionDuration'))?.data)
     if (Number.isNaN(session)) return undefined
     const encounterType = (await this.getReferenceData('DefaultEncounterType'))?.data ?? null
-    return read(
+    return readEncounter(
       this.shellAt().findActiveEncounter(json({ patientUuid, providerUuid: providerUuids[0], encounterType }), session),
     )
   }
   getPrescribedAndActiveDrugOrders: LocalStore['getPrescribedAndActiveDrugOrders'] = async query =>
-    read(this.shellAt().getEncountersByVisits(json(query)))
+    readEncounters(this.shellAt().getEncountersByVisits(json(query)))
 
   insertVisitData: LocalStore['insertVisitData'] = (visit, database) => this.write(database, 'insertVisitData', visit)
   getVisitByUuid: LocalStore['getVisitByUuid'] = async uuid => read(this.shellAt().getVisitByUuid(uuid))

@@ -5,6 +5,7 @@ import type { GroupedWrite, LocalStore, PostponedObject, StoredEncounter, WriteO
 import type { NativeObjects } from './nativeObjects'
 import { json, readAnswer as read } from './shellAnswers'
 import { getNotes, insertMarker, setNotes } from './shellMarker'
+import { encounterForShell } from './storedEncounter'
 import { forShell, fromShell, type ShellProfile } from './storedPatient'
 import { addObservations, renewObservations, type Unfinished, UnfinishedWrites } from './unfinishedWrites'
 import { whyNotStored } from './whyNotStored'
@@ -108,14 +109,14 @@ export class ShellWrites {
     if (encounter.observations?.some(({ uuid, voided }) => !uuid && !voided))
       throw new StoreFailure('refused', `An observation of the encounter ${encounter.encounterUuid} has no identifier`)
     const before = this.encounter(encounter.encounterUuid)
-    const answer = read(this.records.insertEncounterData(json(encounter), this.key))
+    const answer = read(this.records.insertEncounterData(json(encounterForShell(encounter)), this.key))
     try {
       if (before) renewObservations(this.records, this.key, encounter)
       else addObservations(this.records, this.key, encounter)
       return answer
     } catch (failure) {
       // Nobody may find what was told as not saved. The shell can't delete an encounter, so a new one stays empty.
-      this.records.insertEncounterData(json(before ?? emptied(encounter)), this.key)
+      this.records.insertEncounterData(json(before ?? encounterForShell(emptied(encounter))), this.key)
       throw failure
     }
   }

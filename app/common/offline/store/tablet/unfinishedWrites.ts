@@ -4,6 +4,7 @@ import type { StoredEncounter } from '../localStore'
 import type { AndroidOfflineService } from './nativeObjects'
 import { json, readAnswer as read } from './shellAnswers'
 import { getNotes, setNotes } from './shellMarker'
+import { observationsForShell } from './storedEncounter'
 import type { ShellProfile } from './storedPatient'
 
 /** What stands half written if the page dies now, and can be made whole. */
@@ -22,9 +23,8 @@ export function renewObservations(shell: AndroidOfflineService, key: string, enc
 }
 
 export function addObservations(shell: AndroidOfflineService, key: string, encounter: EncounterTransaction): void {
-  const { encounterUuid, observations = [], patientUuid, visitUuid } = encounter
-  const named = observations.map(observation => ({ ...observation, encounterUuid }))
-  shell.insertObservationData(patientUuid, visitUuid ?? null, json(named), key)
+  const { patientUuid, visitUuid } = encounter
+  shell.insertObservationData(patientUuid, visitUuid ?? null, json(observationsForShell(encounter)), key)
 }
 
 /** Notes in a database what takes several calls of the shell, until it is done. */

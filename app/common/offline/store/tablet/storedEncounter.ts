@@ -1,0 +1,33 @@
+import type { EncounterTransaction, ObservationRecord } from '../../../records/encounter'
+import type { StoredEncounter } from '../localStore'
+import type { Answer } from './nativeObjects'
+import { readAnswer as read } from './shellAnswers'
+
+/** A shell refuses an encounter without a provider, and the server has some. */
+const NOBODY = { uuid: '' }
+
+export const encounterForShell = (encounter: EncounterTransaction): EncounterTransaction =>
+  encounter.providers?.length ? encounter : { ...encounter, providers: [NOBODY] }
+
+const withoutNobody = ({ encounter }: StoredEncounter): StoredEncounter => ({
+  encounter: { ...encounter, providers: encounter.providers?.filter(({ uuid }) => uuid) },
+})
+
+export const readEncounters = (answer: Answer): readonly StoredEncounter[] =>
+  read<readonly StoredEncounter[]>(answer).map(withoutNobody)
+
+export function readEncounter(answer: Answer): StoredEncounter | undefined {
+  const stored = read<StoredEncounter | undefined>(answer)
+  return stored && withoutNobody(stored)
+}
+
+/** Each observation needs its encounter and a name: notes come with their concept's identifier alone. */
+export const observationsForShell = ({
+  encounterUuid,
+  observations = [],
+}: EncounterTransaction): readonly ObservationRecord[] =>
+  observations.map(({ concept, ...observation }) => ({
+    ...observation,
+    concept: { ...concept, name: concept?.name ?? '' },
+    encounterUuid,
+  }))
