@@ -8,6 +8,7 @@ import { OfflineDbService } from './browser/offlineDbService'
 import { OfflineSearchDbService } from './browser/offlineSearchDbService'
 import { memoryDatabases } from './core/memoryDatabases'
 import { AndroidDbService } from './tablet/androidDbService'
+import { nativeMethods } from './tablet/nativeMethods'
 import { type StoreUnderTest, storeCases } from './testCases'
 
 /** What a page holds around the store. Another window has logged in since, and the server answers as a test says. */
@@ -136,6 +137,24 @@ describe('the tablet', () => {
     await store.createPatient({ patient: people.meena })
     expect(await store.getEncountersByPatientUuid(people.meena.uuid)).toHaveLength(1)
     expect(await store.getPatientByUuid(people.meena.uuid, 'Zanvik')).toBeDefined()
+  })
+
+  it('names the method that its shell lacks, before anything is asked of it', async () => {
+    const objects = nativeObjects(await memoryDatabases())
+    const methodsOf = (given: object) =>
+      Object.entries(given).map(([name, object]) => [name, Object.keys(object).sort()])
+    expect(methodsOf(nativeMethods)).toEqual(
+      methodsOf({ ...objects, AppUpdateService: { getVersion: 1, updateApp: 1 } }),
+    )
+    const { insertObservationData: _, ...AndroidOfflineService } = objects.AndroidOfflineService
+    const lacking = [
+      [{ AndroidOfflineService }, 'AndroidOfflineService.insertObservationData'],
+      [{ AndroidFormDbService: undefined }, 'AndroidFormDbService.insertForm'],
+    ] as const
+    for (const [given, name] of lacking) {
+      const store = new AndroidDbService(Object.assign({ ...aPage(), ...objects }, given))
+      await expect(store.initSchema('metaData')).rejects.toThrow(`The tablet's shell has no ${name}`)
+    }
   })
 
   it("gives a coded attribute's concept as its last field", async () => {
