@@ -2,7 +2,8 @@ import type { Databases } from '../../app/common/offline/store/core/databases'
 import { type StoreOperations, storeOperations } from '../../app/common/offline/store/core/operations'
 import type { Sql } from '../../app/common/offline/store/core/sql/sql'
 import { findActiveEncounter, insertEncounter } from '../../app/common/offline/store/core/tables/encounterDbService'
-import { insertObservationsData } from '../../app/common/offline/store/core/tables/observationDbService'
+import { insertObservationsData, observations } from '../../app/common/offline/store/core/tables/observationDbService'
+import type { ObservationQuery } from '../../app/common/offline/store/localStore'
 import { isPlainText } from '../../app/common/offline/store/tablet/androidDbService'
 import type { AndroidOfflineService, NativeObjects } from '../../app/common/offline/store/tablet/nativeObjects'
 import type { EncounterTransaction, ObservationRecord } from '../../app/common/records/encounter'
@@ -75,9 +76,9 @@ const offlineService = (
     insertEncounter(patients(key), encounter)
   },
   insertObservationData: (patientUuid, visitUuid, observationsJson, key) => {
-    const observations: readonly ObservationRecord[] = read(observationsJson)
-    for (const { concept, voided } of observations) if (!voided) required(concept.name)
-    insertObservationsData(patients(key), { patientUuid, visitUuid }, observations)
+    const given: readonly ObservationRecord[] = read(observationsJson)
+    for (const { concept, voided } of given) if (!voided) required(concept.name)
+    insertObservationsData(patients(key), { patientUuid, visitUuid }, given)
   },
   findEncounterByEncounterUuid: (uuid, key) => json(store().getEncounterByEncounterUuid(uuid, key ?? undefined)),
   findActiveEncounter: (query, minutes) => json(findActiveEncounter(patients(), read(query), minutes, now())),
@@ -89,8 +90,13 @@ const offlineService = (
   getVisitByUuid: uuid => json(store().getVisitByUuid(uuid)),
   getVisitsByPatientUuid: (uuid, count) => json(store().getVisitsByPatientUuid(uuid, count)),
   getVisitDetailsByPatientUuid: uuid => json(store().getVisitDetailsByPatientUuid(uuid).map(json)),
-  getObservationsFor: query => store().getObservationsFor(read(query)),
-  getObservationsForVisit: uuid => store().getObservationsForVisit(uuid),
+  getObservationsFor: query => {
+    const { conceptNames, patientUuid, visitUuids }: ObservationQuery = read(query)
+    const listed = 'IN (SELECT value FROM json_each(?))'
+    const rest = `WHERE patientUuid = ? AND conceptName ${listed} AND (visitUuid IS NULL OR visitUuid ${listed})`
+    return observations(patients(), rest, [patientUuid, json(conceptNames), json(visitUuids)])
+  },
+  getObservationsForVisit: uuid => observations(patients(), 'WHERE visitUuid = ?', [uuid]),
   insertLabOrderResults: (uuid, results) => json(store().insertLabOrderResults(uuid, read(results))),
   getLabOrderResultsByPatientUuid: uuid => json(store().getLabOrderResultsForPatient(uuid)),
 

@@ -9,9 +9,12 @@ import { aDevice, type DevicePage } from './testDevice'
 
 const never = new Promise<never>(() => undefined)
 
+type IsCounted = (method: string) => boolean
+
 /** The app's process, from one start to its death. */
 class Life {
   private calls = 0
+  private isCounted: IsCounted = () => true
   private lastCall = Number.POSITIVE_INFINITY
   private isOver = false
   private die = (): void => undefined
@@ -25,11 +28,13 @@ class Life {
     return this.isOver ? { request: () => never } : this.ownLocks
   }
 
-  endAfter(calls: number): void {
+  endAfter(calls: number, isCounted: IsCounted): void {
     this.lastCall = this.calls + calls
+    this.isCounted = isCounted
   }
 
-  call<T>(work: () => T): T {
+  call<T>(method: string, work: () => T): T {
+    if (!this.isOver && !this.isCounted(method)) return work()
     if (this.calls === this.lastCall) {
       this.isOver = true
       this.die()
@@ -45,12 +50,12 @@ class Life {
 }
 
 /** The same object, with something around each call. */
-const around = <T extends object>(target: T, wrap: (call: () => unknown) => unknown): T =>
+const around = <T extends object>(target: T, wrap: (call: () => unknown, method: string) => unknown): T =>
   new Proxy(target, {
     get: (_, name) => {
       const member: unknown = Reflect.get(target, name)
       return typeof member === 'function'
-        ? (...args: unknown[]) => wrap(() => Reflect.apply(member, target, args))
+        ? (...args: unknown[]) => wrap(() => Reflect.apply(member, target, args), String(name))
         : member
     },
   })
@@ -71,7 +76,10 @@ export async function aMortalTablet(options: Parameters<typeof aDevice>[0] = {})
 
   const androidDbService = ({ constants, eventLogService, offlineService }: DevicePage) => {
     const life = latest
-    const objects = Object.entries(shell).map(([name, object]) => [name, around(object, call => life.call(call))])
+    const objects = Object.entries(shell).map(([name, object]) => [
+      name,
+      around(object, (call, method) => life.call(method, call)),
+    ])
     const store = new AndroidDbService({
       ...(Object.fromEntries(objects) as NativeObjects),
       constants,
@@ -90,10 +98,14 @@ export async function aMortalTablet(options: Parameters<typeof aDevice>[0] = {})
     databases,
     device,
     /** Answers what the work tells, unless the app dies before that, in place of the call that follows these. */
-    async dyingAfter<T>(calls: number, work: (page: DevicePage) => Promise<T>): Promise<{ answer: T } | undefined> {
+    async dyingAfter<T>(
+      calls: number,
+      work: (page: DevicePage) => Promise<T>,
+      isCounted: IsCounted = () => true,
+    ): Promise<{ answer: T } | undefined> {
       const life = latest
       const page = device.openPage()
-      life.endAfter(calls)
+      life.endAfter(calls, isCounted)
       const told = present.run(life, () => work(page).then(answer => ({ answer })))
       const ended = await Promise.race([told, life.death])
       latest = new Life()

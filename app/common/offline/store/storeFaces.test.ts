@@ -171,6 +171,7 @@ describe('the tablet', () => {
     const store = await opened(onTablet())
     const sql = store.databases.named('Zanvik')
     await store.createPatient({ patient: people.meena })
+    await store.insertVisitData(aVisit({ uuid: 'visit' }))
     const pages = Number(Object.values(sql.rows('PRAGMA page_count')[0] ?? {})[0])
     const photo = { patient: people.meena, image: 'x'.repeat(30_000) }
     const observations = ['Pulse', 'Weight'].map(name => anObservation(name, 'x'.repeat(30_000)))

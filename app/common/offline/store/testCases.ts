@@ -136,6 +136,7 @@ export const storeCases: Readonly<
     const visitUuid = generateUuid()
     const [pulse, weight] = [anObservation('Pulse', 72), anObservation('Weight', 61)]
     const encounter = anEncounter({ patientUuid, visitUuid, providers: [], observations: [pulse, weight] })
+    await store.insertVisitData({ ...aVisit({ uuid: visitUuid }), patient: { uuid: patientUuid } })
     expect(await store.createEncounter(encounter)).toEqual({ data: encounter })
     expect(await store.getEncounterByEncounterUuid(encounter.encounterUuid)).toEqual({ encounter })
     expect(await store.getEncountersByPatientUuid(patientUuid)).toEqual([{ encounter }])

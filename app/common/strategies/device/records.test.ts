@@ -70,6 +70,7 @@ describe.each(platforms)('records on %s', platform => {
         concept,
         groupMembers: [anObservation('Temperature', 38)],
       })
+      await store.insertVisitData(aVisit({ uuid: 'third', startDatetime: '2026-10-01T09:00:00.000+0000' }))
       await store.insertEncounterData(
         anEncounter({ visitUuid: 'third', observations: [anObservation('Signs', null, { groupMembers: [details] })] }),
       )

@@ -17,7 +17,7 @@ import { getMarker } from './shellMarker'
 import { ShellWrites } from './shellWrites'
 import { readEncounter, readEncounters } from './storedEncounter'
 import { fromShell } from './storedPatient'
-import { whyNotStored } from './whyNotStored'
+import { explained } from './whyNotStored'
 
 interface Services extends VisitSource, NativeObjects {
   readonly offlineService: DeviceEntries
@@ -65,14 +65,8 @@ export class AndroidDbService implements LocalStore {
     return this.writesTo(database).inOrder([grouped(operation, ...args)]) as Awaited<ReturnType<LocalStore[K]>>
   }
 
-  /** For the writes that are one call each. */
-  private put<T>(record: unknown, call: () => T): T {
-    try {
-      return call()
-    } catch {
-      throw whyNotStored(this.services.AndroidOfflineService, record)
-    }
-  }
+  /** For writes that nothing else is written with. */
+  private put = <T>(record: unknown, call: () => T): T => explained(this.services.AndroidOfflineService, record, call)
 
   async initSchema(name: string): Promise<Database> {
     if (this.written.size === 0) requireNativeMethods(this.services)

@@ -175,10 +175,11 @@ describe('when the app dies between any two calls of the shell', { timeout: 120_
     const whole = records('Undisturbed')
     expect(whole.every(({ length }) => length > 0)).toBe(true)
 
+    // A call that only reads leaves the device as it was.
     await dyingEverywhere(async calls => {
       const name = `Disturbed ${calls}`
       await begin(name)
-      const downloaded = await tablet.dyingAfter(calls, download)
+      const downloaded = await tablet.dyingAfter(calls, download, method => /^(create|delete|insert)/.test(method))
       const page = tablet.device.openPage()
       await page.androidDbService.initSchema(name)
       await download(page)

@@ -1,14 +1,13 @@
-import type { EncounterTransaction } from '../../../records/encounter'
-import type { PatientProfile } from '../../../records/patient'
-import { StoreFailure } from '../core/storeFailure'
-import type { GroupedWrite, LocalStore, PostponedObject, StoredEncounter, WriteOperation } from '../localStore'
+import type { VisitRecord } from '../../../records/encounter'
+import type { PatientProfile, PatientRecord } from '../../../records/patient'
+import type { GroupedWrite, LocalStore, PostponedObject, WriteOperation } from '../localStore'
 import type { NativeObjects } from './nativeObjects'
 import { json, readAnswer as read } from './shellAnswers'
+import { ShellEncounters } from './shellEncounters'
 import { getNotes, insertMarker, setNotes } from './shellMarker'
-import { encounterForShell } from './storedEncounter'
 import { forShell, fromShell, type ShellProfile } from './storedPatient'
-import { addObservations, renewObservations, type Unfinished, UnfinishedWrites } from './unfinishedWrites'
-import { whyNotStored } from './whyNotStored'
+import { type Unfinished, UnfinishedWrites } from './unfinishedWrites'
+import { explained } from './whyNotStored'
 
 export type WritableShell = Pick<
   NativeObjects,
@@ -19,18 +18,23 @@ type AtOnce<K extends keyof LocalStore> = (...args: Parameters<LocalStore[K]>) =
 
 const POSTPONED = 'postponed'
 
+const patientOf = (write: GroupedWrite): PatientRecord | undefined =>
+  write.operation === 'createPatient' ? write.args[0].patient : undefined
+
 /**
  * What is written to one database of the shell. Each of the shell's calls is a transaction of its own, so a group that
  * fails keeps its beginning: every write can be repeated, and what was half written is made whole.
  */
 export class ShellWrites {
+  private readonly encounters: ShellEncounters
   private readonly unfinished: UnfinishedWrites
 
   constructor(
     private readonly shell: WritableShell,
     private readonly key: string,
   ) {
-    this.unfinished = new UnfinishedWrites(shell.AndroidOfflineService, key)
+    this.encounters = new ShellEncounters(this.records, key)
+    this.unfinished = new UnfinishedWrites(this.records, note => this.makeWhole(note))
   }
 
   private get records() {
@@ -39,18 +43,16 @@ export class ShellWrites {
 
   /** Carries out writes in their order, and answers the last. */
   inOrder(writes: readonly GroupedWrite[]): unknown {
-    const notes = writes.flatMap(write => this.unfinishedBy(write))
-    let answer: unknown
-    let current: GroupedWrite | undefined
-    try {
-      this.unfinished.begin(notes)
-      for (current of writes) answer = Reflect.apply(this.operations[current.operation], undefined, current.args)
-      this.unfinished.end(notes)
-      return answer
-    } catch (failure) {
-      this.unfinished.mend(notes)
-      throw failure instanceof StoreFailure ? failure : this.whyNotStored(current)
-    }
+    const notes = writes.flatMap(write =>
+      write.operation === 'insertEncounterData' ? [{ encounterUuid: write.args[0].encounterUuid }] : [],
+    )
+    const carryOut = () => writes.map(write => this.carryOut(write)).at(-1)
+    return explained(this.records, writes, () => this.unfinished.during(notes, carryOut))
+  }
+
+  private carryOut(write: GroupedWrite): unknown {
+    const operation = this.operations[write.operation]
+    return explained(this.records, write.args, () => Reflect.apply(operation, undefined, write.args), patientOf(write))
   }
 
   /** Makes whole what an earlier page has left half written. */
@@ -60,25 +62,17 @@ export class ShellWrites {
 
   getPostponedObjects = () => getNotes<PostponedObject>(this.records, POSTPONED)
 
-  private whyNotStored(write: GroupedWrite | undefined): StoreFailure {
-    const patient = write?.operation === 'createPatient' ? write.args[0].patient : undefined
-    return whyNotStored(this.records, write?.args, patient)
-  }
-
-  private unfinishedBy(write: GroupedWrite): readonly Unfinished[] {
-    if (write.operation === 'insertEncounterData') return [{ encounterUuid: write.args[0].encounterUuid }]
-    if (write.operation !== 'createPatient') return []
-    const { uuid, voided } = write.args[0].patient
-    const before = voided ? undefined : this.patient(uuid)
-    return before ? [before] : []
+  private makeWhole(note: Unfinished): void {
+    if ('encounterUuid' in note) this.encounters.complete(note.encounterUuid)
+    else if (!this.patient(note.patient.uuid)) this.records.createPatient(json(note))
   }
 
   private patient = (uuid: string) => read<ShellProfile | undefined>(this.records.getPatientByUuid(uuid, this.key))
 
   private readonly operations: { readonly [K in WriteOperation]: AtOnce<K> } = {
     createPatient: profile => this.createPatient(profile),
-    insertEncounterData: encounter => this.insertEncounterData(encounter),
-    insertVisitData: visit => read(this.records.insertVisitData(json(visit), this.key)),
+    insertEncounterData: encounter => this.encounters.insert(encounter),
+    insertVisitData: visit => this.insertVisitData(visit),
     insertLabOrderResults: (uuid, results) => read(this.records.insertLabOrderResults(uuid, json(results))),
     insertConceptAndUpdateHierarchy: (data, parents) =>
       this.shell.AndroidConceptDbService.insertConceptAndUpdateHierarchy(json(data), parents ? json(parents) : null),
@@ -97,45 +91,28 @@ export class ShellWrites {
 
   private createPatient(profile: PatientProfile): { readonly data: PatientProfile | undefined } {
     const { uuid, voided } = profile.patient
+    if (voided) {
+      // The shell takes no notice of a voided patient.
+      this.records.deletePatientData(uuid)
+      return { data: undefined }
+    }
     const before = this.patient(uuid)
-    // The shell takes no notice of a voided patient, and leaves what a record no longer holds.
-    if (before || voided) this.records.deletePatientData(uuid)
-    if (voided) return { data: undefined }
-    const { data } = read<{ data: ShellProfile }>(this.records.createPatient(json(forShell(profile, before))))
+    const create = () => read<{ data: ShellProfile }>(this.records.createPatient(json(forShell(profile, before))))
+    const replace = () => {
+      // What the new record no longer holds would stay.
+      this.records.deletePatientData(uuid)
+      return create()
+    }
+    const { data } = before ? this.unfinished.during([before], replace) : create()
     return { data: fromShell(data) }
   }
 
-  private insertEncounterData(encounter: EncounterTransaction): unknown {
-    if (encounter.observations?.some(({ uuid, voided }) => !uuid && !voided))
-      throw new StoreFailure('refused', `An observation of the encounter ${encounter.encounterUuid} has no identifier`)
-    const before = this.encounter(encounter.encounterUuid)
-    const answer = read(this.records.insertEncounterData(json(encounterForShell(encounter)), this.key))
-    try {
-      if (before) renewObservations(this.records, this.key, encounter)
-      else addObservations(this.records, this.key, encounter)
+  private insertVisitData(visit: VisitRecord): unknown {
+    const waiting = this.encounters.waitingFor(visit).map(encounterUuid => ({ encounterUuid }))
+    return this.unfinished.during(waiting, () => {
+      const answer = read(this.records.insertVisitData(json(visit), this.key))
+      for (const { encounterUuid } of waiting) this.encounters.complete(encounterUuid)
       return answer
-    } catch (failure) {
-      // Nobody may find what was told as not saved. The shell can't delete an encounter, so a new one stays empty.
-      this.records.insertEncounterData(json(before ?? encounterForShell(emptied(encounter))), this.key)
-      throw failure
-    }
+    })
   }
-
-  private encounter = (uuid: string) =>
-    read<StoredEncounter | undefined>(this.records.findEncounterByEncounterUuid(uuid, this.key))?.encounter
 }
-
-const emptied = ({
-  encounterUuid,
-  patientUuid,
-  encounterDateTime,
-  encounterType,
-  providers,
-}: EncounterTransaction): EncounterTransaction => ({
-  encounterUuid,
-  patientUuid,
-  encounterDateTime,
-  encounterType,
-  providers,
-  observations: [],
-})

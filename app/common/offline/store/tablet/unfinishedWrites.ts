@@ -1,10 +1,6 @@
-import type { EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
-import type { StoredEncounter } from '../localStore'
 import type { AndroidOfflineService } from './nativeObjects'
-import { json, readAnswer as read } from './shellAnswers'
 import { getNotes, setNotes } from './shellMarker'
-import { observationsForShell } from './storedEncounter'
 import type { ShellProfile } from './storedPatient'
 
 /** What stands half written if the page dies now, and can be made whole. */
@@ -16,72 +12,56 @@ export type Unfinished =
 
 const MARKER = 'unfinished'
 
-/** Writes the rows by which an encounter's observations are found, in place of those that are there. */
-export function renewObservations(shell: AndroidOfflineService, key: string, encounter: EncounterTransaction): void {
-  shell.deleteByEncounterUuid(key, encounter.encounterUuid)
-  addObservations(shell, key, encounter)
-}
-
-export function addObservations(shell: AndroidOfflineService, key: string, encounter: EncounterTransaction): void {
-  const { patientUuid, visitUuid } = encounter
-  shell.insertObservationData(patientUuid, visitUuid ?? null, json(observationsForShell(encounter)), key)
-}
-
 /** Notes in a database what takes several calls of the shell, until it is done. */
 export class UnfinishedWrites {
-  /** What could not be made whole yet. */
-  private left: readonly Unfinished[] = []
+  private noted: readonly Unfinished[] = []
 
   constructor(
-    private readonly shell: AndroidOfflineService,
-    private readonly key: string,
+    private readonly shell: Pick<AndroidOfflineService, 'getMarker' | 'insertMarker'>,
+    private readonly makeWhole: (note: Unfinished) => void,
   ) {}
 
-  begin(notes: readonly Unfinished[]): void {
-    if (notes.length > 0) this.note(notes)
-  }
-
-  /** What stays noted by mistake is only written once more. */
-  end(notes: readonly Unfinished[]): void {
-    if (notes.length === 0) return
+  during<T>(notes: readonly Unfinished[], work: () => T): T {
+    if (notes.length === 0) return work()
+    this.note([...this.noted, ...notes])
+    let isWhole = false
     try {
-      this.note([])
-    } catch (failure) {
-      diagnosticLog('What was being written stays noted', failure)
+      const answer = work()
+      isWhole = true
+      return answer
+    } finally {
+      this.forget(notes.filter(note => isWhole || this.canBeMended(note)))
     }
   }
 
-  /** Makes whole what broke off. What cannot be now is left to the next start. */
-  mend(notes: readonly Unfinished[]): void {
-    this.left = [...this.left, ...notes].filter(each => !this.isMended(each))
-    this.end(notes)
-  }
-
+  /** Makes whole what an earlier page has left. */
   mendEarlier(): void {
-    this.mend(getNotes<Unfinished>(this.shell, MARKER))
+    this.noted = getNotes<Unfinished>(this.shell, MARKER)
+    this.forget(this.noted.filter(note => this.canBeMended(note)))
   }
 
-  private note(notes: readonly Unfinished[]): void {
-    setNotes(this.shell, MARKER, [...this.left, ...notes])
-  }
-
-  private isMended(note: Unfinished): boolean {
+  private canBeMended(note: Unfinished): boolean {
     try {
-      if ('patient' in note) this.putBack(note.patient)
-      else this.completeEncounter(note.encounterUuid)
+      this.makeWhole(note)
       return true
     } catch (failure) {
-      diagnosticLog('A record that was half written could not be made whole', failure)
+      diagnosticLog('What is half written is left to the next start', failure)
       return false
     }
   }
 
-  private putBack(patient: ShellProfile['patient']): void {
-    if (!read(this.shell.getPatientByUuid(patient.uuid, this.key))) this.shell.createPatient(json({ patient }))
+  private forget(whole: readonly Unfinished[]): void {
+    if (whole.length === 0) return
+    try {
+      this.note(this.noted.filter(note => !whole.includes(note)))
+    } catch (failure) {
+      // The next start only writes it once more.
+      diagnosticLog('What was written stays noted', failure)
+    }
   }
 
-  private completeEncounter(uuid: string): void {
-    const stored = read<StoredEncounter | undefined>(this.shell.findEncounterByEncounterUuid(uuid, this.key))
-    if (stored) renewObservations(this.shell, this.key, stored.encounter)
+  private note(notes: readonly Unfinished[]): void {
+    setNotes(this.shell, MARKER, notes)
+    this.noted = notes
   }
 }

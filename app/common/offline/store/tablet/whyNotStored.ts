@@ -36,11 +36,20 @@ const numbersOf = (identifiers: readonly PatientIdentifier[] = []) => [
 ]
 
 /** The shell tells only that it has failed. What it can still do tells why. */
-export function whyNotStored(shell: Shell, record: unknown, patient?: PatientRecord): StoreFailure {
+function whyNotStored(shell: Shell, record: unknown, patient: PatientRecord | undefined): StoreFailure {
   if (!succeeds(() => shell.getMarker(TRIAL))) return new StoreFailure('failed', "The tablet's store does not answer")
   const taken = patient && numbersOf(patient.identifiers).find(number => isTaken(shell, number, patient.uuid))
   if (taken) return identifierTaken(taken)
   if (!succeeds(() => shell.insertMarker(TRIAL, null, json([json(record).repeat(2) + MARGIN])))) return noRoomLeft()
   shell.insertMarker(TRIAL, null, json([]))
   return new StoreFailure('refused', "A record breaks a rule of the tablet's store")
+}
+
+/** Does what stores a record, of which `patient` is the one whose numbers must be her own. */
+export function explained<T>(shell: Shell, record: unknown, store: () => T, patient?: PatientRecord): T {
+  try {
+    return store()
+  } catch (failure) {
+    throw failure instanceof StoreFailure ? failure : whyNotStored(shell, record, patient)
+  }
 }

@@ -57,7 +57,7 @@ const encounter: ObjectKind<EncounterTransaction> = {
       // No screen is open during the first download.
       isInitial ? undefined : storeOf(services).getEncounterByEncounterUuid(object.encounterUuid ?? '', database),
     ])
-    return [grouped('insertEncounterData', mergeDownload(stored?.encounter, object)), ...ofVisit]
+    return [...ofVisit, grouped('insertEncounterData', mergeDownload(stored?.encounter, object))]
   },
 }
 

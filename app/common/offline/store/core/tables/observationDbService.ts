@@ -27,7 +27,7 @@ export function insertObservationsData(sql: Sql, owner: Owner, observations: rea
 /**
  * A list of `StoredObservation` as JSON. A long record is read several times sooner than it is copied between threads.
  */
-function observations(sql: Sql, rest: string, values: readonly SqlValue[]): string {
+export function observations(sql: Sql, rest: string, values: readonly SqlValue[]): string {
   const rows = sql.rows(`SELECT observationJson FROM observation ${rest}`, values)
   return `[${rows.map(({ observationJson }) => `{"observation":${observationJson}}`).join()}]`
 }
