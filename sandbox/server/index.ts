@@ -59,7 +59,7 @@ const answerFailure: ErrorHandler<Environment> = (error, request) => {
     return request.html(missingPage(request.req.path), 404)
   if (error instanceof Refusal) return request.json(error.body, error.status)
   console.error(error)
-  return request.json({ error: { message: error.message, detail: error.stack ?? '' } }, 500)
+  return request.json({ error: { message: error.message, detail: '' } }, 500)
 }
 
 /** A small hospital's server, for people who try the program and for tests. */

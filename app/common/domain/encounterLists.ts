@@ -66,8 +66,13 @@ export const layDiagnosis: Lay<DiagnosisRecord> = (entries, newer) => {
 export const isStanding = (order: TestOrderRecord) =>
   !order.voided && !order.dateStopped && order.action !== 'DISCONTINUE'
 
-export const standingOrderOf = (orders: readonly TestOrderRecord[], { concept }: TestOrderRecord) =>
-  orders.find(order => isStanding(order) && order.concept.uuid === concept.uuid)
+export const isStandingOrderOf =
+  ({ concept }: TestOrderRecord) =>
+  (order: TestOrderRecord) =>
+    isStanding(order) && order.concept.uuid === concept.uuid
+
+export const standingOrderOf = (orders: readonly TestOrderRecord[], test: TestOrderRecord) =>
+  orders.find(isStandingOrderOf(test))
 
 /** The order that withdraws a test, whether or not the server has it. */
 export const withdrawalOf = ({ concept, commentToFulfiller, urgency }: TestOrderRecord): TestOrderRecord => ({
@@ -126,6 +131,8 @@ function changedBy(old: TestOrderRecord, newer: TestOrderRecord): readonly TestO
  */
 export const layTestOrder: Lay<TestOrderRecord> = (entries, newer) => {
   const old = standingOrderOf(entries, newer)
-  if (old) return replaced(entries, old, ...changedBy(old, newer))
-  return newer.uuid || changesWhatHasEnded(entries, newer) ? entries : [...entries, newer]
+  if (!old) return newer.uuid || changesWhatHasEnded(entries, newer) ? entries : [...entries, newer]
+  if (newer.action !== 'DISCONTINUE') return replaced(entries, old, ...changedBy(old, newer))
+  // Two people may have ordered it at the server, and now it is not to be done at all.
+  return entries.flatMap(entry => (isStandingOrderOf(newer)(entry) ? changedBy(entry, newer) : [entry]))
 }

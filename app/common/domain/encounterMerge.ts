@@ -222,7 +222,11 @@ export function refusedDrugOrders(stored: EncounterTransaction, encounters: read
  * What a push sends: everything but the orders, the diagnoses and the disposition that the server has answered and no
  * later save changed.
  */
-export function unsentPart({ observationFates: _, ...stored }: EncounterTransaction): EncounterTransaction {
+export function unsentPart({
+  observationFates: _,
+  newObservations: __,
+  ...stored
+}: EncounterTransaction): EncounterTransaction {
   const { disposition, zanvikDiagnoses, orders, drugOrders } = stored
   return {
     ...stored,

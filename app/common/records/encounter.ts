@@ -103,6 +103,11 @@ export interface EncounterTransaction {
   readonly observations?: readonly ObservationRecord[]
   /** By the identifier that an open screen may still name. Only a device keeps them, and never posts them. */
   readonly observationFates?: ObservationFates
+  /**
+   * The observations that the last save has brought, as long as the server has not answered them. Only a device keeps
+   * their identifiers, and never posts this list.
+   */
+  readonly newObservations?: readonly string[]
   readonly zanvikDiagnoses?: readonly DiagnosisRecord[]
   readonly orders?: readonly TestOrderRecord[]
   readonly drugOrders?: readonly DrugOrderRecord[]
@@ -123,6 +128,7 @@ export interface EncounterDraft {
   visitType?: string | null
   providers?: readonly NamedRecord[] | null
   observations?: readonly ObservationRecord[] | null
+  newObservations?: EncounterTransaction['newObservations']
   readonly zanvikDiagnoses?: readonly DiagnosisRecord[]
   readonly orders?: readonly TestOrderRecord[]
   readonly drugOrders?: readonly DrugOrderRecord[]

@@ -3,9 +3,13 @@ const offsetMinutes = 330
 /** The server's own time. */
 export const clock = { now: () => new Date() }
 
-/** A moment as the server writes it: in its own time zone, with milliseconds and an offset without a colon. */
+/**
+ * A moment as the server writes it: in its own time zone and with an offset without a colon. Its database keeps whole
+ * seconds.
+ */
 export function serverDate(moment: Date | number): string {
-  return new Date(Number(moment) + offsetMinutes * 60_000).toISOString().replace('Z', '+0530')
+  const second = Math.floor(Number(moment) / 1000) * 1000
+  return new Date(second + offsetMinutes * 60_000).toISOString().replace('Z', '+0530')
 }
 
 /** Reads what clients send: texts with or without a colon in the offset, milliseconds, or nothing. */

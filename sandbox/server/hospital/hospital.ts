@@ -72,10 +72,7 @@ export class Hospital {
 
   register(profile: PatientProfile): PatientRecord {
     const { uuid } = profile.patient
-    if (this.patients.find(uuid)) {
-      const detail = `org.hibernate.NonUniqueObjectException: a different object with the same identifier value was already associated with the session: [org.openmrs.Patient#${uuid}]`
-      throw new Refusal(400, `Patient ${uuid} is already there`, detail)
-    }
+    if (this.patients.find(uuid)) throw new Refusal(400, 'Could not save the patient')
     return this.keepPatient(uuid, profile)
   }
 

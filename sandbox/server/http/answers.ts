@@ -14,13 +14,13 @@ export class Refusal extends Error {
   constructor(
     readonly status: ContentfulStatusCode,
     message: string,
-    readonly detail = '',
   ) {
     super(message)
   }
 
+  /** Only an administrator can have the details told. */
   get body() {
-    return { error: { message: this.message, code: '', detail: this.detail } }
+    return { error: { message: this.message, code: '', detail: '' } }
   }
 }
 

@@ -26,7 +26,7 @@ export type PushEvent = EncounterEvent | ErrorLogEvent | PatientEvent
 /** The parts of an encounter that the server may have under identifiers of its own, or that somebody has replaced. */
 export type SentParts = Pick<
   EncounterTransaction,
-  'orders' | 'drugOrders' | 'zanvikDiagnoses' | 'observations' | 'disposition'
+  'orders' | 'drugOrders' | 'zanvikDiagnoses' | 'observations' | 'disposition' | 'newObservations'
 >
 
 /** What is remembered of earlier tries to send an item. */

@@ -1,10 +1,29 @@
-import { expect, it } from 'vitest'
-import { createServer } from '../../../../sandbox/server'
+import { describe, expect, it } from 'vitest'
+import { createServer, type SandboxServer } from '../../../../sandbox/server'
+import type { NearServer } from '../../../../sandbox/server/adapter'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { otherHabits, standardHabits } from '../../../../sandbox/server/hospital/habits'
-import { aDevice, DATABASE } from '../../../../tests/device/testDevice'
+import { drugs } from '../../../../sandbox/server/hospital/ordering/pharmacy'
+import { aDevice, DATABASE, type TestDevice } from '../../../../tests/device/testDevice'
 import type { EncounterTransaction } from '../../records/encounter'
-import { anEncounter, anObservation } from '../../records/testRecords'
+import { anEncounter, anObservation, aPatient } from '../../records/testRecords'
+import { groupBy } from '../../util/groupBy'
+
+const concept = (name: string) => ({ uuid: conceptUuid(name), name })
+
+function save(device: TestDevice, record: EncounterTransaction) {
+  const { encounterUuid } = record
+  return device
+    .openPage()
+    .eventQueue.saveAndQueue({ type: 'encounter', encounterUuid, dbName: DATABASE }, () =>
+      device.store.insertEncounterData(record),
+    )
+}
+
+const waiting = async (device: TestDevice) => {
+  const { eventQueue } = device.openPage()
+  return [await eventQueue.getCount(), await eventQueue.getErrorCount()]
+}
 
 it.each([
   ['the standard parts', standardHabits],
@@ -12,26 +31,149 @@ it.each([
 ])('takes what %s answer, and sends an untouched observation as it was', async (_, habits) => {
   const server = createServer({ patients: 3, habits })
   const device = await (await aDevice({ server })).setUp()
-  const { eventQueue } = device.openPage()
-  const save = (record: EncounterTransaction) =>
-    eventQueue.saveAndQueue({ type: 'encounter', encounterUuid: 'first', dbName: DATABASE }, () =>
-      device.store.insertEncounterData(record),
-    )
-  const observation = anObservation('Pulse', 70, {
-    concept: { uuid: conceptUuid('Pulse'), name: 'Pulse' },
-    observationDateTime: '2026-12-25T09:40:12.345Z',
-  })
+  const observationDateTime = '2026-12-25T09:40:12.345Z'
+  const observation = anObservation('Pulse', 70, { concept: concept('Pulse'), observationDateTime })
   const patientUuid = server.hospital.population.uuidAt(0)
-  await save(anEncounter({ encounterUuid: 'first', patientUuid, observations: [observation] }))
+  await save(device, anEncounter({ encounterUuid: 'first', patientUuid, observations: [observation] }))
   expect(await device.synchronise()).toBe('succeeded')
   const stored = (await device.store.getEncounterByEncounterUuid('first'))?.encounter
   expect(stored).toMatchObject({ visitUuid: expect.any(String), orders: [], observations: [{ groupMembers: [] }] })
 
-  await save({ ...anEncounter(stored), disposition: { code: 'HOME' } })
-  expect([await device.synchronise(), await eventQueue.getCount(), await eventQueue.getErrorCount()]).toEqual([
-    'succeeded',
-    0,
-    0,
-  ])
+  await save(device, { ...anEncounter(stored), disposition: { code: 'HOME' } })
+  expect([await device.synchronise(), await waiting(device)]).toEqual(['succeeded', [0, 0]])
   expect(server.hospital.encounters.find('first')?.observations).toMatchObject([{ uuid: observation.uuid }])
+})
+
+type Alter = (record: unknown) => unknown
+
+/** The record once for each of its members, at any depth, and each way in which that member can be odd. */
+function* oddities(record: unknown, within = ''): Generator<[string, Alter]> {
+  if (typeof record !== 'object' || record === null) return
+  for (const [name, value] of Object.entries(record).slice(0, Array.isArray(record) ? 1 : undefined)) {
+    const place = `${within}/${name}`
+    const alter =
+      (change: Alter): Alter =>
+      whole => {
+        const copy = Array.isArray(whole) ? [...whole] : { ...(whole as object) }
+        return Object.assign(copy, { [name]: change((whole as Record<string, unknown>)[name]) })
+      }
+    const other = typeof value === 'object' && value !== null ? 'text' : { odd: 7 }
+    for (const [odd, replacement] of Object.entries({ null: null, missing: undefined, [`${typeof other}`]: other }))
+      yield [`${place} ${odd}`, alter(() => replacement)]
+    for (const [inner, change] of oddities(value, place)) yield [inner, alter(change)]
+  }
+}
+
+/** The same in fewer records: each has one odd member in every part, such as the observations. */
+function oddRecords(record: object | undefined): [string, Alter][] {
+  const partOf = ([place]: [string, Alter]) => /^.(\w+)\//.exec(place)?.[1] ?? ''
+  const parts = [
+    ...groupBy(
+      [...oddities(record)].filter(([place]) => !/^.(encounterU|u)uid/.test(place)),
+      partOf,
+    ).values(),
+  ]
+  return Array.from({ length: Math.max(...parts.map(({ length }) => length)) }, (_, at) => {
+    const chosen = parts.flatMap(part => part.slice(at, at + 1))
+    return [
+      chosen.map(([place]) => place).join(', '),
+      whole => chosen.reduce((altered, [, alter]) => alter(altered), whole),
+    ]
+  })
+}
+
+/** Alters the answers that name one of the records, as long as it is asked to. */
+class OddNetwork {
+  readonly alterations = new Map<string, Alter>()
+
+  constructor(private readonly server: SandboxServer) {}
+
+  fetch: NearServer['app']['fetch'] = async (request, connection) => {
+    const posted = request.method === 'POST' ? await request.clone().text() : ''
+    const answer = await this.server.app.fetch(request, connection)
+    const [, alter] = [...this.alterations].find(([uuid]) => `${request.url} ${posted}`.includes(uuid)) ?? []
+    if (!alter || !answer.ok || !/encounter|patient/.test(request.url)) return answer
+    return Response.json(alter(await answer.json()))
+  }
+}
+
+async function prepare() {
+  const server = createServer({ patients: 3 })
+  const network = new OddNetwork(server)
+  const device = await (await aDevice({ server, network })).setUp()
+  return { device, network, server, patientUuid: server.hospital.population.uuidAt(0) }
+}
+
+const fullEncounter = (encounterUuid: string, patientUuid: string, drug: number) =>
+  anEncounter({
+    encounterUuid,
+    patientUuid,
+    observations: [
+      anObservation('Vitals', null, {
+        concept: concept('Vitals'),
+        groupMembers: [anObservation('Pulse', 70, { concept: concept('Pulse') })],
+      }),
+    ],
+    orders: [{ concept: concept('Haemoglobin') }],
+    drugOrders: [{ drug: { uuid: drugs[drug]?.uuid ?? '' }, duration: 5, durationUnits: 'Day(s)' }],
+    zanvikDiagnoses: [{ freeTextAnswer: 'Tired', order: 'PRIMARY', certainty: 'PRESUMED' }],
+    disposition: { code: 'ADMIT' },
+  })
+
+describe('an odd member in an answer of the server', () => {
+  it('leaves nothing unsent, and no test is ordered twice', async () => {
+    const { device, network, server, patientUuid } = await prepare()
+    const doctor = server.hospital.accounts.find(({ username }) => username === 'doctor')
+    const sample = doctor && server.hospital.saveEncounter(fullEncounter('sample', patientUuid, 0), doctor)
+    const cases = oddRecords(sample)
+    for (const [place, [, alter]] of cases.entries()) {
+      const patient = aPatient({ uuid: `patient ${place}` })
+      server.hospital.patients.write(patient)
+      network.alterations.set(`odd-${place}-`, alter)
+      await save(device, fullEncounter(`odd-${place}-`, patient.uuid, 1))
+    }
+    const page = device.openPage()
+    expect([await page.offlinePush(), await waiting(device)]).toEqual(['succeeded', [0, 0]])
+
+    network.alterations.clear()
+    for (const place of cases.keys()) {
+      const stored = (await device.store.getEncounterByEncounterUuid(`odd-${place}-`))?.encounter
+      if (stored) await save(device, { ...stored, encounterTypeUuid: null, disposition: { code: 'HOME' } })
+    }
+    await page.offlinePush()
+    await page.offlinePush()
+    expect(await waiting(device)).toEqual([0, 0])
+    const wrong = cases.flatMap(([name], place) => {
+      const { disposition, drugOrders, orders } = server.hospital.encounters.find(`odd-${place}-`) ?? {}
+      const tests = orders?.filter(({ action, dateStopped }) => action !== 'DISCONTINUE' && !dateStopped)
+      return disposition?.code === 'HOME' && tests?.length === 1 && drugOrders?.length === 1 ? [] : [name]
+    })
+    expect(wrong).toEqual([])
+  })
+
+  it.each(['encounter', 'patient'])('of an %s holds up nothing that comes after it', async kind => {
+    const { device, network, server, patientUuid } = await prepare()
+    const { hospital } = server
+    const doctor = hospital.accounts.find(({ username }) => username === 'doctor')
+    const write = (uuid: string) => {
+      const patient = { ...hospital.patients.find(patientUuid), ...aPatient({ uuid }) }
+      if (kind === 'patient') hospital.changePatient(patient)
+      else if (doctor) hospital.saveEncounter({ ...fullEncounter(uuid, patientUuid, 0), drugOrders: [] }, doctor)
+      return kind === 'patient' ? patient : hospital.encounters.find(uuid)
+    }
+    const cases = oddRecords(write('0ddc0ffe-0000-4000-8000-000000000000'))
+    for (const [place, [, alter]] of cases.entries()) {
+      const uuid = `0ddc0ffe-0000-4000-8000-${String(place + 1).padStart(12, '0')}`
+      write(uuid)
+      network.alterations.set(uuid, alter)
+    }
+    const last = '1a57c0de-0000-4000-8000-000000000000'
+    write(last)
+    const page = device.openPage()
+    const end = await page.offlineSyncService.sync(false).catch((failure: Error) => failure.message)
+    expect(end).toMatch(/^Still missing on this device/)
+    const stored =
+      kind === 'patient' ? device.store.getPatientByUuid(last) : device.store.getEncounterByEncounterUuid(last)
+    expect(await stored).toBeDefined()
+  })
 })

@@ -355,7 +355,7 @@ describe('the event log', () => {
     async object => {
       await prepared(['forms'])
       answers = () => events({ uuid: 'e1', category: 'forms', object })
-      await expect(page.offlineSyncService.sync(false)).rejects.toThrow('no path of the server')
+      await expect(page.offlineSyncService.sync(false)).rejects.toThrow('Still missing on this device')
       expect(asked().filter(path => !path?.startsWith('forms?'))).toEqual([])
     },
   )

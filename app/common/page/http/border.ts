@@ -34,6 +34,7 @@ export function received(data: unknown): unknown {
   else if (isRecord(data))
     for (const name in data) {
       if (LISTS.has(name)) data[name] = settledList(data[name], LISTS.get(name))
+      if (name === 'freeTextAnswer' && typeof data[name] !== 'string') data[name] = null
       received(data[name])
     }
   return data

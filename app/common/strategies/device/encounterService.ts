@@ -39,13 +39,12 @@ export class EncounterService implements EncounterDomainService {
   constructor(private readonly services: Services) {}
 
   buildEncounter(encounter: EncounterDraft): EncounterDraft {
-    return this.build(encounter, false)
+    return this.build(encounter, false, this.services.uuids.generateUuid)
   }
 
-  private build(encounter: EncounterDraft, isActive: boolean): EncounterDraft {
-    const { clock, uuids } = this.services
+  private build(encounter: EncounterDraft, isActive: boolean, newUuid: () => string): EncounterDraft {
     if (!encounter.providers?.length) encounter.providers = encounterProviders(this.services)
-    encounter.observations = completeObservations(encounter, clock.now(), () => uuids.generateUuid(), isActive)
+    encounter.observations = completeObservations(encounter, this.services.clock.now(), newUuid, isActive)
     return encounter
   }
 
@@ -94,7 +93,13 @@ export class EncounterService implements EncounterDomainService {
     encounter.visitType ||= stored?.visitType || VISIT_TYPE
     encounter.encounterTypeUuid = null
     if (!encounter.providers?.length) encounter.providers = stored?.providers
-    this.build(encounter, stored !== undefined && (await this.isActive(encounter)))
+    const isActive = stored !== undefined && (await this.isActive(encounter))
+    const made: string[] = []
+    this.build(encounter, isActive, () => {
+      made.push(uuids.generateUuid())
+      return String(made.at(-1))
+    })
+    if (made.length) encounter.newObservations = made
     encounter.encounterType ||= stored?.encounterType || (await local.getDefaultEncounterType())?.data
     return encounter as EncounterTransaction
   }

@@ -1,7 +1,7 @@
 import { withKnownNotes } from '../../domain/merge/dispositionMerge'
 import { RepeatedObservations } from '../../domain/merge/repeatedObservations'
 import { type LostTry, RepeatedSave } from '../../domain/merge/repeatedSave'
-import { readAtServer } from '../../offline/sync/push/lostAnswer'
+import { readAtServer } from '../../offline/sync/push/atServer'
 import { withoutRepeats } from '../../offline/sync/push/repeatedPost'
 import { failureStatus, NO_ANSWER } from '../../page/http/http'
 import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'
@@ -51,7 +51,7 @@ export class ServerRecord {
   private async post(draft: EncounterTransaction, post: EncounterDraft): Promise<EncounterTransaction> {
     try {
       const { data } = await this.services.encounterService.create(post)
-      return await this.withEachDiagnosisOnce(data, { ...post, zanvikDiagnoses: draft.zanvikDiagnoses })
+      return await this.withEachOnce(data, { ...post, zanvikDiagnoses: draft.zanvikDiagnoses })
     } catch (failure) {
       // What is refused may be the browser's own repetition. Only in a new encounter is all that stands surely ours.
       if (!isRefusal(failure) || !this.before.encounterUuid) this.lost.push({ draft, post })
@@ -60,19 +60,20 @@ export class ServerRecord {
   }
 
   /** Never fails: the save is stored, and a diagnosis that stays twice is listed twice and can be deleted. */
-  private async withEachDiagnosisOnce(answer: EncounterTransaction, said: EncounterDraft) {
+  private async withEachOnce(answer: EncounterTransaction, said: EncounterDraft) {
     const known = this.before.zanvikDiagnoses?.map(({ existingObs }) => existingObs) ?? []
     const made = answer.zanvikDiagnoses?.filter(({ existingObs }) => !known.includes(existingObs)) ?? []
-    const once = withoutRepeats({ ...answer, zanvikDiagnoses: made }, { zanvikDiagnoses: said.zanvikDiagnoses })
-    const repeats = once.zanvikDiagnoses?.filter(each => !made.includes(each))
-    if (!repeats?.length) return answer
+    const once = withoutRepeats({ ...answer, zanvikDiagnoses: made }, said)
+    const zanvikDiagnoses = once.zanvikDiagnoses?.filter(each => !made.includes(each)) ?? []
+    const orders = once.orders?.filter(each => !answer.orders?.includes(each)) ?? []
+    if (zanvikDiagnoses.length + orders.length === 0) return answer
     const { encounterDateTime, visitUuid } = answer
-    const nothingElse = { observations: [], orders: [], drugOrders: [], disposition: undefined }
+    const nothingElse = { observations: [], drugOrders: [], disposition: undefined }
     try {
-      const voiding = { ...said, ...nothingElse, encounterDateTime, visitUuid, zanvikDiagnoses: repeats }
-      return (await this.services.encounterService.create(voiding)).data
+      const takingBack = { ...said, ...nothingElse, encounterDateTime, visitUuid, zanvikDiagnoses, orders }
+      return (await this.services.encounterService.create(takingBack)).data
     } catch (failure) {
-      diagnosticLog('A diagnosis that was stored twice could not be voided', failure)
+      diagnosticLog('What was stored twice could not be taken back', failure)
       return answer
     }
   }

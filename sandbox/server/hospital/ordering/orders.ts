@@ -1,22 +1,22 @@
 import { randomUUID } from 'node:crypto'
-import type { DrugOrderRecord, TestOrderRecord } from '../../../../app/common/records/encounter'
+import type { DrugOrderRecord } from '../../../../app/common/records/encounter'
 import { Refusal } from '../../http/answers'
 import { momentOf, serverDate } from '../dates'
-import { type Circumstances, conceptInEncounter } from '../records/observationRecord'
+import type { Circumstances } from '../records/observationRecord'
 import { drugRecord, overlaps } from './pharmacy'
 
-const alreadyActive = new Refusal(
-  400,
-  '[Cannot have more than one active order for the same orderable and care setting at same time]',
-  '[Order.cannot.have.more.than.one]',
-)
-const alreadyStopped = new Refusal(400, 'Cannot discontinue an order that is already stopped, expired or voided')
+const alreadyActive = new Refusal(500, '[Order.cannot.have.more.than.one]')
+const alreadyStopped = new Refusal(500, 'Cannot stop an order that is already stopped, expired or voided')
 
-type Order = TestOrderRecord | DrugOrderRecord
-const stands = ({ dateStopped, action, voided }: Order) => !dateStopped && !voided && action !== 'DISCONTINUE'
+const stands = ({ dateStopped, action, voided }: DrugOrderRecord) => !dateStopped && !voided && action !== 'DISCONTINUE'
 
 /** The list after the order named by a revision or an end has been stopped. */
-function stopped<T extends Order>(orders: readonly T[], uuid: string | null | undefined, at: Date, why?: object): T[] {
+function stopped(
+  orders: readonly DrugOrderRecord[],
+  uuid: string | null | undefined,
+  at: Date,
+  why?: object,
+): DrugOrderRecord[] {
   const order = orders.find(entry => entry.uuid === uuid)
   if (!order || !stands(order)) throw alreadyStopped
   return orders.map(entry =>
@@ -28,42 +28,7 @@ function stopped<T extends Order>(orders: readonly T[], uuid: string | null | un
  * Orders that the server gave out come back unchanged with the rest of a record; only those without an identifier say
  * something new.
  */
-const isNew = ({ uuid }: Order) => !uuid
-
-export function layTestOrders(
-  stored: readonly TestOrderRecord[],
-  sent: readonly TestOrderRecord[],
-  at: Date,
-  about: Circumstances,
-): TestOrderRecord[] {
-  return sent.filter(isNew).reduce<TestOrderRecord[]>(
-    (orders, order) => {
-      const others = order.previousOrderUuid ? stopped(orders, order.previousOrderUuid, at) : orders
-      if (
-        order.action !== 'DISCONTINUE' &&
-        others.some(other => stands(other) && other.concept.uuid === order.concept.uuid)
-      )
-        throw alreadyActive
-      const concept = conceptInEncounter(order.concept.uuid) ?? order.concept
-      const uuid = randomUUID()
-      const next = {
-        ...order,
-        uuid,
-        concept,
-        action: order.action ?? 'NEW',
-        urgency: order.urgency || 'ROUTINE',
-        dateCreated: serverDate(at),
-        dateStopped: null,
-        voided: false,
-      }
-      return [
-        ...others,
-        { ...next, orderNumber: `ORD-${Number.parseInt(uuid.slice(0, 6), 16)}`, encounterUuid: about.encounterUuid },
-      ]
-    },
-    [...stored],
-  )
-}
+const isNew = ({ uuid }: DrugOrderRecord) => !uuid
 
 /** Takes the prescriptions of a save into all that the patient was ever prescribed. */
 export function layDrugOrders(

@@ -30,10 +30,10 @@ const recordedIn = ({ value, comment, interpretation, observationDateTime, group
     Number(momentOf(observationDateTime)),
   ])
 
-/** The database keeps whole seconds, whatever it was sent. */
+/** As it lies in the database, whatever was sent and answered. */
 const inDatabase = (observation: ObservationRecord): ObservationRecord => ({
   ...observation,
-  observationDateTime: serverDate(Math.floor(Number(momentOf(observation.observationDateTime)) / 1000) * 1000),
+  observationDateTime: serverDate(momentOf(observation.observationDateTime) ?? 0),
 })
 
 const voided = (observation: ObservationRecord): ObservationRecord => ({

@@ -37,6 +37,13 @@ const nameOf = ({ concept }: ObservationRecord) => String(concept.name)
 export const everyObservation = (observations: readonly ObservationRecord[]): ObservationRecord[] =>
   observations.flatMap(entry => [entry, ...everyObservation(entry.groupMembers ?? [])])
 
+/** The plain resource has another name for the time than an encounter transaction. */
+export const obsResource = (observation: ObservationRecord): ObservationRecord => ({
+  ...observation,
+  obsDatetime: observation.observationDateTime,
+  groupMembers: observation.groupMembers?.map(obsResource),
+})
+
 export const leavesOf = (observations: readonly ObservationRecord[]): ObservationRecord[] =>
   everyObservation(observations).filter(({ groupMembers }) => !groupMembers?.length)
 

@@ -1,8 +1,8 @@
-import type { EncounterTransaction, ObservationRecord } from '../../../../app/common/records/encounter'
+import type { EncounterTransaction } from '../../../../app/common/records/encounter'
 import { clock, momentOf } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
 import { withoutVoided, withoutVoidedNotes } from '../../hospital/records/findings'
-import { encountersIn } from '../../hospital/records/recordSearch'
+import { encountersIn, obsResource } from '../../hospital/records/recordSearch'
 import { listed, type Request, type Routes } from '../../http/answers'
 import { core, V1 } from '../../http/paths'
 
@@ -59,13 +59,6 @@ function inHand(hospital: Hospital, { patientUuid = '', providerUuids, encounter
       )
     })
 }
-
-/** The plain resource has another name for the time than an encounter transaction. */
-const obsResource = (observation: ObservationRecord): ObservationRecord => ({
-  ...observation,
-  obsDatetime: observation.observationDateTime,
-  groupMembers: observation.groupMembers?.map(obsResource),
-})
 
 export const encounterRoutes = (hospital: Hospital): Routes => {
   const save = async (request: Request) =>

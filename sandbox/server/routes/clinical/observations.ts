@@ -1,8 +1,15 @@
 import type { Hospital } from '../../hospital/hospital'
 import { withoutVoided } from '../../hospital/records/findings'
-import { encountersIn, everyObservation, flowSheet, folded, observationsOf } from '../../hospital/records/recordSearch'
+import {
+  encountersIn,
+  everyObservation,
+  flowSheet,
+  folded,
+  observationsOf,
+  obsResource,
+} from '../../hospital/records/recordSearch'
 import type { Request, Routes } from '../../http/answers'
-import { core } from '../../http/paths'
+import { core, V1 } from '../../http/paths'
 
 /** Ties an impression to its picture. */
 type Relation = { readonly targetObs?: { readonly uuid: string } } | undefined
@@ -25,6 +32,11 @@ export const observationRoutes = (hospital: Hospital): Routes => {
   const findObservation = (uuid: string) =>
     everyObservation(folded(holderOf(uuid)?.observations ?? [])).find(entry => entry.uuid === uuid)
   return {
+    [`GET ${V1}/obs/:uuid`]: request => {
+      const uuid = request.req.param('uuid') ?? ''
+      const found = everyObservation(holderOf(uuid)?.observations ?? []).find(entry => entry.uuid === uuid)
+      return found && obsResource(found)
+    },
     [`GET ${core}/observations`]: request => {
       const { observationUuid, scope } = request.req.query()
       if (observationUuid) return findObservation(observationUuid)

@@ -29,5 +29,16 @@ export const identifierTaken = (identifier: string) =>
 export function asStoreFailure(reason: unknown): StoreFailure {
   if (reason instanceof StoreFailure) return reason
   if (reason instanceof Error && reason.name === 'QuotaExceededError') return noRoomLeft()
-  return new StoreFailure('failed', reason instanceof Error ? reason.message : String(reason))
+  return new StoreFailure(
+    reason instanceof TypeError ? 'refused' : 'failed',
+    reason instanceof Error ? reason.message : String(reason),
+  )
 }
+
+/**
+ * The trouble lies with the record: it breaks a rule of the store, such as an identifier that another patient has, or
+ * lacks something that the code relies on.
+ */
+export const isRefusal = (failure: unknown): failure is Error =>
+  failure instanceof TypeError ||
+  (failure instanceof Error && 'code' in failure && (failure.code === 'refused' || failure.code === IDENTIFIER_TAKEN))

@@ -1,8 +1,9 @@
 import type { PatientProfile, PatientRecord } from '../../../records/patient'
+import { isRefusal } from '../../store/core/storeFailure'
 import { grouped } from '../../store/groupedWrite'
 import { storeOf } from '../../store/storeOf'
 import type { ReadObject } from './objectReader'
-import { isRefusal, storeObjects } from './objectStorage'
+import { storeObjects } from './objectStorage'
 import type { Pull } from './pullServices'
 
 /** What the store didn't take, and why. */

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../page/http/answers'
 import { failureStatus, HttpFailure } from '../../../page/http/http'
+import { isRefusal } from '../../store/core/storeFailure'
 import { grouped } from '../../store/groupedWrite'
 import type { GroupedWrite } from '../../store/localStore'
 import { logErrorAnswer } from '../download'
@@ -40,7 +41,7 @@ export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObjec
   const path =
     event.category === 'SHREncounter' ? `${constants.offlineZanvikEncounterUrl}${uuid}?includeAll=true` : event.object
   // The path comes from outside and must not be able to name another server.
-  if (!/^\/[^/\\\s]/.test(path)) throw new Error(`An event names no path of the server: ${path}`)
+  if (!/^\/[^/\\\s]/.test(path)) throw new TypeError(`An event names no path of the server: ${path}`)
   const { accepts = isRecord, plainAddress } = kind
   const read = (address: string) => eventLogService.getDataForUrl(address, { accepts, expected: [404] })
   const { data } = await read(constants.hostURL + path).catch(async failure => {
@@ -83,9 +84,10 @@ export async function readEvent(pull: Pull, event: LogEvent): Promise<ReadObject
     return await readObject(pull, event)
   } catch (failure) {
     const isPassed = mayBeOwn(failure) && (failure.status === 404 || (uuid && isHoldingUp(pull, uuid)))
-    if (!isPassed) throw failure
+    // What this code fails over is told of when it is read again at the end.
+    if (!isPassed && !isRefusal(failure)) throw failure
     await logErrorAnswer(pull.services.loggingService, failure)
-    return postponed({ eventUuid: uuid, category, path: object, writes: [] })
+    return postponed({ eventUuid: uuid, category, path: String(object), writes: [] })
   }
 }
 

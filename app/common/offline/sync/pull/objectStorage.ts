@@ -1,4 +1,4 @@
-import { IDENTIFIER_TAKEN } from '../../store/core/storeFailure'
+import { isRefusal } from '../../store/core/storeFailure'
 import type { GroupedWrite } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { postponed, type ReadObject } from './objectReader'
@@ -33,10 +33,6 @@ export function storeObjects(
     )
   })
 }
-
-/** The record breaks a rule of the store, such as an identifier that another patient has. */
-export const isRefusal = (failure: unknown): failure is Error =>
-  failure instanceof Error && 'code' in failure && (failure.code === 'refused' || failure.code === IDENTIFIER_TAKEN)
 
 /** The same, but what the store refuses is postponed too, so that one odd record of the server holds up no other. */
 export async function storeWhatCanBe(pull: Pull, objects: readonly ReadObject[], along?: Along): Promise<void> {

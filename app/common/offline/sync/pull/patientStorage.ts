@@ -1,7 +1,8 @@
 import type { PatientRecord } from '../../../records/patient'
 import { pause } from '../../../util/calls/pause'
+import { isRefusal } from '../../store/core/storeFailure'
 import { patientPath, patientWrites } from './eventObjects'
-import type { ReadObject } from './objectReader'
+import { postponed, type ReadObject } from './objectReader'
 import { storeWhatCanBe } from './objectStorage'
 import type { Pull } from './pullServices'
 
@@ -35,10 +36,13 @@ export async function storePatients(pull: Pull, patients: readonly PatientRecord
   }
 }
 
-const asRead = (patient: PatientRecord, pull: Pull): ReadObject => ({
-  eventUuid: null,
-  category: 'patient',
-  path: patientPath(patient.uuid),
-  recordUuid: patient.uuid,
-  writes: patientWrites(patient, pull),
-})
+function asRead(patient: PatientRecord, pull: Pull): ReadObject {
+  const recordUuid = patient.uuid
+  const told = { eventUuid: null, category: 'patient', path: patientPath(recordUuid), recordUuid, writes: [] }
+  try {
+    return { ...told, writes: patientWrites(patient, pull) }
+  } catch (failure) {
+    if (!isRefusal(failure)) throw failure
+    return postponed(told)
+  }
+}

@@ -1,18 +1,19 @@
-import { HttpFailure } from '../../../page/http/http'
+import { failureStatus, HttpFailure } from '../../../page/http/http'
 import { inOrder } from '../../../util/calls/inOrder'
+import { isRefusal } from '../../store/core/storeFailure'
 import { grouped } from '../../store/groupedWrite'
 import type { PostponedObject } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { Absences } from './absences'
 import { type Refused, storeInterchanged } from './interchanged'
 import { mayBeOwn, type ReadObject, readObject, widthOf } from './objectReader'
-import { isRefusal, storeObjects } from './objectStorage'
+import { storeObjects } from './objectStorage'
 import type { Pull } from './pullServices'
 
-/** What the server has answered for one address, be it a failure that concerns this object alone. */
+/** What the server has answered for one address, or why this object alone could not be had. */
 interface Answer {
   readonly url: string
-  readonly found: ReadObject | HttpFailure
+  readonly found: ReadObject | Error
 }
 
 /**
@@ -26,7 +27,7 @@ export async function readPostponed(pull: Pull): Promise<readonly string[]> {
   const absences = new Absences(pull)
   const store = async (answers: readonly Answer[]) => {
     for (const answer of answers) {
-      absences.note(answer.url, answer.found instanceof HttpFailure && answer.found.status === 404)
+      absences.note(answer.url, failureStatus(answer.found) === 404)
       if (await isMissing(pull, answer, refused)) missing.push(answer.url)
     }
   }
@@ -53,14 +54,22 @@ async function due({ services, database }: Pull): Promise<readonly PostponedObje
 
 async function ask(pull: Pull, { url, category }: PostponedObject): Promise<Answer> {
   const found = readObject(pull, { category, object: url })
-  return { url, found: await found.catch(failure => (mayBeOwn(failure) ? failure : Promise.reject(failure))) }
+  return {
+    url,
+    found: await found.catch(failure => {
+      if (mayBeOwn(failure) || isRefusal(failure)) return failure
+      throw failure
+    }),
+  }
 }
 
 async function isMissing(pull: Pull, { url, found }: Answer, refused: Refused[]): Promise<boolean> {
-  if (found instanceof HttpFailure) {
-    // What the server doesn't have may never come: it is asked for again, but fails no run.
-    if (found.status === 404) return false
-    await pull.services.loggingService.logSyncError(found.url, found.status, found.data)
+  const { constants, loggingService } = pull.services
+  // What the server doesn't have may never come: it is asked for again, but fails no run.
+  if (failureStatus(found) === 404) return false
+  if (found instanceof Error) {
+    const { status, data } = found instanceof HttpFailure ? found : { status: null, data: found.message }
+    await loggingService.logSyncError(constants.hostURL + url, status, data)
     return true
   }
   const isPostponedAgain = found.writes.some(write => write.operation === 'postponeObject' && write.args[0].url === url)

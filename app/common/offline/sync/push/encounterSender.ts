@@ -5,27 +5,24 @@ import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
 import type { EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
-import { recordText, sameRecord } from '../../../util/sameRecord'
+import { sameRecord } from '../../../util/sameRecord'
 import type { EncounterEvent, QueueItem, SentParts } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
-import { PATIENCE } from '../download'
 import { visitForLater, visitWrites } from '../visitOf'
+import { isAtServer, readAtServer } from './atServer'
 import { LocalEncounter } from './localEncounter'
-import { mergeLostAnswer, readAtServer } from './lostAnswer'
+import { hasArrived, mergeLostAnswer } from './lostAnswer'
 import { AS_RECORD, type PushServices } from './pushServices'
 import { withoutRepeats } from './repeatedPost'
 
 /** How the server answers to what a record holds. */
 const REFUSED: readonly number[] = [400, 409, 500]
 
-const partsOf = ({
-  orders,
-  drugOrders,
-  zanvikDiagnoses,
-  observations,
-  disposition,
-}: EncounterTransaction): SentParts => ({ orders, drugOrders, zanvikDiagnoses, observations, disposition })
+function partsOf(stored: EncounterTransaction): SentParts {
+  const { orders, drugOrders, zanvikDiagnoses, observations, disposition } = unsentPart(stored)
+  return { orders, drugOrders, zanvikDiagnoses, observations, disposition, newObservations: stored.newObservations }
+}
 
 /** Sends the encounters of one run. */
 export class EncounterSender {
@@ -34,8 +31,8 @@ export class EncounterSender {
    */
   visitStored: Promise<void> = Promise.resolve()
 
-  /** What was left to be said after an answer. A server that takes no notice of it is told once more, and not for ever. */
-  private readonly repeated = new Set<string>()
+  /** The events by which this run says once more what the server has passed over. It doesn't do so for ever. */
+  private readonly repetitions = new Set<number>()
 
   constructor(private readonly services: PushServices) {}
 
@@ -48,11 +45,10 @@ export class EncounterSender {
     if (!stored) return false
     if (await this.isAheadOfPatient(stored, event)) throw new Error('It waits until the server has its patient')
     await this.post(item, local, stored).catch(async refusal => {
-      const status = failureStatus(refusal) ?? 0
-      if (!REFUSED.includes(status)) throw refusal
-      // A server can also fail after it has stored everything. What it refuses it has not stored, even if it has the
-      // same orders from a colleague.
-      const posted = { ...partsOf(unsentPart(stored)), ...(status !== 500 && { disposition: undefined }) }
+      if (!REFUSED.includes(failureStatus(refusal) ?? 0)) throw refusal
+      // A server can also fail after it has stored everything. But if only a colleague's orders are like those that were
+      // refused, the disposition has not arrived.
+      const posted = { ...partsOf(stored), disposition: undefined }
       await this.services.eventQueue.remember(item, { posted })
       await this.postRest(item, local, posted)
       throw refusal
@@ -65,22 +61,15 @@ export class EncounterSender {
    * patient says what there is to settle.
    */
   private async isAheadOfPatient({ patientUuid }: EncounterTransaction, { dbName }: EncounterEvent): Promise<boolean> {
-    const { constants, eventQueue, http } = this.services
-    if (!(await eventQueue.isUnsent(dbName, patientUuid))) return false
-    const address = `${constants.RESTWS_V1}/patient/${encodeURIComponent(patientUuid)}`
-    const options = { params: { v: 'ref' }, fresh: true, patience: PATIENCE, expected: [404] }
-    return http.get(address, options).then(
-      () => false,
-      failure => failureStatus(failure) === 404 || Promise.reject(failure),
-    )
+    if (!(await this.services.eventQueue.isUnsent(dbName, patientUuid))) return false
+    return !(await isAtServer(this.services, 'patient', patientUuid))
   }
 
   /** Answers whether that has left nothing to be said. */
   private async post(item: QueueItem, local: LocalEncounter, stored: EncounterTransaction): Promise<boolean> {
     const { constants, eventQueue, http } = this.services
     const sent = unsentPart(stored)
-    const posted = partsOf(sent)
-    await eventQueue.remember(item, { posted })
+    await eventQueue.remember(item, { posted: partsOf(stored) })
     // The person may be with another patient by now, so a refusal that repeats itself is left to the error log.
     const expected = item.tube === 'error_queue' ? REFUSED : []
     const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), expected }
@@ -96,9 +85,8 @@ export class EncounterSender {
     const { answer: complete, fates } = whole ? withPassedOver(data, sent, whole) : { answer: data }
     const answer = withoutOthersNotes(withoutRepeats(complete, sent), sent)
     await local.change(current => mergeServerAnswer(current, stored, answer, fates))
-    const left = recordText([local.uuid, partsOf(unsentPart(answer))])
-    if (answer !== data && !this.repeated.has(left)) await eventQueue.addToEventQueue(item.data)
-    this.repeated.add(left)
+    if (answer !== data && !this.repetitions.has(item.id))
+      this.repetitions.add((await eventQueue.addToEventQueue(item.data)).id)
     await this.visitStored
     this.visitStored = this.storeVisit(answer, local.database)
     return answer === data
@@ -119,8 +107,11 @@ export class EncounterSender {
 
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */
   private async takeLostAnswer(local: LocalEncounter, posted: SentParts): Promise<void> {
+    const isThere = await hasArrived(this.services, posted)
     const atServer = await readAtServer(this.services, local.uuid)
-    if (atServer) await local.change(current => mergeLostAnswer(current, posted, withoutRepeats(atServer, posted)))
+    const arrived = isThere === false ? {} : posted
+    if (atServer)
+      await local.change(current => mergeLostAnswer(current, arrived, withoutRepeats(atServer, arrived), isThere))
   }
 
   /** The encounter has arrived whatever becomes of this. No download brings it again if the patient lives elsewhere. */

@@ -59,8 +59,9 @@ export class LocalEncounter {
    * which would be sent again.
    */
   private async replace(current: EncounterTransaction, next: EncounterTransaction): Promise<void> {
-    const { visitUuid, orders, drugOrders, zanvikDiagnoses, observations, observationFates, disposition } = next
-    const least = { ...current, visitUuid, orders, drugOrders, zanvikDiagnoses, disposition }
+    const { observations, observationFates, visitUuid, ...answered } = next
+    const { disposition, drugOrders, newObservations, orders, zanvikDiagnoses } = answered
+    const least = { ...current, visitUuid, orders, drugOrders, zanvikDiagnoses, disposition, newObservations }
     const store = (record: EncounterTransaction) => storeOf(this.services).insertEncounterData(record, this.database)
     await store(next).catch(failure => {
       diagnosticLog('The answer to an encounter could not be stored whole', failure)

@@ -64,11 +64,11 @@ const dispositionNote = (text: string) =>
 
 /** Saves as a consultation does: over what is stored of the encounter. */
 async function consult(changes: Partial<EncounterTransaction>, encounterUuid = 'first') {
+  const newObservations = changes.observations?.map(({ uuid }) => String(uuid))
+  const saved = anEncounter({ encounterUuid, patientUuid: known(), newObservations, ...changes })
   await page.eventQueue.saveAndQueue({ type: 'encounter', encounterUuid, dbName: DATABASE }, async () => {
     const before = (await device.store.getEncounterByEncounterUuid(encounterUuid))?.encounter
-    await device.store.insertEncounterData(
-      mergeSavedEncounter(before, anEncounter({ encounterUuid, patientUuid: known(), ...changes })),
-    )
+    await device.store.insertEncounterData(mergeSavedEncounter(before, saved))
   })
 }
 
@@ -257,18 +257,26 @@ describe.each(platforms)('the push on %s', platform => {
       ])
     })
 
-    it('sends what a test is to be done with, although the same test has been ordered on another device', async () => {
-      const [order, account] = [test('Haemoglobin'), server.hospital.accounts.find(each => each.username === 'doctor')]
-      await consult({ orders: [{ ...order, commentToFulfiller: 'Fasting', urgency: 'STAT' }] })
-      if (account)
+    it('leaves one order of a test that is posted twice or ordered on another device too, and one withdrawal ends it', async () => {
+      const order = test('Haemoglobin')
+      const account = server.hospital.accounts.find(each => each.username === 'doctor')
+      const elsewhere = () =>
+        account &&
         server.hospital.saveEncounter(
           { ...anEncounter({ patientUuid: known() }), encounterUuid: 'first', orders: [order] },
           account,
         )
-      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['failed', 'succeeded'])
-      expect(atServer()?.orders?.filter(({ dateStopped }) => !dateStopped)).toMatchObject([
-        { commentToFulfiller: 'Fasting', urgency: 'STAT' },
-      ])
+      await consult({ orders: [{ ...order, commentToFulfiller: 'Fasting', urgency: 'STAT' }] })
+      elsewhere()
+      nextPost = pass => pass().then(pass)
+      expect([await page.offlinePush(), await waiting()]).toEqual(['succeeded', [0, 0]])
+      const ordered = () => atServer()?.orders?.filter(({ action, dateStopped }) => !dateStopped && action === 'NEW')
+      expect(ordered()).toMatchObject([{ commentToFulfiller: 'Fasting', urgency: 'STAT' }])
+
+      elsewhere()
+      await device.store.insertEncounterData(mergeDownload(undefined, atServer() as EncounterTransaction))
+      await consult({ orders: [withdrawalOf(order)] })
+      expect([await page.offlinePush(), ordered()]).toEqual(['succeeded', []])
     })
 
     it('stores a diagnosis once that was taken back and entered again before that post', async () => {
@@ -401,8 +409,8 @@ describe.each(platforms)('the push on %s', platform => {
       const previousOrderUuid = atServer()?.orders?.[0]?.uuid
       const hers = { encounterUuid: 'first', patientUuid: known(), orders: [{ ...change(order), previousOrderUuid }] }
       if (nurse) server.hospital.saveEncounter(anEncounter(hers), nurse)
-      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['failed', 'succeeded'])
-      expect(atServer()?.disposition?.code).toBe('HOME')
+      await page.offlinePush()
+      expect([await page.offlinePush(), atServer()?.disposition?.code]).toEqual(['succeeded', 'HOME'])
     })
 
     it.each<[string, Partial<EncounterTransaction>]>([

@@ -2,6 +2,7 @@ import { failureStatus, HttpFailure, NO_ANSWER } from '../../../page/http/http'
 import type { SyncResult } from '../../../records/sync'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { QueueItem } from '../../queue/pushEvent'
+import { isRefusal } from '../../store/core/storeFailure'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { resultOf, worstOf } from '../syncOutcome'
@@ -85,7 +86,12 @@ export class PushRun {
 
   /** Decides when an item that could not be sent is tried again, and whether the others are still sent now. */
   private async putBack(item: QueueItem, failure: unknown): Promise<unknown> {
-    const { eventQueue, loggingService } = this.services
+    const { constants, eventQueue, loggingService } = this.services
+    if (isRefusal(failure) && !isErrorLog(item)) {
+      const { url } = { url: constants.zanvikEncounterUrl, ...item.data }
+      await loggingService.logSyncError(url, null, failure.message, item.data)
+      return item.tube === 'error_queue' ? this.release(item) : eventQueue.moveToErrorQueue(item)
+    }
     if (!(failure instanceof HttpFailure)) {
       diagnosticLog('A record could not be sent', failure)
       return this.release(item)

@@ -1,5 +1,4 @@
 import type { Http, RequestOptions } from '../../../page/http/http'
-import type { MessagingService } from '../../../page/messages/messages'
 import type { Constants } from '../../../util/constants/constants'
 import type { PushQueue } from '../../queue/pushEvent'
 import type { StoreChoice } from '../../store/storeOf'
@@ -14,7 +13,6 @@ export interface PushServices extends StoreChoice {
   readonly eventQueue: PushQueue
   readonly http: Pick<Http, 'get' | 'post'>
   readonly loggingService: Pick<LoggingService, 'logSyncError'>
-  readonly messagingService: Pick<MessagingService, 'hideMessages'>
 }
 
 /** How patients and encounters are posted. */

@@ -2,7 +2,6 @@ import { editedParts, overServer } from '../../../domain/registration/editedPart
 import { identifierOfType } from '../../../domain/registration/identifier'
 import { withServerNumbers } from '../../../domain/registration/storedIdentifiers'
 import { hasIdentifier, isRecord } from '../../../page/http/answers'
-import { failureStatus, HttpFailure } from '../../../page/http/http'
 import type { PatientIdentifier, PatientProfile, PatientRecord, PersonRecord } from '../../../records/patient'
 import { calendarDayText } from '../../../util/dates/calendarDay'
 import { diagnosticLog } from '../../../util/diagnosticLog'
@@ -12,6 +11,7 @@ import type { Database } from '../../store/localStore'
 import { isClearedUnnamed } from '../../store/pushShape'
 import { storeOf } from '../../store/storeOf'
 import { PATIENCE } from '../download'
+import { isAtServer } from './atServer'
 import { AS_RECORD, type PushServices } from './pushServices'
 
 const isNewPatient = ({ url, patientUuid }: PatientEvent) => !url.includes(patientUuid)
@@ -21,23 +21,18 @@ const asEdit = (event: PatientEvent) => (isNewPatient(event) ? { ...event, url: 
 export async function sendPatient(
   services: PushServices,
   item: QueueItem,
-  event: PatientEvent,
+  named: PatientEvent,
   database: Database | undefined,
 ): Promise<boolean> {
+  // An earlier post may have arrived, but without what has been edited since.
+  const isRepeated = isNewPatient(named) && item.posted && (await isAtServer(services, 'patient', named.patientUuid))
+  const event = isRepeated ? asEdit(named) : named
   if (isNewPatient(event) && !item.posted)
     await services.eventQueue.betweenSaves(() => noteEditsFromNow(services, event, database))
   const profile = await storeOf(services).getPatientByUuidForPost(event.patientUuid, database)
   if (!profile) return false
   await services.eventQueue.remember(item, { posted: {} })
-  const { data } = await post(services, event, profile, database).catch(failure => {
-    if (!item.posted || !isNewPatient(event) || !saysAlreadyThere(failure)) throw failure
-    services.messagingService.hideMessages('error')
-    // The earlier post did arrive, but without what has been edited since. If the server doesn't know the patient, it
-    // meant something else.
-    return post(services, asEdit(event), profile, database).catch(refusal =>
-      Promise.reject(failureStatus(refusal) === 404 ? failure : refusal),
-    )
-  })
+  const { data } = await post(services, event, profile, database)
   // The patient has arrived whatever becomes of this.
   await services.eventQueue
     .betweenSaves(() => keepNumbers(services, event, data.patient, database))
@@ -77,12 +72,6 @@ async function keepNumbers(
   const isStillThere = (cleared: PatientIdentifier) => identifierOfType(identifiers, cleared.identifierType)
   if (stored.filter(isClearedUnnamed).some(isStillThere)) await services.eventQueue.addToEventQueue(asEdit(event))
   await store.createPatient({ ...current, patient: { ...current.patient, identifiers } }, database)
-}
-
-function saysAlreadyThere(failure: unknown): boolean {
-  if (!(failure instanceof HttpFailure) || failure.status !== 400) return false
-  const { detail } = (failure.data as { readonly error?: { readonly detail?: unknown } } | null)?.error ?? {}
-  return String(detail).includes('org.hibernate.NonUniqueObjectException')
 }
 
 /**
