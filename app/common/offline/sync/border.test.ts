@@ -65,14 +65,13 @@ function* oddities(record: unknown, within = ''): Generator<[string, Alter]> {
 }
 
 /** The same in fewer records: each has one odd member in every part, such as the observations. */
-function oddRecords(record: object | undefined): [string, Alter][] {
-  const partOf = ([place]: [string, Alter]) => /^.(\w+)\//.exec(place)?.[1] ?? ''
-  const parts = [
-    ...groupBy(
-      [...oddities(record)].filter(([place]) => !/^.(encounterU|u)uid/.test(place)),
-      partOf,
-    ).values(),
-  ]
+function oddRecords(record: object = {}): [string, Alter][] {
+  const partOf = ([place]: [string, Alter]) => {
+    const name = place.split(/[/ ]/)[1] ?? ''
+    return typeof (record as Record<string, unknown>)[name] === 'object' ? name : ''
+  }
+  const others = [...oddities(record)].filter(([place]) => !/^.(encounterU|u)uid/.test(place))
+  const parts = [...groupBy(others, partOf).values()]
   return Array.from({ length: Math.max(...parts.map(({ length }) => length)) }, (_, at) => {
     const chosen = parts.flatMap(part => part.slice(at, at + 1))
     return [

@@ -19,6 +19,9 @@ const LISTS = new Map<string, string | undefined>([
   ['attributes', 'attributeType'],
 ])
 
+/** Texts by which records are told apart. */
+const TEXTS = new Set(['patientUuid', 'freeTextAnswer'])
+
 function settledList(value: unknown, named: string | undefined): unknown[] {
   const entries = Array.isArray(value) ? value.filter(isRecord) : []
   if (named) for (const entry of entries) if (!isRecord(entry[named])) entry[named] = { uuid: '' }
@@ -34,7 +37,7 @@ export function received(data: unknown): unknown {
   else if (isRecord(data))
     for (const name in data) {
       if (LISTS.has(name)) data[name] = settledList(data[name], LISTS.get(name))
-      if (name === 'freeTextAnswer' && typeof data[name] !== 'string') data[name] = null
+      if (TEXTS.has(name) && typeof data[name] !== 'string') data[name] = null
       received(data[name])
     }
   return data
