@@ -130,9 +130,16 @@ function changedBy(old: TestOrderRecord, newer: TestOrderRecord): readonly TestO
  * ones.
  */
 export const layTestOrder: Lay<TestOrderRecord> = (entries, newer) => {
-  const old = standingOrderOf(entries, newer)
-  if (!old) return newer.uuid || changesWhatHasEnded(entries, newer) ? entries : [...entries, newer]
-  if (newer.action !== 'DISCONTINUE') return replaced(entries, old, ...changedBy(old, newer))
-  // Two people may have ordered it at the server, and now it is not to be done at all.
-  return entries.flatMap(entry => (isStandingOrderOf(newer)(entry) ? changedBy(entry, newer) : [entry]))
+  const withdrawn = newer.action === 'DISCONTINUE' ? newer.previousOrderUuid : undefined
+  const named = withdrawn && entries.find(order => isStanding(order) && order.uuid === withdrawn)
+  const old = named || standingOrderOf(entries, newer)
+  if (old) return replaced(entries, old, ...changedBy(old, newer))
+  return newer.uuid || changesWhatHasEnded(entries, newer) ? entries : [...entries, newer]
 }
+
+/** Two people may have ordered a test that a screen shows once. Who withdraws it there wants it not done at all. */
+export const withdrawingEach = (stored: readonly TestOrderRecord[], saved: readonly TestOrderRecord[]) =>
+  saved.flatMap(newer => {
+    const standing = newer.action === 'DISCONTINUE' ? stored.filter(isStandingOrderOf(newer)) : []
+    return standing.length < 2 ? [newer] : standing.map(({ uuid }) => ({ ...newer, previousOrderUuid: uuid }))
+  })

@@ -15,6 +15,7 @@ import {
   layTestOrder,
   standingOrderOf,
   withdrawalOf,
+  withdrawingEach,
 } from './encounterLists'
 import { withKnownNotes, withSentDisposition } from './merge/dispositionMerge'
 import { DrugCourses, drugOrdersBeside } from './merge/drugCourses'
@@ -130,7 +131,9 @@ function laterSave(
   elsewhere: Lists['drugOrders'],
 ) {
   const known = { knownFates: stored.observationFates, elsewhere }
-  const { lists, fates } = lay(listsOf(stored), listsOf(saved), courses, known)
+  const [before, entries] = [listsOf(stored), listsOf(saved)]
+  const orders = withdrawingEach(before.orders, entries.orders)
+  const { lists, fates } = lay(before, { ...entries, orders }, courses, known)
   const merged = {
     ...stored,
     ...given(saved),
@@ -139,6 +142,7 @@ function laterSave(
     context: { ...stored.context, ...given(saved.context) },
     extensions: extensionsOf(stored, saved),
     encounterTypeUuid: saved.encounterTypeUuid,
+    newObservations: [...(stored.newObservations ?? []), ...(saved.newObservations ?? [])],
   }
   return withFates(merged, fates)
 }
@@ -347,6 +351,7 @@ export function mergeServerAnswer(
     ...lists,
     ...(isNewDisposition && { disposition: withKnownNotes(disposition, answer.disposition) }),
     encounterTypeUuid: current.encounterTypeUuid,
+    newObservations: current.newObservations?.filter(uuid => !sent.newObservations?.includes(uuid)),
   }
   return withFates(merged, { ...fates, ...knownFates })
 }

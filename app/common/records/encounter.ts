@@ -104,8 +104,8 @@ export interface EncounterTransaction {
   /** By the identifier that an open screen may still name. Only a device keeps them, and never posts them. */
   readonly observationFates?: ObservationFates
   /**
-   * The observations that the last save has brought, as long as the server has not answered them. Only a device keeps
-   * their identifiers, and never posts this list.
+   * The observations that were made on this device since the server last answered. Only a device keeps their
+   * identifiers, and never posts this list.
    */
   readonly newObservations?: readonly string[]
   readonly zanvikDiagnoses?: readonly DiagnosisRecord[]

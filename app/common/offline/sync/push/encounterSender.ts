@@ -85,6 +85,7 @@ export class EncounterSender {
     const { answer: complete, fates } = whole ? withPassedOver(data, sent, whole) : { answer: data }
     const answer = withoutOthersNotes(withoutRepeats(complete, sent), sent)
     await local.change(current => mergeServerAnswer(current, stored, answer, fates))
+    await eventQueue.remember(item, { posted: undefined })
     if (answer !== data && !this.repetitions.has(item.id))
       this.repetitions.add((await eventQueue.addToEventQueue(item.data)).id)
     await this.visitStored
@@ -107,7 +108,7 @@ export class EncounterSender {
 
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */
   private async takeLostAnswer(local: LocalEncounter, posted: SentParts): Promise<void> {
-    const isThere = await hasArrived(this.services, posted)
+    const isThere = await hasArrived(this.services, posted, await local.read())
     const atServer = await readAtServer(this.services, local.uuid)
     const arrived = isThere === false ? {} : posted
     if (atServer)

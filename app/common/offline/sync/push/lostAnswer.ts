@@ -19,10 +19,13 @@ type Order = TestOrderRecord | DrugOrderRecord
  * Whether a post has arrived, which the server stores whole or not at all. It has what it was posted first under the
  * identifier of the device, so that it can be asked; nothing when the post held no such observation.
  */
-export async function hasArrived(services: PushServices, posted: SentParts): Promise<boolean | undefined> {
-  const isNew = ({ uuid = '', voided }: { uuid?: string; voided?: boolean }) =>
-    !voided && posted.newObservations?.includes(uuid)
-  const witness = everyObservation(posted.observations).find(isNew)
+export async function hasArrived(
+  services: PushServices,
+  posted: SentParts,
+  current: EncounterTransaction | undefined,
+): Promise<boolean | undefined> {
+  const isNew = (uuid = '') => posted.newObservations?.includes(uuid) && current?.newObservations?.includes(uuid)
+  const witness = standing(everyObservation(posted.observations)).find(({ uuid }) => isNew(uuid))
   return witness && isAtServer(services, 'obs', String(witness.uuid))
 }
 
