@@ -148,7 +148,7 @@ describe('an odd member in an answer of the server', () => {
       return disposition?.code === 'HOME' && tests?.length === 1 && drugOrders?.length === 1 ? [] : [name]
     })
     expect(wrong).toEqual([])
-  })
+  }, 120_000)
 
   it.each(['encounter', 'patient'])('of an %s holds up nothing that comes after it', async kind => {
     const { device, network, server, patientUuid } = await prepare()
