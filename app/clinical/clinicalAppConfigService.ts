@@ -1,6 +1,5 @@
 import type { ConfigEntry } from '../common/appFramework/appDescriptor'
 import type { AppService } from '../common/appFramework/appService'
-import type { ConfigContent } from '../common/appFramework/configFiles'
 import type { Extension } from '../common/appFramework/extension'
 import type { ConceptDisplays } from '../common/domain/obs/observationMapper'
 import { withQuery } from '../common/page/http/http'
@@ -31,25 +30,16 @@ export class ClinicalAppConfigService {
     this.extensions(`org.zanvik.clinical.conceptSetGroup.${group}`, 'config')
 
   getAllConceptsConfig = () => this.value<ConceptDisplays>('conceptSetUI') ?? {}
-  getConceptConfig = (name: string) => this.getAllConceptsConfig()[name]
   getObsIgnoreList = () => [this.services.constants.impressionConcept, ...(this.value<string[]>('obsIgnoreList') ?? [])]
-  getPrintConfig = () => this.value<ConfigContent>('printConfig') ?? {}
   getProgramConfig = () => this.value<ProgramConfig>('program') ?? {}
   getDefaultVisitType = () => this.value<string>('defaultVisitType')
   getVisitTypeForRetrospectiveEntries = () => this.value<string>('visitTypeForRetrospectiveEntries')
   /** What a diagnosis is called that has been ruled out. */
   getDiagnosisStatus = () => this.value<string>('diagnosisStatus') || 'RULED OUT'
-  getVisitConfig = () => this.descriptor?.getConfigForPage('visit')
-  getMedicationConfig = () => this.descriptor?.getConfigForPage('medication') ?? {}
 
   /** The whole entry: its `value` names the order type of each category. */
   getOtherInvestigationsMap(): ConfigEntry<Readonly<Record<string, string>>> | null {
     return this.descriptor?.getConfig('otherInvestigationsMap') ?? null
-  }
-
-  getVisitPageConfig(configSection?: string): unknown {
-    const visitPage = this.value<ConfigContent>('visitPage') ?? {}
-    return configSection ? visitPage[configSection] : visitPage
   }
 
   /** The days that a patient's record is limited to: those of the enrolment it was opened for, where that is asked. */

@@ -100,7 +100,7 @@ it('knows every value of the two app definitions that code asks for', () => {
   const code = [...readSources('app')].filter(([file]) => !/test|components/.test(file)).map(([, text]) => text)
   const asked = sorted(code.flatMap(text => [...text.matchAll(NAMED)].map(([, name = '']) => name)))
   const described = sorted([...Object.keys(clinicalConfig.keys), ...Object.keys(registrationConfig.keys)])
-  // These are handed on by operations that no screen uses, or name files and modules.
-  const others = ['clinical', 'dbNameCondition', 'home', 'printConfig', 'registration', 'visitPage']
+  // These name files and modules.
+  const others = ['clinical', 'dbNameCondition', 'home', 'registration']
   expect(asked.filter(name => !others.includes(name))).toEqual(described)
 })

@@ -1,9 +1,8 @@
-import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { Loaded } from '../../common/page/load/Loaded'
 import { screen } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import type { ErrorLogRow } from '../../common/records/metadata'
-import { Button } from '../../common/ui/Button'
 import { type Column, Table } from '../../common/ui/lists'
 import { Notice } from '../../common/ui/Notice'
 import { Card } from '../../common/ui/page'
@@ -12,6 +11,7 @@ import { DateUtil } from '../../common/util/dates/dateUtil'
 import { HomeBar } from '../HomeBar'
 import './errorLog.css'
 import { ErrorLogController } from './errorLogController'
+import type { RefusedPatient } from './refusedPatients'
 
 function StackTrace({ row }: { row: ErrorLogRow }) {
   const translate = useTranslate()
@@ -34,47 +34,47 @@ const columns: readonly (Column<ErrorLogRow> & { readonly head: string })[] = [
   { key: 'trace', head: 'StackTrace', cell: row => <StackTrace row={row} /> },
 ]
 
-export const ErrorLog = screen(
-  ErrorLogController,
-  observer(({ controller }: { controller: ErrorLogController }) => {
-    const translate = useTranslate()
-    const { errorLogs, hasFailed, refused } = controller
-    const retry = <Button onClick={() => controller.load()}>{translate('TRY_AGAIN_KEY')}</Button>
-    return (
-      <>
-        <HomeBar title={translate('Error logs')} />
-        <main>
-          {hasFailed && (
-            <Notice kind="bad" role="alert" actions={retry}>
-              {translate('ERROR_LOGS_NOT_READ')}
-            </Notice>
-          )}
-          {refused.length > 0 && (
-            <Notice kind="bad">
-              <p>{translate('RECORDS_REFUSED_KEY')}</p>
-              <ul>
-                {refused.map(({ uuid, name, address }) => (
-                  <li key={uuid}>
-                    <a href={address}>{name || translate('REFUSED_PATIENT_GONE_KEY')}</a>
-                  </li>
-                ))}
-              </ul>
-            </Notice>
-          )}
-          {errorLogs?.length === 0 && refused.length === 0 && (
-            <Notice kind="good">{translate('No errors present')}</Notice>
-          )}
-          {errorLogs && errorLogs.length > 0 && (
-            <Card flush className="error-log">
-              <Table
-                columns={columns.map(column => ({ ...column, head: translate(column.head) }))}
-                rows={errorLogs}
-                rowKey={row => row.uuid}
-              />
-            </Card>
-          )}
-        </main>
-      </>
-    )
-  }),
-)
+const Refused = ({ patients }: { patients: readonly RefusedPatient[] }) => {
+  const translate = useTranslate()
+  return (
+    <Notice kind="bad">
+      <p>{translate('RECORDS_REFUSED_KEY')}</p>
+      <ul>
+        {patients.map(({ uuid, name, address }) => (
+          <li key={uuid}>
+            <a href={address}>{name || translate('REFUSED_PATIENT_GONE_KEY')}</a>
+          </li>
+        ))}
+      </ul>
+    </Notice>
+  )
+}
+
+const Log = ({ rows }: { rows: readonly ErrorLogRow[] }) => {
+  const translate = useTranslate()
+  return (
+    <Card flush className="error-log">
+      <Table
+        columns={columns.map(column => ({ ...column, head: translate(column.head) }))}
+        rows={rows}
+        rowKey={row => row.uuid}
+      />
+    </Card>
+  )
+}
+
+export const ErrorLog = screen(ErrorLogController, ({ controller }: { controller: ErrorLogController }) => (
+  <>
+    <HomeBar title={useTranslate()('Error logs')} />
+    <main>
+      <Loaded load={controller.errors} empty="No errors present" failed="ERROR_LOGS_NOT_READ">
+        {({ errorLogs, refused }) => (
+          <>
+            {refused.length > 0 && <Refused patients={refused} />}
+            {errorLogs.length > 0 && <Log rows={errorLogs} />}
+          </>
+        )}
+      </Loaded>
+    </main>
+  </>
+))

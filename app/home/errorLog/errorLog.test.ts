@@ -19,20 +19,19 @@ it('shows the newest failure first, with its trace read', async () => {
     { uuid: 'old', logDateTime: '2026-12-25T08:00:00Z', stackTrace: 'no JSON' },
     { uuid: 'new', logDateTime: '2026-12-26T08:00:00Z', stackTrace: '{"errorMessage":"x"}' },
   ] as never)
-  await controller.load()
-  expect(controller.errorLogs).toMatchObject([
+  await controller.errors.run()
+  expect(controller.errors.value?.errorLogs).toMatchObject([
     { uuid: 'new', stackTrace: { errorMessage: 'x' } },
     { uuid: 'old', stackTrace: 'no JSON' },
   ])
 })
 
 it('never takes a failed read for an empty log', async () => {
-  vi.stubGlobal('reportError', () => undefined)
   vi.spyOn(services.offlineDbService, 'getAllLogs').mockRejectedValueOnce(new Error('locked'))
-  await controller.load()
-  expect([controller.hasFailed, controller.errorLogs]).toEqual([true, null])
-  await controller.load()
-  expect([controller.hasFailed, controller.errorLogs]).toEqual([false, []])
+  await expect(controller.errors.run()).rejects.toThrow('locked')
+  expect(controller.errors.state).toBe('failed')
+  await controller.errors.run()
+  expect(controller.errors.state).toBe('empty')
 })
 
 it('tells of each patient of whom the server refuses a record, although the log of it has been sent', async () => {
@@ -51,8 +50,8 @@ it('tells of each patient of whom the server refuses a record, although the log 
     { type: 'Error', uuid: 'log', dbName: DATABASE } as const,
   ])
     await services.eventQueue.addToErrorQueue(event)
-  await controller.load()
-  expect(controller.refused.map(({ name, address }) => [name.split(' ')[0], address])).toEqual([
+  await controller.errors.run()
+  expect(controller.errors.value?.refused.map(({ name, address }) => [name.split(' ')[0], address])).toEqual([
     ['Asha', `../clinical/index.html#/default/patient/${seen.uuid}/dashboard`],
     ['', '../clinical/index.html#/default/patient/voided/dashboard'],
     ['Bina', `../registration/index.html#/patient/${registered.uuid}`],

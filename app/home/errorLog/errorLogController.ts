@@ -1,5 +1,5 @@
 import { storeOf } from '../../common/offline/store/storeOf'
-import { model } from '../../common/page/model'
+import { Load } from '../../common/page/load/load'
 import type { ErrorLogRow } from '../../common/records/metadata'
 import type { HomeServices } from '../homeServices'
 import { type RefusedPatient, refusedPatients } from './refusedPatients'
@@ -15,38 +15,35 @@ function parsed(trace: unknown): unknown {
 
 const timeOf = ({ logDateTime }: ErrorLogRow) => new Date(logDateTime).getTime()
 
+interface Found {
+  /** The newest first. */
+  readonly errorLogs: readonly ErrorLogRow[]
+  readonly refused: readonly RefusedPatient[]
+}
+
+const isNothing = ({ errorLogs, refused }: Found) => errorLogs.length + refused.length === 0
+
 /** What went wrong on this device and is not at the server yet. */
 export class ErrorLogController {
-  /** The newest first; null until they are read. */
-  errorLogs: readonly ErrorLogRow[] | null = null
-  refused: readonly RefusedPatient[] = []
-  hasFailed = false
+  readonly errors = new Load(() => this.services.spinner.forPromise(this.read()), isNothing)
 
   constructor(
     private readonly services: Pick<
       HomeServices,
       'androidDbService' | 'eventQueue' | 'offlineDbService' | 'offlineService' | 'spinner'
     >,
-  ) {
-    model(this, { services: false })
-  }
+  ) {}
 
   start(): void {
-    void this.load()
+    void this.errors.run()
   }
 
-  async load(): Promise<void> {
-    this.hasFailed = false
-    try {
-      const { spinner } = this.services
-      this.refused = await spinner.forPromise(refusedPatients(this.services))
-      const rows = await spinner.forPromise(storeOf(this.services).getAllLogs())
-      this.errorLogs = rows
-        .map(row => ({ ...row, stackTrace: parsed(row.stackTrace) }))
-        .sort((one, other) => timeOf(other) - timeOf(one))
-    } catch (failure) {
-      this.hasFailed = true
-      reportError(failure)
-    }
+  private async read(): Promise<Found> {
+    const refused = await refusedPatients(this.services)
+    const rows = await storeOf(this.services).getAllLogs()
+    const errorLogs = rows
+      .map(row => ({ ...row, stackTrace: parsed(row.stackTrace) }))
+      .sort((one, other) => timeOf(other) - timeOf(one))
+    return { errorLogs, refused }
   }
 }

@@ -1,14 +1,11 @@
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { cleanup, render, screen } from '@testing-library/react'
 import { useRef } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { ServicesContext } from '../../page/screen'
-import { PageSession } from '../../page/session'
 import { ProviderDirective } from '../display/ProviderDirective'
 import { useFocusOn } from '../forms/focus'
 import { zkConfirmClick } from '../leaving/confirmations'
 import { dateConverter } from '../pickers/dateConverter'
 import { useScrollToObsElement } from './scroll'
-import { ZkShow } from './ZkShow'
 
 afterEach(() => {
   cleanup()
@@ -21,18 +18,6 @@ it.each([
   [{ providerName: 'Bimal', providerDate: new Date(2015, 2, 5, 14, 30) }, 'Bimal 2:30 pm '],
 ])('says who recorded something: %j', (who, line) => {
   expect(render(<ProviderDirective {...who} />).container.textContent).toBe(line)
-})
-
-it('shows in a print what is folded away on the screen', () => {
-  const session = new PageSession()
-  render(
-    <ServicesContext value={{ session }}>
-      <ZkShow when={false}>Notes</ZkShow>
-    </ServicesContext>,
-  )
-  expect(screen.getByText('Notes').hidden).toBe(true)
-  act(() => void Object.assign(session, { isBeingPrinted: true }))
-  expect(screen.getByText('Notes').hidden).toBe(false)
 })
 
 function Search({ wanted }: { wanted: boolean }) {

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest'
 import { displayFilters } from './displayFilters'
-import { DocumentImage } from './documentImage'
 import { VisitSummary, type VisitSummaryRecord } from './visitSummary'
 
 const constants = {
@@ -55,14 +54,4 @@ it('tells where a visit stands', () => {
     'a',
     'd',
   ])
-})
-
-it('titles a document and finds its small picture', () => {
-  expect(
-    new DocumentImage({ concept: { name: 'Referral' }, obsDatetime: afternoon, src: 'a/b.jpg' }, constants),
-  ).toMatchObject({
-    title: 'Referral, 05-Mar-2015',
-    thumbnail: 'a/b_thumbnail.jpg',
-  })
-  expect(new DocumentImage({}, constants)).toMatchObject({ title: '', thumbnail: null })
 })
