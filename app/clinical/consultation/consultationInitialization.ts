@@ -37,7 +37,10 @@ export async function readAgain(
   const { current } = holder
   if (current.isEdited) return
   const encounter = await encounterOf(services, parameters)
-  if (sameRecord(encounter, current.encounter))
-    await services.diagnosisService.populateDiagnosisInformation(parameters.patientUuid, current)
-  else holder.show(await consultationOf(services, parameters, encounter))
+  if (!sameRecord(encounter, current.encounter)) {
+    holder.show(await consultationOf(services, parameters, encounter))
+    return
+  }
+  await services.diagnosisService.populateDiagnosisInformation(parameters.patientUuid, current)
+  current.lacksSavedDiagnoses = false
 }

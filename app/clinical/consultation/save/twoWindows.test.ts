@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { cases } from '../../../../sandbox/server/hospital/cases'
+import { conceptOf } from '../../../../sandbox/server/hospital/cases/chart'
 import { dashboardOf } from '../../../../tests/device/clinicalPage'
 import { platforms } from '../../../../tests/device/testDevice'
 import { Prescriber } from '../../treatment/testTreatment'
@@ -40,3 +41,22 @@ describe.each([...platforms, 'online'] as const)('on %s, with two windows', plat
     expect(await atServer()).toMatchObject([{ values: [expect.stringMatching(/Note [01]\nNote [01]$/)] }])
   })
 })
+
+it.each(platforms)(
+  'on %s, the consultation opens with what its doctor has written at a desk, after "Sync"',
+  async platform => {
+    const { atServer, board, current, device, open, save } = await aConsultation({ platform })
+    await open(dashboardOf(PATIENT))
+    const { accounts } = device.server.hospital
+    const doctor = accounts.find(({ username }) => username === 'doctor')
+    const note = { concept: conceptOf('Consultation Note'), value: 'Rest' }
+    const atDesk = { encounterUuid: '', patientUuid: PATIENT.uuid, observations: [note] }
+    if (doctor) device.server.hospital.saveEncounter(atDesk, doctor)
+    await device.synchronise()
+    const summary = await board('/consultation', ConsultationSummaryController)
+    expect(current().consultationNote.value).toBe('Rest')
+    summary.onNoteChanged('Walk')
+    await save()
+    expect(await atServer()).toMatchObject([noted('Walk')])
+  },
+)
