@@ -92,7 +92,11 @@ it('lists diagnoses, prescriptions and dispositions until they are taken back', 
     { code: 'ADMIT', additionalObs: [{ value: 'Ward 7' }], creatorName: doctor?.name },
   ])
 
-  await ask(`${core}/zanvikencounter`, { ...saved, disposition: { ...saved.disposition, voided: true } })
+  await ask(`${core}/zanvikencounter`, {
+    ...saved,
+    drugOrders: [],
+    disposition: { ...saved.disposition, voided: true },
+  })
   await ask(`${core}/diagnosis/delete?obsUuid=${saved.zanvikDiagnoses[0].existingObs}`)
   await ask(`${V1}/order/${saved.drugOrders[0].uuid}`, undefined, 'DELETE')
   expect([await diagnoses(), await active(), await dispositions()]).toEqual([[], [], []])

@@ -145,10 +145,11 @@ describe('an encounter that arrives', () => {
       orders: [test],
       drugOrders: [order()],
     })
-    const { data: saved } = await ask(encounters, sent)
+    const { data: whole } = await ask(encounters, sent)
+    const saved = { ...whole, drugOrders: [] }
     expect(saved.visitUuid).toEqual(expect.any(String))
     expect(saved.zanvikDiagnoses).toMatchObject([{ codedAnswer: { name: 'Anaemia' }, existingObs: expect.any(String) }])
-    expect(saved.drugOrders).toMatchObject([{ uuid: expect.any(String), drug: { name: drugs[0]?.name } }])
+    expect(whole.drugOrders).toMatchObject([{ uuid: expect.any(String), drug: { name: drugs[0]?.name } }])
 
     const [pulse, note] = saved.observations
     const { data: next } = await ask(encounters, {
@@ -158,7 +159,7 @@ describe('an encounter that arrives', () => {
         { ...note, voided: true },
       ],
     })
-    expect(next).toMatchObject({ ...saved, orders: [{ urgency: 'ROUTINE' }], observations: [{ value: 80 }] })
+    expect(next).toMatchObject({ ...whole, orders: [{ urgency: 'ROUTINE' }], observations: [{ value: 80 }] })
     await ask(encounters, { ...saved, observations: [{ ...pulse, value: 90 }] })
     expect((await ask(`${encounters}/${sent.encounterUuid}?includeAll=true`)).data.observations).toMatchObject([
       { uuid: expect.not.stringContaining(pulse.uuid), value: 80, voided: false },
@@ -199,6 +200,6 @@ describe('an encounter that arrives', () => {
     expect(second.drugOrders).toMatchObject([{ previousOrderUuid, dateStopped: null }])
     const events = await readFeed('events/encounter')
     expect(events.slice(-2).map(({ object }) => object.includes(first.encounterUuid))).toEqual([false, true])
-    expect((await ask(events.at(-1)?.object ?? '')).data.drugOrders[0].dateStopped).toEqual(expect.any(String))
+    expect((await ask(events.at(-1)?.object ?? '')).data.drugOrders[0].dateStopped).toEqual(expect.any(Number))
   })
 })

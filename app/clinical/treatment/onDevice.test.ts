@@ -32,7 +32,8 @@ describe.each(platforms)('prescribing on %s', platform => {
   function saveAtServer(username: string, order: DrugOrderRecord, encounterUuid = generateUuid()) {
     const { hospital } = doctor.device.server
     const account = hospital.accounts.find(each => each.username === username)
-    if (account) hospital.saveEncounter({ encounterUuid, patientUuid: PATIENT, drugOrders: [order] }, account)
+    const drugOrders = [{ ...order, dateActivated: null }]
+    if (account) hospital.saveEncounter({ encounterUuid, patientUuid: PATIENT, drugOrders }, account)
   }
 
   /** Prescribed in this encounter, which the server has. */
@@ -195,7 +196,10 @@ describe.each(platforms)('prescribing on %s', platform => {
             : [],
         ),
       )
-    expect(orders.filter(({ length }) => length > 0)).toEqual([['Milk 5'], ['Tea 1', 'Honey 5']])
+    expect(orders.filter(({ length }) => length > 0).map(names => names.sort())).toEqual([
+      ['Milk 5'],
+      ['Honey 5', 'Tea 1'],
+    ])
   })
 
   it('calls no order refused that follows one of yesterday, sent under the open tab and stopped there', async () => {
@@ -931,7 +935,7 @@ describe.each(platforms)('prescribing on %s', platform => {
       await vi.waitUntil(() => journal.sentTo('zanvikencounter').length === 1, { interval: 5 })
       faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1, afterStoring: true })
       await run
-      expect(journal.sentTo('zanvikencounter').map(({ status }) => status)).toEqual([400, 200])
+      expect(journal.sentTo('zanvikencounter').map(({ status }) => status)).toEqual([500, 200])
       await doctor.device.synchronise()
       await doctor.reload()
       await withdraw('Tea')
@@ -957,7 +961,7 @@ describe.each(platforms)('prescribing on %s', platform => {
       })
       function prescribesAgain() {
         colleague(stops, metformin)
-        const anew = { uuid: null, scheduledDate: null, autoExpireDate: null }
+        const anew = { uuid: null, scheduledDate: DateUtil.addSeconds(DateUtil.now(), 1), autoExpireDate: null }
         colleague(order => ({ ...order, ...anew, action: 'NEW' }), metformin)
       }
 

@@ -50,7 +50,7 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
       await doctor.add('"Tea"')
       await doctor.save()
     }
-    const startOf = async () => Number(DateUtil.parse(String((await savedOf('Cetirizine'))?.effectiveStartDate)))
+    const startOf = async () => Number((await savedOf('Cetirizine'))?.effectiveStartDate)
 
     it('is followed by a new line of its drug, though the tab no longer lists it', async () => {
       await beginEncounter()
@@ -86,12 +86,12 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
       ordersAt(doctor.device.server, PATIENT).filter(
         order => nameOf(order).startsWith('Cetirizine') && !order.dateStopped && order.action !== 'DISCONTINUE',
       )
-    const isLater = ({ effectiveStartDate }: DrugOrderRecord) =>
-      Number(DateUtil.parse(String(effectiveStartDate))) >= Number(LATER)
+    const isLater = ({ effectiveStartDate }: DrugOrderRecord) => Number(effectiveStartDate) >= Number(LATER)
     const first = () => standing().find(order => !isLater(order)) ?? {}
     const second = () => standing().find(isLater) ?? {}
-    const revise = (order: DrugOrderRecord) => nurseOrders(replacementOf(order, { ...order, uuid: null }))
-    const stop = (order: DrugOrderRecord) => nurseOrders(stopOf(order, { dateStopped: minute(-1) }))
+    const revise = (order: DrugOrderRecord) =>
+      nurseOrders(replacementOf(order, { ...order, uuid: null, dateActivated: null }))
+    const stop = (order: DrugOrderRecord) => nurseOrders(stopOf(order, { dateActivated: null }))
     const mark = () => doctor.board.actions.discontinue(doctor.board.tab.lineOf(first()))
     async function reopenAfter(...changes: (() => void)[]) {
       for (const change of changes) change()
@@ -158,6 +158,7 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
   ])('a refill keeps the dose that another program wrote as %s', async (administrationInstructions, dose) => {
     await givenYesterday({ ...drug(CETIRIZINE, 5), dosingInstructions: { administrationInstructions } })
     doctor.board.actions.refill(doctor.saved('Cetirizine'))
+    for (const line of doctor.lines) line.quantity = 10
     expect(doctor.lines[0]?.getDescription()).toBe(`${dose}, Oral - 5 Day(s)`)
     await savedOf('Cetirizine')
     const { saved } = (await doctor.reload()).board.tab

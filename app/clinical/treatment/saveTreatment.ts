@@ -54,6 +54,10 @@ export function saveTreatment(
 export const stoppedAndOrdered = ({ discontinuedDrugs }: Prescriptions, lines: readonly Line[]): Line[] =>
   lines.filter(line => discontinuedDrugs.some(marked => isSameDrug(marked, line)))
 
+export const QUANTITY_MISSING = 'MEDICATION_QUANTITY_MISSING_KEY'
+
+export const lacksQuantity = ({ isQuantityAsked, quantity }: Line): boolean => isQuantityAsked && !quantity
+
 /** Of the lines of all tabs. */
 export const overlapping = (consultation: Prescriptions): Line[] =>
   overlappingLines(linesToSave(consultation), consultation.activeAndScheduledDrugOrders)
@@ -73,5 +77,6 @@ export function treatmentObjection(consultation: Prescriptions): string | undefi
   // Their stops would not be sent, and the drugs would go on.
   if (consultation.discontinuedDrugs.some(marked => marked.isRevisedMeanwhile))
     return 'MEDICATION_CHANGED_MEANWHILE_KEY'
+  if (linesToSave(consultation).some(lacksQuantity)) return QUANTITY_MISSING
   return overlapping(consultation).length ? CONFLICTING_DRUGS : undefined
 }

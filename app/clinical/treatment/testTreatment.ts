@@ -1,6 +1,7 @@
 import { vi } from 'vitest'
 import { createServer } from '../../../sandbox/server'
 import { addCases, cases } from '../../../sandbox/server/hospital/cases'
+import type { Habits } from '../../../sandbox/server/hospital/habits'
 import { aDevice, type DevicePage, type TestDevice, type TestPlatform } from '../../../tests/device/testDevice'
 import { newDrugOrders } from '../../../tests/treatment/records'
 import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
@@ -157,8 +158,8 @@ export class Prescriber {
   }
 }
 
-export async function aPrescriber(platform: TestPlatform = 'online'): Promise<Prescriber> {
-  const server = createServer({ patients: 3 })
+export async function aPrescriber(platform: TestPlatform = 'online', habits?: Habits): Promise<Prescriber> {
+  const server = createServer({ patients: 3, habits })
   addCases(server.hospital, [cases.treated])
   const device = await aDevice({ platform, server })
   return new Prescriber(await device.setUp('doctor')).reload()

@@ -8,7 +8,7 @@ import { DrugOrderHistoryController } from './history/drugOrderHistoryController
 import { SavedOrderActions } from './history/savedOrderActions'
 import { NewDrugOrdersController } from './newOrders/newDrugOrdersController'
 import { OrderSetsController } from './orderSets/orderSetsController'
-import { overlapping, stoppedAndOrdered } from './saveTreatment'
+import { lacksQuantity, overlapping, QUANTITY_MISSING, stoppedAndOrdered } from './saveTreatment'
 import { type TreatmentInputs, TreatmentTab } from './treatmentTab'
 
 const { discontinuingAndOrderingSameDrug, incompleteForm } = ClinicalConstants.errorMessages
@@ -62,6 +62,7 @@ export class TreatmentController {
       return { allow: false }
     }
     if (this.entry.unaddedDrugOrders()) return refused(incompleteForm)
+    if (own.some(lacksQuantity)) return refused(QUANTITY_MISSING)
     return overlapping(consultation).some(line => own.includes(line)) ? refused(CONFLICTING_DRUGS) : { allow: true }
   }
 }

@@ -2,6 +2,7 @@ import type { Consultation } from '../../common/domain/consultation/consultation
 import { getConflictingDrugOrder } from '../../common/domain/orders/drugs/conflicts'
 import { DrugOrderViewModel } from '../../common/domain/orders/drugs/drugOrderViewModel'
 import { isSameDrug, isSameOrder } from '../../common/domain/orders/drugs/identity'
+import { quantityOf } from '../../common/domain/orders/drugs/lineArithmetic'
 import { TabBucket } from '../../common/domain/orders/drugs/prescriptions'
 import { runOutSince } from '../../common/domain/orders/drugs/savedOrders'
 import type { TreatmentConfig } from '../../common/domain/orders/drugs/treatmentConfig'
@@ -95,6 +96,15 @@ export class TreatmentTab {
     line.quantity ||= 0
     this.bucket.treatments.push(line)
     this.consultation.markEdited()
+  }
+
+  /** The server takes no refill without a quantity, and an order of another program may have none. */
+  appendRefill(line: DrugOrderViewModel): void {
+    if (!line.quantity) {
+      line.quantity = quantityOf(line) || 0
+      line.isQuantityAsked = !line.simpleDrugForm && !this.config.isHiddenField('quantity')
+    }
+    this.append(line)
   }
 
   forget(voided: DrugOrderViewModel): void {

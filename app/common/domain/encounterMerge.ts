@@ -21,11 +21,11 @@ import { withKnownNotes, withSentDisposition } from './merge/dispositionMerge'
 import { DrugCourses, drugOrdersBeside } from './merge/drugCourses'
 import { changedBy } from './merge/drugOrderChanges'
 import {
+  afterRunOut,
   bringsChangeOfEnded,
   bringsOverlap,
   changesSince,
   clashingWith,
-  endsFirst,
   hasStopped,
   isMadeHere,
   isSettled,
@@ -177,12 +177,12 @@ export function mergeSavedEncounter(
     missesOtherDevice(before, entries, elsewhere, courses)
   )
     throw new SaveRefusal('overlappingDrugOrders')
-  return merged.drugOrders ? { ...merged, drugOrders: withLocalUuids(before, after) } : merged
+  return merged.drugOrders ? { ...merged, drugOrders: withLocalUuids(before, after, courses) } : merged
 }
 
 /**
- * The server refuses the end of a drug that somebody else has stopped meanwhile, and the whole encounter with it; so it
- * does the days before the stop of a prescription, when somebody else has given the drug for them.
+ * The server refuses the end of a drug that somebody else has stopped meanwhile, or that has run out, and the whole
+ * encounter with it; so it does the days before the stop of a prescription, when somebody else has given the drug for them.
  * Answers the same record when the patient's `encounters` show neither.
  */
 export function withoutSettled(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
@@ -194,8 +194,14 @@ export function withoutSettled(stored: EncounterTransaction, encounters: readonl
   const clashing = clashingWith(known.elsewhere, stored.drugOrders ?? [], known.courses)
   const isRefusedRemainder = (order: DrugOrderRecord) =>
     hasStopped(order) && !changedBy(order) && clashing.includes(order)
-  const drugOrders = stored.drugOrders?.filter(order => !isSettled(order, known) && !isRefusedRemainder(order))
-  return drugOrders?.length === stored.drugOrders?.length ? stored : { ...stored, drugOrders }
+  const all = [...known.elsewhere, ...(known.own ?? [])]
+  const before = stored.drugOrders ?? []
+  const drugOrders = before
+    .filter(order => !isSettled(order, known) && !isRefusedRemainder(order))
+    .map(order => afterRunOut(order, all, known.courses))
+    .filter(order => order !== undefined)
+  const isUnchanged = drugOrders.length === before.length && drugOrders.every(order => before.includes(order))
+  return isUnchanged ? stored : { ...stored, drugOrders }
 }
 
 const clashesIn = (stored: EncounterTransaction, elsewhere: Lists['drugOrders']) =>
@@ -237,7 +243,7 @@ export function unsentPart({
     ...(disposition && { disposition: disposition.isSent ? null : { ...disposition, isSent: undefined } }),
     ...(zanvikDiagnoses && { zanvikDiagnoses: zanvikDiagnoses.filter(isUnsentDiagnosis) }),
     ...(orders && { orders: orders.filter(isUnsentOrder) }),
-    ...(drugOrders && { drugOrders: endsFirst(drugOrders.filter(isUnsentOrder)) }),
+    ...(drugOrders && { drugOrders: drugOrders.filter(isUnsentOrder) }),
   }
 }
 
@@ -339,7 +345,7 @@ export function mergeServerAnswer(
   const lists = {
     ...laid,
     zanvikDiagnoses: [...laid.zanvikDiagnoses, ...newDiagnoses],
-    drugOrders: withLocalUuids(atServer.drugOrders, laid.drugOrders),
+    drugOrders: withLocalUuids(atServer.drugOrders, laid.drugOrders, courses),
   }
   const changedFields = Object.entries(record).filter(
     ([field, value]) => !(field in lists) && !sameRecord(value, sent[field]),

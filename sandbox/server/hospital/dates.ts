@@ -3,13 +3,26 @@ const offsetMinutes = 330
 /** The server's own time. */
 export const clock = { now: () => new Date() }
 
+/** Does something as it was done at that moment. */
+export function backAt<T>(moment: Date, act: () => T): T {
+  const { now } = clock
+  clock.now = () => moment
+  try {
+    return act()
+  } finally {
+    clock.now = now
+  }
+}
+
+/** A moment as the database keeps it, and as the dates of drug orders are answered. */
+export const wholeSecond = (moment: Date | number): number => Math.floor(Number(moment) / 1000) * 1000
+
 /**
  * A moment as the server writes it: in its own time zone and with an offset without a colon. Its database keeps whole
  * seconds.
  */
 export function serverDate(moment: Date | number): string {
-  const second = Math.floor(Number(moment) / 1000) * 1000
-  return new Date(second + offsetMinutes * 60_000).toISOString().replace('Z', '+0530')
+  return new Date(wholeSecond(moment) + offsetMinutes * 60_000).toISOString().replace('Z', '+0530')
 }
 
 /** Reads what clients send: texts with or without a colon in the offset, milliseconds, or nothing. */

@@ -8,18 +8,33 @@ export interface Habits {
   readonly answersNullForEmptyLists: boolean
   /** The status that says that a session has expired; older servers answer 403. */
   readonly refusesExpiredSessionWith: 401 | 403
+  /** A drug order that tells neither when it starts nor when it was activated begins with its encounter, not on arrival. */
+  readonly startsDrugsWithEncounter: boolean
+  /**
+   * A drug goes on until the day that is asked for: until its revision starts, or until the `dateStopped` of a stop.
+   * Otherwise it ends when the revision or stop is activated, and that is neither later than now nor before its encounter.
+   */
+  readonly endsDrugsOnDayAskedFor: boolean
+  /** What a post ends is stored before what it orders. */
+  readonly storesEndsFirst: boolean
 }
 
 /** The standard parts on their own. */
 export const standardHabits: Habits = {
   answersNullForEmptyLists: false,
   refusesExpiredSessionWith: 401,
+  startsDrugsWithEncounter: false,
+  endsDrugsOnDayAskedFor: false,
+  storesEndsFirst: false,
 }
 
 /** A module in front that does everything the other way. */
 export const otherHabits: Habits = {
   answersNullForEmptyLists: true,
   refusesExpiredSessionWith: 403,
+  startsDrugsWithEncounter: true,
+  endsDrugsOnDayAskedFor: true,
+  storesEndsFirst: true,
 }
 
 /** Those of a server whose starter doesn't choose: a whole run of tests can be played the other way. */

@@ -63,7 +63,7 @@ export class Hospital {
     this.patients = new Patients(this.population)
     this.identifiers = new Identifiers(this.patients)
     this.visits = new Visits(this.population)
-    this.encounters = new Encounters(this.population, this.visits, this.accounts)
+    this.encounters = new Encounters(this.population, this.visits, this.accounts, this.habits)
   }
 
   expireOneTimePasswords(): void {

@@ -133,7 +133,7 @@ export class AddTreatmentController {
 
   /** The entry starts when the order in its way has ended. */
   refillConflictingDrug(): void {
-    this.tab.append(this.form.line.refill(this.alreadyActiveSimilarOrder?.effectiveStopDate))
+    this.tab.appendRefill(this.form.line.refill(this.alreadyActiveSimilarOrder?.effectiveStopDate))
     this.clearForm()
   }
 

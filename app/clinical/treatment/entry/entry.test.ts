@@ -209,7 +209,7 @@ describe('the change of several durations', () => {
     if (later) newOrders.remove(later)
     await doctor.save()
     const saved = ordersAt(doctor.device.server, PATIENT).find(({ drug }) => drug?.name?.startsWith('Cetirizine'))
-    expect(DateUtil.getDate(String(saved?.effectiveStopDate))).toEqual(inDays(14))
+    expect(DateUtil.getDate(Number(saved?.effectiveStopDate))).toEqual(inDays(14))
   })
 })
 

@@ -42,7 +42,7 @@ export class SavedOrderActions {
   refillAll(orders: readonly Line[]): void {
     for (const order of orders.filter(this.canRefill)) {
       this.tab.lastRefill = order.refill()
-      this.tab.append(this.tab.lastRefill)
+      this.tab.appendRefill(this.tab.lastRefill)
     }
   }
 

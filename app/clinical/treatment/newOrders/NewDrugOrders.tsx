@@ -4,11 +4,13 @@ import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/d
 import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
 import { classNames } from '../../../common/ui/classNames'
+import { Field } from '../../../common/ui/Field'
 import { Check, NumberInput, Select } from '../../../common/ui/inputs'
 import { Card } from '../../../common/ui/page'
 import { zkConfirmClick } from '../../../common/uiHelper/leaving/confirmations'
 import type { AddTreatmentController } from '../entry/addTreatmentController'
 import { dayOf, LineText, Notes, NotesButton, SignButton } from '../parts'
+import { lacksQuantity } from '../saveTreatment'
 import type { NewDrugOrdersController } from './newDrugOrdersController'
 
 interface Props {
@@ -67,6 +69,22 @@ const BulkDuration = observer(({ list }: Pick<Props, 'list'>) => {
   )
 })
 
+/** What a refill takes over from an order that has none. */
+const Quantity = observer(({ line }: { line: Line }) => {
+  const translate = useTranslate()
+  const error = lacksQuantity(line) ? translate('MEDICATION_REQUIRED_KEY') : undefined
+  return (
+    <Field label={translate('MEDICATION_LABEL_TOTAL_QUANTITY')} required error={error}>
+      <NumberInput
+        className="narrow"
+        inputMode="decimal"
+        value={line.quantity || null}
+        onChange={typed => Object.assign(line, { quantity: Number(typed) || 0, quantityEnteredManually: true })}
+      />
+    </Field>
+  )
+})
+
 const NewLine = observer(({ line, isRefused, list, entry }: Props & { line: Line; isRefused: boolean }) => {
   const translate = useTranslate()
   const [showsNotes, setShowsNotes] = useState(false)
@@ -87,6 +105,7 @@ const NewLine = observer(({ line, isRefused, list, entry }: Props & { line: Line
       <LineText line={line} isRefused={isRefused}>
         {translate('MEDICATION_FROM_KEY', { start: dayOf(line.effectiveStartDate) })}
       </LineText>
+      {line.isQuantityAsked && <Quantity line={line} />}
       <div className="drug-buttons">
         <SignButton label="MEDICATION_EDIT_KEY" icon="fa-pencil" disabled={isBulk} onClick={() => entry.edit(line)} />
         <SignButton label="MEDICATION_REMOVE_KEY" icon="fa-trash-o" danger disabled={isBulk} onClick={remove} />

@@ -1,6 +1,13 @@
-import type { DiagnosisRecord, EncounterDraft, ObservationRecord, TestOrderRecord } from '../../records/encounter'
+import type {
+  DiagnosisRecord,
+  DrugOrderRecord,
+  EncounterDraft,
+  ObservationRecord,
+  TestOrderRecord,
+} from '../../records/encounter'
 import type { Diagnosis } from '../diagnosis'
 import { isStanding, withdrawalOf } from '../encounterLists'
+import { withTimeBefore } from '../merge/laterChanges'
 import { recordOf } from '../observationFilter'
 import type { RetrospectiveEntry } from '../retrospectiveEntry'
 import type { Consultation } from './consultation'
@@ -44,6 +51,15 @@ function testOrdersOf({ investigations, orders }: Consultation): TestOrderRecord
   return [...orders.flatMap(order => order.toRecord() ?? []), ...takenBack.map(withdrawalOf)]
 }
 
+function drugOrdersOf({ activeAndScheduledDrugOrders, encounterUuid, ...saved }: Consultation): DrugOrderRecord[] {
+  const orders = [...saved.newlyAddedTreatments.map(line => line.toRecord()), ...saved.removableDrugs]
+  return withTimeBefore(
+    orders,
+    activeAndScheduledDrugOrders.map(({ savedOrder }) => savedOrder).filter(order => order !== undefined),
+    encounterUuid,
+  )
+}
+
 export const notesOf = ({ consultationNote, labOrderNote }: Consultation): ObservationRecord[] =>
   [consultationNote, labOrderNote].map(note => note.toRecord())
 
@@ -77,7 +93,7 @@ export class EncounterTransactionMapper {
       visitType: retrospectiveEntry ? defaultRetrospectiveVisitType || RETROSPECTIVE_VISIT_TYPE : defaultVisitType,
       zanvikDiagnoses: diagnosesOf(consultation),
       orders: testOrdersOf(consultation),
-      drugOrders: [...consultation.newlyAddedTreatments.map(line => line.toRecord()), ...consultation.removableDrugs],
+      drugOrders: drugOrdersOf(consultation),
       disposition: consultation.disposition,
       observations: [
         ...consultation.observations.map(recordOf),

@@ -85,7 +85,10 @@ const courseOf =
     dosingInstructions: { dose },
     duration,
     durationUnits: 'Day(s)',
-    scheduledDate: firstDay ? dayAfter(firstDay) : null,
+    ...(firstDay > 0 && {
+      scheduledDate: dayAfter(firstDay),
+      autoExpireDate: DateUtil.subtractSeconds(new Date(dayAfter(firstDay + duration)), 1),
+    }),
   })
 const stopped = (order: DrugOrderRecord) => stopOf(order, { dateStopped: new Date(), scheduledDate: new Date() })
 

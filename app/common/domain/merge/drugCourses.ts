@@ -2,6 +2,7 @@ import type { NamedRecord } from '../../records/common'
 import type { DrugOrderName, DrugOrderRecord, EncounterTransaction } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { drugOrdersOf } from '../orders/drugs/savedOrders'
+import { isStop } from './drugOrderChanges'
 
 const DOSING = ['doseUnits', 'route', 'frequency', 'asNeeded', 'administrationInstructions', 'quantityUnits']
 
@@ -11,13 +12,16 @@ const timeOf = (value: unknown) => dateOf(value)?.getTime()
 const [SECOND, MINUTE] = [1000, 60_000]
 
 /** The server keeps whole seconds. */
+const wholeSecond = (time: number) => Math.floor(time / SECOND) * SECOND
+
 function isSameMoment(one: unknown, other: unknown, within = SECOND): boolean {
   const [first, second] = [timeOf(one), timeOf(other)]
   return first === undefined || second === undefined ? first === second : Math.abs(first - second) < within
 }
 
+/** As the server compares them: a typed name is the same in any letters. */
 const drugOf = ({ concept, drug, drugNonCoded }: DrugOrderName) =>
-  drug?.uuid || drugNonCoded || (concept as Partial<NamedRecord> | null | undefined)?.uuid
+  drug?.uuid || drugNonCoded?.toLowerCase() || (concept as Partial<NamedRecord> | null | undefined)?.uuid
 
 export const isSameDrug = (one: DrugOrderName, other: DrugOrderName) =>
   Boolean(drugOf(one)) && drugOf(one) === drugOf(other)
@@ -52,6 +56,22 @@ export const drugOrdersBeside = (
 export class DrugCourses {
   constructor(private readonly encounterDateTime: EncounterTransaction['encounterDateTime']) {}
 
+  /** What is entered now was given now, unless the encounter is one of another day. */
+  momentOfEntry(): Date {
+    const [now, encounter] = [DateUtil.now(), dateOf(this.encounterDateTime)]
+    const moment = encounter && (encounter > now || !DateUtil.isSameDate(encounter, now)) ? encounter : now
+    return new Date(wholeSecond(Number(moment)))
+  }
+
+  /** When the drug ends or has ended by an order or its stop. */
+  endOf(order: DrugOrderRecord): number {
+    const end =
+      timeOf(isStop(order) ? (order.dateActivated ?? order.dateStopped) : order.dateStopped) ??
+      timeOf(order.effectiveStopDate) ??
+      this.spanOf(order).stop
+    return wholeSecond(order.uuid ? end : Math.max(end, timeOf(this.encounterDateTime) ?? 0))
+  }
+
   hasName(order: DrugOrderRecord, name: DrugOrderName): boolean {
     return (!name.localUuid || name.localUuid === order.localUuid) && this.startTogether(order, name)
   }
@@ -74,15 +94,16 @@ export class DrugCourses {
     return Boolean(hasSameEnd) && this.startTogether(order, newer) && dosingOf(order) === dosingOf(newer)
   }
 
+  /** As for the server, also when one ends in the second in which the other starts. */
   overlap(one: DrugOrderRecord, other: DrugOrderRecord): boolean {
     const [first, second] = [this.spanOf(one), this.spanOf(other)]
-    return isSameDrug(one, other) && first.start < second.stop && second.start < first.stop
+    return isSameDrug(one, other) && first.start <= second.stop && second.start <= first.stop
   }
 
   /** Whether the order gives the drug for a time that was to be without it since that stop. */
   isGivenDespite(order: DrugOrderRecord, stop: DrugOrderRecord): boolean {
     const start = stop.effectiveStartDate ?? stop.replaces?.scheduledDate
-    const scheduledDate = Math.max(timeOf(stop.dateStopped) ?? 0, timeOf(start) ?? 0)
+    const scheduledDate = Math.max(timeOf(stop.dateStopped) ?? 0, timeOf(start) ?? 0) + SECOND
     const autoExpireDate = stop.effectiveStopDate ?? stop.autoExpireDate
     return this.overlap(order, { ...stop, action: 'NEW', scheduledDate, autoExpireDate })
   }
@@ -99,9 +120,17 @@ export class DrugCourses {
     return Number(end) < stop ? { ...order, autoExpireDate: end, isCutShort: true } : order
   }
 
+  /** What is left of an order after the end of the one before it. */
+  restAfter(order: DrugOrderRecord, earlier: DrugOrderRecord): DrugOrderRecord | undefined {
+    const [{ start, stop }, end] = [this.spanOf(order), this.endOf(earlier)]
+    if (stop <= end + SECOND) return undefined
+    const autoExpireDate = Number.isFinite(stop) ? new Date(stop) : order.autoExpireDate
+    return { ...order, scheduledDate: new Date(Math.max(start, end + SECOND)), autoExpireDate }
+  }
+
   private spanOf(order: DrugOrderRecord): { readonly start: number; readonly stop: number } {
     const [dated] = drugOrdersOf({ drugOrders: [{ ...order, uuid: null }], encounterDateTime: this.encounterDateTime })
     const stop = timeOf(dated?.effectiveStopDate) ?? Number.POSITIVE_INFINITY
-    return { start: timeOf(dated?.effectiveStartDate) ?? 0, stop }
+    return { start: wholeSecond(timeOf(dated?.effectiveStartDate) ?? 0), stop: wholeSecond(stop) }
   }
 }

@@ -24,6 +24,8 @@ export function stopOf(loaded: DrugOrderRecord, details: DrugOrderRecord): DrugO
   return { ...order, ...details, action: 'DISCONTINUE', ...named }
 }
 
+export const isStop = ({ action }: DrugOrderRecord) => action === 'DISCONTINUE'
+
 /** The order at the server that this one revises or stops. */
 export const changedBy = ({ action, previousOrderUuid }: DrugOrderRecord): string | undefined =>
   (action !== 'NEW' && previousOrderUuid) || undefined

@@ -1,12 +1,11 @@
 import type { DrugOrderRecord } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { generateUuid } from '../../util/uuid'
+import { isStopped } from '../orders/drugs/savedOrders'
 import { type DrugCourses, isSameDrug } from './drugCourses'
-import { changedBy, stopOf } from './drugOrderChanges'
+import { changedBy, isStop, stopOf } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
-
-export const isStop = ({ action }: DrugOrderRecord) => action === 'DISCONTINUE'
 
 /** What another device, or the online client, has ordered in the same encounter bears no name of this device. */
 export const isMadeHere = ({ uuid, localUuid }: DrugOrderRecord) => Boolean(!uuid || localUuid)
@@ -21,9 +20,7 @@ const successorOf = (orders: Orders, uuid: string | null | undefined) =>
 /** The orders that nothing has ended, as far as they and those of other encounters tell. */
 function standingIn(orders: Orders, elsewhere: Orders = []): DrugOrderRecord[] {
   const known = [...orders, ...elsewhere]
-  return orders.filter(
-    order => !order.voided && !order.dateStopped && !isStop(order) && !successorOf(known, order.uuid),
-  )
+  return orders.filter(order => !order.voided && !isStopped(order) && !isStop(order) && !successorOf(known, order.uuid))
 }
 
 /** What has become of an order: itself, or its last revision, or its stop. */
@@ -79,8 +76,9 @@ function changed(
   const shortened = isStop(next) && courses.cutShort(target, next.dateStopped)
   if (shortened) return orders.map(order => (order === target ? shortened : order))
   if (isStop(next) && !changedBy(target)) return orders.filter(order => order !== target)
-  const { action, previousOrderUuid, localUuid } = target
-  const replacement = { ...next, action: isStop(next) ? next.action : action, previousOrderUuid, localUuid }
+  const { action, dateActivated, previousOrderUuid, localUuid } = target
+  const asTarget = isStop(next) ? {} : { action, dateActivated }
+  const replacement = { ...next, ...asTarget, previousOrderUuid, localUuid }
   // The server takes orders one by one. Two steps of a tapering dose may only fit in the order in which they were moved.
   return [...orders.filter(order => order !== target), replacement]
 }
@@ -218,6 +216,9 @@ function fateOfChanged(order: DrugOrderRecord, elsewhere: Orders): DrugOrderReco
 const isOver = ({ autoExpireDate }: DrugOrderRecord) =>
   Number(DateUtil.parse(autoExpireDate as DateValue) ?? Number.POSITIVE_INFINITY) <= Number(DateUtil.now())
 
+const hasRunOut = ({ effectiveStopDate }: DrugOrderRecord) =>
+  Number(DateUtil.parse(effectiveStopDate as DateValue) ?? Number.POSITIVE_INFINITY) < Number(DateUtil.now())
+
 /** Whether somebody has stopped the drug by this order. One that has only run out tells of what was taken. */
 export const hasStopped = (order: DrugOrderRecord) => isStop(order) || Boolean(order.isCutShort && isOver(order))
 
@@ -252,8 +253,27 @@ export function withoutRevoked(orders: Orders, saved: Orders, elsewhere: Orders)
   })
 }
 
-/** Whether an order revises or stops one that another encounter has revised or stopped. */
+/** The order that this unsent one revises or stops, when that has run out before the server heard of it. */
+function runOutBefore(order: DrugOrderRecord, known: Orders): DrugOrderRecord | undefined {
+  const uuid = order.uuid ? undefined : changedBy(order)
+  return known.find(each => each.uuid && each.uuid === uuid && !each.dateStopped && hasRunOut(each))
+}
+
+/**
+ * An unsent change of an order that has run out meanwhile, which the server refuses: a stop has nothing left to say, and a
+ * revision goes on from there as a new order.
+ */
+export function afterRunOut(order: DrugOrderRecord, known: Orders, courses: DrugCourses): DrugOrderRecord | undefined {
+  const earlier = runOutBefore(order, known)
+  if (!earlier) return order
+  if (isStop(order)) return undefined
+  const rest = courses.restAfter(order, earlier)
+  return rest ? { ...rest, action: null, previousOrderUuid: null } : order
+}
+
+/** Whether an order revises or stops one that has run out, or that another encounter has revised or stopped. */
 function changesEnded(order: DrugOrderRecord, elsewhere: Orders): boolean {
+  if (runOutBefore(order, elsewhere)) return true
   const fate = fateOfChanged(order, elsewhere)
   return fate !== undefined && (fate.uuid !== changedBy(order) || !standingIn(elsewhere).includes(fate))
 }
@@ -306,11 +326,26 @@ export function withoutRefusedRemains(
   return after.filter(order => !clashing.includes(order) || !isRemainder(order) || mayHaveArrived(order, known))
 }
 
-/** Gives new orders the name by which the device knows them. */
-export const withLocalUuids = (before: Orders, after: Orders): Orders =>
-  after.map(order =>
-    order.uuid || order.localUuid || before.includes(order) ? order : { ...order, localUuid: generateUuid() },
+/**
+ * Gives new orders the name by which the device knows them, and the moment at which they were given: as the server wants
+ * it, not in the second in which an order of the drug has ended.
+ */
+export function withLocalUuids(before: Orders, after: Orders, courses: DrugCourses): Orders {
+  const ends = after.map(order => ({ order, end: courses.endOf(order) }))
+  const momentOf = (given: DrugOrderRecord) => {
+    if (isStop(given)) return given.dateStopped
+    const moment = courses.momentOfEntry()
+    const isTouched = ends.some(
+      ({ order, end }) => order !== given && isSameDrug(order, given) && end === Number(moment),
+    )
+    return isTouched ? DateUtil.addSeconds(moment, 1) : moment
+  }
+  return after.map(order =>
+    order.uuid || order.localUuid || before.includes(order)
+      ? order
+      : { ...order, localUuid: generateUuid(), dateActivated: order.dateActivated ?? momentOf(order) },
   )
+}
 
 /** Gives the orders as the server has them the names by which the device knows them, or `posted` them. */
 export function withKnownNames(orders: Orders, known: Orders, courses: DrugCourses, posted: Orders = []): Orders {
@@ -346,10 +381,4 @@ export function changesSince(gone: Orders, added: Orders): Orders {
   const entries = added.map(order => (changedBy(order) ? order : { ...order, replaces: correctedBy(order) }))
   const withdrawn = prescriptions.filter(order => !entries.some(({ replaces }) => replaces === order))
   return [...stopsFor(withdrawn), ...entries]
-}
-
-/** The server takes orders one by one, and refuses one that overlaps an order which a later entry would have ended. */
-export function endsFirst(orders: Orders): Orders {
-  const rankOf = (order: DrugOrderRecord) => (isStop(order) ? 0 : changedBy(order) ? 1 : 2)
-  return orders.toSorted((one, other) => rankOf(one) - rankOf(other))
 }

@@ -12,8 +12,8 @@ import { answerOf, layTestOrder, standingOrderOf, withdrawalOf } from '../encoun
 import { unsentPart } from '../encounterMerge'
 import { withKnownNotes } from './dispositionMerge'
 import { DrugCourses } from './drugCourses'
-import { changedBy } from './drugOrderChanges'
-import { isStop, layDrugOrders, stopsFor } from './drugOrderMerge'
+import { changedBy, isStop } from './drugOrderChanges'
+import { layDrugOrders, stopsFor } from './drugOrderMerge'
 import { everyObservation, type Observations, standing } from './observationContent'
 
 type Save = Pick<EncounterTransaction, 'zanvikDiagnoses' | 'orders' | 'drugOrders' | 'disposition'>

@@ -4,7 +4,7 @@ import type {
   ObservationRecord,
   VisitRecord,
 } from '../../../../app/common/records/encounter'
-import { day, serverDate } from '../dates'
+import { backAt, day, serverDate } from '../dates'
 import { conceptNamed, conceptUuid } from '../dictionary'
 import type { Hospital } from '../hospital'
 import { locationNamed } from '../locations'
@@ -124,7 +124,7 @@ export class Chart {
       visitUuid: visit.uuid,
       encounterDateTime: serverDate(when),
     }
-    const saved = doctor && hospital.saveEncounter({ ...about, ...content }, doctor)
+    const saved = doctor && backAt(when, () => hospital.saveEncounter({ ...about, ...content }, doctor))
     if (!saved) throw new Error('The hospital has no doctor')
     return saved
   }

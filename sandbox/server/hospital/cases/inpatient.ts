@@ -1,5 +1,4 @@
 import type { VisitRecord } from '../../../../app/common/records/encounter'
-import { serverDate } from '../dates'
 import { type Chart, conceptOf, diagnosis, drug, obs, vitals } from './chart'
 
 const INJECTION = { units: 'ml', dose: 10, route: 'Intravenous', timesADay: 2 } as const
@@ -43,7 +42,7 @@ export function writeInpatient(chart: Chart): void {
   chart.record(stay, chart.at(3), {
     observations: [vitals(104, 38.6, 110, 70, 4), { ...reading, orderUuid: chest?.uuid }],
   })
-  const stop = { ...ibuprofen, uuid: null, previousOrderUuid: ibuprofen?.uuid, dateStopped: serverDate(chart.at(2)) }
+  const stop = { ...ibuprofen, dateActivated: null, previousOrderUuid: ibuprofen?.uuid }
   chart.record(stay, chart.at(2), {
     observations: [vitals(96, 37.9, 112, 72, 2)],
     drugOrders: [{ ...stop, action: 'DISCONTINUE' }, drug('Paracetamol 500 mg Tablet', 5, { timesADay: 3 })],

@@ -38,7 +38,7 @@ function extrasOf(month: number, chart: Chart): Partial<EncounterTransaction> {
     return { observations: [review(2.5)], drugOrders: [drug('Enalapril 5 mg Tablet', 90, { dose: 0.5 })] }
   if (month > 0) return {}
   const enalapril = chart.hospital.encounters.of(chart.patientUuid)[0]?.drugOrders?.at(-1)
-  const stop = { ...enalapril, uuid: null, previousOrderUuid: enalapril?.uuid, dateStopped: serverDate(chart.at(5)) }
+  const stop = { ...enalapril, dateActivated: null, previousOrderUuid: enalapril?.uuid }
   const amlodipine = (days: number) =>
     drug('Amlodipine 5 mg Tablet', days, { note: 'In place of enalapril, which made her cough.' })
   return {
@@ -46,11 +46,13 @@ function extrasOf(month: number, chart: Chart): Partial<EncounterTransaction> {
     drugOrders: [
       { ...stop, action: 'DISCONTINUE' },
       amlodipine(10),
-      { ...amlodipine(20), scheduledDate: serverDate(chart.at(-5)) },
+      { ...amlodipine(20), scheduledDate: serverDate(chart.at(-5, 1)) },
     ],
     disposition: { code: 'HOME', conceptName: 'Home Care' },
   }
 }
+
+const metformin = drug('Metformin 500 mg Tablet', 30, { timesADay: 2 })
 
 /** Comes every month for her sugar and her blood pressure. */
 export function writeLongTerm(chart: Chart): void {
@@ -62,7 +64,7 @@ export function writeLongTerm(chart: Chart): void {
     chart.consultation(daysAgo, {
       ...extras,
       observations: [vitals(month ? dice.number(68, 104) : 72, 36.8, ...pressure), weight, ...observations],
-      drugOrders: [drug('Metformin 500 mg Tablet', 30, { timesADay: 2 }), ...drugOrders],
+      drugOrders: [{ ...metformin, autoExpireDate: serverDate(chart.at(daysAgo - 30, -1)) }, ...drugOrders],
     })
     const sugar = { 'Blood Sugar Fasting': 100 + month * 6 + dice.number(0, 5) }
     if (month > 0) chart.tested(chart.at(daysAgo, 20), month % 3 ? sugar : { ...sugar, Creatinine: 1.1, Urea: 31 })

@@ -1,5 +1,5 @@
 import type { DrugOrderRecord } from '../../../../app/common/records/encounter'
-import { day, momentOf, serverDate } from '../dates'
+import { day, momentOf, wholeSecond } from '../dates'
 import { conceptUuid, findConcept } from '../dictionary'
 import { medicines } from '../dictionary/medicines'
 import { type Circumstances, conceptInEncounter } from '../records/observationRecord'
@@ -42,10 +42,15 @@ function endOf(order: DrugOrderRecord, start: Date): Date | undefined {
   return momentOf(order.autoExpireDate) ?? (days > 0 ? new Date(start.getTime() + days * day) : undefined)
 }
 
-/** A prescription as the server keeps it. */
-export function drugRecord(uuid: string, order: DrugOrderRecord, written: Date, about: Circumstances): DrugOrderRecord {
+/** A prescription as the server keeps it. Whatever identifier it comes with, it gets one of the server's. */
+export function drugRecord(
+  uuid: string,
+  order: DrugOrderRecord,
+  activated: Date,
+  about: Circumstances,
+): DrugOrderRecord {
   const drug = drugs.find(known => known.uuid === order.drug?.uuid)
-  const start = momentOf(order.scheduledDate) ?? written
+  const start = momentOf(order.scheduledDate) ?? activated
   const end = endOf(order, start)
   return {
     careSetting: 'OUTPATIENT',
@@ -61,11 +66,11 @@ export function drugRecord(uuid: string, order: DrugOrderRecord, written: Date, 
     concept: conceptInEncounter(drug?.concept.uuid ?? conceptUuidOf(order) ?? conceptUuid('Other Medicine')),
     retired: order.drug?.name === RETIRED_DRUG,
     orderGroup: groupOf(order, about),
-    dateActivated: serverDate(written),
-    effectiveStartDate: serverDate(start),
-    effectiveStopDate: end ? serverDate(end) : null,
-    autoExpireDate: end ? serverDate(end) : null,
-    scheduledDate: order.scheduledDate ? serverDate(start) : null,
+    dateActivated: wholeSecond(activated),
+    effectiveStartDate: wholeSecond(start),
+    effectiveStopDate: end ? wholeSecond(end) : null,
+    autoExpireDate: end ? wholeSecond(end) : null,
+    scheduledDate: order.scheduledDate ? wholeSecond(start) : null,
     dateStopped: null,
     voided: false,
     encounterUuid: about.encounterUuid,
@@ -74,14 +79,19 @@ export function drugRecord(uuid: string, order: DrugOrderRecord, written: Date, 
   }
 }
 
-const untilOf = ({ dateStopped, effectiveStopDate }: DrugOrderRecord) =>
-  momentOf(dateStopped) ?? momentOf(effectiveStopDate) ?? new Date(8.64e15)
+const startOf = ({ effectiveStartDate }: DrugOrderRecord) => Number(effectiveStartDate)
+const endOfRecord = ({ dateStopped, effectiveStopDate }: DrugOrderRecord) =>
+  Number(dateStopped ?? effectiveStopDate ?? Number.POSITIVE_INFINITY)
 
-/** Whether somebody would take one medicine twice at a time. */
+/** Whether it goes on of itself: nobody has stopped it, and it has not run out. */
+export const isRunning = (order: DrugOrderRecord, now: Date): boolean =>
+  !order.voided && order.action !== 'DISCONTINUE' && !order.dateStopped && endOfRecord(order) >= Number(now)
+
+/** Whether somebody would take one medicine twice at a time. Where one order ends, the next can't start yet. */
 export function overlaps(order: DrugOrderRecord, other: DrugOrderRecord): boolean {
+  const nameOf = ({ drugNonCoded }: DrugOrderRecord) => drugNonCoded?.toLowerCase()
   const same = order.drug
     ? order.drug.uuid === other.drug?.uuid
-    : !other.drug && order.drugNonCoded === other.drugNonCoded && conceptUuidOf(order) === conceptUuidOf(other)
-  const [start, otherStart] = [momentOf(order.effectiveStartDate), momentOf(other.effectiveStartDate)]
-  return same && Boolean(start && otherStart && start < untilOf(other) && otherStart < untilOf(order))
+    : !other.drug && nameOf(order) === nameOf(other) && conceptUuidOf(order) === conceptUuidOf(other)
+  return same && startOf(order) <= endOfRecord(other) && startOf(other) <= endOfRecord(order)
 }

@@ -3,8 +3,9 @@ import type { DrugOrderRecord, EncounterTransaction } from '../../../../app/comm
 import { Refusal } from '../../http/answers'
 import { type Account, providerInEncounter } from '../accounts'
 import { clock, momentOf, serverDate } from '../dates'
+import type { Habits } from '../habits'
 import { locationByUuid } from '../locations'
-import { layDrugOrders } from '../ordering/orders'
+import { layDrugOrders } from '../ordering/drugOrders'
 import { layTestOrders } from '../ordering/testOrders'
 import type { Population } from '../people/population'
 import { defaultEncounterType, encounterTypes } from '../registry'
@@ -30,6 +31,7 @@ export class Encounters {
     private readonly population: Population,
     private readonly visits: Visits,
     private readonly accounts: readonly Account[],
+    private readonly habits: Habits,
   ) {
     this.past = new PastRecords(population, pastEncounterUuid)
   }
@@ -81,7 +83,7 @@ export class Encounters {
     const type = typeOf(sent)
     const at = momentOf(sent.encounterDateTime) ?? clock.now()
     const about = this.circumstancesOf(sent, at, user)
-    const prescriptions = this.prescribe(sent, at, about)
+    const prescriptions = this.prescribe(sent, about)
     const lists = {
       observations: layObservations(stored?.observations ?? [], sent.observations ?? [], about),
       zanvikDiagnoses: layDiagnoses(stored?.zanvikDiagnoses ?? [], sent.zanvikDiagnoses ?? [], about),
@@ -115,9 +117,9 @@ export class Encounters {
     return { encounterUuid: sent.encounterUuid, encounterDateTime: serverDate(at), providers, creatorName: user.name }
   }
 
-  private prescribe(sent: EncounterTransaction, at: Date, about: Circumstances): DrugOrderRecord[] {
+  private prescribe(sent: EncounterTransaction, about: Circumstances): readonly DrugOrderRecord[] {
     const orders = this.of(sent.patientUuid).flatMap(({ drugOrders = [] }) => drugOrders)
-    return layDrugOrders(orders, sent.drugOrders ?? [], at, about)
+    return layDrugOrders(orders, sent.drugOrders ?? [], about, this.habits)
   }
 
   /** A prescription that was stopped may stand in an earlier encounter, which then changes too. */

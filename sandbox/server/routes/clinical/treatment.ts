@@ -1,5 +1,5 @@
 import type { DrugOrderRecord, EncounterTransaction, ObservationRecord } from '../../../../app/common/records/encounter'
-import { clock, momentOf } from '../../hospital/dates'
+import { clock } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
 import { conceptUuidOf, isInSet } from '../../hospital/ordering/pharmacy'
 import { encountersIn, observationsOf } from '../../hospital/records/recordSearch'
@@ -9,7 +9,7 @@ import { core, V1 } from '../../http/paths'
 const orders = `${core}/drugOrders`
 
 const isActive = ({ effectiveStopDate, dateStopped }: DrugOrderRecord) =>
-  !dateStopped && (!effectiveStopDate || Number(momentOf(effectiveStopDate)) > Number(clock.now()))
+  Number(dateStopped ?? effectiveStopDate ?? Number.POSITIVE_INFINITY) > Number(clock.now())
 
 /** They are observations that name their order, made in any encounter. */
 const attributesOf = (order: DrugOrderRecord, notes: readonly ObservationRecord[]) =>

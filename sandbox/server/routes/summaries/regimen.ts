@@ -1,8 +1,9 @@
 import type { NamedRecord } from '../../../../app/common/records/common'
 import type { DrugOrderRecord } from '../../../../app/common/records/encounter'
+import { serverDate } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
 
-const dayOf = (date: unknown) => (date ? String(date).slice(0, 10) : '9999')
+const dayOf = (date: unknown) => (date ? serverDate(Number(date)).slice(0, 10) : '9999')
 const conceptOf = ({ concept }: DrugOrderRecord) => concept as NamedRecord
 
 function doseOn(date: string, orders: readonly DrugOrderRecord[]) {

@@ -17,6 +17,7 @@ import { editableCopyOf, refillOf, revisionOf } from './lineCopies'
 import { lineFieldsOf } from './lineFromOrder'
 import * as texts from './lineTexts'
 import { attributeObservations, attributesOf, type OrderAttribute } from './orderAttributes'
+import { isStopped } from './savedOrders'
 import type { StopReason, TreatmentConfig } from './treatmentConfig'
 
 type DosingType = 'uniform' | 'variable'
@@ -58,6 +59,8 @@ export class DrugOrderViewModel implements Line {
   /** The next calculation, and only that one, keeps quantity and unit. */
   quantityEnteredViaEdit = false
   simpleDrugForm = false
+  /** The order that it refills has no quantity, so the list asks for one. */
+  isQuantityAsked = false
 
   private start: Date | null = null
   effectiveStopDate?: Date | null
@@ -243,7 +246,8 @@ export class DrugOrderViewModel implements Line {
 
   /** A stop that is being entered, or was taken back, doesn't count. */
   isDiscontinuedOrStopped(): boolean {
-    return Boolean(this.dateStopped || this.action === 'DISCONTINUE') && this.isMarkedForDiscontinue === undefined
+    const hasEnded = isStopped(this, this.encounterDate) || this.action === 'DISCONTINUE'
+    return hasEnded && this.isMarkedForDiscontinue === undefined
   }
 
   isActive(): boolean {

@@ -2,12 +2,13 @@ import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
 
 const same = (a: unknown, b: unknown) => Boolean(a) && a === b
+const nameOf = (line: Line) => line.getDisplayName()?.toLowerCase()
 
 /**
  * A drug without a form is named "ORS" when it is chosen and "ORS ()" when it is read back, so names alone won't do.
+ * To the server a typed name is the same in any letters.
  */
-export const isSameDrug = (a: Line, b: Line): boolean =>
-  same(a.drug?.uuid, b.drug?.uuid) || same(a.getDisplayName(), b.getDisplayName())
+export const isSameDrug = (a: Line, b: Line): boolean => same(a.drug?.uuid, b.drug?.uuid) || same(nameOf(a), nameOf(b))
 
 const scheduledSecond = ({ savedOrder }: Line) =>
   Math.floor(Number(DateUtil.parse(savedOrder?.scheduledDate as DateValue)) / 1000)

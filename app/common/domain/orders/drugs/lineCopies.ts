@@ -63,6 +63,7 @@ const AS_NEW = {
   isDiscontinuedAllowed: true,
   isEditAllowed: true,
   isMarkedForDiscontinue: undefined,
+  isQuantityAsked: false,
   orderGroupUuid: undefined,
   orderReasonConcept: null,
   orderReasonText: null,

@@ -10,7 +10,8 @@ const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)
 
 /** What the server will make of an order's dates. A stop shows the time for which its drug was taken. */
 function datesOfUnsent(order: DrugOrderRecord, encounterDateTime: DateValue) {
-  const start = dateOf(order.scheduledDate) ?? dateOf(encounterDateTime)
+  const dateActivated = dateOf(order.dateActivated) ?? dateOf(encounterDateTime)
+  const start = dateOf(order.scheduledDate) ?? dateActivated
   if (order.action === 'DISCONTINUE')
     return {
       effectiveStartDate: dateOf(order.effectiveStartDate) ?? start,
@@ -18,7 +19,7 @@ function datesOfUnsent(order: DrugOrderRecord, encounterDateTime: DateValue) {
     }
   const days = daysOf(order.duration, order.durationUnits, DURATION_UNITS)
   return {
-    dateActivated: dateOf(encounterDateTime),
+    dateActivated,
     effectiveStartDate: start,
     effectiveStopDate: dateOf(order.autoExpireDate) ?? (start && days ? DateUtil.addDays(start, days) : null),
   }
@@ -37,16 +38,24 @@ export const drugOrdersOf = ({
     order.uuid ? order : { ...order, ...datesOfUnsent(order, encounterDateTime), encounterUuid, isNotSent: true },
   )
 
-/** An order gives way to the one that revises or stops it. */
-export function withoutReplaced<T extends DrugOrderRecord>(orders: readonly T[]): T[] {
-  const replaced = new Set(orders.map(({ previousOrderUuid }) => previousOrderUuid))
-  return orders.filter(({ uuid }) => !uuid || !replaced.has(uuid))
-}
+const isAhead = (value: unknown, now = DateUtil.now()) => Number(dateOf(value) ?? 0) > Number(now)
+
+/** Whether somebody has ended it. One that is to end on a later day counts until then. */
+export const isStopped = ({ dateStopped }: Pick<DrugOrderRecord, 'dateStopped'>, now?: Date): boolean =>
+  Boolean(dateStopped) && !isAhead(dateStopped, now)
 
 /** When the order that this one revises or stops came to its end. */
 function endBy({ action, dateActivated, effectiveStartDate, effectiveStopDate, uuid }: DrugOrderRecord): unknown {
   if (action !== 'DISCONTINUE') return effectiveStartDate
   return uuid ? (dateActivated ?? effectiveStartDate) : effectiveStopDate
+}
+
+/** An order gives way to the one that revises or stops it, on the day on which that comes into force. */
+export function withoutReplaced<T extends DrugOrderRecord>(orders: readonly T[]): T[] {
+  const ends = new Map(orders.map(order => [order.previousOrderUuid, endBy(order)]))
+  return orders.filter(
+    order => !order.uuid || !ends.has(order.uuid) || (!isStopped(order) && isAhead(ends.get(order.uuid))),
+  )
 }
 
 /**
@@ -64,14 +73,14 @@ export function timesTaken(all: readonly DrugOrderRecord[]): (order: DrugOrderRe
       return { effectiveStartDate: stopped.effectiveStartDate, effectiveStopDate: stopped.dateStopped ?? endBy(order) }
     const next = !order.dateStopped && ending.get(order.uuid ?? '')
     const end = next && dateOf(endBy(next))
-    return end ? { dateStopped: end, effectiveStopDate: end } : {}
+    return end ? { ...(!isAhead(end) && { dateStopped: end }), effectiveStopDate: end } : {}
   }
 }
 
 /** Whether the drug is still taken, or going to be. */
-export function isRunning({ action, dateStopped, effectiveStopDate, voided }: DrugOrderRecord, now: Date): boolean {
-  const stop = dateOf(effectiveStopDate)
-  return !voided && !dateStopped && action !== 'DISCONTINUE' && (!stop || stop >= now)
+export function isRunning(order: DrugOrderRecord, now: Date): boolean {
+  const stop = dateOf(order.effectiveStopDate)
+  return !order.voided && !isStopped(order, now) && order.action !== 'DISCONTINUE' && (!stop || stop >= now)
 }
 
 /** The orders that have come to their end since that moment, without being stopped or revised. */

@@ -1,5 +1,6 @@
 import { mergeServerAnswer, unsentPart, withPassedOver } from '../../../domain/encounterMerge'
 import { withoutOthersNotes } from '../../../domain/merge/dispositionMerge'
+import { asPosted, nextPost } from '../../../domain/merge/drugOrderPosts'
 import { mayHavePassedOver } from '../../../domain/merge/passedOver'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
@@ -36,13 +37,21 @@ export class EncounterSender {
 
   constructor(private readonly services: PushServices) {}
 
-  async send(item: QueueItem, event: EncounterEvent, database: Database | undefined): Promise<boolean> {
+  /** `waiting` are the drug orders that were left for another post; a server that drops some of them gets no further one. */
+  async send(
+    item: QueueItem,
+    event: EncounterEvent,
+    database: Database | undefined,
+    waiting = Number.POSITIVE_INFINITY,
+  ): Promise<boolean> {
     const local = new LocalEncounter(this.services, event.encounterUuid, database)
     // The server would void a form with all that colleagues have added to it.
     const posted = item.posted ?? ((await local.takesBackObservations()) ? {} : undefined)
     if (posted) await this.takeLostAnswer(local, posted)
-    const stored = await local.readForPost()
-    if (!stored) return false
+    const whole = await local.readForPost()
+    if (!whole) return false
+    const left = whole.drugOrders?.filter(({ uuid }) => !uuid).length ?? 0
+    const stored = left < waiting ? nextPost(whole) : whole
     if (await this.isAheadOfPatient(stored, event)) throw new Error('It waits until the server has its patient')
     await this.post(item, local, stored).catch(async refusal => {
       if (!REFUSED.includes(failureStatus(refusal) ?? 0)) throw refusal
@@ -53,7 +62,7 @@ export class EncounterSender {
       await this.postRest(item, local, posted)
       throw refusal
     })
-    return true
+    return stored === whole || this.send({ ...item, posted: undefined }, event, database, left)
   }
 
   /**
@@ -73,12 +82,7 @@ export class EncounterSender {
     // The person may be with another patient by now, so a refusal that repeats itself is left to the error log.
     const expected = item.tube === 'error_queue' ? REFUSED : []
     const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), expected }
-    const drugOrders = sent.drugOrders?.map(({ isCutShort, localUuid, ...order }) => order)
-    const { data } = await http.post<EncounterTransaction>(
-      constants.zanvikEncounterUrl,
-      { ...sent, drugOrders },
-      options,
-    )
+    const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, asPosted(sent), options)
 
     const mayLack = mayHavePassedOver(sent.observations, data.observations)
     const whole = mayLack ? await readAtServer(this.services, sent.encounterUuid) : undefined
@@ -102,7 +106,8 @@ export class EncounterSender {
     if (!known || sameRecord(known, item.settled)) return
     await this.takeLostAnswer(local, posted)
     const rest = await local.readWithoutClashes()
-    const isSettled = !rest || (await this.post(item, local, rest))
+    const next = rest && nextPost(rest)
+    const isSettled = !next || ((await this.post(item, local, next)) && next === rest)
     if (isSettled) await this.services.eventQueue.remember(item, { settled: await local.readWithoutClashes() })
   }
 

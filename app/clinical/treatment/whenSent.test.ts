@@ -1,0 +1,172 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { otherHabits as other, standardHabits as standard } from '../../../sandbox/server/hospital/habits'
+import { nameOf, ordersAt } from '../../../tests/treatment/records'
+import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
+import { DateUtil } from '../../common/util/dates/dateUtil'
+import { aPrescriber, namesOf, PATIENT, type Prescriber } from './testTreatment'
+
+const { addDays, addSeconds, diffInDaysRegardlessOfTime } = DateUtil
+
+describe.each(Object.entries({ standard, other }))('on a server with %s habits', (_, habits) => {
+  let doctor: Prescriber
+  let today: Date
+  beforeEach(async () => {
+    doctor = await aPrescriber('chrome-app', habits)
+    today = DateUtil.now()
+  })
+
+  async function onDay(days: number) {
+    doctor.device.time = addDays(today, days)
+    await doctor.reload()
+  }
+
+  async function saveAndSend() {
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    doctor.device.time = addSeconds(DateUtil.now(), 1)
+    expect([await doctor.device.synchronise(), await doctor.page.eventQueue.isEmpty()]).toEqual(['succeeded', true])
+  }
+
+  /** From which day to which day, counted from today, the patient takes what dose, as the server has it. */
+  const takenAtServer = (drug: string) =>
+    ordersAt(doctor.device.server, PATIENT)
+      .filter(order => nameOf(order).startsWith(drug) && order.action !== 'DISCONTINUE')
+      .map(({ dateStopped, dosingInstructions, effectiveStartDate, effectiveStopDate }) => {
+        const [from, to] = [Number(effectiveStartDate), Number(dateStopped ?? effectiveStopDate)]
+        const dayOf = (time: number) => diffInDaysRegardlessOfTime(today, time)
+        return { days: [dayOf(from), dayOf(to)], dose: dosingInstructions?.dose, from, to }
+      })
+      .filter(({ from, to }) => from < to)
+      .sort((one, next) => one.from - next.from)
+  const days = (drug: string) => takenAtServer(drug).map(({ days, dose }) => [...days, dose])
+  /** The same on the screen. */
+  const shown = (drug: string) =>
+    doctor.recent
+      .filter(line => namesOf([line])[0] === drug)
+      .map(({ effectiveStartDate: start, effectiveStopDate: stop }) =>
+        [start, stop].map(date => diffInDaysRegardlessOfTime(today, date)),
+      )
+      .sort(([one = 0], [next = 0]) => one - next)
+
+  it('a drug begins when it was prescribed, also three days before that could be sent', async () => {
+    await onDay(-3)
+    await doctor.add('"Tea"')
+    doctor.revise('Metformin', 2)
+    await doctor.stop('Omeprazole')
+    await doctor.save()
+    const before = ['Tea', 'Metformin'].map(shown)
+    await onDay(0)
+    expect(['Tea', 'Metformin'].map(shown)).toEqual(before)
+    await saveAndSend()
+    expect(days('Tea')).toEqual([[-3, 2, 1]])
+    expect(days('Metformin')).toEqual([
+      [-9, -3, 1],
+      [-3, 27, 2],
+    ])
+    expect(days('Omeprazole')).toEqual([[-9, -3, 1]])
+    await doctor.reload()
+    expect(['Tea', 'Metformin'].map(shown)).toEqual(before)
+  })
+
+  it('the change of a drug that has run out before it could be sent holds nothing back', async () => {
+    doctor.revise('Doxycycline', 2)
+    await doctor.stop('Omeprazole')
+    await doctor.add('"Tea"')
+    await doctor.save()
+    await onDay(25)
+    await saveAndSend()
+    expect(days('Tea')).toEqual([[0, 5, 1]])
+    expect(days('Doxycycline')).toEqual([
+      [-9, 5, 1],
+      [5, 14, 2],
+    ])
+  })
+
+  it.each([
+    [
+      'revision',
+      async (from: Date) => {
+        const { actions, entry } = doctor.board
+        actions.revise(doctor.saved('Metformin'))
+        entry.form.setNumber('dose', 2)
+        entry.form.set('effectiveStartDate', from)
+        entry.add()
+      },
+      1,
+      [
+        [-9, 0, 1],
+        [0, 1, 1],
+        [1, 31, 2],
+      ],
+    ],
+    [
+      'stop',
+      async () => {
+        await doctor.stop('Metformin')
+        doctor.board.actions.setStopDay(doctor.saved('Metformin'), DateUtil.getDateWithoutTime(addDays(today, 1)))
+      },
+      1,
+      [
+        [-9, 0, 1],
+        [0, 1, 1],
+      ],
+    ],
+  ] as const)(
+    'a %s from a later day leaves the drug until then, without a gap',
+    async (what, change, day, expected) => {
+      await change(addSeconds(addDays(DateUtil.today(), day), 12 * 3600))
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      const seen = shown('Metformin')
+      expect(seen).toEqual(expected.slice(1).map(([from, to]) => [from, to]))
+      await doctor.add('Metformin', { dose: 3 })
+      expect(doctor.board.entry.alreadyActiveSimilarOrder).toBeDefined()
+      doctor.board.entry.clearForm()
+      await saveAndSend()
+      expect(days('Metformin')).toEqual(expected)
+      const times = takenAtServer('Metformin')
+      for (const [at, { from }] of times.entries()) if (at) expect(from - Number(times[at - 1]?.to)).toBe(1000)
+      await doctor.reload()
+      expect([what, shown('Metformin')]).toEqual([what, seen])
+    },
+  )
+
+  it('a drug can be stopped and prescribed again before anything is sent', async () => {
+    await doctor.stop('Metformin')
+    await doctor.save()
+    doctor.device.time = addSeconds(DateUtil.now(), 5)
+    await (await doctor.reload()).add('Metformin', { dose: 2 })
+    await saveAndSend()
+    expect(days('Metformin')).toEqual([
+      [-9, 0, 1],
+      [0, 5, 2],
+    ])
+  })
+
+  it('a drug that is typed in other letters is the same', async () => {
+    await doctor.add('"Vitamin C"')
+    await saveAndSend()
+    await (await doctor.reload()).add('"vitamin c"')
+    expect(doctor.board.entry.alreadyActiveSimilarOrder).toBeDefined()
+    const { hospital } = doctor.device.server
+    const [tea] = ordersAt(doctor.device.server, PATIENT).filter(order => nameOf(order) === 'Vitamin C')
+    const nurse = hospital.accounts.find(({ username }) => username === 'nurse')
+    await (await doctor.reload()).add('"honey"')
+    const drugOrders = [{ ...tea, drugNonCoded: 'Honey', dateActivated: null }]
+    if (nurse) hospital.saveEncounter({ encounterUuid: '', patientUuid: PATIENT, drugOrders }, nurse)
+    await doctor.device.synchronise()
+    expect([await doctor.save(), doctor.errors]).toEqual([false, [CONFLICTING_DRUGS]])
+  })
+})
+
+it('a refill of an order without a quantity asks for it', async () => {
+  const doctor = await aPrescriber('chrome-app')
+  const metformin = doctor.saved('Metformin')
+  metformin.quantity = null
+  doctor.board.actions.refill(metformin)
+  const [line] = doctor.lines
+  if (!line) throw new Error('Nothing was refilled')
+  expect([line.isQuantityAsked, line.quantity]).toEqual([true, 60])
+  line.quantity = 0
+  expect([doctor.board.contextChange().allow, await doctor.save()]).toEqual([false, false])
+  line.quantity = 40
+  expect([await doctor.save(), await doctor.device.synchronise()]).toEqual([true, 'succeeded'])
+})

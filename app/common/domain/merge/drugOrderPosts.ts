@@ -1,0 +1,46 @@
+import type { DrugOrderRecord, EncounterTransaction } from '../../records/encounter'
+import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { isSameDrug } from './drugCourses'
+import { changedBy, isStop } from './drugOrderChanges'
+
+type Orders = readonly DrugOrderRecord[]
+
+const timeOf = (value: unknown) => Number(DateUtil.parse(value as DateValue) ?? 0)
+
+/**
+ * An order as the server is told of it. Otherwise it would begin when it arrives, which may be days later, and so would
+ * the end of the one that it revises or stops. The server takes no moment before the encounter, and keeps whole seconds.
+ */
+function told(
+  { isCutShort, localUuid, ...order }: DrugOrderRecord,
+  { encounterDateTime }: Pick<EncounterTransaction, 'encounterDateTime'>,
+): DrugOrderRecord {
+  const given = timeOf(order.dateActivated) || timeOf(encounterDateTime)
+  const start = isStop(order) ? given : Math.min(given, timeOf(order.scheduledDate) || given)
+  const moment = Math.max(start, timeOf(encounterDateTime))
+  return { ...order, dateActivated: moment ? new Date(Math.floor(moment / 1000) * 1000) : undefined }
+}
+
+/** Of one drug: first all stops, then one revision after the other, then what is new. */
+function isInTurn(order: DrugOrderRecord, orders: Orders): boolean {
+  const ofDrug = orders.filter(other => isSameDrug(order, other))
+  if (ofDrug.some(isStop)) return isStop(order)
+  const revision = ofDrug.find(changedBy)
+  return !revision || order === revision
+}
+
+/**
+ * What can be posted now of a stored encounter; the same record when that is all. The server stores the orders of one
+ * post in no fixed sequence, and refuses them all when one finds another of its drug that is still to end.
+ */
+export function nextPost(stored: EncounterTransaction): EncounterTransaction {
+  const { drugOrders = [] } = stored
+  const unsent = drugOrders.filter(({ uuid }) => !uuid)
+  const next = drugOrders.filter(order => order.uuid || isInTurn(order, unsent))
+  return next.length < drugOrders.length ? { ...stored, drugOrders: next } : stored
+}
+
+export const asPosted = (unsent: EncounterTransaction): EncounterTransaction => ({
+  ...unsent,
+  drugOrders: unsent.drugOrders?.map(order => told(order, unsent)),
+})
