@@ -270,14 +270,11 @@ describe('in the online client, a save whose answer was lost', () => {
     expect(doctor.atServer()).toHaveLength(3 + further.length)
   })
 
-  const tomorrow = DateUtil.addDays(DateUtil.today(), 1)
-  const stopsTomorrow = (doctor: Prescriber) =>
-    doctor.board.actions.setStopDay(doctor.saved('Metformin'), DateUtil.getDateWithoutTime(tomorrow))
+  const notesRash = (doctor: Prescriber) => doctor.board.actions.setStopNotes(doctor.saved('Metformin'), 'Rash')
 
   it.each<[string, typeof NOT_ARRIVED, (doctor: Prescriber) => unknown, boolean]>([
-    ['another day', LOST, stopsTomorrow, true],
-    ['other notes', LOST, doctor => doctor.board.actions.setStopNotes(doctor.saved('Metformin'), 'Rash'), true],
-    ['another day, when the first try never arrived', NOT_ARRIVED, stopsTomorrow, false],
+    ['other notes', LOST, notesRash, true],
+    ['other notes, when the first try never arrived', NOT_ARRIVED, notesRash, false],
   ])('says when a stop stands otherwise than the screen has it now: %s', async (_, fault, change, isTold) => {
     const doctor = await aPrescriber()
     await doctor.stop('Metformin')

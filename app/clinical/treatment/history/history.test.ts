@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { otherHabits } from '../../../../sandbox/server/hospital/habits'
 import { ordersAt } from '../../../../tests/treatment/records'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { aPrescriber, LONG_TERM, namesOf, PATIENT, type Prescriber } from '../testTreatment'
@@ -52,6 +53,7 @@ describe('the history', () => {
 
 describe('a stop', () => {
   it('outlives a failed save and a change of tab, and goes once with what was entered last', async () => {
+    doctor = await aPrescriber('online', otherHabits)
     await doctor.stop('Metformin')
     await doctor.stop('Doxycycline')
     doctor.device.server.faults.add({ request: 'POST */zanvikencounter', status: 500, times: 1 })

@@ -1,4 +1,4 @@
-import type { DrugOrderRecord, EncounterTransaction } from '../../records/encounter'
+import type { DrugOrderRecord, EncounterDraft, EncounterTransaction } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { isSameDrug } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
@@ -38,6 +38,20 @@ export function nextPost(stored: EncounterTransaction): EncounterTransaction {
   const unsent = drugOrders.filter(({ uuid }) => !uuid)
   const next = drugOrders.filter(order => order.uuid || isInTurn(order, unsent))
   return next.length < drugOrders.length ? { ...stored, drugOrders: next } : stored
+}
+
+/**
+ * The same for a post that is made as soon as the person has saved: what it says holds from its arrival on. `rest` are the
+ * orders that have to wait for its answer.
+ */
+export function postedAtOnce<T extends Pick<EncounterDraft, 'drugOrders'>>(draft: T): { post: T; rest: Orders } {
+  const all = draft.drugOrders ?? []
+  const drugOrders = all.filter(order => isInTurn(order, all))
+  const now = (order: DrugOrderRecord) => (isStop(order) ? { ...order, dateActivated: null } : order)
+  return {
+    post: { ...draft, drugOrders: draft.drugOrders && drugOrders.map(now) },
+    rest: all.filter(order => !drugOrders.includes(order)),
+  }
 }
 
 export const asPosted = (unsent: EncounterTransaction): EncounterTransaction => ({

@@ -3,6 +3,7 @@ import { reduceConcepts } from '../../domain/encounterBuild'
 import type { EncounterConfig } from '../../domain/encounterConfig'
 import { unsentPart } from '../../domain/encounterMerge'
 import { withoutOthersNotes } from '../../domain/merge/dispositionMerge'
+import { postedAtOnce } from '../../domain/merge/drugOrderPosts'
 import { mayHavePassedOver, passedOver } from '../../domain/merge/passedOver'
 import { sparingOthers, takesBack } from '../../domain/merge/takenBack'
 import { readAtServer } from '../../offline/sync/push/atServer'
@@ -34,6 +35,8 @@ const withUuids = (observations: readonly ObservationRecord[] | null | undefined
     uuid: each.uuid || (each.voided ? undefined : generateUuid()),
     groupMembers: withUuids(each.groupMembers),
   }))
+
+const nothingElse = { zanvikDiagnoses: [], orders: [], drugOrders: [], extensions: {} }
 
 export class EncounterService implements EncounterDomainService {
   constructor(private readonly services: Services) {}
@@ -72,7 +75,6 @@ export class EncounterService implements EncounterDomainService {
     if (observations.length === 0 && corrected === answer.data) return answer
     const { encounterDateTime, encounterUuid, visitUuid } = answer.data
     const disposition = corrected === answer.data ? undefined : unsentPart(corrected).disposition
-    const nothingElse = { zanvikDiagnoses: [], orders: [], drugOrders: [], extensions: {} }
     const rest = { encounterDateTime, encounterUuid, visitUuid, disposition, observations }
     return this.save({ ...encounter, ...nothingElse, ...rest })
   }
@@ -91,11 +93,16 @@ export class EncounterService implements EncounterDomainService {
     return sparingOthers(passedOver(posted, whole).unsaid, whole)
   }
 
-  private save(encounter: EncounterDraft) {
+  private async save(encounter: EncounterDraft): Promise<Envelope<EncounterTransaction>> {
     const { constants, http } = this.services
-    return http.post<EncounterTransaction>(constants.zanvikEncounterUrl, this.buildEncounter(encounter), {
+    const { post, rest: drugOrders } = postedAtOnce(encounter)
+    const answer = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, this.buildEncounter(post), {
       accepts: isSaved,
     })
+    if (drugOrders.length === 0) return answer
+    const { encounterDateTime, encounterUuid, visitUuid } = answer.data
+    const rest = { encounterDateTime, encounterUuid, visitUuid, disposition: undefined, observations: [], drugOrders }
+    return this.save({ ...encounter, ...nothingElse, ...rest })
   }
 
   discharge(encounter: EncounterDraft) {

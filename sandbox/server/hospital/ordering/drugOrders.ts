@@ -51,9 +51,11 @@ export function layDrugOrders(stored: Orders, sent: Orders, about: Circumstances
     return Number(habits.endsDrugsOnDayAskedFor ? next.effectiveStartDate : next.dateActivated) - 1000
   }
 
-  return inSequence(sent, habits).reduce<Orders>((orders, order) => {
+  const made = new Map<DrugOrderRecord, string>()
+  const all = inSequence(sent, habits).reduce<Orders>((orders, order) => {
     if (lacksQuantity(order)) throw refuse('quantity')
     const next = drugRecord(randomUUID(), order, activationOf(order), about)
+    made.set(order, String(next.uuid))
     const isChange = order.action === 'REVISE' || order.action === 'DISCONTINUE'
     const previous = orders.find(({ uuid }) => isChange && uuid === order.previousOrderUuid)
     if (isChange && !(previous && isRunning(previous, now))) throw refuse('ended')
@@ -68,6 +70,8 @@ export function layDrugOrders(stored: Orders, sent: Orders, about: Circumstances
     if (order.action !== 'DISCONTINUE' && others.some(isInTheWay)) throw refuse('overlap')
     return [...others, next]
   }, stored)
+  const placeOf = ({ uuid }: DrugOrderRecord) => sent.findIndex(order => made.get(order) === uuid)
+  return all.toSorted((one, other) => placeOf(one) - placeOf(other))
 }
 
 const ended = (at: number) => ({ dateStopped: at, effectiveStopDate: at })
