@@ -54,7 +54,7 @@ export class Colleague {
     if (!nurse || !doctors) return undefined
     const isMeasured = ({ concept, voided }: ObservationRecord) => !voided && concept.uuid === MEASURED.uuid
     const observation = { concept: MEASURED, ...doctors.observations?.find(isMeasured), value: change }
-    this.server.hospital.saveEncounter({ ...doctors, observations: [observation] }, nurse)
+    this.server.hospital.saveEncounter({ ...doctors, drugOrders: [], observations: [observation] }, nurse)
     return { subject: subjectOf(doctors.encounterUuid, 'observation', MEASURED.uuid), change }
   }
 
