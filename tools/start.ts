@@ -73,6 +73,7 @@ A small hospital with ${patients} patients is open.
 
   Accounts       nurse / Nurse123
                  doctor / Doctor123
+                 clerk / Clerk123
                  visitor / Visitor123, then the one-time password 123456
 
   Full records   ${named.join(`\n${' '.repeat(17)}`)}

@@ -8,6 +8,8 @@ import type { Constants } from '../common/util/constants/constants'
 import type { ClinicalParameters } from './clinicalParameters'
 import type { UrlHelper } from './urlHelper'
 
+export const CONSULTATION_BOARDS = 'org.zanvik.clinical.consultation.board'
+
 interface Services {
   readonly appService: Pick<AppService, 'getAppDescriptor'>
   readonly constants: Pick<Constants, 'impressionConcept'>
@@ -25,7 +27,7 @@ export class ClinicalAppConfigService {
   constructor(private readonly services: Services) {}
 
   getTreatmentActionLink = () => this.extensions('org.zanvik.clinical.treatment.links', 'link')
-  getAllConsultationBoards = () => this.extensions('org.zanvik.clinical.consultation.board', 'link')
+  getAllConsultationBoards = () => this.extensions(CONSULTATION_BOARDS, 'link')
   getAllConceptSetExtensions = (group: string) =>
     this.extensions(`org.zanvik.clinical.conceptSetGroup.${group}`, 'config')
 

@@ -19,10 +19,21 @@ const REFERENCE_DATA = [
 
 /** What every screen relies on: a user who is logged in, the configuration of that name, and the reference data. */
 export async function initialization(services: ClinicalServices, configName?: string): Promise<void> {
-  const { appService, authenticator, configurations, offlineService, offlineStatusService, orderTypeService } = services
+  const {
+    appService,
+    authenticator,
+    configurations,
+    offlineService,
+    offlineStatusService,
+    orderTypeService,
+    pageAccess,
+  } = services
   await authenticator.authenticateUser()
   const suffix = configName || ClinicalConstants.defaultExtensionName
-  await appService.initApp('clinical', { app: true, extension: true }, suffix, PAGE_CONFIGURATIONS)
+  await pageAccess.require(
+    'clinical',
+    appService.initApp('clinical', { app: true, extension: true }, suffix, PAGE_CONFIGURATIONS),
+  )
   await Promise.all([configurations.load(REFERENCE_DATA), orderTypeService.loadAll()])
   offlineStatusService.setOfflineOptions()
   if (offlineService.isOfflineApp()) services.syncWatch.keepSynchronised()

@@ -1,11 +1,14 @@
 import { RejectType, type Transition } from '@uirouter/core'
 import { autorun } from 'mobx'
+import { guardAddresses } from '../../common/appFramework/access/guardAddresses'
 import { failureStatus, NO_ANSWER } from '../../common/page/http/http'
 import { onMoveGivenUp } from '../../common/page/routing/givenUpMoves'
 import { BEFORE_LOADING } from '../../common/page/screen'
 import { NotOnDevice } from '../../common/util/calls/notOnDevice'
+import { CONSULTATION_BOARDS } from '../clinicalAppConfigService'
 import type { ClinicalServices } from '../clinicalServices'
 import { ClinicalConstants } from '../constants'
+import { boardAddress, OWN_PARAMETERS } from '../consultation/header/boards'
 import { patientsLink } from '../header/backLinks'
 import { SEARCH } from '../routing'
 import { NotOpened } from './notOpened'
@@ -51,6 +54,14 @@ export function runBlock(services: ClinicalServices): void {
   const { clinicalController, messagingService, router, stateChangeSpinner } = services
   stateChangeSpinner.activate()
   tellOfFailedMoves(services)
+  guardAddresses(services, {
+    first: SEARCH,
+    own: OWN_PARAMETERS,
+    routeOf: extension =>
+      extension.extensionPointId === CONSULTATION_BOARDS
+        ? boardAddress(services.urlHelper, extension, { patientUuid: 'any' })
+        : undefined,
+  })
   const leavePatient = (move: Transition) => {
     const { patientUuid } = move.params('from')
     // What was said of one patient must not stand over the next.

@@ -1,7 +1,15 @@
 import type { UserRecord } from '../records/user'
 import { notePlaces } from '../util/settingPlaces'
 import type { ConfigContent } from './configFiles'
-import { addPoints, type Extension, type ExtensionPoint, extensionsIn, offeredTo, pointsIn } from './extension'
+import {
+  addPoints,
+  type Extension,
+  type ExtensionPoint,
+  extensionsIn,
+  isUsableWith,
+  offeredTo,
+  pointsIn,
+} from './extension'
 import { formatUrl, parseQueryParams } from './formatUrl'
 import type { MergeService } from './mergeService'
 
@@ -121,6 +129,13 @@ export class AppDescriptor {
       all => (user ? offeredTo(user.privileges ?? [], all, extensionPointId, type) : []),
       merge,
     )
+  }
+
+  /** Whether the user may use one of these extensions; nothing when there is no such extension. */
+  offersOneOf(isMeant: (extension: Extension) => boolean): boolean | undefined {
+    const privileges = this.settings.retrieveUserCallback()?.privileges ?? []
+    const meant = this.fromExtensions(all => all.filter(isMeant), true) as Extension[]
+    return meant.length ? meant.some(extension => isUsableWith(privileges, extension)) : undefined
   }
 
   getExtensionById(id: string, merge?: true): Extension | null

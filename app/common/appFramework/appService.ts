@@ -46,9 +46,12 @@ export class AppService {
   private descriptor: AppDescriptor | null = null
   private user: UserRecord | null = null
   private readonly files: ConfigFiles
+  /** Of pages that this client may not have: nobody needs to hear that one is missing. */
+  private readonly othersFiles: ConfigFiles
 
   constructor(private readonly services: Services) {
     this.files = new ConfigFiles(services)
+    this.othersFiles = new ConfigFiles(services, { expected: [404] })
   }
 
   /** Over when the user and all files are there. A missing file leaves its part of the descriptor empty. */
@@ -58,11 +61,7 @@ export class AppService {
     extensionFileSuffix?: string,
     configPages: readonly string[] = [],
   ): Promise<AppDescriptor> {
-    const descriptor = new AppDescriptor(appName, {
-      inheritContext: true,
-      retrieveUserCallback: () => this.user,
-      mergeService: this.services.mergeService,
-    })
+    const descriptor = this.emptyDescriptor(appName)
     // A screen that is still open goes on with the last one until this one is whole.
     this.descriptor ??= descriptor
     const { contextPath, extensionPath } = descriptor
@@ -80,6 +79,18 @@ export class AppService {
     this.descriptor = descriptor
     this.user = user
     this.services.pageEvents.emit('event:appExtensions-loaded')
+    return descriptor
+  }
+
+  /** Only the extensions of a page's configuration, for the same user. A broken file has none. */
+  async extensionsOf(appName: string): Promise<AppDescriptor> {
+    const descriptor = this.emptyDescriptor(appName)
+    try {
+      const file = await this.othersFiles.find(`${appName}/extension.json`, appName)
+      if (file) descriptor.setExtensions(file.base, file.custom)
+    } catch (failure) {
+      if (!(failure instanceof BrokenFile)) throw failure
+    }
     return descriptor
   }
 
@@ -124,6 +135,14 @@ export class AppService {
   private get contextPath(): string {
     if (!this.descriptor) throw new Error('The page has no configuration yet')
     return this.descriptor.contextPath
+  }
+
+  private emptyDescriptor(appName: string): AppDescriptor {
+    return new AppDescriptor(appName, {
+      inheritContext: true,
+      retrieveUserCallback: () => this.user,
+      mergeService: this.services.mergeService,
+    })
   }
 
   private async loadUser(): Promise<UserRecord> {

@@ -1,4 +1,4 @@
-import { failureStatus } from '../page/http/http'
+import { failureStatus, type RequestOptions } from '../page/http/http'
 import type { MessagingService } from '../page/messages/messages'
 import type { Envelope } from '../records/common'
 import { BrokenFile, recordIn } from '../util/brokenFile'
@@ -8,7 +8,7 @@ export type ConfigContent = Readonly<Record<string, unknown>>
 
 /** Where the files come from: the device's store, or the server. */
 export interface ConfigFileSource {
-  loadConfig<T = unknown>(address: string, contextPath: string): Promise<Envelope<T>>
+  loadConfig<T = unknown>(address: string, contextPath: string, options?: RequestOptions): Promise<Envelope<T>>
 }
 
 /** A configuration file of the product with the implementation's changes to it, where it asks for them. */
@@ -31,7 +31,10 @@ class MissingFile extends Error {
 const isMissing = (failure: unknown) => failure instanceof MissingFile || failureStatus(failure) === 404
 
 export class ConfigFiles {
-  constructor(private readonly services: Services) {}
+  constructor(
+    private readonly services: Services,
+    private readonly options: RequestOptions = {},
+  ) {}
 
   /** Fails when the file is missing. */
   private async read(path: string, contextPath: string): Promise<ConfigFile> {
@@ -61,7 +64,7 @@ export class ConfigFiles {
   }
 
   private async content(address: string, file: string, contextPath: string): Promise<ConfigContent> {
-    const { data } = await this.services.loadConfigService.loadConfig(address, contextPath)
+    const { data } = await this.services.loadConfigService.loadConfig(address, contextPath, this.options)
     if (data === null || data === undefined) throw new MissingFile(`There is no ${file}`)
     return recordIn(data, file)
   }

@@ -42,6 +42,13 @@ export const pointsIn = (file: object): ExtensionPoint[] =>
 export const extensionsIn = (file: object): Extension[] =>
   Object.values(file).filter(member => typeof member === 'object' && member !== null)
 
+/** The addresses that an extension leads to: its own, and the one to which a step or a list hands on. */
+export const targetsOf = ({ url, extensionParams }: Extension): readonly string[] =>
+  [url, extensionParams?.forwardUrl].filter(address => typeof address === 'string')
+
+export const isUsableWith = (privileges: readonly Privilege[], { requiredPrivilege }: Extension): boolean =>
+  !requiredPrivilege || holdsPrivilege(privileges, requiredPrivilege)
+
 /** Extensions without a number come last, in the order of their files. */
 const place = ({ order }: Extension) => (Number.isNaN(Number(order)) ? Number.MAX_SAFE_INTEGER : Number(order))
 const byOrder = (first: Extension, second: Extension) => place(first) - place(second)
@@ -55,6 +62,6 @@ export function offeredTo(
 ): Extension[] {
   return extensions
     .filter(extension => extension.extensionPointId === extensionPointId && (type === 'all' || extension.type === type))
-    .filter(({ requiredPrivilege }) => !requiredPrivilege || holdsPrivilege(privileges, requiredPrivilege))
+    .filter(extension => isUsableWith(privileges, extension))
     .sort(byOrder)
 }

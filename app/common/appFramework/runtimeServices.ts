@@ -6,6 +6,7 @@ import { ZanvikTranslate } from '../i18n/zanvikTranslate'
 import { ExceptionHandler } from '../logging/exceptionHandler'
 import { type PlatformServices, platformServices } from '../offline/platformServices'
 import type { Registrations } from '../page/createPage'
+import { PageAccess } from './access/pageAccess'
 import { AppService } from './appService'
 import { Configurations } from './configurations'
 import { DynamicResourceLoader } from './dynamicResourceLoader'
@@ -30,6 +31,7 @@ export interface RuntimeServices extends PlatformServices, AuthServices {
   readonly mergeService: MergeService
   readonly offlineStatusService: OfflineStatusService
   readonly packedTexts: PackedTexts | null
+  readonly pageAccess: PageAccess
 }
 
 export const runtimeServices = {
@@ -46,4 +48,5 @@ export const runtimeServices = {
   mergeService: MergeService,
   offlineStatusService: OfflineStatusService,
   packedTexts: asValue(packedTexts),
+  pageAccess: PageAccess,
 } satisfies Registrations

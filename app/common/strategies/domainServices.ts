@@ -5,6 +5,7 @@ import type { DrugOrder } from '../domain/orders/drugOrder'
 import type { PatientContextRecord } from '../domain/patient/patientContextMapper'
 import type { AccessionConfig } from '../domain/results/accessions'
 import type { LabResults } from '../domain/results/labAccessions'
+import type { RequestOptions } from '../page/http/http'
 import type { Envelope, NamedRecord, Results } from '../records/common'
 import type {
   DiagnosisRecord,
@@ -252,7 +253,8 @@ export interface ConfigurationDomainService {
 }
 
 export interface ConfigFileSource {
-  loadConfig(url: string, contextPath: string): Answer
+  /** The options are those of a request, where one is made. */
+  loadConfig(url: string, contextPath: string, options?: RequestOptions): Answer
 }
 
 export interface DomainServices {

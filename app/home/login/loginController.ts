@@ -1,4 +1,5 @@
 import { observable } from 'mobx'
+import { NOT_ALLOWED } from '../../common/appFramework/access/pageAccess'
 import { LOGIN_REQUIRED } from '../../common/auth/leaving/loginRequests'
 import { SessionFailure } from '../../common/auth/sessionFailure'
 import { HttpFailure, NO_ANSWER } from '../../common/page/http/http'
@@ -60,7 +61,7 @@ export class LoginController {
   }
 
   start() {
-    this.tellEndedSession()
+    this.tellWhySentHere()
     // After the screen is drawn: a tablet's store holds the page up while it answers.
     if (this.inputs.initialData.isOld) requestAnimationFrame(() => setTimeout(() => void this.readAnew()))
     return this.services.http.onFailure(({ status }) => {
@@ -120,10 +121,11 @@ export class LoginController {
   }
 
   /** Who was sent here in the middle of the work still has the user's cookie; who was never logged in needs no word. */
-  private tellEndedSession(): void {
+  private tellWhySentHere(): void {
     const { $zanvikCookieStore, constants, pageStorage } = this.services
-    if (pageStorage.getItem(LOGIN_REQUIRED) && $zanvikCookieStore.get(constants.currentUser))
-      this.errorMessageTranslateKey = SESSION_ENDED
+    const reason = pageStorage.getItem(LOGIN_REQUIRED)
+    if (reason && $zanvikCookieStore.get(constants.currentUser))
+      this.errorMessageTranslateKey = reason === NOT_ALLOWED ? 'LOGIN_LABEL_NOT_ALLOWED' : SESSION_ENDED
     pageStorage.removeItem(LOGIN_REQUIRED)
   }
 

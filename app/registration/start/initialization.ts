@@ -99,14 +99,16 @@ export class Initialization {
   })
 
   async run(screens: keyof typeof REFERENCE_DATA): Promise<void> {
-    const { appService, authenticator, configurations } = this.services
+    const { appService, authenticator, configurations, pageAccess } = this.services
     await openRecords(this.services)
     await authenticator.authenticateUser()
+    const start = appService.initApp('registration', { app: true, extension: true })
     const [descriptor, location] = await Promise.all([
-      appService.initApp('registration', { app: true, extension: true }),
+      start,
       screens === 'patients' ? this.loggedInLocation() : undefined,
       this.loadReferenceData(REFERENCE_DATA[screens]),
       screens === 'patients' && configurations.load([OF_VISITS]),
+      pageAccess.require('registration', start),
     ])
     this.last = settingsOf(descriptor, configurations, location)
     if (screens === 'patients') tellUnknownNames(this.last, this.services.configFaults)

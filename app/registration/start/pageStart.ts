@@ -1,3 +1,4 @@
+import { guardAddresses } from '../../common/appFramework/access/guardAddresses'
 import { warmUpSearch } from '../../common/offline/store/warmUpStore'
 import { afterFirstScreen } from '../../common/page/routing/afterFirstScreen'
 import { BEFORE_LOADING } from '../../common/page/screen'
@@ -10,6 +11,7 @@ export function pageStart(services: RegistrationServices): void {
   void initialization.findVisitLocation()
   if (isPrintFrame()) printOwnScreen(services)
   else syncWatch.keepSynchronised()
+  guardAddresses(services, { routeOf: ({ url }) => /^#?(\/.*)/.exec(url ?? '')?.[1] })
   // What is said while the page starts, or while the next screen loads, is not about the screen that is left.
   router.transitionService.onStart(
     { from: state => Boolean(state?.name) },

@@ -16,16 +16,9 @@ export interface Account {
   userProperties: Record<string, string>
 }
 
-const everybody = [
+const atDesk = [
   'app:home',
   'app:registration',
-  'app:clinical',
-  'app:clinical:diagnosisTab',
-  'app:clinical:dispositionTab',
-  'app:clinical:observationTab',
-  'app:clinical:consultationTab',
-  'app:clinical:locationpicker',
-  'app:common:closeVisit',
   'View Patients',
   'Edit Patients',
   'Add Patients',
@@ -35,7 +28,18 @@ const everybody = [
   'Get Patients',
   'Get Encounters',
 ]
+const atBedside = [
+  ...atDesk,
+  'app:clinical',
+  'app:clinical:diagnosisTab',
+  'app:clinical:dispositionTab',
+  'app:clinical:observationTab',
+  'app:clinical:consultationTab',
+  'app:clinical:locationpicker',
+  'app:common:closeVisit',
+]
 const clinicians = [
+  ...atBedside,
   'app:clinical:ordersTab',
   'app:clinical:treatmentTab',
   'app:clinical:deleteDiagnosis',
@@ -70,9 +74,10 @@ function account(
 
 /** The people who work in the invented hospital. */
 export const newAccounts = (): Account[] => [
-  account('nurse', 'Nurse123', 'Hema Rawal', 1, everybody),
-  account('doctor', 'Doctor123', 'Prakash Dhami', 2, [...everybody, ...clinicians, 'zanvik:clinical:dispense']),
-  account('visitor', 'Visitor123', 'Lhamu Bhotia', 3, [...everybody, ...clinicians], '123456'),
+  account('nurse', 'Nurse123', 'Hema Rawal', 1, atBedside),
+  account('doctor', 'Doctor123', 'Prakash Dhami', 2, [...clinicians, 'zanvik:clinical:dispense']),
+  account('visitor', 'Visitor123', 'Lhamu Bhotia', 3, clinicians, '123456'),
+  account('clerk', 'Clerk123', 'Kamal Thapa', 4, atDesk),
 ]
 
 /** The server finds people by either name, in any case. */

@@ -1,4 +1,3 @@
-import type { StateRule, UIRouter } from '@uirouter/core'
 import type { Extension } from '../../../common/appFramework/extension'
 import { type QueryValue, withQuery } from '../../../common/page/http/http'
 import type { ClinicalParameters } from '../../clinicalParameters'
@@ -8,7 +7,7 @@ import type { UrlHelper } from '../../urlHelper'
 type Parameters = Partial<ClinicalParameters>
 
 /** What tells two boards of one state apart. */
-const OWN_PARAMETERS = ['conceptSetGroupName', 'tabConfigName'] as const
+export const OWN_PARAMETERS = ['conceptSetGroupName', 'tabConfigName'] as const
 
 export const isBoard = (stateName = '') => stateName.startsWith(`${DASHBOARD}.`)
 
@@ -19,17 +18,4 @@ export function boardAddress(urlHelper: UrlHelper, board: Extension, parameters:
   const own = board.extensionParams as Readonly<Record<string, QueryValue>> | undefined
   const query = { encounterUuid, programUuid, enrollment, dateEnrolled, dateCompleted, ...own }
   return withQuery(urlHelper.routeOf(path), query)
-}
-
-/** The state that a route opens, if there is one. */
-export function targetOf({ urlService }: UIRouter, address: string) {
-  const [path = '', query] = address.split(/\?(.*)/)
-  const found = urlService.match({ path, search: Object.fromEntries(new URLSearchParams(query)), hash: '' })
-  const state = (found?.rule as StateRule | undefined)?.state?.name
-  return state ? { state, parameters: found.match as Parameters } : undefined
-}
-
-export function isShownBy(target: ReturnType<typeof targetOf>, stateName: string, parameters: Parameters): boolean {
-  const isSame = (name: keyof Parameters) => (target?.parameters[name] || null) === (parameters[name] || null)
-  return target?.state === stateName && OWN_PARAMETERS.every(isSame)
 }

@@ -2,6 +2,7 @@ import { RejectType, type Transition } from '@uirouter/core'
 import type { Extension } from '../../../common/appFramework/extension'
 import { titleTranslate } from '../../../common/i18n/titleTranslate'
 import { model } from '../../../common/page/model'
+import { isScreen, targetOf } from '../../../common/page/routing/targetOf'
 import { closeAllDialogs, isDialogOpen } from '../../../common/ui/Dialog'
 import { shareCall } from '../../../common/util/calls/shareCall'
 import type { ClinicalServices } from '../../clinicalServices'
@@ -9,7 +10,7 @@ import { DASHBOARD } from '../../routing'
 import type { PatientInputs } from '../../start/patientInitialization'
 import type { ConsultationHolder } from '../holder'
 import { ConsultationSave } from '../save/consultationSave'
-import { boardAddress, isBoard, isShownBy, targetOf } from './boards'
+import { boardAddress, isBoard, OWN_PARAMETERS } from './boards'
 import { BoardValidation } from './boardValidation'
 import { LeaveGuard } from './leaveGuard'
 import { Renewal } from './renewal'
@@ -75,7 +76,9 @@ export class ConsultationController {
   get currentBoard(): Extension | undefined {
     const { clinicalController, router } = this.services
     const { parameters, stateName } = clinicalController
-    return this.availableBoards.find(board => isShownBy(targetOf(router, this.addressOf(board)), stateName, parameters))
+    return this.availableBoards.find(board =>
+      isScreen(targetOf(router, this.addressOf(board)), stateName, parameters, OWN_PARAMETERS),
+    )
   }
 
   getTitle(board: Extension): string {

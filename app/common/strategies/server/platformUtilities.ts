@@ -1,4 +1,4 @@
-import type { Http } from '../../page/http/http'
+import type { Http, RequestOptions } from '../../page/http/http'
 import type { Constants } from '../../util/constants/constants'
 import { DateUtil } from '../../util/dates/dateUtil'
 import type { ConfigFileSource } from '../domainServices'
@@ -6,7 +6,7 @@ import type { ConfigFileSource } from '../domainServices'
 export class LoadConfigService implements ConfigFileSource {
   constructor(private readonly services: { readonly http: Http }) {}
 
-  loadConfig = (url: string, _contextPath: string) => this.services.http.get(url)
+  loadConfig = (url: string, _contextPath: string, options?: RequestOptions) => this.services.http.get(url, options)
 }
 
 export class DateTimeFormatter {
