@@ -1,9 +1,9 @@
-import type { OfflineService } from '../offline/offlineService'
 import { type Http, HttpFailure, NO_ANSWER } from '../page/http/http'
 import type { UserRecord } from '../records/user'
 import { oneAtATime } from '../util/calls/oneAtATime'
 import type { Constants } from '../util/constants/constants'
 import { sameRecord } from '../util/sameRecord'
+import { type LoginRecords, type LoginStorage, loginRecords } from './login/loginRecords'
 import { timeLimit } from './timeLimit'
 
 type Properties = Readonly<Record<string, string>>
@@ -17,12 +17,16 @@ interface Kept {
 interface Services {
   readonly constants: Pick<Constants, 'userUrl'>
   readonly http: Pick<Http, 'post'>
-  readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem'>
+  readonly offlineService: LoginStorage
 }
 
 /** What each user has last chosen on this device. It holds on every page, whether or not the server has it yet. */
 export class Preferences {
-  constructor(private readonly services: Services) {}
+  private readonly records: LoginRecords
+
+  constructor(private readonly services: Services) {
+    this.records = loginRecords(services.offlineService)
+  }
 
   /** The server's record with what was chosen here since. */
   addTo(record: UserRecord): UserRecord {
@@ -65,10 +69,10 @@ export class Preferences {
   }
 
   private all(): Readonly<Record<string, Kept | undefined>> {
-    return this.services.offlineService.getItem('userProperties') ?? {}
+    return this.records.getItem('userProperties') ?? {}
   }
 
   private write(userUuid: string, kept: Kept | undefined): void {
-    this.services.offlineService.setItem('userProperties', { ...this.all(), [userUuid]: kept })
+    this.records.setItem('userProperties', { ...this.all(), [userUuid]: kept })
   }
 }

@@ -358,14 +358,26 @@ it('ends with a logout: the device stays known, the location too, and the next p
   expect(await reasonOf(openPage().authenticator.authenticateUser())).toBe('User not authenticated')
 })
 
-it.each([
-  ['a device keeps', true, 1],
-  ['the online client ends', false, 0],
-])('at a logout %s the session at the server', async (_, isOfflineApp, sessions) => {
-  const { navigation, sessionService, session } = await logIn('nurse', 'Nurse123')
-  await logOut({ navigation, sessionService, offlineService: { isOfflineApp: () => isOfflineApp } })
-  expect([session.currentUser, server.hospital.sessions.size]).toEqual([null, sessions])
-  expect(navigation.openPage).toHaveBeenCalledExactlyOnceWith('../home/index.html#/login')
+it('takes the session at the server along, at once or with the first request that gets through', async () => {
+  const online = await logIn('nurse', 'Nurse123')
+  await logOut(online)
+  expect([online.session.currentUser, server.hospital.sessions.size]).toEqual([null, 0])
+  expect(online.navigation.openPage).toHaveBeenCalledExactlyOnceWith('../home/index.html#/login')
+
+  const late = await logIn('nurse', 'Nurse123')
+  const findServer = loseServer()
+  await logOut(late)
+  expect(server.hospital.sessions.size).toBe(1)
+  findServer()
+  const { constants, http, sessionService } = openPage()
+  expect(sessionService.lacksServerSession).toBe(false)
+  await http.get(`${constants.RESTWS_V1}/location`)
+  expect(server.hospital.sessions.size).toBe(0)
+
+  const findAgain = loseServer()
+  expect((await logIn('nurse', 'Nurse123')).sessionService.lacksServerSession).toBe(true)
+  findAgain()
+  expect((await logIn('nurse', 'Nurse123')).sessionService.lacksServerSession).toBe(false)
 })
 
 it('ends when the server ends it', async () => {

@@ -9,7 +9,14 @@ import { shareCall } from '../util/calls/shareCall'
 import type { Constants } from '../util/constants/constants'
 import type { Clock } from '../util/dates/clock'
 import { LoginExchange, type SecondStep, type SessionAnswer } from './login/loginExchange'
-import { claimLogin, isLoginOfOtherClient, isSessionOfOther, loginRecords } from './login/loginRecords'
+import {
+  claimLogin,
+  forgetRecords,
+  isLoginOfOtherClient,
+  isSessionLeft,
+  lacksSession,
+  loginRecords,
+} from './login/loginRecords'
 import { NewLogin } from './login/newLogin'
 import { PageLogin } from './login/pageLogin'
 import { PreviousUser, type UserRecords } from './login/previousUser'
@@ -66,17 +73,22 @@ export class SessionService {
   /**
    * The online client saves at the server, which would record it under whoever has logged in since, and with that
    * person's rights. A device saves in its own store, and sends everybody's records under the session of whoever is
-   * logged in. After a login without the server, the online client may have left it somebody else's: that one ends
-   * first, and the server asks for a login.
+   * logged in. One that somebody else has left, in the online client or by a logout without a network, ends before
+   * anything is asked under it, and the server asks for a login.
    */
   private isSessionForeign(): boolean | Promise<boolean> {
     const { offlineService } = this.services
-    if (!this.pageLogin.user) return false
-    if (!offlineService.isOfflineApp()) return this.isLoginOver || isLoginOfOtherClient(offlineService)
-    return isSessionOfOther(offlineService, this.pageLogin.loginName) && this.endOthersSession()
+    if (offlineService.isOfflineApp())
+      return isSessionLeft(offlineService, this.pageLogin.loginName) && this.endLeftSession()
+    return this.pageLogin.user !== undefined && (this.isLoginOver || isLoginOfOtherClient(offlineService))
   }
 
-  private readonly endOthersSession = shareCall(async () => {
+  /** What waits on this device can be sent only after a login at the server. */
+  get lacksServerSession(): boolean {
+    return lacksSession(this.services.offlineService)
+  }
+
+  private readonly endLeftSession = shareCall(async () => {
     await this.exchange.deleteSession()
     return false
   })
@@ -144,11 +156,12 @@ export class SessionService {
 
   /** Ends the session on this device. What offline logins need stays, and so does the login location. */
   async destroy(): Promise<void> {
-    const { $zanvikCookieStore, constants, session } = this.services
+    const { $zanvikCookieStore, constants, offlineService, session } = this.services
     this.pageLogin.end()
     this.newLogin.forget()
     $zanvikCookieStore.remove(constants.currentUser, PATH)
     this.forgetEntryContext()
+    forgetRecords(offlineService)
     session.currentUser = null
     session.currentProvider = null
   }

@@ -5,6 +5,7 @@ import { storeOf } from '../offline/store/storeOf'
 import { anEncounter, people } from '../records/testRecords'
 import { encounterProviders } from '../strategies/encounterProviders'
 import { ProgramService } from '../strategies/shared/programService'
+import { logOut } from './leaving/logOut'
 import { watchLogin } from './leaving/watchLogin'
 
 const WARD = { uuid: 'ward-7', display: 'Ward 7' }
@@ -202,6 +203,17 @@ it.each([
   expect(app.sessionService.getUsualLocationUuid()).toBe(WARD.uuid)
   expect(await getsInWithoutServer('nurse', 'Nurse123')).toBe(true)
   expect((await device.openPage().sessionService.loadCredentials()).username).toBe('nurse')
+})
+
+it('a logout of the online client leaves no name of a patient in the browser, and the browser app its own login', async () => {
+  await device.logIn('nurse', 'Nurse123', WARD)
+  const online = await logInOnline('doctor', 'Doctor123')
+  online.session.currentUser?.addToRecentlyViewed({ uuid: '1', name: 'Phulmaya Sunar', identifier: 'ZAN1' })
+  await online.userService.savePreferences()
+  expect(JSON.stringify({ ...localStorage })).toContain('Phulmaya')
+  await logOut(online)
+  expect(JSON.stringify({ ...localStorage, ...sessionStorage })).not.toContain('Phulmaya')
+  expect(await getsInWithoutServer('nurse', 'Nurse123')).toBe(true)
 })
 
 it('an open page of the browser app works on when its user also logs in to the online client', async () => {

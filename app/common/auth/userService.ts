@@ -105,7 +105,7 @@ export class UserService {
     return answer
   }
 
-  private stored<T>(key: string): Results<T> | null {
+  private stored<T>(key: 'userData' | 'providerData'): Results<T> | null {
     return this.records.getItem(key)
   }
 

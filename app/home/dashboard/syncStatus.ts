@@ -1,3 +1,4 @@
+import type { SessionService } from '../../common/auth/sessionService'
 import type { PushQueue } from '../../common/offline/queue/pushEvent'
 import type { AppUpdateService } from '../../common/offline/sync/job/appUpdateService'
 import type { SyncResult } from '../../common/records/sync'
@@ -7,6 +8,7 @@ interface Services {
   readonly appUpdateService: Pick<AppUpdateService, 'isUpdateRequired'>
   readonly constants: Pick<Constants, 'syncStatusMessages'>
   readonly eventQueue: Pick<PushQueue, 'getErrorCount' | 'isEmpty'>
+  readonly sessionService: Pick<SessionService, 'lacksServerSession'>
 }
 
 export interface SyncStatus {
@@ -25,10 +27,12 @@ const UPDATE_REQUIRED: SyncStatus = { text: 'App requires an update', explanatio
  */
 export async function syncStatus(services: Services, lastResult: SyncResult | undefined): Promise<SyncStatus> {
   if (lastResult === 'failed' && services.appUpdateService.isUpdateRequired()) return UPDATE_REQUIRED
-  return {
-    text: await textOf(services, lastResult),
-    explanationKey: lastResult === 'offline' ? 'SYNC_WITHOUT_SERVER_KEY' : undefined,
-  }
+  return { text: await textOf(services, lastResult), explanationKey: await explanationOf(services, lastResult) }
+}
+
+async function explanationOf({ eventQueue, sessionService }: Services, lastResult: SyncResult | undefined) {
+  if (sessionService.lacksServerSession && !(await eventQueue.isEmpty())) return 'SYNC_AFTER_LOGIN_KEY'
+  return lastResult === 'offline' ? 'SYNC_WITHOUT_SERVER_KEY' : undefined
 }
 
 async function textOf({ constants, eventQueue }: Services, lastResult: SyncResult | undefined): Promise<string> {

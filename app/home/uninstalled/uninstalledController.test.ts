@@ -18,6 +18,8 @@ it.each([
   for (const _visit of ['first', 'second']) {
     const page = device.openPage<HomeServices>()
     new UninstalledController(page).start()
+    // The removal begins with the same.
+    await page.sessionService.endServerSession()
     page.router.dispose()
   }
   expect(uninstall).toHaveBeenCalledTimes(removals)

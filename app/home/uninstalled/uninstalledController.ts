@@ -11,7 +11,14 @@ const GOOD_FOR = 60_000
 
 type Services = Pick<
   HomeServices,
-  '$zanvikTranslate' | 'clock' | 'constants' | 'navigation' | 'offlineService' | 'pageStorage' | 'router'
+  | '$zanvikTranslate'
+  | 'clock'
+  | 'constants'
+  | 'navigation'
+  | 'offlineService'
+  | 'pageStorage'
+  | 'router'
+  | 'sessionService'
 >
 
 /** Removes the browser app and all it keeps on this device. The page stays here until it is closed. */
@@ -55,6 +62,7 @@ export class UninstalledController {
   private async remove(): Promise<void> {
     this.step = 'removing'
     try {
+      await this.services.sessionService.endServerSession()
       await PWAUtils.uninstall(this.databases)
       this.step = 'removed'
     } catch (failure) {

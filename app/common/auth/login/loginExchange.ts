@@ -33,6 +33,9 @@ const oneTimePasswordFailures: Readonly<Record<number, string>> = {
   429: 'LOGIN_LABEL_MAX_FAILED_ATTEMPTS',
 }
 
+/** Milliseconds. */
+const PATIENCE_AT_LOGOUT = 2000
+
 interface Services {
   readonly constants: Pick<Constants, 'RESTWS_V1' | 'offlineErrorMessages'>
   readonly http: Http
@@ -73,9 +76,11 @@ export class LoginExchange {
     }
   }
 
-  /** Never fails: a session that cannot be ended now ends with the next login, or when its time is over. */
+  /** Never fails: a session that cannot be ended now ends before the next request. */
   async endSession(): Promise<void> {
-    await this.deleteSession().catch(failure => diagnosticLog('The session at the server could not be ended', failure))
+    await this.deleteSession(PATIENCE_AT_LOGOUT).catch(failure =>
+      diagnosticLog('The session at the server could not be ended', failure),
+    )
   }
 
   resendOneTimePassword(username: string, password: string): Promise<HttpAnswer> {
