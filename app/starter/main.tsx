@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client'
+import { limitContent } from '../common/page/contentPolicy'
 import '../common/ui/look.css'
 import { platform } from '../common/util/platform'
 import { BrowserStart } from './browserStart/BrowserStart'
@@ -32,5 +33,6 @@ function browserStart() {
   return <BrowserStart registration={registration} />
 }
 
+limitContent('')
 const element = document.getElementById('page')
 if (element) createRoot(element).render(platform === 'device' ? hostSetup() : browserStart())

@@ -3,6 +3,7 @@ import type { ComponentType, ReactNode } from 'react'
 import { loadAfreshOnReturn } from '../auth/leaving/loadAfreshOnReturn'
 import { answerLoginRequests } from '../auth/leaving/loginRequests'
 import { watchLogin } from '../auth/leaving/watchLogin'
+import { limitContent } from '../page/contentPolicy'
 import type { Page } from '../page/createPage'
 import { ErrorBoundary } from '../page/errorBoundary'
 import { reportHttpFailures } from '../page/http/httpErrors'
@@ -37,6 +38,7 @@ export async function startModule<S extends PageServices & RuntimeServices>(
   { app, states, otherwise, Dialogs }: ScreenModule,
 ): Promise<void> {
   const { services } = page
+  limitContent(services.constants.hostURL)
   reportHttpFailures(services)
   answerLoginRequests(services)
   watchLogin(services)

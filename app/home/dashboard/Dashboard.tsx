@@ -34,6 +34,7 @@ const Applications = observer(({ controller }: Parts) => {
       id={extension.id}
       href={extension.url}
       target={extension.target ?? '_self'}
+      rel="noopener"
       icon={extension.icon}
       label={titleTranslate(translate, extension)}
     />

@@ -41,10 +41,12 @@ export const isAllowed = (element: string, { rel }: Attributes): boolean =>
 
 export const hasContent = (element: string): boolean => !WITHOUT_CONTENT.has(element)
 
-export const allowedAttributes = (element: string, attributes: Attributes): Record<string, string> =>
-  Object.fromEntries(
-    Object.entries(attributes).filter(([given, value]) => {
-      const name = given.toLowerCase()
-      return ATTRIBUTES.has(name) || FAMILIES.test(name) || CHECKED[`${element} ${name}`]?.(value)
-    }),
-  )
+export function allowedAttributes(element: string, attributes: Attributes): Record<string, string> {
+  const allowed = Object.entries(attributes).filter(([given, value]) => {
+    const name = given.toLowerCase()
+    return ATTRIBUTES.has(name) || FAMILIES.test(name) || CHECKED[`${element} ${name}`]?.(value)
+  })
+  // What a link opens elsewhere gets no hold on the window that it comes from.
+  const opensWindow = element === 'a' && allowed.some(([given]) => given.toLowerCase() === 'target')
+  return { ...Object.fromEntries(allowed), ...(opensWindow && { rel: 'noopener' }) }
+}

@@ -55,6 +55,10 @@ describe('configured markup', () => {
     ['<svg><a xlink:href="javascript:steal()"></a><use href="data:image/svg+xml,x"/></svg>', '<svg><a></a></svg>'],
     ['<a href="javascript:steal()">a</a><a href="#/search" rel="opener">b</a>', '<a>a</a><a href="#/search">b</a>'],
     ['<form action="//x.example"><button formaction="javascript:steal()">a</button></form>', '<button>a</button>'],
+    [
+      '<a href="#/search" target="results" rel="opener">a</a>',
+      '<a href="#/search" target="results" rel="noopener">a</a>',
+    ],
     ['<img name="cookie" alt="a"><link rel="modulepreload" href="a.js">', '<img alt="a">'],
   ])('runs nothing in the page: %s', (template, drawn) => {
     expect(draw(template).slice('<div>'.length, -'</div>'.length)).toEqual(drawn)

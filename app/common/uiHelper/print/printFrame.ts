@@ -1,3 +1,4 @@
+import { isOwnFile, silentDocument } from '../../page/contentPolicy'
 import type { Http, RequestOptions } from '../../page/http/http'
 import { SLEEPING_SCRIPT } from '../../page/markup/allowedMarkup'
 import { dataAddressOf } from '../../util/dataAddress'
@@ -17,7 +18,7 @@ async function bringPicture(http: Files, picture: Element): Promise<void> {
 
 const isStyleOrScript = (address: string) => /\.(css|js)$/i.test(new URL(address, document.baseURI).pathname)
 
-/** A style sheet or a script that cannot be had keeps its address: another host may give it to the frame alone. */
+/** A style sheet or a script that cannot be had keeps its address: the frame may ask for it once more. */
 async function bringText(http: Files, element: Element, address: 'href' | 'src'): Promise<void> {
   const named = element.getAttribute(address) ?? ''
   if (!isStyleOrScript(named)) return
@@ -33,14 +34,17 @@ async function bringText(http: Files, element: Element, address: 'href' | 'src')
  * The frame has neither this page's cookies nor the files that the app keeps for work without a network, so they go in
  * as data.
  */
-async function withFiles(markup: string, http: Files): Promise<string> {
+async function withFiles(markup: string, http: Files, server: string): Promise<string> {
   const content = document.implementation.createHTMLDocument().body
   content.innerHTML = markup
   const all = (selector: string) => [...content.querySelectorAll(selector)]
+  // What lies elsewhere stays there: its address may hold what the sheet says of a patient.
+  const own = (selector: string, address: 'href' | 'src') =>
+    all(selector).filter(element => isOwnFile(element.getAttribute(address) ?? '', server))
   await Promise.allSettled([
-    ...all('img[src]:not([src^="data:"])').map(picture => bringPicture(http, picture)),
-    ...all('link[rel~="stylesheet"][href]').map(link => bringText(http, link, 'href')),
-    ...all('script[src]').map(script => bringText(http, script, 'src')),
+    ...own('img[src]:not([src^="data:"])', 'src').map(picture => bringPicture(http, picture)),
+    ...own('link[rel~="stylesheet"][href]', 'href').map(link => bringText(http, link, 'href')),
+    ...own('script[src]', 'src').map(script => bringText(http, script, 'src')),
   ])
   for (const script of all(`script[type="${SLEEPING_SCRIPT}"]`)) script.removeAttribute('type')
   // An end tag inside a script's text would end the script.
@@ -56,6 +60,9 @@ const PRINT = `addEventListener('load', () => parent.postMessage('loaded', '*'))
 addEventListener('message', ({ source }) => {
   if (source === parent) try { print() } finally { parent.postMessage('printed', '*') }
 })`
+
+/** The policy of a document doesn't reach these. */
+const NO_CALLS = 'delete window.RTCPeerConnection; delete window.webkitRTCPeerConnection'
 
 /** Milliseconds that the frame may wait for what it asks for itself, such as the fonts of a style sheet. */
 const LOAD_LIMIT = 15_000
@@ -79,8 +86,9 @@ const printed = (frame: HTMLIFrameElement) =>
 /**
  * Prints markup as a document of its own: without this page's styles, and with scripts that reach nothing of this page.
  */
-export async function printInFrame(markup: string, http: Files): Promise<void> {
-  const srcdoc = `<!doctype html><meta charset="utf-8"><body>${await withFiles(markup, http)}<script>${PRINT}</script></body>`
+export async function printInFrame(markup: string, http: Files, server = ''): Promise<void> {
+  const head = `<meta charset="utf-8">${silentDocument(server)}<script>${NO_CALLS}</script>`
+  const srcdoc = `<!doctype html>${head}<body>${await withFiles(markup, http, server)}<script>${PRINT}</script></body>`
   const frame = document.createElement('iframe')
   frame.setAttribute('sandbox', 'allow-scripts allow-modals')
   document.body.append(Object.assign(frame, { srcdoc, className: 'unseen', ariaHidden: 'true', tabIndex: -1 }))

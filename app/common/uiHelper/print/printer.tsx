@@ -10,11 +10,13 @@ import { ServicesContext } from '../../page/screen'
 import type { PageSession } from '../../page/session'
 import { BrokenFile } from '../../util/brokenFile'
 import { pause } from '../../util/calls/pause'
+import type { Constants } from '../../util/constants/constants'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { Spinner } from '../spinner/spinner'
 import { printInFrame } from './printFrame'
 
 interface Services {
+  readonly constants: Pick<Constants, 'hostURL'>
   readonly layoutFiles: Pick<Http, 'get'>
   readonly markup: Markup
   readonly messagingService: Pick<MessagingService, 'showMessage'>
@@ -63,12 +65,12 @@ export class Printer {
 
   /** Answers whether it has printed. Widgets read the flag while they are made, so it is set before anything else. */
   private async run(draw: () => Promise<ReactNode>, interval: number): Promise<boolean> {
-    const { layoutFiles, messagingService, session, spinner } = this.services
+    const { constants, layoutFiles, messagingService, session, spinner } = this.services
     session.isBeingPrinted = true
     this.underWay++
     const busy = spinner.show()
     try {
-      await printInFrame(await this.markupOf(await draw(), interval), layoutFiles)
+      await printInFrame(await this.markupOf(await draw(), interval), layoutFiles, constants.hostURL)
       return true
     } catch (failure) {
       diagnosticLog('Printing failed', failure)
