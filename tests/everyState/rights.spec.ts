@@ -29,6 +29,7 @@ const underAnotherName = (stops: readonly Stop[]) =>
     .map(stop => ({ ...stop, address: stop.address.replace('default', 'other'), variant: 'other' }))
 
 async function expectOffersToOpen(page: Page) {
+  await expect(page.getByRole('link', { name: 'Registration' })).toBeVisible()
   const offered = await page
     .locator('main a[href*="index.html"]')
     .evaluateAll(links => links.map(link => (link as HTMLAnchorElement).href))

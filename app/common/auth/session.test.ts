@@ -75,6 +75,14 @@ describe('login at the server', () => {
     expect((await logIn('nurse', 'Nurse123')).session.currentUser?.username).toBe('nurse')
   })
 
+  it('is stopped by no broken record of an earlier one', async () => {
+    for (const key of ['previousUser', 'previousUserInfo', 'userData', 'providerData', 'newLogin', 'userProperties'])
+      for (const text of ['{"results":null}', '{"username":"nurse","loginName":"nurse"}', '[', '7']) {
+        localStorage.setItem(key, text)
+        expect((await logIn('nurse', 'Nurse123')).session.currentUser?.username, `${key} ${text}`).toBe('nurse')
+      }
+  })
+
   it('takes neither session nor rights from a cache', async () => {
     await logIn('nurse', 'Nurse123')
     const asked = server.journal.requests.filter(({ method }) => method === 'GET')

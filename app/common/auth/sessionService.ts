@@ -4,7 +4,7 @@ import type { Http, HttpAnswer } from '../page/http/http'
 import type { PageEvents } from '../page/pageEvents'
 import type { PageSession } from '../page/session'
 import type { Envelope, NamedRecord, Results } from '../records/common'
-import type { ProviderRecord, UserRecord } from '../records/user'
+import type { LoginInformation, ProviderRecord, UserRecord } from '../records/user'
 import { shareCall } from '../util/calls/shareCall'
 import type { Constants } from '../util/constants/constants'
 import type { Clock } from '../util/dates/clock'
@@ -164,6 +164,11 @@ export class SessionService {
     forgetRecords(offlineService)
     session.currentUser = null
     session.currentProvider = null
+  }
+
+  /** What the next login without a server is checked against. The online client has no such login. */
+  rememberLogin(username: string, password: string, location: LoginInformation['currentLocation']): void {
+    if (this.services.offlineService.isOfflineApp()) this.storedPassword.remember({ username, password }, location)
   }
 
   /** Never fails, and doesn't wait long. */

@@ -106,7 +106,8 @@ export class UserService {
   }
 
   private stored<T>(key: 'userData' | 'providerData'): Results<T> | null {
-    return this.records.getItem(key)
+    const answer = this.records.getItem<Results<T>>(key)
+    return Array.isArray(answer?.results) ? answer : null
   }
 
   /**

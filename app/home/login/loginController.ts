@@ -5,7 +5,6 @@ import { SessionFailure } from '../../common/auth/sessionFailure'
 import { HttpFailure, NO_ANSWER } from '../../common/page/http/http'
 import { model } from '../../common/page/model'
 import type { LoginLocation } from '../../common/records/metadata'
-import type { LoginInformation } from '../../common/records/user'
 import type { HomeServices } from '../homeServices'
 import { locationsOnDevice } from './locationsOnDevice'
 import { type LoginData, readLoginData } from './loginInitialization'
@@ -159,7 +158,7 @@ export class LoginController {
     const hasServer = sessionService.isLoginNew
     const user = await sessionService.loadCredentials()
     if (!hasServer) await this.requireOnDevice(user.username, location, lastLocationUuid)
-    this.remember(username, password, location)
+    sessionService.rememberLogin(username, password, location)
     pageEvents.emit('event:auth-loggedin')
     session.currentUser?.addDefaultLocale(this.selectedLocale)
     await userService.savePreferences()
@@ -178,18 +177,6 @@ export class LoginController {
       sessionService.setLoginLocation(offered)
     }
     throw new SessionFailure(NOT_ON_DEVICE)
-  }
-
-  /** Keeps what the next login without a server is checked against. The online client has no such login. */
-  private remember(username: string, password: string, currentLocation: LoginLocation): void {
-    const { constants, offlineService } = this.services
-    if (!offlineService.isOfflineApp()) return
-    const digest = offlineService.encrypt(password, constants.encryptionType.SHA3)
-    offlineService.setItem(constants.LoginInformation, {
-      username,
-      password: digest,
-      currentLocation,
-    } satisfies LoginInformation)
   }
 
   /** In place of this page: the back key must not bring back a form with the password in it. */

@@ -1,7 +1,12 @@
 import type { OfflineService } from '../../offline/offlineService'
+import { diagnosticLog } from '../../util/diagnosticLog'
 
-/** What a login leaves for the next page. The user's records name patients, among those seen last. */
-const RECORDS = [
+/**
+ * All that is kept of logins beside the two cookies, which `SessionService` writes. The online client shares its origin
+ * with the browser app, whose logins without a server rest on these records: each client has its own. They name
+ * patients, among those whom the user has seen last.
+ */
+const OF_A_CLIENT = [
   'authenticationResponse',
   'newLogin',
   'previousUser',
@@ -10,8 +15,10 @@ const RECORDS = [
   'userData',
   'userProperties',
 ] as const
+/** Of the device, and of the browser with its cookies. */
+const SHARED = ['LoginInformation', 'lastWrongPassword', 'loggedInThrough', 'serverSessionOf'] as const
 
-type Name = (typeof RECORDS)[number]
+type Name = (typeof OF_A_CLIENT)[number] | (typeof SHARED)[number]
 
 export interface LoginRecords {
   getItem<T>(name: Name): T | null
@@ -21,45 +28,51 @@ export interface LoginRecords {
 
 export type LoginStorage = Pick<OfflineService, 'getItem' | 'setItem' | 'deleteItem' | 'isOfflineApp'>
 
-/**
- * Where the records of the last login are kept. The online client shares its origin with the browser app, whose logins
- * without a server rest on theirs: it keeps its own.
- */
+/** A record that cannot be read must not stop a login: it counts as none. */
+function readable<T>(read: () => T | null): T | null {
+  try {
+    return read()
+  } catch (failure) {
+    diagnosticLog('A record of the last login could not be read', failure)
+    return null
+  }
+}
+
 export function loginRecords(storage: LoginStorage): LoginRecords {
-  const own = (key: string) => (storage.isOfflineApp() ? key : `online.${key}`)
+  const keyOf = (name: Name) =>
+    storage.isOfflineApp() || SHARED.some(shared => shared === name) ? name : `online.${name}`
   return {
-    getItem: key => storage.getItem(own(key)),
-    setItem: (key, value) => storage.setItem(own(key), value),
-    deleteItem: key => storage.deleteItem(own(key)),
+    getItem: name => readable(() => storage.getItem(keyOf(name))),
+    setItem: (name, value) => storage.setItem(keyOf(name), value),
+    deleteItem: name => storage.deleteItem(keyOf(name)),
   }
 }
 
 /** A device logs its last user in by them without the server. A shared computer has no use for them. */
 export function forgetRecords(storage: LoginStorage): void {
   const records = loginRecords(storage)
-  if (!storage.isOfflineApp()) for (const name of RECORDS) records.deleteItem(name)
+  if (!storage.isOfflineApp()) for (const name of OF_A_CLIENT) records.deleteItem(name)
 }
 
-const LAST_CLIENT = 'loggedInThrough'
 const clientOf = (storage: LoginStorage) => (storage.isOfflineApp() ? 'app' : 'online')
 
 /** The cookies of a login reach both clients, but it counts only in the one where it was made. */
-export const claimLogin = (storage: LoginStorage): void => storage.setItem(LAST_CLIENT, clientOf(storage))
+export const claimLogin = (storage: LoginStorage): void =>
+  loginRecords(storage).setItem('loggedInThrough', clientOf(storage))
 
 export const isLoginOfOtherClient = (storage: LoginStorage): boolean =>
-  (storage.getItem(LAST_CLIENT) ?? clientOf(storage)) !== clientOf(storage)
-
-const SESSION_OF = 'serverSessionOf'
+  (loginRecords(storage).getItem('loggedInThrough') ?? clientOf(storage)) !== clientOf(storage)
 
 /** Whose session the server has given to this browser, empty once it has ended. Both clients send it. */
-export const noteSession = (storage: LoginStorage, username: string): void => storage.setItem(SESSION_OF, username)
+export const noteSession = (storage: LoginStorage, username: string): void =>
+  loginRecords(storage).setItem('serverSessionOf', username)
 
 /** Whether it is the session of somebody else than the person who is logged in, such as one that a logout has left. */
 export function isSessionLeft(storage: LoginStorage, username = ''): boolean {
-  const owner = storage.getItem<string>(SESSION_OF)
+  const owner = loginRecords(storage).getItem<string>('serverSessionOf')
   // After the app was deleted the browser may still hold one of which nothing is known.
   return owner === null ? username === '' : owner !== '' && owner.toLowerCase() !== username.toLowerCase()
 }
 
 /** After a login without the server, or where the session has been ended since. */
-export const lacksSession = (storage: LoginStorage): boolean => storage.getItem(SESSION_OF) === ''
+export const lacksSession = (storage: LoginStorage): boolean => loginRecords(storage).getItem('serverSessionOf') === ''
