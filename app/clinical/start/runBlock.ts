@@ -8,7 +8,7 @@ import { NotOnDevice } from '../../common/util/calls/notOnDevice'
 import { CONSULTATION_BOARDS } from '../clinicalAppConfigService'
 import type { ClinicalServices } from '../clinicalServices'
 import { ClinicalConstants } from '../constants'
-import { boardAddress, OWN_PARAMETERS } from '../consultation/header/boards'
+import { boardAddress, isBoard, OWN_PARAMETERS } from '../consultation/header/boards'
 import { patientsLink } from '../header/backLinks'
 import { SEARCH } from '../routing'
 import { NotOpened } from './notOpened'
@@ -57,6 +57,7 @@ export function runBlock(services: ClinicalServices): void {
   guardAddresses(services, {
     first: SEARCH,
     own: OWN_PARAMETERS,
+    namesFile: move => isBoard(move.to().name) && move.params().configName !== ClinicalConstants.defaultExtensionName,
     routeOf: extension =>
       extension.extensionPointId === CONSULTATION_BOARDS
         ? boardAddress(services.urlHelper, extension, { patientUuid: 'any' })

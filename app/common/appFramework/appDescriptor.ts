@@ -131,11 +131,13 @@ export class AppDescriptor {
     )
   }
 
-  /** Whether the user may use one of these extensions; nothing when there is no such extension. */
+  /** Whether the user may use one of these extensions; nothing when there is none, or the user is not known yet. */
   offersOneOf(isMeant: (extension: Extension) => boolean): boolean | undefined {
-    const privileges = this.settings.retrieveUserCallback()?.privileges ?? []
+    const user = this.settings.retrieveUserCallback()
+    if (!user) return undefined
+    const { privileges } = user
     const meant = this.fromExtensions(all => all.filter(isMeant), true) as Extension[]
-    return meant.length ? meant.some(extension => isUsableWith(privileges, extension)) : undefined
+    return meant.length ? meant.some(extension => isUsableWith(privileges ?? [], extension)) : undefined
   }
 
   getExtensionById(id: string, merge?: true): Extension | null

@@ -15,10 +15,12 @@ interface Links {
   readonly own?: readonly string[]
   /** The state that opens in the place of a first screen, where there is no launcher. */
   readonly first?: string
+  /** Whether the address names another file of extensions than the usual one, which may not even exist. */
+  namesFile?(move: Transition): boolean
 }
 
 /** A screen opens for whoever may use one of the extensions that lead there, or for anybody if none does. */
-export function guardAddresses(services: Services, { routeOf, own = [], first }: Links): void {
+export function guardAddresses(services: Services, { routeOf, own = [], first, namesFile }: Links): void {
   const { appService, messagingService, navigation, offlineService, pageAccess, router } = services
 
   /** Told first by what leads to this very screen, or else by what leads to another of the same state. */
@@ -33,8 +35,8 @@ export function guardAddresses(services: Services, { routeOf, own = [], first }:
   async function mayOpen(move: Transition): Promise<boolean> {
     const descriptor = appService.getAppDescriptor()
     const answer = isOfferedBy(descriptor, move)
-    if (answer !== undefined || !descriptor) return answer ?? true
-    // Another name of the configuration in the address, which may stand for none, opens nothing more.
+    if (answer !== undefined || !descriptor || !namesFile?.(move)) return answer ?? true
+    // Such a name opens nothing more.
     return isOfferedBy(await appService.extensionsOf(descriptor.contextPath), move) ?? true
   }
 
