@@ -1,5 +1,5 @@
 import { fireEvent, screen } from '@testing-library/react'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { aClinic, inpatient, longTerm, textsOf } from '../frame/testControls'
 import { InvestigationResults } from './InvestigationResults'
 import { isValidResult } from './labResultsController'
@@ -11,9 +11,11 @@ const results = (params = {}) => (
 it.each(['online', 'android'] as const)(
   'opens the newest sample on %s; notes and the grid come at a press',
   async platform => {
-    const { show } = await aClinic(platform)
+    const { page, show } = await aClinic(platform)
+    const texts: Record<string, string> = { LAB_INVESTIGATIONS_KEY: 'Lab results' }
+    vi.spyOn(page.$zanvikTranslate, 'translate').mockImplementation(key => texts[key] ?? key)
     const { text } = await show(results({ title: 'Ours' }))
-    expect(text).toMatch(/^Ours INVESTIGATION_CHART_KEY Accession at/)
+    expect(text).toMatch(/^Lab results INVESTIGATION_CHART_KEY Accession at/)
     expect(textsOf('.lines')).toEqual([
       expect.stringMatching(
         /^Kidney Function Creatinine \(0.6 - 1.2\) mg\/dl 1.4 ABNORMAL_VALUE_KEY Repeat in a month\./,
