@@ -1,10 +1,4 @@
-import type {
-  DiagnosisRecord,
-  DrugOrderRecord,
-  EncounterTransaction,
-  ObservationFates,
-  TestOrderRecord,
-} from '../records/encounter'
+import type { DiagnosisRecord, EncounterTransaction, ObservationFates, TestOrderRecord } from '../records/encounter'
 import { recordText, sameRecord } from '../util/sameRecord'
 import {
   answerOf,
@@ -19,27 +13,9 @@ import {
 } from './encounterLists'
 import { withKnownNotes, withSentDisposition } from './merge/dispositionMerge'
 import { DrugCourses, drugOrdersBeside } from './merge/drugCourses'
-import { changedBy } from './merge/drugOrderChanges'
-import {
-  afterRunOut,
-  bringsChangeOfEnded,
-  bringsOverlap,
-  changesSince,
-  clashingWith,
-  hasStopped,
-  isMadeHere,
-  isSettled,
-  layDrugOrders,
-  mayHaveArrived,
-  missesChangedOrder,
-  missesGoneOrder,
-  missesNewCourse,
-  missesOtherDevice,
-  withKnownNames,
-  withLocalUuids,
-  withoutRefusedRemains,
-  withoutRevoked,
-} from './merge/drugOrderMerge'
+import { clashingWith, mayHaveArrived, withoutDecidedEnds, withoutSettledEnds } from './merge/drugEnds'
+import { changesSince, isMadeHere, layDrugOrders, withKnownNames, withLocalUuids } from './merge/drugOrderMerge'
+import { bringsOverlap, isOvertaken } from './merge/drugRules'
 import { withoutVoided } from './merge/observationContent'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
 import { passedOver } from './merge/passedOver'
@@ -66,6 +42,7 @@ function lay(
     readonly posted?: Lists['drugOrders']
     readonly known?: Lists['drugOrders']
     readonly elsewhere?: Lists['drugOrders']
+    readonly others?: Lists['drugOrders']
   },
 ) {
   const { observations, fates } = underPresentUuids(over.observations, under.observations, knownFates)
@@ -130,7 +107,8 @@ function laterSave(
   courses: DrugCourses,
   elsewhere: Lists['drugOrders'],
 ) {
-  const known = { knownFates: stored.observationFates, elsewhere }
+  const others = stored.drugOrders?.filter(order => !isMadeHere(order))
+  const known = { knownFates: stored.observationFates, elsewhere, others }
   const [before, entries] = [listsOf(stored), listsOf(saved)]
   const orders = withdrawingEach(before.orders, entries.orders)
   const { lists, fates } = lay(before, { ...entries, orders }, courses, known)
@@ -162,44 +140,18 @@ export function mergeSavedEncounter(
   const elsewhere = drugOrdersBeside(saved, encounters)
   const merged = stored ? laterSave(stored, saved, courses, elsewhere) : firstSave(saved, courses)
   const [before, entries] = [stored?.drugOrders ?? [], saved.drugOrders ?? []]
-  const ofOtherDevices = before.filter(order => !isMadeHere(order))
-  const standing = withoutRevoked(merged.drugOrders ?? [], entries, elsewhere)
-  const after = withoutRefusedRemains(before, entries, standing, elsewhere, courses)
-  if (
-    bringsChangeOfEnded(before, after, elsewhere, courses) ||
-    missesGoneOrder(before, entries, after, elsewhere, courses) ||
-    missesChangedOrder(before.filter(isMadeHere), entries, [...elsewhere, ...ofOtherDevices], courses) ||
-    missesNewCourse(before, entries, elsewhere, courses)
-  )
-    throw new SaveRefusal('orderHasEnded')
-  if (
-    bringsOverlap([...elsewhere, ...before], [...elsewhere, ...after], courses) ||
-    missesOtherDevice(before, entries, elsewhere, courses)
-  )
+  const after = withoutDecidedEnds(before, entries, merged.drugOrders ?? [], { elsewhere, courses })
+  if (isOvertaken({ before, after, saved: entries, elsewhere, courses })) throw new SaveRefusal('orderHasEnded')
+  if (bringsOverlap([...elsewhere, ...before], [...elsewhere, ...after], courses))
     throw new SaveRefusal('overlappingDrugOrders')
   return merged.drugOrders ? { ...merged, drugOrders: withLocalUuids(before, after, courses) } : merged
 }
 
-/**
- * The server refuses the end of a drug that somebody else has stopped meanwhile, or that has run out, and the whole
- * encounter with it; so it does the days before the stop of a prescription, when somebody else has given the drug for them.
- * Answers the same record when the patient's `encounters` show neither.
- */
+/** An encounter without the drugs' ends that have nothing left to say. Answers the same record when there are none. */
 export function withoutSettled(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
-  const known = {
-    elsewhere: drugOrdersBeside(stored, encounters),
-    own: stored.drugOrders?.filter(order => !isUnsentOrder(order)),
-    courses: new DrugCourses(stored.encounterDateTime),
-  }
-  const clashing = clashingWith(known.elsewhere, stored.drugOrders ?? [], known.courses)
-  const isRefusedRemainder = (order: DrugOrderRecord) =>
-    hasStopped(order) && !changedBy(order) && clashing.includes(order)
-  const all = [...known.elsewhere, ...(known.own ?? [])]
   const before = stored.drugOrders ?? []
-  const drugOrders = before
-    .filter(order => !isSettled(order, known) && !isRefusedRemainder(order))
-    .map(order => afterRunOut(order, all, known.courses))
-    .filter(order => order !== undefined)
+  const known = { elsewhere: drugOrdersBeside(stored, encounters), courses: new DrugCourses(stored.encounterDateTime) }
+  const drugOrders = withoutSettledEnds(before, known)
   const isUnchanged = drugOrders.length === before.length && drugOrders.every(order => before.includes(order))
   return isUnchanged ? stored : { ...stored, drugOrders }
 }

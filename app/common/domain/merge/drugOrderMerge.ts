@@ -1,5 +1,5 @@
 import type { DrugOrderRecord } from '../../records/encounter'
-import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { DateUtil } from '../../util/dates/dateUtil'
 import { generateUuid } from '../../util/uuid'
 import { isStopped } from '../orders/drugs/savedOrders'
 import { type DrugCourses, isSameDrug } from './drugCourses'
@@ -14,11 +14,11 @@ export const isMadeHere = ({ uuid, localUuid }: DrugOrderRecord) => Boolean(!uui
 const areNamedApart = ({ localUuid }: DrugOrderRecord, other: DrugOrderRecord) =>
   Boolean(localUuid && other.localUuid && localUuid !== other.localUuid)
 
-const successorOf = (orders: Orders, uuid: string | null | undefined) =>
+export const successorOf = (orders: Orders, uuid: string | null | undefined) =>
   uuid ? orders.find(order => !order.voided && changedBy(order) === uuid) : undefined
 
 /** The orders that nothing has ended, as far as they and those of other encounters tell. */
-function standingIn(orders: Orders, elsewhere: Orders = []): DrugOrderRecord[] {
+export function standingIn(orders: Orders, elsewhere: Orders = []): DrugOrderRecord[] {
   const known = [...orders, ...elsewhere]
   return orders.filter(order => !order.voided && !isStopped(order) && !isStop(order) && !successorOf(known, order.uuid))
 }
@@ -33,19 +33,23 @@ export function latest(orders: Orders, order: DrugOrderRecord | undefined): Drug
  * The order that an entry of a save is about. Only an entry that names none is matched by its drug and its days. One that
  * was confirmed to the person doesn't follow its order to what others have made of it since.
  */
-function targetOf(
+export function targetOf(
   orders: Orders,
   entry: DrugOrderRecord,
   courses: DrugCourses,
-  { isConfirmed = false, standing = standingIn(orders) } = {},
+  { isConfirmed = false, others = [] as Orders, standing = standingIn(orders) } = {},
 ): DrugOrderRecord | undefined {
+  const own = orders.filter(order => !others.includes(order))
   const [previous, name] = [changedBy(entry), entry.replaces]
   // Another device may have changed the same order, and the server has taken that.
   const unsent = name?.localUuid && orders.find(order => !order.uuid && courses.hasName(order, name))
   if (unsent) return unsent
-  if (previous) return latest(orders, orders.find(({ uuid }) => uuid === previous) ?? successorOf(orders, previous))
-  if (!name)
-    return standing.find(order => (isStop(entry) ? isSameDrug(order, entry) : courses.areOneCourse(order, entry)))
+  if (previous) return latest(own, orders.find(({ uuid }) => uuid === previous) ?? successorOf(own, previous))
+  if (!name) {
+    const isMeant = (order: DrugOrderRecord) =>
+      isStop(entry) ? isSameDrug(order, entry) : !others.includes(order) && courses.areOneCourse(order, entry)
+    return standing.find(isMeant)
+  }
   const isNamed = (order: DrugOrderRecord) => !isStop(order) && courses.hasName(order, name)
   const named = standing.find(isNamed) ?? orders.findLast(isNamed)
   return isConfirmed ? named : latest(orders, named)
@@ -99,14 +103,15 @@ export function layDrugOrders(
     posted,
     known = [],
     elsewhere,
-  }: { readonly posted?: Orders; readonly known?: Orders; readonly elsewhere?: Orders } = {},
+    others,
+  }: { readonly posted?: Orders; readonly known?: Orders; readonly elsewhere?: Orders; readonly others?: Orders } = {},
 ): Orders {
   const changedThere = posted?.flatMap(order => (order.uuid ? [] : (changedBy(order) ?? [])))
   const isOwn = (entry: DrugOrderRecord) =>
     !changedThere || entry.replaces || changedThere.includes(changedBy(entry) ?? '')
   const orders = [...stored, ...saved.filter(({ uuid }) => uuid && !stored.some(order => order.uuid === uuid))]
   const standing = standingIn(orders, elsewhere)
-  const how = { courses, isConfirmed: Boolean(posted), standing }
+  const how = { courses, isConfirmed: Boolean(posted), others, standing }
   const isKnown = (order: DrugOrderRecord) => known.some(({ uuid }) => uuid && uuid === order.uuid)
   const twinOf = (entry: DrugOrderRecord) =>
     isStop(entry)
@@ -127,218 +132,17 @@ export function layDrugOrders(
   }, orders)
 }
 
-/** Whether one of the orders that `after` has gained would have the patient take a drug twice at a time. */
-export function bringsOverlap(before: Orders, after: Orders, courses: DrugCourses): boolean {
-  const standing = standingIn(after)
-  return standing.some(
-    order => !before.includes(order) && standing.some(other => other !== order && courses.overlap(order, other)),
-  )
-}
-
-/** Whether a save prescribes what another device has given in the same encounter: its screen has not shown that. */
-export function missesOtherDevice(before: Orders, saved: Orders, elsewhere: Orders, courses: DrugCourses): boolean {
-  const given = standingIn(before, elsewhere).filter(order => !isMadeHere(order))
-  const isNew = (entry: DrugOrderRecord) => !entry.uuid && !isStop(entry) && !changedBy(entry) && !entry.replaces
-  return saved
-    .filter(isNew)
-    .some(entry => given.some(order => courses.overlap(order, entry) && !courses.isRepeatedBy(order, entry)))
-}
-
-/**
- * Whether a save changes an unsent order that another window has ended or moved meanwhile: it revises what is no longer
- * taken, or it stops what is no longer there under its name, while the drug is still taken.
- */
-export function missesGoneOrder(
-  before: Orders,
-  saved: Orders,
-  after: Orders,
-  elsewhere: Orders,
-  courses: DrugCourses,
-): boolean {
-  const isUntouched = (order: DrugOrderRecord) => before.includes(order)
-  // Of an order that has ended, the device may not know yet that a colleague has revised it.
-  const mayGoOn = (order: DrugOrderRecord) => {
-    const fate = latest([...elsewhere, ...after], order)
-    return fate && !isStop(fate) && !fate.voided
-  }
-  return saved
-    .filter(entry => entry.replaces && !changedBy(entry))
-    .some(entry => {
-      const target = targetOf(before, entry, courses)
-      if (isStop(entry))
-        return !target && after.some(order => isUntouched(order) && isSameDrug(order, entry) && mayGoOn(order))
-      const isStanding = target && standingIn(before).includes(target)
-      return !isStanding && !standingIn(after).some(order => isUntouched(order) && courses.isRepeatedBy(order, entry))
-    })
-}
-
-/**
- * Whether a save changes an order of its own encounter that another encounter has changed already: it revises the order,
- * or it stops it while the drug goes on.
- */
-export function missesChangedOrder(before: Orders, saved: Orders, elsewhere: Orders, courses: DrugCourses): boolean {
-  return saved.some(entry => {
-    const isChange = !entry.uuid && (isStop(entry) || changedBy(entry) || entry.replaces)
-    const target = isChange ? targetOf(before, entry, courses) : undefined
-    // An entry that names no unsent order speaks of the one that the server has.
-    const uuid = target?.uuid ?? (entry.replaces ? undefined : changedBy(entry))
-    const fate = latest(elsewhere, successorOf(elsewhere, uuid))
-    if (isStop(entry)) return fate && standingIn(elsewhere).includes(fate)
-    return fate || (target && changedBy(entry) && !standingIn(before).includes(target))
-  })
-}
-
-/**
- * Whether a save stops an order while others give the drug anew, or beside one that was not sent: its screen has not
- * shown that, and the patient would go on taking it.
- */
-export function missesNewCourse(before: Orders, saved: Orders, elsewhere: Orders, courses: DrugCourses): boolean {
-  return saved.some(entry => {
-    // What is said of a refused stop takes it back.
-    if (!isStop(entry) || entry.isRefused) return false
-    const standing = standingIn([...elsewhere, ...before])
-    const target = targetOf(before, entry, courses) ?? (changedBy(entry) && targetOf(elsewhere, entry, courses))
-    const isInTime = (order: DrugOrderRecord) =>
-      target && standing.includes(target) && (order === target || (target.uuid && courses.overlap(order, target)))
-    const isOwn = (order: DrugOrderRecord) => saved.some(other => !isStop(other) && courses.isRepeatedBy(order, other))
-    return standing.some(order => courses.isGivenDespite(order, entry) && !isInTime(order) && !isOwn(order))
-  })
-}
-
-/** What other encounters have made of the order that this one revises or stops, if the device knows of that. */
-function fateOfChanged(order: DrugOrderRecord, elsewhere: Orders): DrugOrderRecord | undefined {
-  const changed = order.uuid ? undefined : changedBy(order)
-  return changed
-    ? latest(elsewhere, elsewhere.find(({ uuid }) => uuid === changed) ?? successorOf(elsewhere, changed))
-    : undefined
-}
-
-const isOver = ({ autoExpireDate }: DrugOrderRecord) =>
-  Number(DateUtil.parse(autoExpireDate as DateValue) ?? Number.POSITIVE_INFINITY) <= Number(DateUtil.now())
-
-const hasRunOut = ({ effectiveStopDate }: DrugOrderRecord) =>
-  Number(DateUtil.parse(effectiveStopDate as DateValue) ?? Number.POSITIVE_INFINITY) < Number(DateUtil.now())
-
-/** Whether somebody has stopped the drug by this order. One that has only run out tells of what was taken. */
-export const hasStopped = (order: DrugOrderRecord) => isStop(order) || Boolean(order.isCutShort && isOver(order))
-
-/**
- * Whether an unsent order that ends a drug has nothing left to say, because the drug has been stopped already. But a stop
- * stays as long as another encounter gives the drug again for the time that was to be without it.
- */
-export function isSettled(
-  order: DrugOrderRecord,
-  {
-    elsewhere,
-    own = [],
-    courses,
-  }: { readonly elsewhere: Orders; readonly own?: Orders; readonly courses: DrugCourses },
-): boolean {
-  const all = [...elsewhere, ...own]
-  const fate = hasStopped(order) ? fateOfChanged(order, all) : undefined
-  if (!fate?.uuid) return false
-  const isGivenAgain = (other: DrugOrderRecord) =>
-    elsewhere.includes(other) && !isOver(other) && courses.overlap({ ...order, action: 'NEW' }, other)
-  if (isStop(order) && standingIn(all).some(isGivenAgain)) return false
-  return isStop(fate) || Boolean(fate.voided)
-}
-
-/** Leaves out the waiting ends of drugs that others have revised meanwhile, and with which this save goes on. */
-export function withoutRevoked(orders: Orders, saved: Orders, elsewhere: Orders): Orders {
-  const known = [...elsewhere, ...orders.filter(({ uuid }) => uuid)]
-  const revised = saved.filter(entry => !isStop(entry)).map(changedBy)
-  return orders.filter(order => {
-    const fate = hasStopped(order) ? fateOfChanged(order, known)?.uuid : undefined
-    return !fate || fate === changedBy(order) || !revised.includes(fate)
-  })
-}
-
-/** The order that this unsent one revises or stops, when that has run out before the server heard of it. */
-function runOutBefore(order: DrugOrderRecord, known: Orders): DrugOrderRecord | undefined {
-  const uuid = order.uuid ? undefined : changedBy(order)
-  return known.find(each => each.uuid && each.uuid === uuid && !each.dateStopped && hasRunOut(each))
-}
-
-/**
- * An unsent change of an order that has run out meanwhile, which the server refuses: a stop has nothing left to say, and a
- * revision goes on from there as a new order.
- */
-export function afterRunOut(order: DrugOrderRecord, known: Orders, courses: DrugCourses): DrugOrderRecord | undefined {
-  const earlier = runOutBefore(order, known)
-  if (!earlier) return order
-  if (isStop(order)) return undefined
-  const rest = courses.restAfter(order, earlier)
-  return rest ? { ...rest, action: null, previousOrderUuid: null } : order
-}
-
-/** Whether an order revises or stops one that has run out, or that another encounter has revised or stopped. */
-function changesEnded(order: DrugOrderRecord, elsewhere: Orders): boolean {
-  if (runOutBefore(order, elsewhere)) return true
-  const fate = fateOfChanged(order, elsewhere)
-  return fate !== undefined && (fate.uuid !== changedBy(order) || !standingIn(elsewhere).includes(fate))
-}
-
-/** Whether `after` has gained the revision or stop of an order that another encounter has revised or stopped. */
-export const bringsChangeOfEnded = (before: Orders, after: Orders, elsewhere: Orders, courses: DrugCourses): boolean =>
-  after.some(
-    order =>
-      changesEnded(order, elsewhere) &&
-      !isSettled(order, { elsewhere, courses }) &&
-      !before.some(old => changedBy(old) === changedBy(order)),
-  )
-
-/**
- * The unsent orders that the server refuses, as far as the device knows what it has. An order gives way also to a change
- * of it that is still to be sent.
- */
-export function clashingWith(elsewhere: Orders, own: Orders, courses: DrugCourses): Orders {
-  const all = [...elsewhere, ...own]
-  const [sent, standing] = [all.filter(({ uuid }) => uuid), standingIn(all)]
-  const overlaps = (order: DrugOrderRecord) =>
-    standing.includes(order) && standing.some(other => sent.includes(other) && courses.overlap(order, other))
-  return own.filter(order => !order.uuid && (changesEnded(order, sent) || overlaps(order)))
-}
-
-/** Whether an order has been ended nobody knows how: maybe by this unsent change of it, whose answer was lost. */
-export function mayHaveArrived(change: DrugOrderRecord, known: Orders): boolean {
-  const sent = known.filter(({ uuid }) => uuid)
-  return sent.some(old => old.uuid === changedBy(change) && !isStop(old)) && !successorOf(sent, changedBy(change))
-}
-
-/**
- * Leaves out what a save has left of unsent orders that it stops, where the server would refuse that because of others:
- * the days before the stop, or the stop of a revision that came too late.
- */
-export function withoutRefusedRemains(
-  before: Orders,
-  saved: Orders,
-  after: Orders,
-  elsewhere: Orders,
-  courses: DrugCourses,
-): Orders {
-  const stopped = saved.filter(isStop).flatMap(({ replaces }) => replaces ?? [])
-  const isRemainder = (order: DrugOrderRecord) =>
-    isStop(order) && !before.includes(order)
-      ? before.some(old => !old.uuid && !isStop(old) && changedBy(old) === changedBy(order))
-      : stopped.some(name => courses.hasName(order, name))
-  const known = [...elsewhere, ...before]
-  const clashing = clashingWith(elsewhere, after, courses)
-  return after.filter(order => !clashing.includes(order) || !isRemainder(order) || mayHaveArrived(order, known))
-}
-
 /**
  * Gives new orders the name by which the device knows them, and the moment at which they were given: as the server wants
  * it, not in the second in which an order of the drug has ended.
  */
 export function withLocalUuids(before: Orders, after: Orders, courses: DrugCourses): Orders {
-  const ends = after.map(order => ({ order, end: courses.endOf(order) }))
   const momentOf = (given: DrugOrderRecord) => {
     if (isStop(given)) return given.dateStopped
     const moment = courses.momentOfEntry()
-    const isTouched = ends.some(
-      ({ order, end }) => order !== given && isSameDrug(order, given) && end === Number(moment),
-    )
-    return isTouched ? DateUtil.addSeconds(moment, 1) : moment
+    const isEnd = (order: DrugOrderRecord) =>
+      order !== given && isSameDrug(order, given) && courses.endOf(order) === Number(moment)
+    return after.some(isEnd) ? DateUtil.addSeconds(moment, 1) : moment
   }
   return after.map(order =>
     order.uuid || order.localUuid || before.includes(order)

@@ -1,0 +1,143 @@
+import { describe, expect, it } from 'vitest'
+import type { DrugOrderRecord, EncounterTransaction } from '../../records/encounter'
+import { anEncounter } from '../../records/testRecords'
+import { DateUtil } from '../../util/dates/dateUtil'
+import { mergeSavedEncounter } from '../encounterMerge'
+import { drugOrdersOf } from '../orders/drugs/savedOrders'
+import { replacementOf, stopOf } from './drugOrderChanges'
+import type { SaveRefusal } from './saveRefusal'
+
+/**
+ * What becomes of a save of drug orders. Since its screen was drawn, somebody may have changed the drug, and that may have
+ * been sent or not. An outcome is the dose that the patient takes then: `yours` is that of the save, `none` means that the
+ * drug is not taken. Or the save is refused and keeps its entries: as `overtaken`, because the screen has not shown what
+ * others did, or for an `overlap`, because the drug would be taken twice.
+ */
+const RULES = `
+since then               | others have | you prescribe it | you revise it | you stop it
+-------------------------|-------------|------------------|---------------|------------
+The patient doesn't take the drug yet.
+nobody                   | done nothing| yours            |               |
+another window           | given it    | yours            |               |
+another window, sent     | given it    | yours            |               |
+your other device        | given it    | overlap          |               |
+a colleague, not sent    | given it    | overlap          |               |
+a colleague              | given it    | overlap          |               |
+The patient takes it since an earlier encounter.
+nobody                   | done nothing| overlap          | yours         | none
+another window           | revised it  | yours            | yours         | none
+another window, sent     | revised it  | yours            | yours         | none
+your other device        | revised it  | overlap          | overtaken     | overtaken
+a colleague, not sent    | revised it  | overlap          | overtaken     | overtaken
+a colleague              | revised it  | overlap          | overtaken     | overtaken
+another window           | stopped it  | yours            | overtaken     | none
+another window, sent     | stopped it  | yours            | overtaken     | none
+your other device        | stopped it  | yours            | overtaken     | none
+a colleague, not sent    | stopped it  | yours            | overtaken     | none
+a colleague              | stopped it  | yours            | overtaken     | none
+The patient takes it since today: it was prescribed in this encounter.
+nobody                   | done nothing| yours            | yours         | none
+another window           | revised it  | yours            | yours         | none
+another window, sent     | revised it  | yours            | yours         | none
+your other device        | revised it  | overlap          | overtaken     | overtaken
+a colleague, not sent    | revised it  | overlap          | overtaken     | overtaken
+a colleague              | revised it  | overlap          | overtaken     | overtaken
+another window           | stopped it  | yours            | overtaken     | none
+another window, sent     | stopped it  | yours            | overtaken     | none
+your other device        | stopped it  | yours            | overtaken     | none
+a colleague, not sent    | stopped it  | yours            | overtaken     | none
+a colleague              | stopped it  | yours            | overtaken     | none
+`
+
+type Encounters = readonly EncounterTransaction[]
+const NOW = DateUtil.now()
+const [FIRST, THEIRS, YOURS] = [1, 5, 2]
+
+const tea = (dose: number): DrugOrderRecord => ({
+  drugNonCoded: 'Tea',
+  dosingInstructions: { dose },
+  duration: 5,
+  durationUnits: 'Day(s)',
+})
+const stop = (shown: DrugOrderRecord) => stopOf(shown, { dateActivated: NOW, scheduledDate: NOW, dateStopped: NOW })
+const others: Record<string, (shown: DrugOrderRecord) => DrugOrderRecord> = {
+  'given it': () => tea(THEIRS),
+  'revised it': shown => replacementOf(shown, tea(THEIRS)),
+  'stopped it': stop,
+}
+const yours = [() => tea(YOURS), (shown: DrugOrderRecord) => replacementOf(shown, tea(YOURS)), stop]
+
+const inEncounter = (encounterUuid: string, order: DrugOrderRecord) =>
+  anEncounter({ encounterUuid, encounterDateTime: NOW, drugOrders: [order] })
+
+function save(encounters: Encounters, saved: EncounterTransaction): Encounters {
+  const stored = encounters.find(({ encounterUuid }) => encounterUuid === saved.encounterUuid)
+  return [...encounters.filter(each => each !== stored), mergeSavedEncounter(stored, saved, encounters)]
+}
+
+let ordersMade = 0
+
+/** As the server has them. Only the device on which an order was made has a name for it. */
+function sent(encounters: Encounters, { fromHere = true } = {}): Encounters {
+  const orders = encounters.map(each =>
+    drugOrdersOf(each).map(({ isNotSent, localUuid, uuid, ...order }) => ({
+      ...order,
+      uuid: uuid ?? `order-${++ordersMade}`,
+      localUuid: fromHere ? localUuid : undefined,
+    })),
+  )
+  const ended = orders.flat().map(({ previousOrderUuid }) => previousOrderUuid)
+  return encounters.map((each, at) => ({
+    ...each,
+    drugOrders: orders[at]?.map(order => (ended.includes(order.uuid) ? { ...order, dateStopped: NOW } : order)),
+  }))
+}
+
+const changes: Record<string, (known: Encounters, order: DrugOrderRecord) => Encounters> = {
+  'another window': (known, order) => save(known, inEncounter('yours', order)),
+  'another window, sent': (known, order) => sent(save(known, inEncounter('yours', order))),
+  'your other device': (known, order) => sent(save(known, inEncounter('yours', order)), { fromHere: false }),
+  'a colleague, not sent': (known, order) => save(known, inEncounter('hers', order)),
+  'a colleague': (known, order) => sent(save(known, inEncounter('hers', order))),
+}
+
+function taken(encounters: Encounters): string {
+  const orders = encounters.flatMap(drugOrdersOf)
+  const ended = orders.flatMap(({ previousOrderUuid }) => previousOrderUuid ?? [])
+  const doses = orders
+    .filter(({ action, dateStopped, uuid }) => action !== 'DISCONTINUE' && !dateStopped && !ended.includes(uuid ?? ''))
+    .map(({ dosingInstructions }) => (dosingInstructions?.dose === YOURS ? 'yours' : 'theirs'))
+  return doses.join(' and ') || 'none'
+}
+
+const REASONS = { orderHasEnded: 'overtaken', overlappingDrugOrders: 'overlap', anotherPatient: 'another patient' }
+
+function outcomeOf(before: Encounters, who: string, did: string, act: (shown: DrugOrderRecord) => DrugOrderRecord) {
+  const [shown = {}] = before.flatMap(drugOrdersOf)
+  const known = changes[who]?.(before, others[did]?.(shown) ?? {}) ?? before
+  try {
+    return taken(save(known, inEncounter('yours', act(shown))))
+  } catch (refusal) {
+    return REASONS[(refusal as SaveRefusal).reason]
+  }
+}
+
+const TAKEN_SINCE: Encounters[] = [
+  [],
+  sent([inEncounter('earlier', tea(FIRST))]),
+  sent(save([], inEncounter('yours', tea(FIRST)))),
+]
+const [, ...parts] = RULES.split(/^The patient .*$/m)
+const headings = RULES.match(/^The patient .*$/gm) ?? []
+
+describe.each(headings.map((heading, at) => ({ heading, at })))('$heading', ({ at }) => {
+  const rows = (parts[at] ?? '').trim().split('\n')
+  it.each(rows.map(row => row.split('|').map(cell => cell.trim())))(
+    'Since then, %s has %s',
+    (who, did, ...outcomes) => {
+      const expected = outcomes.filter(Boolean)
+      const acts = yours.slice(0, expected.length)
+      expect(acts.map(act => outcomeOf(TAKEN_SINCE[at] ?? [], who ?? '', did ?? '', act))).toEqual(expected)
+    },
+  )
+})
