@@ -32,46 +32,56 @@ function inSequence(sent: Orders, { storesEndsFirst }: Habits): Orders {
     : sent.toReversed().toSorted((a, b) => rankOf(a) - rankOf(b))
 }
 
-/** Takes the prescriptions of a save into all that the patient was ever prescribed, or refuses them all. */
-export function layDrugOrders(stored: Orders, sent: Orders, about: Circumstances, habits: Habits): Orders {
-  const [now, encounterAt] = [clock.now(), momentOf(about.encounterDateTime) ?? clock.now()]
-
-  function activationOf({ action, dateActivated }: DrugOrderRecord): Date {
-    const asked = momentOf(dateActivated)
-    if (!asked) return habits.startsDrugsWithEncounter ? encounterAt : now
-    if (action !== 'DISCONTINUE' || habits.endsDrugsOnDayAskedFor) return asked
-    if (asked > now) throw refuse('future')
-    if (wholeSecond(asked) < wholeSecond(encounterAt)) throw refuse('beforeEncounter')
-    return asked
-  }
-
-  function endOfPrevious(order: DrugOrderRecord, next: DrugOrderRecord): number {
-    if (order.action === 'DISCONTINUE')
-      return wholeSecond((habits.endsDrugsOnDayAskedFor && momentOf(order.dateStopped)) || Number(next.dateActivated))
-    return Number(habits.endsDrugsOnDayAskedFor ? next.effectiveStartDate : next.dateActivated) - 1000
-  }
-
-  const made = new Map<DrugOrderRecord, string>()
-  const all = inSequence(sent, habits).reduce<Orders>((orders, order) => {
-    if (lacksQuantity(order)) throw refuse('quantity')
-    const next = drugRecord(randomUUID(), order, activationOf(order), about)
-    made.set(order, String(next.uuid))
-    const isChange = order.action === 'REVISE' || order.action === 'DISCONTINUE'
-    const previous = orders.find(({ uuid }) => isChange && uuid === order.previousOrderUuid)
-    if (isChange && !(previous && isRunning(previous, now))) throw refuse('ended')
-    const { orderReasonConcept, orderReasonText } = order
-    const others = orders.map(other =>
-      other === previous
-        ? { ...other, orderReasonConcept, orderReasonText, ...ended(endOfPrevious(order, next)) }
-        : other,
-    )
-    const isInTheWay = (other: DrugOrderRecord) =>
-      !other.voided && other.action !== 'DISCONTINUE' && overlaps(next, other)
-    if (order.action !== 'DISCONTINUE' && others.some(isInTheWay)) throw refuse('overlap')
-    return [...others, next]
-  }, stored)
-  const placeOf = ({ uuid }: DrugOrderRecord) => sent.findIndex(order => made.get(order) === uuid)
-  return all.toSorted((one, other) => placeOf(one) - placeOf(other))
+interface Arrival {
+  readonly now: Date
+  readonly encounterAt: Date
+  readonly habits: Habits
 }
 
-const ended = (at: number) => ({ dateStopped: at, effectiveStopDate: at })
+function activationOf({ action, dateActivated }: DrugOrderRecord, { now, encounterAt, habits }: Arrival): Date {
+  const asked = momentOf(dateActivated)
+  if (!asked) return habits.startsDrugsWithEncounter ? encounterAt : now
+  if (action !== 'DISCONTINUE' || habits.endsDrugsOnDayAskedFor) return asked
+  if (asked > now) throw refuse('future')
+  if (wholeSecond(asked) < wholeSecond(encounterAt)) throw refuse('beforeEncounter')
+  return asked
+}
+
+/** When the order before `next` ends. */
+function endBy(next: DrugOrderRecord, { dateStopped }: DrugOrderRecord, { habits }: Arrival): number {
+  const asked = habits.endsDrugsOnDayAskedFor
+  if (next.action === 'DISCONTINUE') return wholeSecond((asked && momentOf(dateStopped)) || Number(next.dateActivated))
+  return Number(asked ? next.effectiveStartDate : next.dateActivated) - 1000
+}
+
+/** All orders after the one that `next` revises or stops has ended. */
+function withEnd(orders: Orders, next: DrugOrderRecord, sent: DrugOrderRecord, arrival: Arrival): Orders {
+  if (next.action === 'NEW') return orders
+  const previous = orders.find(({ uuid }) => uuid === next.previousOrderUuid)
+  if (!previous || !isRunning(previous, arrival.now)) throw refuse('ended')
+  const { orderReasonConcept, orderReasonText } = sent
+  const end = endBy(next, sent, arrival)
+  const ended = { ...previous, orderReasonConcept, orderReasonText, dateStopped: end, effectiveStopDate: end }
+  return orders.map(order => (order === previous ? ended : order))
+}
+
+/** Takes the prescriptions of a save into all that the patient was ever prescribed, or refuses them all. */
+export function layDrugOrders(stored: Orders, sent: Orders, about: Circumstances, habits: Habits): Orders {
+  const now = clock.now()
+  const arrival = { now, encounterAt: momentOf(about.encounterDateTime) ?? now, habits }
+  const made = new Map<string, DrugOrderRecord>()
+  const all = inSequence(sent, habits).reduce<Orders>((orders, order) => {
+    if (lacksQuantity(order)) throw refuse('quantity')
+    const uuid = randomUUID()
+    const next = drugRecord(uuid, order, activationOf(order, arrival), about)
+    made.set(uuid, order)
+    const others = withEnd(orders, next, order, arrival)
+    const isInTheWay = (other: DrugOrderRecord) =>
+      !other.voided && other.action !== 'DISCONTINUE' && overlaps(next, other)
+    if (next.action !== 'DISCONTINUE' && others.some(isInTheWay)) throw refuse('overlap')
+    return [...others, next]
+  }, stored)
+  // They are listed as they came, whatever the sequence.
+  const placeOf = ({ uuid }: DrugOrderRecord) => sent.indexOf(made.get(uuid ?? '') ?? {})
+  return all.toSorted((one, other) => placeOf(one) - placeOf(other))
+}
