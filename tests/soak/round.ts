@@ -1,18 +1,18 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { createServer, type SandboxServer } from '../../sandbox/server'
-import type { Habits } from '../../sandbox/server/hospital/habits'
+import type { SandboxServer } from '../../sandbox/server'
 import { Dice } from '../../sandbox/server/hospital/seed'
 import type { Browser, Window } from './browser'
 import { checkArrivals, checkRegistered } from './comparison'
+import { atCall, untilOneEnds } from './endings'
 import { factsOfPatient, noteOf } from './facts'
 import { habitsBy, unusual } from './habits'
+import { aHospital, PATIENTS } from './hospital'
 import { Ledger } from './ledger'
 import { Network } from './network'
 import { TabletShell } from './tablet'
 import { tryUpTo } from './tryUpTo'
 import type { Staff, Way } from './way'
 
-const PATIENTS = 24
 /** Of the hospital's patients the device treats the first few. Colleagues edit the others. */
 const TREATED = 2
 const WORKING_LIVES = 3
@@ -26,10 +26,6 @@ const HELD_UP = 7000
 const CALLS_OF_A_SAVE = 30
 /** In milliseconds: many times what it takes on a busy machine. */
 const LONGEST_LIFE = 1_800_000
-
-/** The same hospital each time: a device that was set up with one goes on with another. */
-export const aHospital = ({ served }: Way, habits?: Habits) =>
-  createServer({ patients: PATIENTS, patientsPerFile: 3, habits, ...served })
 
 /**
  * One device and its hospital: killed while it fills itself, if it is new, killed again and again at work, and at last
@@ -203,20 +199,4 @@ export class Round {
     )
     ledger.report(missing.map(record => ({ harm: 'lost', text: `${record} of the server is not on the device` })))
   }
-}
-
-/** Does it when it is called for the n-th time. */
-function atCall(number: number, action: () => unknown): () => unknown {
-  let left = number
-  return () => --left === 0 && action()
-}
-
-/**
- * The end of one activity is the end of the browser, and so of the others. They must have ended before the next life
- * begins.
- */
-async function untilOneEnds(browser: Browser, activities: readonly Promise<unknown>[]): Promise<void> {
-  await browser.untilKilled(Promise.race(activities))
-  await browser.kill()
-  await Promise.allSettled(activities)
 }

@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import { serveBuiltPage } from '../../sandbox/builtPage'
 import { Browser, WITHOUT_SCREENS } from './browser'
 import type { Finding } from './comparison'
-import { aHospital, Round } from './round'
+import { aHospital, letTimePass } from './hospital'
+import { Round } from './round'
 import { PACKAGED } from './tablet'
 import type { Way } from './way'
 
@@ -28,6 +29,7 @@ interface Behind {
  * address is the same for all, or they couldn't begin with copies of one device.
  */
 export async function prepareSoak(way: Way) {
+  if (!way.keepsOwnTime) letTimePass()
   const hospitals = new Map<string | null, Behind>()
   const fetch = (request: Request, connection: unknown) =>
     hospitals.get(request.headers.get('User-Agent'))?.fetch(request, connection as object) ?? Response.error()
