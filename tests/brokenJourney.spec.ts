@@ -177,9 +177,8 @@ for (const platform of platforms) {
       goOn()
       return launcher
     }
-    await (await openUnsynchronised()).close()
-
-    const page = await openAnd(nurseLogsIn)()
+    // Without its first download the launcher would lead to an empty hospital.
+    const page = await open(launcherAddress)
     await reachLauncher(page)
     await killAt(STEPS.records, () => synchronise(page, 'Sync in Progress...').then(() => page))
     await synchronise(await openUnsynchronised(), 'Data Synced Successfully')

@@ -26,7 +26,7 @@ async function recordEverything(page: Page) {
   await field(page, 'Pulse').fill('90')
   await field(page, 'Weight').fill('52')
   await openBoard(page, 'Diagnosis')
-  await expect(page.getByRole('main')).toContainText(/free text only.*listed on the dashboard, not here/)
+  await expect(page.getByRole('main')).toContainText(/free text only.*Earlier diagnoses are listed on the dashboard/)
   await addFreeTextDiagnosis(page, 'Bee sting')
   await openBoard(page, 'Orders')
   for (const name of ['Complete Blood Count', 'Bilirubin', 'Radiology', 'X-Ray Chest', 'Urgent'])

@@ -62,7 +62,7 @@ test('diagnoses are found, changed and deleted, and a save outlasts a refusal an
   await expect(errors(page)).toHaveCount(0)
   await expect(hypertension).toContainText(/Initial: Presumed.*Current: Confirmed/)
   expect(saved()).toMatchObject([
-    { diagnoses: ['Typhoid Fever, PRESUMED, Ruled Out Diagnosis', 'Hypertension, CONFIRMED'] },
+    { diagnoses: ['Hypertension, CONFIRMED', 'Typhoid Fever, PRESUMED, Ruled Out Diagnosis'] },
   ])
 })
 
@@ -83,7 +83,6 @@ test('an admitted patient is discharged, and an earlier encounter of his is edit
   expect(saved()).toMatchObject([{ disposition: ['DISCHARGE', 'Disposition Note: Walks unaided'] }])
 
   await page.goto(page.url().replace(/disposition.*/, `consultation?encounterUuid=${encounterUuid}`))
-  await answer(page, /^Don.t save/)
   await expect(page.getByText('Editing the encounter of')).toBeVisible()
   await note(page).fill('Added afterwards')
   await save(page)
