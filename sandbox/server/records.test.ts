@@ -29,7 +29,7 @@ async function ask(path: string, body?: unknown): Promise<{ status: number; data
     headers,
     ...(body ? { method: 'POST', body: JSON.stringify(body) } : {}),
   })
-  return { status: answer.status, data: await answer.json() }
+  return { status: answer.status, data: JSON.parse((await answer.text()) || '{}') }
 }
 
 /** Reads a feed to its end, as a device does, from the event that it read last. */

@@ -6,6 +6,10 @@
 export interface Habits {
   /** A list without entries is answered as `null`. */
   readonly answersNullForEmptyLists: boolean
+  /** An event feed without events has no body. */
+  readonly answersNothingForNoEvents: boolean
+  /** An encounter goes into the visit that is open, and is refused if it lies before that or in the future. */
+  readonly keepsToOpenVisit: boolean
   /** The status that says that a session has expired; older servers answer 403. */
   readonly refusesExpiredSessionWith: 401 | 403
   /** A drug order that tells neither when it starts nor when it was activated begins with its encounter, not on arrival. */
@@ -22,6 +26,8 @@ export interface Habits {
 /** The standard parts on their own. */
 export const standardHabits: Habits = {
   answersNullForEmptyLists: false,
+  answersNothingForNoEvents: true,
+  keepsToOpenVisit: true,
   refusesExpiredSessionWith: 401,
   startsDrugsWithEncounter: false,
   endsDrugsOnDayAskedFor: false,
@@ -31,6 +37,8 @@ export const standardHabits: Habits = {
 /** A module in front that does everything the other way. */
 export const otherHabits: Habits = {
   answersNullForEmptyLists: true,
+  answersNothingForNoEvents: false,
+  keepsToOpenVisit: false,
   refusesExpiredSessionWith: 403,
   startsDrugsWithEncounter: true,
   endsDrugsOnDayAskedFor: true,

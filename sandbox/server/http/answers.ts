@@ -24,6 +24,30 @@ export class Refusal extends Error {
   }
 }
 
+/** A record that breaks a rule. What is wrong is told by field; without one it concerns the whole record. */
+export class InvalidSubmission extends Refusal {
+  constructor(
+    private readonly reason: string,
+    private readonly field?: string,
+  ) {
+    super(400, 'Invalid Submission')
+  }
+
+  override get body() {
+    const reasons = [{ code: '', message: this.reason }]
+    const told = this.field
+      ? { globalErrors: [], fieldErrors: { [this.field]: reasons } }
+      : { globalErrors: reasons, fieldErrors: {} }
+    return { error: { ...super.body.error, ...told } }
+  }
+}
+
+/** The columns of names, identifiers and attributes. */
+export function withinLimit(text: unknown, field: string, limit = 50): void {
+  if (typeof text === 'string' && text.length > limit)
+    throw new InvalidSubmission(`Cannot be longer than ${limit} characters`, field)
+}
+
 const notFound = new Refusal(404, "Object with given uuid doesn't exist")
 
 /** Adds a table of routes, each named by method and path. */

@@ -39,9 +39,11 @@ function filters(request: Request) {
   }
 }
 
-export const eventLogRoutes = ({ log }: Hospital): Routes => {
-  const feed = (name: Feed) => (request: Request) =>
-    log.after(name, request.req.query('uuid'), request.req.queries('filterBy') ?? [])
+export const eventLogRoutes = ({ habits, log }: Hospital): Routes => {
+  const feed = (name: Feed) => (request: Request) => {
+    const page = log.after(name, request.req.query('uuid'), request.req.queries('filterBy') ?? [])
+    return habits.answersNothingForNoEvents && page.events.length === 0 ? request.body(null) : page
+  }
   return {
     [`GET ${events}/events/patient`]: feed('patient'),
     [`GET ${events}/events/encounter`]: feed('encounter'),

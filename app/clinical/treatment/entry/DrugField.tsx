@@ -52,6 +52,7 @@ const Search = observer(({ entry, className, placeholder }: ControlProps) => {
         {...{ className, placeholder }}
         strictSelect
         disabled={line.isBeingEdited}
+        maxLength={255}
         text={line.getDisplayName() ?? ''}
         onText={text => form.typeName(text)}
         search={term => entry.getDrugsAfterTyping(term)}

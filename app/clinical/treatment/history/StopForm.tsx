@@ -29,6 +29,7 @@ const Reason = observer(({ order, actions }: OrderProps) => {
         <Input
           placeholder={notes}
           disabled={!order.orderReasonNotesEnabled}
+          maxLength={255}
           value={order.orderReasonText}
           onChange={text => actions.setStopNotes(order, text)}
         />

@@ -4,6 +4,7 @@ import type { NearServer } from '../../../../sandbox/server/adapter'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { otherHabits, standardHabits } from '../../../../sandbox/server/hospital/habits'
 import { drugs } from '../../../../sandbox/server/hospital/ordering/pharmacy'
+import { blocks } from '../../../../sandbox/server/hospital/places'
 import { aDevice, DATABASE, type TestDevice } from '../../../../tests/device/testDevice'
 import type { EncounterTransaction } from '../../records/encounter'
 import { anEncounter, anObservation, aPatient } from '../../records/testRecords'
@@ -42,6 +43,24 @@ it.each([
   await save(device, { ...anEncounter(stored), disposition: { code: 'HOME' } })
   expect([await device.synchronise(), await waiting(device)]).toEqual(['succeeded', [0, 0]])
   expect(server.hospital.encounters.find('first')?.observations).toMatchObject([{ uuid: observation.uuid }])
+})
+
+it('asks for the files of a few areas at a time, however many there are', async () => {
+  const server = createServer({ patients: 60, patientsPerFile: 5 })
+  let [open, most] = [0, 0]
+  const network: NearServer['app'] = {
+    async fetch(request, connection) {
+      if (!request.url.includes('/vellico/')) return server.app.fetch(request, connection)
+      most = Math.max(most, ++open)
+      await new Promise(resolve => setTimeout(resolve, 5))
+      return Promise.resolve(server.app.fetch(request, connection)).finally(() => open--)
+    },
+  }
+  const device = await (await aDevice({ server, network })).setUp()
+  const filters = blocks.map(({ code }) => code)
+  await device.store.insertMarker('patient', null, filters)
+  await device.openPage().offlineSyncService.sync(true)
+  expect([filters.length > 2, most]).toEqual([true, 2])
 })
 
 type Alter = (record: unknown) => unknown

@@ -173,6 +173,12 @@ describe('configuration', () => {
   })
 })
 
+it.each([7, '7', [7], { latest: 7 }])('knows what to do with versions that stand as %j', async compatibleVersions => {
+  answers = path => (path.includes('offlineMetadata') ? { body: JSON.stringify({ compatibleVersions }) } : undefined)
+  await page.appUpdateService.getUpdateInfo()
+  expect(page.appUpdateService.isUpdateAvailable()).toBe(!JSON.stringify(compatibleVersions).includes('latest'))
+})
+
 describe('reference data', () => {
   it('is what the login needs before a login, and afterwards everything', async () => {
     answers = path =>

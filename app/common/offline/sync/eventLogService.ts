@@ -46,7 +46,8 @@ export class EventLogService {
     return this.services.http.get<EventPage>(this.services.constants[feed], {
       params,
       patience: PATIENCE,
-      accepts: hasFieldsLike(/^(events|pendingEventsCount)$/),
+      // Without events the answer may have no body.
+      accepts: data => !data || hasFieldsLike(/^(events|pendingEventsCount)$/)(data),
     })
   }
 

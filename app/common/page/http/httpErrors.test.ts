@@ -38,6 +38,17 @@ it.each<[status: number, data: unknown, outcome: string | undefined, url?: strin
   [404, '', undefined, '../i18n/home/locale_fr.json'],
   [405, withMessage('x'), UNEXPECTED],
   [503, withMessage('x: y'), undefined],
+  [
+    400,
+    {
+      error: {
+        message: 'Invalid Submission',
+        globalErrors: [{ code: '', message: 'No identifier' }],
+        fieldErrors: { gender: [{ code: '', message: 'No gender' }] },
+      },
+    },
+    'No identifier No gender',
+  ],
   [-1, undefined, undefined],
 ])(
   'a failure with status %s and body %j tells the page: %s',

@@ -19,6 +19,8 @@ interface Demands {
 }
 
 const INVALID = 'Please enter a valid detail'
+/** What the server keeps of a name, an identifier or an attribute. */
+const LONGEST_TEXT = 50
 
 /** Give it as the `ref` of an input: its form is refused with the message while the condition does not hold. */
 export const validateOn =
@@ -54,6 +56,7 @@ export function textDemands(text: unknown, demands: Demands) {
     required: demands.required,
     title: demands.rule?.errorMessage ?? demands.title,
     type: 'text',
+    maxLength: LONGEST_TEXT,
     ref: (input: HTMLInputElement | null) => {
       validateOn(!objection, objection)(input)
       hand(input, demands.ref)

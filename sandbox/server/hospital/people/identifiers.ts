@@ -1,5 +1,5 @@
 import type { PatientIdentifier, PatientRecord } from '../../../../app/common/records/patient'
-import { Refusal } from '../../http/answers'
+import { InvalidSubmission, Refusal, withinLimit } from '../../http/answers'
 import { identifierTypes } from '../registry'
 import { uuidOf } from '../seed'
 import { identifierRecord } from './patientRecord'
@@ -41,6 +41,7 @@ export class Identifiers {
         throw new Refusal(400, `There is no identifier type ${type}`)
       const known = kept.get(type)
       const text = this.textOf(entry, known)
+      withinLimit(text, 'identifier')
       if (entry.voided) kept.delete(type)
       else if (text) {
         const owner = this.patients.ownerOf(text)
@@ -48,7 +49,7 @@ export class Identifiers {
         kept.set(type, identifierRecord(known?.uuid ?? uuidOf(`identifier ${type}`, uuid), type, text))
       }
     }
-    if (!kept.size) throw new Refusal(400, 'Patient must have at least one identifier')
+    if (!kept.size) throw new InvalidSubmission('Patient must have at least one identifier')
     return [...kept.values()].sort((one, other) => Number(other.preferred) - Number(one.preferred))
   }
 }

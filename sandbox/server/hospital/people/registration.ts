@@ -5,7 +5,7 @@ import type {
   PersonAttribute,
   PersonRecord,
 } from '../../../../app/common/records/patient'
-import { Refusal } from '../../http/answers'
+import { InvalidSubmission, Refusal, withinLimit } from '../../http/answers'
 import { clock, momentOf, serverDate } from '../dates'
 import { conceptByUuid } from '../dictionary'
 import { attributeTypes } from '../registry'
@@ -26,13 +26,15 @@ const dayOf = (value: unknown): string | null => {
 /** A day without a time is one of the server's own calendar; of a moment it keeps the day that it is here. */
 function birthdateOf({ birthdate }: PersonRecord): string | null {
   const day = /^\d{4}-\d\d-\d\d$/.test(birthdate ?? '') ? dateOnly(birthdate ?? '') : dayOf(birthdate)
-  if (day && Number(momentOf(day)) > Number(clock.now())) throw new Refusal(400, 'Birthdate cannot be in the future')
+  if (day && Number(momentOf(day)) > Number(clock.now()))
+    throw new InvalidSubmission('Birthdate cannot be in the future', 'birthdate')
   return day
 }
 
 function nameOf(sent: PersonRecord, stored: PatientRecord | undefined): Part {
   const { uuid, givenName, middleName = null, familyName = null } = (sent.names?.[0] ?? {}) as Part
-  if (!givenName) throw new Refusal(400, 'Patient must have a given name')
+  if (!givenName) throw new InvalidSubmission('Patient must have a given name', 'givenName')
+  for (const [field, name] of Object.entries({ givenName, middleName, familyName })) withinLimit(name, field)
   const known = stored?.person.names?.[0]?.uuid
   return {
     uuid: known ?? uuid ?? randomUUID(),
@@ -69,6 +71,7 @@ function attributesOf(sent: PersonRecord, stored: PatientRecord | undefined): Pe
   for (const attribute of sent.attributes ?? []) {
     const type = attributeTypes.find(({ uuid }) => uuid === attribute.attributeType.uuid)
     if (!type) throw new Refusal(400, `There is no person attribute type ${attribute.attributeType.uuid}`)
+    if (!attribute.voided) withinLimit(attribute.value, type.name)
     if (attribute.voided) kept.delete(type.uuid)
     else
       kept.set(
@@ -91,7 +94,7 @@ export function settleProfile(
   identifiers: Identifiers,
 ): PatientRecord {
   const sent = patient.person
-  if (!sent.gender) throw new Refusal(400, 'Patient must have a gender')
+  if (!sent.gender) throw new InvalidSubmission('Patient must have a gender', 'gender')
   const name = nameOf(sent, stored)
   const address = addressOf(sent, stored)
   const dateCreated = stored?.person.auditInfo ?? {

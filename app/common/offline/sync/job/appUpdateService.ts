@@ -68,6 +68,7 @@ export class AppUpdateService {
   }
 
   private get versions(): readonly number[] {
-    return (this.stored?.compatibleVersions ?? []).map(Number)
+    // The file is written by hand, and one version may stand there without a list.
+    return [this.stored?.compatibleVersions ?? []].flat().map(Number).filter(Number.isFinite)
   }
 }

@@ -2,6 +2,7 @@ import { hasList, isList } from '../../../page/http/answers'
 import type { Marker } from '../../../records/metadata'
 import type { PatientRecord } from '../../../records/patient'
 import { allEnded } from '../../../util/calls/allEnded'
+import { fewAtATime } from '../../../util/calls/fewAtATime'
 import { inOrder } from '../../../util/calls/inOrder'
 import { grouped } from '../../store/groupedWrite'
 import { storeOf } from '../../store/storeOf'
@@ -17,6 +18,11 @@ interface PatientFile extends FileEnd {
 
 /** Files are large: the next one comes while this one is stored, and no more are held. */
 const WIDTH = { lanes: 1, ahead: 2 }
+/**
+ * A request that waits for one of the browser's connections counts as unanswered after a while, and a hospital can have
+ * many areas. The other categories need connections too.
+ */
+const FILTERS_AT_A_TIME = 2
 
 /** Fills a new device from the files that the server has prepared, and leaves the patients' marker where these end. */
 export async function loadPatientFiles(pull: Pull): Promise<void> {
@@ -28,7 +34,7 @@ export async function loadPatientFiles(pull: Pull): Promise<void> {
 /** Answers the event up to which the device then has the patients of every filter. */
 async function loadAll(pull: Pull, marker: Marker): Promise<string | null> {
   const filters = marker.filters ?? []
-  const ends = await allEnded(filters.map(filter => loadFilter(pull, filter)))
+  const ends = await allEnded(filters.map(fewAtATime(FILTERS_AT_A_TIME, (filter: string) => loadFilter(pull, filter))))
   const end = await earliest(pull, marker, [...new Set(ends.flatMap(end => end ?? []))])
   // The marker is about to pass the events of these filters too, and no file has brought their patients.
   const withoutFiles = filters.filter((_, place) => !ends[place])
@@ -75,7 +81,7 @@ async function loadFilter(pull: Pull, filter: string, isRepeated = false): Promi
  */
 async function earliest({ services }: Pull, { filters }: Marker, ends: readonly string[]): Promise<string | undefined> {
   if (ends.length < 2) return ends[0]
-  const pages = ends.map(async uuid => {
+  const eventsAfter = fewAtATime(FILTERS_AT_A_TIME, async (uuid: string) => {
     try {
       const { data } = await services.eventLogService.getEventsFor('patient', { filters, lastReadEventUuid: uuid })
       return { uuid, left: data?.pendingEventsCount ?? 0 }
@@ -85,5 +91,7 @@ async function earliest({ services }: Pull, { filters }: Marker, ends: readonly 
       throw failure
     }
   })
-  return (await Promise.all(pages)).reduce((first, next) => (next.left > first.left ? next : first)).uuid
+  return (await Promise.all(ends.map(uuid => eventsAfter(uuid)))).reduce((first, next) =>
+    next.left > first.left ? next : first,
+  ).uuid
 }
