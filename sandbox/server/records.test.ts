@@ -39,7 +39,7 @@ async function readFeed(feed: string, lastRead?: string, filters: string[] = [])
     ...(lastRead ? [['uuid', lastRead]] : []),
   ])
   const { data } = await ask(`/event-log-service/rest/eventlog/${feed}?${query}`)
-  return data.events as { uuid: string; category: string; object: string }[]
+  return (data.events ?? []) as { uuid: string; category: string; object: string }[]
 }
 
 it('hands a new device the people of its own area, in files and then by events', async () => {

@@ -62,7 +62,7 @@ export class Hospital {
     enrolSample(this.enrolments, this.population, this.accounts[0] as Account, today)
     this.patients = new Patients(this.population)
     this.identifiers = new Identifiers(this.patients)
-    this.visits = new Visits(this.population)
+    this.visits = new Visits(this.population, this.habits)
     this.encounters = new Encounters(this.population, this.visits, this.accounts, this.habits)
   }
 

@@ -45,6 +45,21 @@ it.each([
   expect(server.hospital.encounters.find('first')?.observations).toMatchObject([{ uuid: observation.uuid }])
 })
 
+it.each([
+  ['keeps to the visit that is open', true, ['failed', [0, 1]]],
+  ['finds the visit of that day', false, ['succeeded', [0, 0]]],
+])("sends yesterday's consultation of somebody who is here today to a server that %s", async (_, keeps, outcome) => {
+  const server = createServer({ patients: 3, habits: { keepsToOpenVisit: keeps } })
+  const device = await (await aDevice({ server })).setUp()
+  const patientUuid = server.hospital.population.uuidAt(0)
+  server.hospital.visits.open({ patientUuid, type: 'OPD', start: device.time })
+  const yesterday = new Date(device.time.getTime() - 86_400_000).toISOString()
+  await save(device, anEncounter({ encounterUuid: 'yesterday', patientUuid, encounterDateTime: yesterday }))
+  expect([await device.synchronise(), await waiting(device)]).toEqual(outcome)
+  const told = JSON.stringify(server.journal.sentTo('log').map(({ body }) => body))
+  expect(told.includes('should be between the visit start and stop dates')).toBe(keeps)
+})
+
 it('asks for the files of a few areas at a time, however many there are', async () => {
   const server = createServer({ patients: 60, patientsPerFile: 5 })
   let [open, most] = [0, 0]

@@ -332,8 +332,10 @@ describe('after a consultation, the online client', () => {
   it('reads the forms of a disease: the latest of each, or all within given dates', async () => {
     const { diseaseTemplateService: diseases, encounterService } = services
     const templateName = 'All Observation Templates'
+    const visit = { patientUuid, type: 'OPD', start: new Date('2001-03-05T09:00:00Z') }
     await encounterService.create({
       patientUuid,
+      visitUuid: device.server.hospital.visits.open(visit).uuid,
       encounterDateTime: '2001-03-05T10:00:00.000Z',
       observations: [vitals(60)],
     })

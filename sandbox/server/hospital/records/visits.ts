@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { EncounterTransaction, VisitRecord } from '../../../../app/common/records/encounter'
-import { Refusal } from '../../http/answers'
+import { InvalidSubmission, Refusal } from '../../http/answers'
 import { clock, day, momentOf, serverDate } from '../dates'
+import type { Habits } from '../habits'
 import { locationByUuid } from '../locations'
 import type { Population } from '../people/population'
 import { visitTypes } from '../registry'
@@ -19,7 +20,10 @@ export class Visits {
   private readonly written = new Map<string, VisitRecord>()
   private readonly past: PastRecords
 
-  constructor(private readonly population: Population) {
+  constructor(
+    private readonly population: Population,
+    private readonly habits: Pick<Habits, 'keepsToOpenVisit'>,
+  ) {
     this.past = new PastRecords(population, pastVisitUuid)
   }
 
@@ -77,11 +81,21 @@ export class Visits {
       Number(momentOf(startDatetime)) <= at.getTime() &&
       (!stopDatetime || at.getTime() <= Number(momentOf(stopDatetime)))
     const { patientUuid, locationUuid } = encounter
+    const open = this.habits.keepsToOpenVisit && !named ? this.openAt(patientUuid, at) : undefined
     return (
       named ??
+      open ??
       this.of(patientUuid).find(isGoingOn) ??
       this.open({ patientUuid, type: encounter.visitType ?? 'OPD', locationUuid, start: at })
     )
+  }
+
+  private openAt(patientUuid: string, at: Date): VisitRecord | undefined {
+    if (at > clock.now()) throw new InvalidSubmission('Encounter datetime cannot be in the future', 'encounterDatetime')
+    const open = this.of(patientUuid).find(({ stopDatetime }) => !stopDatetime)
+    if (open && at < (momentOf(open.startDatetime) ?? at))
+      throw new InvalidSubmission('Encounter datetime should be between the visit start and stop dates', 'visit')
+    return open
   }
 
   /** Lists an encounter in its visit. */

@@ -668,7 +668,7 @@ describe.each(platforms)('the push on %s', platform => {
 
   it('sends what does not clash with an order of a colleague that is stored there, too', async () => {
     const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
-    const hers = { encounterUuid: 'hers', patientUuid: known(), drugOrders: [drug(0)] }
+    const hers = anEncounter({ encounterUuid: 'hers', patientUuid: known(), drugOrders: [drug(0)] })
     const saved = colleague && server.hospital.saveEncounter(hers, colleague)
     if (saved) await device.store.insertEncounterData(saved)
     await consult({ drugOrders: [drug(0), drug(1)] })
