@@ -8,7 +8,10 @@ export interface Habits {
   readonly answersNullForEmptyLists: boolean
   /** An event feed without events has no body. */
   readonly answersNothingForNoEvents: boolean
-  /** An encounter goes into the visit that is open, and is refused if it lies before that or in the future. */
+  /**
+   * An encounter goes into the visit that is open, and is refused if it lies before that or in the future. Hospitals have
+   * to set their server otherwise, or it never gets what a device brings days later.
+   */
   readonly keepsToOpenVisit: boolean
   /** The status that says that a session has expired; older servers answer 403. */
   readonly refusesExpiredSessionWith: 401 | 403
@@ -27,7 +30,7 @@ export interface Habits {
 export const standardHabits: Habits = {
   answersNullForEmptyLists: false,
   answersNothingForNoEvents: true,
-  keepsToOpenVisit: true,
+  keepsToOpenVisit: false,
   refusesExpiredSessionWith: 401,
   startsDrugsWithEncounter: false,
   endsDrugsOnDayAskedFor: false,
