@@ -7,7 +7,7 @@ import { ShellEncounters } from './shellEncounters'
 import { getNotes, insertMarker, setNotes } from './shellMarker'
 import { forShell, fromShell, type ShellProfile } from './storedPatient'
 import { type Unfinished, UnfinishedWrites } from './unfinishedWrites'
-import { explained } from './whyNotStored'
+import { explained, hasPatients } from './whyNotStored'
 
 export type WritableShell = Pick<
   NativeObjects,
@@ -28,6 +28,8 @@ const patientOf = (write: GroupedWrite): PatientRecord | undefined =>
 export class ShellWrites {
   private readonly encounters: ShellEncounters
   private readonly unfinished: UnfinishedWrites
+  private readonly written = new Set<string>()
+  private wasEmpty: boolean | undefined
 
   constructor(
     private readonly shell: WritableShell,
@@ -96,7 +98,7 @@ export class ShellWrites {
       this.records.deletePatientData(uuid)
       return { data: undefined }
     }
-    const before = this.patient(uuid)
+    const before = this.patientBefore(uuid)
     const create = () => read<{ data: ShellProfile }>(this.records.createPatient(json(forShell(profile, before))))
     const replace = () => {
       // What the new record no longer holds would stay.
@@ -105,6 +107,14 @@ export class ShellWrites {
     }
     const { data } = before ? this.unfinished.during([before], replace) : create()
     return { data: fromShell(data) }
+  }
+
+  /** To look for each patient would make a first download half as long again, and there is none yet. */
+  private patientBefore(uuid: string): ShellProfile | undefined {
+    this.wasEmpty ??= !hasPatients(this.records)
+    const isNew = this.wasEmpty && !this.written.has(uuid)
+    this.written.add(uuid)
+    return isNew ? undefined : this.patient(uuid)
   }
 
   private insertVisitData(visit: VisitRecord): unknown {

@@ -1,5 +1,5 @@
 import type { PatientIdentifier, PatientRecord } from '../../../records/patient'
-import type { PatientSearchAnswer } from '../../../records/patientSearch'
+import type { PatientSearchAnswer, PatientSearchParameters } from '../../../records/patientSearch'
 import { identifierTaken, noRoomLeft, StoreFailure } from '../core/storeFailure'
 import type { AndroidOfflineService } from './nativeObjects'
 import { json, readAnswer as read } from './shellAnswers'
@@ -20,12 +20,16 @@ function succeeds(call: () => unknown): boolean {
   }
 }
 
+const found = (shell: Pick<Shell, 'search'>, parameters: PatientSearchParameters) =>
+  read<PatientSearchAnswer>(shell.search(json({ ...parameters, addressFieldName: 'cityVillage' }))).data.pageOfResults
+
+export const hasPatients = (shell: Pick<Shell, 'search'>): boolean => found(shell, { startIndex: 0 }).length > 0
+
 /** Whether another patient has the number. The shell's search finds it also as a part of longer ones. */
 function isTaken(shell: Shell, identifier: string, uuid: string): boolean {
   for (let startIndex = 0; ; ) {
-    const parameters = { identifier, startIndex, addressFieldName: 'cityVillage' }
-    const { pageOfResults: page } = read<PatientSearchAnswer>(shell.search(json(parameters))).data
-    if (page.some(found => found.identifier === identifier && found.uuid !== uuid)) return true
+    const page = found(shell, { identifier, startIndex })
+    if (page.some(other => other.identifier === identifier && other.uuid !== uuid)) return true
     if (page.length === 0) return false
     startIndex += page.length
   }
