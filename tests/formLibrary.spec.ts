@@ -67,23 +67,39 @@ test('scripts of a form run before the call answers, the page keeps its own look
   const html = `<!doctype html>
     <style>html { font-size: 10px } .button { color: rgb(1, 2, 3) }</style>
     <script src="forms/react.js"></script><script src="forms/renderWithControls.js"></script>
-    <div id="notes"></div><button class="button">Own</button>
+    <div id="notes"></div><div class="grid messages overlay"><button class="button">Own</button></div><div id="own"></div>
     <script>
       const show = () => renderWithControls(${JSON.stringify(definition)}, [], 'notes', false, 'patient', false, 'en', {})
       const bare = show()
       const before = [bare.getValue().observations[0].value, document.querySelector('textarea') === null]
       unMountForm(document.getElementById('notes'))
     </script>
-    <script src="forms/formControls.js"></script><script>show()</script>`
+    <script src="forms/formControls.js"></script><script src="forms/react.js"></script>
+    <script>
+      const Own = () => {
+        const id = React.useId()
+        return React.createElement('label', { htmlFor: id }, 'Name', React.createElement('input', { id }))
+      }
+      const root = ReactDOM.createRoot(document.getElementById('own'))
+      ReactDOM.flushSync(() => root.render([1, 2, 3].map(key => React.createElement(Own, { key }))))
+      show()
+    </script>`
   const failures = await open(page, html)
   expect(await page.evaluate('before')).toEqual(['05/01/2027', true])
   await expect(page.getByLabel('Remarks')).toHaveValue('05/01/2027')
   const styleOf = (name: string) =>
     page.evaluate(selector => {
-      const { color, fontSize, minHeight } = getComputedStyle(document.querySelector(selector) as Element)
-      return { color, fontSize, minHeight }
+      const { color, fontSize, minHeight, position } = getComputedStyle(document.querySelector(selector) as Element)
+      return { color, fontSize, minHeight, position }
     }, name)
   expect(await styleOf('.button')).toMatchObject({ color: 'rgb(1, 2, 3)', minHeight: '0px' })
+  expect(await styleOf('.overlay')).toMatchObject({ position: 'static' })
   expect(await styleOf('.label-wrap > label')).toMatchObject({ fontSize: '14.8px' })
   expect(failures).toEqual([])
+})
+
+test('a page is told which React the library needs', async ({ page }) => {
+  const old = '<script>React = { version: "18" }; ReactDOM = { createRoot() {} }</script>'
+  const failures = await open(page, `<!doctype html>${old}<script src="forms/renderWithControls.js"></script>`)
+  expect(failures).toEqual([expect.stringContaining('needs React 19.2')])
 })

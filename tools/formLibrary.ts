@@ -13,7 +13,7 @@ const SCRIPTS = ['renderWithControls', 'formControls']
 /** What stands in place of React's packages. A host's React may have no file of its own for what JSX becomes. */
 const GLOBALS: Readonly<Record<string, string>> = {
   react: `
-    if (!self.React || !self.ReactDOM?.createRoot)
+    if (!self.React?.useEffectEvent || !self.ReactDOM?.createRoot)
       throw new Error('The form library needs React 19.2 before it, as React and ReactDOM; react.js beside it brings both')
     module.exports = self.React`,
   'react-dom': 'module.exports = self.ReactDOM',
@@ -34,8 +34,8 @@ export const reactOfPage: Plugin = {
   load: id => (id.startsWith('\0page:') ? GLOBALS[id.slice('\0page:'.length)] : undefined),
 }
 
-/** Everything that the library draws stands in one of these. */
-const PLACES = ':where(.form-builder-row, .form-builder-standing, .messages, .grid)'
+/** Everything that the library draws stands in one of these, and nothing of the page does: many have a "grid". */
+const PLACES = ':where(.form-builder-row, .form-builder-standing, .messages > .message-container)'
 
 /** The look of the app reaches nothing else of the page, and the page's own size of text doesn't change that of forms. */
 const withinForms: StylePlugin = {

@@ -6,6 +6,13 @@ export function kindOf({ concept }: Pick<ControlDefinition, 'concept'>): string 
   return datatype === 'complex' ? (concept?.conceptHandler?.toLowerCase() ?? '') : datatype
 }
 
+/**
+ * Whether several answers can be chosen, each of them an observation. Where a concept has none to choose from, the flag
+ * is left from another one.
+ */
+export const takesSeveral = (control: ControlDefinition): boolean =>
+  Boolean(control.properties.multiSelect) && (kindOf(control) === 'coded' || Boolean(control.concept?.answers?.length))
+
 /** Settings that would spoil any other kind of control. */
 const settingsOfKinds = { multiSelect: ['coded'], allowFutureDates: ['date', 'datetime'] }
 

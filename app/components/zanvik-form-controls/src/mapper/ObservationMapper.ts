@@ -1,5 +1,6 @@
 import type { ControlDefinition, FormObservation } from '../contracts'
 import type { ControlRecord } from '../helpers/ControlRecord'
+import { takesSeveral } from '../helpers/kinds'
 import type { Mapper } from './Mapper'
 import { ObsGroupMapper } from './ObsGroupMapper'
 import { ObsListMapper } from './ObsListMapper'
@@ -12,8 +13,8 @@ const mappers: Readonly<Record<string, Mapper>> = {
   table: SectionMapper,
 }
 
-export function getMapper({ type, properties }: ControlDefinition): Mapper {
-  const mapper = type === 'obsControl' && properties.multiSelect ? ObsListMapper : mappers[type]
+export function getMapper(control: ControlDefinition): Mapper {
+  const mapper = control.type === 'obsControl' && takesSeveral(control) ? ObsListMapper : mappers[control.type]
   return mapper ?? ObsMapper
 }
 

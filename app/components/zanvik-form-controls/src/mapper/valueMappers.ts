@@ -1,26 +1,32 @@
-import type { Answer } from '../contracts'
+import type { Answer, ControlDefinition } from '../contracts'
 import { answersIn, answersOf, asOffered, nameOf } from '../helpers/answers'
 import { type ValueMapper, valueMapperStore } from '../registry'
 
 /** Scripts read and write the untranslated names of the choices. Without choices the value passes as it is. */
-export const BooleanValueMapper: ValueMapper = {
-  getValue: ({ options }, value) => (options ? options.find(option => option.value === value)?.name : value),
-  setValue: ({ options }, name) => (options ? options.find(option => option.name === name)?.value : name),
+export class BooleanValueMapper implements ValueMapper {
+  getValue({ options }: ControlDefinition, value: unknown): unknown {
+    return options ? options.find(option => option.value === value)?.name : value
+  }
+
+  setValue({ options }: ControlDefinition, name: unknown): unknown {
+    return options ? options.find(option => option.name === name)?.value : name
+  }
 }
 
 const textOf = (answer: Answer) => answer.displayString ?? nameOf(answer)
 
 /** Scripts read and write the texts of the answers: a list of them where several can be chosen. */
-export const CodedValueMapper: ValueMapper = {
-  getValue(control, value) {
+export class CodedValueMapper implements ValueMapper {
+  getValue(control: ControlDefinition, value: unknown): unknown {
     const texts = answersIn(value).map(stored => stored.displayString ?? textOf(asOffered(control, stored)))
     return control.properties.multiSelect ? texts : texts[0]
-  },
-  setValue(control, text) {
+  }
+
+  setValue(control: ControlDefinition, text: unknown): unknown {
     const chosen = [text].flat().flatMap(one => answersOf(control).find(answer => textOf(answer) === one) ?? [])
     return control.properties.multiSelect ? [...new Set(chosen)] : chosen[0]
-  },
+  }
 }
 
-valueMapperStore.registerValueMapper('Boolean', BooleanValueMapper)
-valueMapperStore.registerValueMapper('Coded', CodedValueMapper)
+valueMapperStore.registerValueMapper('Boolean', new BooleanValueMapper())
+valueMapperStore.registerValueMapper('Coded', new CodedValueMapper())

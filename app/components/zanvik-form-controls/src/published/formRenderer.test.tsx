@@ -3,9 +3,9 @@ import { Component, type ComponentType, type ReactNode } from 'react'
 import { beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { Scripts } from '../../../../common/page/scripts/scripts'
 import type { Answer, ControlDefinition, FormObservation } from '../contracts'
-import { componentStore } from '../registry'
+import { componentStore, valueMapperStore } from '../registry'
 import { aForm, aHost, anAnswer, anObs, aSection, saved } from '../testForms'
-import { publishFormControls } from './formControls'
+import { type FormControls, publishFormControls } from './formControls'
 import { renderWithControls, unMountForm } from './formRenderer'
 import { publishPageFunctions } from './pageFunctions'
 import type { ChildProps, DatatypeProps, DisplayProps, ShownOption } from './properties'
@@ -79,8 +79,9 @@ describe('a component that the host registers', () => {
   const firstValue = (form: ReturnType<typeof show>) => form.getValue().observations[0]?.value
 
   it('for a datatype gets the parts of its definition, and what it finds stops a save', () => {
+    // The second is left from a concept with answers.
     const props = register<DatatypeProps>('RATING')
-    const flags = { mandatory: true, stars: 5 }
+    const flags = { mandatory: true, multiSelect: true, stars: 5 }
     const form = show(
       [anObs(1, 'Rating', { flags, hiNormal: 4, concept: { conceptClass: 'Misc' } })],
       [saved('1-0', 3)],
@@ -109,6 +110,19 @@ describe('a component that the host registers', () => {
     const form = show([anObs(1, 'Rating', { events }), anObs(2)], [saved('1-0', 3, { comment: 'as told' })])
     for (const value of [3, '3', 4]) act(() => props().onChange?.(value, [], true))
     expect(form.getValue().observations).toMatchObject([{ value: 4, comment: 'as told' }, { value: '++' }])
+  })
+
+  it('may have its values read and written by scripts through a mapper that builds on the library’s', () => {
+    const { CodedValueMapper }: FormControls = Reflect.get(globalThis, 'FormControls')
+    class InCapitals extends CodedValueMapper {
+      override getValue = (...given: Parameters<CodedValueMapper['getValue']>) =>
+        String(super.getValue(...given)).toUpperCase()
+    }
+    register('Finding')
+    valueMapperStore.registerValueMapper('Finding', new InCapitals())
+    const events = { onValueChange: 'form => form.getById(2).setValue(form.getById(1).getValue())' }
+    const form = show([anObs(1, 'Finding', { events }), anObs(2)], [saved('1-0', anAnswer('Malaria'))])
+    expect(form.getValue().observations[1]).toMatchObject({ value: 'MALARIA' })
   })
 
   it('in place of the buttons gets the answers by name, and chooses among them', () => {

@@ -34,7 +34,8 @@ export function renderWithControls(...given: RenderArguments): Container {
     return shown.container
   }
   const container = new HostContainer(hostServices(), { metadata, observations, ...settings })
-  const root = createRoot(element)
+  // The page may draw with a React of its own, which counts its identifiers from the same number.
+  const root = createRoot(element, { identifierPrefix: 'form-' })
   mounted.set(element, { container, root })
   flushSync(() => root.render(<Form container={container} />))
   return container

@@ -2,6 +2,7 @@ import type { ValueRecord } from '../../contracts'
 import { answersIn } from '../answers'
 import type { ControlRecord } from '../ControlRecord'
 import { liveRecords } from '../ControlRecordTreeMgr'
+import { takesSeveral } from '../kinds'
 import { storeValue } from './scriptValues'
 
 /** A record as scripts get it, and hand it back. What comes back may lack anything. */
@@ -41,7 +42,10 @@ export function withValuesOf(record: ControlRecord, { value, children }: PlainRe
     return record.set('children', record.children.map(inside))
   }
   if (value === undefined) return record
-  const stored = storeValue(record, record.control?.properties.multiSelect ? answersIn(value?.value) : value?.value)
+  const stored = storeValue(
+    record,
+    record.control && takesSeveral(record.control) ? answersIn(value?.value) : value?.value,
+  )
   const isReinterpreted = (value?.interpretation ?? null) !== (record.value.interpretation ?? null)
   const interpretation = isReinterpreted ? value?.interpretation : stored.value.interpretation
   return stored.set('value', { ...stored.value, comment: value?.comment, interpretation })
