@@ -67,7 +67,7 @@ test('scripts of a form run before the call answers, the page keeps its own look
   const html = `<!doctype html>
     <style>html { font-size: 10px } .button { color: rgb(1, 2, 3) }</style>
     <script src="forms/react.js"></script><script src="forms/renderWithControls.js"></script>
-    <div id="notes"></div><div class="grid messages overlay"><button class="button">Own</button></div><div id="own"></div>
+    <div class="grid messages overlay"><button class="button">Own</button></div><div id="own"></div><div id="notes"></div>
     <script>
       const show = () => renderWithControls(${JSON.stringify(definition)}, [], 'notes', false, 'patient', false, 'en', {})
       const bare = show()

@@ -175,10 +175,9 @@ test.describe('on a tablet', () => {
   test.use({ viewport: { width: 800, height: 1280 }, hasTouch: true })
 
   test('a long link makes no page wider', async ({ page }) => {
-    await page
-      .getByLabel('Complaint')
-      .first()
-      .fill(`https://clinic.example/${'a'.repeat(120)}`)
+    const link = `https://clinic.example/${'a'.repeat(120)}`
+    await page.getByLabel('Complaint').first().fill(link)
+    await page.getByText('Ask first').evaluate((label, text) => void label.replaceChildren(text), link)
     expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(800)
   })
 

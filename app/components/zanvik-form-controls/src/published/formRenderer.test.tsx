@@ -115,8 +115,9 @@ describe('a component that the host registers', () => {
   it('may have its values read and written by scripts through a mapper that builds on the library’s', () => {
     const { CodedValueMapper }: FormControls = Reflect.get(globalThis, 'FormControls')
     class InCapitals extends CodedValueMapper {
-      override getValue = (...given: Parameters<CodedValueMapper['getValue']>) =>
-        String(super.getValue(...given)).toUpperCase()
+      override getValue(control: ControlDefinition, value: unknown) {
+        return String(super.getValue(control, value)).toUpperCase()
+      }
     }
     register('Finding')
     valueMapperStore.registerValueMapper('Finding', new InCapitals())

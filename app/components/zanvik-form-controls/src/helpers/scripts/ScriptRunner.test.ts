@@ -157,7 +157,7 @@ describe('scripts of a form', () => {
   })
 
   it('show what they have to say as a notice, and go on', () => {
-    const says = onValueChange('form => { alert("Refer today"); form.getById(2).setValue("told"); alert(7) }')
+    const says = onValueChange('form => { alert("Refer today"); form.getById(2).setValue("told"); window.alert(7) }')
     const { container, values, onValueChanged } = run('form => alert("Ask in private")', [
       anObs(1, 'Text', says),
       anObs(2),

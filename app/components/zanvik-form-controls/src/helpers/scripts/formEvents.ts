@@ -37,6 +37,7 @@ export const FORM_EVENTS = `
     }))
   }
   globalThis.alert = text => alert(String(text))
+  globalThis.window = globalThis
   // The comma makes an expression of a function without a name.
   globalThis.runFormEvent = text => void (0, eval)('0,' + text)(newForm())
 })()
