@@ -193,3 +193,13 @@ it('gets its links back with the synchronisation that brings a mended file', asy
   await vi.waitFor(() => expect([controller.appExtensions.length > 0, errors()]).toEqual([true, []]), 10_000)
   leave()
 })
+
+it.each([
+  ['what waits needs a login at the server', '', [save], 'SYNC_AFTER_LOGIN_KEY'],
+  ['nothing waits', '', [], undefined],
+  ['the server knows the user', 'nurse', [save], undefined],
+])('after a login without the server says when %s', async (_, sessionOf, past, explanationKey) => {
+  const session: Past = ({ offlineService }) => offlineService.setItem('serverSessionOf', sessionOf)
+  const { controller } = await launcher({ past: [session, ...past, run('succeeded')] })
+  expect(controller.explanationKey).toBe(explanationKey)
+})
