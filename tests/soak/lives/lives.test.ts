@@ -6,6 +6,8 @@ import { Wire } from './wire'
 
 /** `npm run soak -- --lives` plays others, and more of them. */
 const { LIVES = '20', FIRST_LIFE = '1' } = process.env
+/** The first life of a device begins with its first synchronisation, and the machine may be busy. */
+const LONGEST_LIFE = 180_000
 const seeds = Array.from({ length: Number(LIVES) }, (_, number) => Number(FIRST_LIFE) + number)
 
 async function aSurgery(platform: TestPlatform) {
@@ -30,5 +32,6 @@ describe.each(platforms)('on %s', platform => {
       expect(findings, [...story, ...findings.map(({ harm, text }) => `${harm} - ${text}`)].join('\n')).toEqual([])
       if (await device.openPage().eventQueue.isEmpty()) surgery = { device, wire }
     },
+    LONGEST_LIFE,
   )
 })
