@@ -1,9 +1,7 @@
-import type { Concept } from '../../domain/conceptMapper'
 import type { ObservationRecord } from '../../records/encounter'
 import type { ConceptSetUi } from '../concepts/conceptSetUi'
-import { ConceptNode } from './conceptNode'
-import { addMoreButtonId, isNoteAlone, newUniqueId } from './nodeState'
 import type { Observation } from './observation'
+import { SavedConceptNode } from './savedConceptNode'
 import type { ConceptSetTreeNode, ControlType, Problem } from './treeNode'
 import { isValue } from './values'
 
@@ -24,35 +22,23 @@ const ANSWERS: readonly BooleanAnswer[] = [
 ]
 
 /** The Yes/No field. It takes what was saved from the plain node of its concept. */
-export class BooleanObservation extends ConceptNode {
+export class BooleanObservation extends SavedConceptNode {
   readonly isObservation = true
   readonly isBoolean = true
-  readonly uniqueId = newUniqueId()
-  readonly units: Concept['units']
   readonly groupMembers: readonly ConceptSetTreeNode[] = []
-  readonly uuid: string | undefined
   readonly provider: unknown
-  observationDateTime: unknown
-  declare comment: string | null | undefined
-  declare showComment: boolean
   /** On the member that marks a value as abnormal: that value is impossible too. */
   declare erroneousValue: boolean | null | undefined
   declare private held: unknown
   isFocused = false
-  scrollToElement = false
-  conceptSetName?: string
 
   constructor(
     private readonly plain: Observation,
     private readonly config: ConceptSetUi,
   ) {
-    super(plain.concept, config[plain.concept.name])
-    this.units = plain.units
-    this.uuid = plain.uuid
+    super(plain.concept, config[plain.concept.name], plain)
     this.provider = plain.provider
-    this.observationDateTime = plain.observationDateTime
     this.value = plain.value
-    this.comment = plain.comment
   }
 
   get value(): unknown {
@@ -91,21 +77,9 @@ export class BooleanObservation extends ConceptNode {
     return true
   }
 
-  canHaveComment(): boolean {
-    return !this.conceptUIConfig.disableAddNotes
-  }
-
-  assignAddMoreButtonID(): string {
-    return addMoreButtonId(this)
-  }
-
-  isValid(checkRequiredFields: boolean): boolean {
-    return !this.problem(checkRequiredFields)
-  }
-
   problem(checkRequiredFields: boolean): Problem | undefined {
     if (this.error) return 'rule'
-    if (isNoteAlone(this, this.plain.comment, this.hasValue())) return 'noteAlone'
+    if (this.isNoteAlone(this.hasValue())) return 'noteAlone'
     return checkRequiredFields && this.isRequired() && !this.hasValue() ? 'required' : undefined
   }
 

@@ -6,14 +6,9 @@ import { isSavedNode } from './treeNode'
 import { savedValue } from './values'
 
 const conceptMapper = new ConceptMapper()
-let lastId = 0
 
 export const mapped = (concept: Answer): Concept => conceptMapper.map(concept)
 export const labelOf = ({ shortName, name }: Concept) => shortName || name
-export const newUniqueId = () => `observation_${++lastId}`
-
-export const addMoreButtonId = ({ concept, uniqueId }: SavedNode) =>
-  `${concept.name.toLowerCase().replaceAll(' ', '_')}_addmore_${uniqueId}`
 
 /**
  * A text that is configured for a coded field names one of its answers. As a text it would be saved without being
@@ -25,13 +20,6 @@ export function defaultValueOf({ defaultValue, freeTextAutocomplete }: ConceptSe
     ?.map(mapped)
     .find(({ uuid, name, shortName }) => [uuid, name, shortName].includes(defaultValue))
 }
-
-/** A note that was written beside no value. The server keeps none without one; a saved note goes with its value. */
-export const isNoteAlone = (
-  { comment }: Pick<SavedNode, 'comment'>,
-  savedComment: unknown,
-  hasValue: boolean,
-): boolean => Boolean(comment?.trim()) && comment !== savedComment && !hasValue
 
 /** What a node saves. */
 export function nodeRecord(

@@ -1,12 +1,10 @@
-import type { Concept } from '../../domain/conceptMapper'
 import { list } from '../../page/model'
 import type { ObservationRecord } from '../../records/encounter'
-import { isUnreadable } from '../../ui/numbers/typedNumbers'
 import { recordNames } from '../../util/constants/constants'
 import { type ConceptSetUi, isOn } from '../concepts/conceptSetUi'
-import { ConceptNode } from './conceptNode'
 import { MultiSelectObservations } from './multiSelectObservation'
-import { addMoreButtonId, defaultValueOf, isNoteAlone, newUniqueId, nodeRecord } from './nodeState'
+import { defaultValueOf, nodeRecord } from './nodeState'
+import { SavedConceptNode } from './savedConceptNode'
 import { TabularObservations } from './tabularObservations'
 import {
   type Answer,
@@ -23,10 +21,6 @@ import {
 import {
   type AnswerValue,
   answerLabel,
-  choiceProblem,
-  dateProblem,
-  dateTimeProblem,
-  hasForbiddenDecimal,
   isAnswer,
   isOutside,
   isSameAnswer,
@@ -42,38 +36,25 @@ declare module './treeNode' {
 }
 
 /** The node of one concept: a leaf that holds a value, or a group of other nodes. */
-export class Observation extends ConceptNode {
+export class Observation extends SavedConceptNode {
   readonly isObservation = true
-  readonly uniqueId = newUniqueId()
-  readonly units: Concept['units']
   readonly groupMembers: ConceptSetTreeNode[]
   readonly unlisted: ConceptSetNodeRecord['unlisted']
-  readonly uuid: string | undefined
   readonly provider: unknown
-  observationDateTime: unknown
-  declare comment: string | null | undefined
-  declare showComment: boolean
   /** Outside the absolute range. A saved value is not looked at until it is written again. */
   declare erroneousValue: boolean | null | undefined
-  declare markedAsNonCoded: boolean
   declare private held: unknown
   isFocused = false
-  scrollToElement = false
-  conceptSetName?: string
 
   constructor(
     record: ConceptSetNodeRecord,
     private readonly saved: ObservationRecord | undefined,
     private readonly config: ConceptSetUi,
   ) {
-    super(record.concept, config[record.concept.name])
-    this.units = record.concept.units
+    super(record.concept, config[record.concept.name], saved)
     this.groupMembers = record.groupMembers
     this.unlisted = record.unlisted
-    this.uuid = saved?.uuid
     this.provider = saved?.provider
-    this.observationDateTime = saved?.observationDateTime
-    this.comment = (saved?.comment as string | undefined) ?? null
     this.held = isAnswer(saved?.value) ? { ...saved.value, displayString: answerLabel(saved.value) } : saved?.value
     if (!saved && this.conceptUIConfig.defaultValue !== undefined)
       this.value = defaultValueOf(this.conceptUIConfig, this.concept)
@@ -130,10 +111,6 @@ export class Observation extends ConceptNode {
     this.voided = !this.voided
   }
 
-  markAsNonCoded(): void {
-    this.markedAsNonCoded = !this.markedAsNonCoded
-  }
-
   getControlType(): ControlType {
     const { freeTextAutocomplete, autocomplete, dropdown } = this.conceptUIConfig
     if (this.hidden) return 'hidden'
@@ -185,20 +162,8 @@ export class Observation extends ConceptNode {
   }
 
   /** A text is a note in itself, and a file has a place of its own for one. */
-  canHaveComment(): boolean {
-    return !this.conceptUIConfig.disableAddNotes && !this.isText() && !this.isImage() && !this.isVideo()
-  }
-
-  assignAddMoreButtonID(): string {
-    return addMoreButtonId(this)
-  }
-
-  isValidNumeric(): boolean {
-    return !hasForbiddenDecimal(this.value, this.concept)
-  }
-
-  isValidNumericValue(): boolean {
-    return !isUnreadable(this.value)
+  override canHaveComment(): boolean {
+    return super.canHaveComment() && !this.isText() && !this.isImage() && !this.isVideo()
   }
 
   isValueInAbsoluteRange(): boolean {
@@ -207,27 +172,14 @@ export class Observation extends ConceptNode {
     return !this.erroneousValue && liveMembersOf(this).every(isInRange)
   }
 
-  isValidDate(): boolean {
-    return this.isComputed() || !dateProblem(this.value, this.conceptUIConfig)
-  }
-
-  hasInvalidDateTime(): boolean {
-    return !this.isComputed() && Boolean(dateTimeProblem(this.value, this.conceptUIConfig))
-  }
-
-  isValid(checkRequiredFields: boolean): boolean {
-    return !this.problem(checkRequiredFields)
-  }
-
-  /** @param checkRequiredFields The form has a value: an untouched one may stay empty. */
   problem(checkRequiredFields: boolean): Problem | undefined {
     const problem = numberProblem(this.value, this.concept) ?? (this.error ? 'rule' : undefined)
     if (problem || this.hidden) return problem
-    if (!this.voided && isNoteAlone(this, this.saved?.comment, this.atLeastOneValueSet())) return 'noteAlone'
+    if (!this.voided && this.isNoteAlone(this.atLeastOneValueSet())) return 'noteAlone'
     if (checkRequiredFields && this.isGroup())
       return liveMembersOf(this).every(member => member.isValid(true)) ? undefined : 'member'
     if (checkRequiredFields && this.isRequired() && !this.hasValue()) return 'required'
-    return this.valueProblem()
+    return this.valueProblem(this, Boolean(this.erroneousValue))
   }
 
   /** An empty sibling, for add-more. */
@@ -251,14 +203,6 @@ export class Observation extends ConceptNode {
 
   toRecord(): ObservationRecord {
     return nodeRecord(this, this.saved, this.unlisted)
-  }
-
-  private valueProblem(): Problem | undefined {
-    const { value, conceptUIConfig: settings } = this
-    if (this.concept.dataType === 'Date') return this.isValidDate() ? undefined : dateProblem(value, settings)
-    if (this.isDatetime()) return this.hasInvalidDateTime() ? dateTimeProblem(value, settings) : undefined
-    if (this.erroneousValue) return 'range'
-    return this.getControlType() === 'autocomplete' ? choiceProblem(value) : undefined
   }
 
   /** A table gets a fresh row for each that it has ever had; all the answers of a multi-select field give one node. */

@@ -1,24 +1,14 @@
 import type { Concept } from '../../domain/conceptMapper'
 import type { ObservationRecord } from '../../records/encounter'
-import { isUnreadable } from '../../ui/numbers/typedNumbers'
 import { recordNames } from '../../util/constants/constants'
 import type { ConceptSetUi } from '../concepts/conceptSetUi'
 import type { BooleanObservation } from './booleanObservation'
-import { ConceptNode } from './conceptNode'
-import { addMoreButtonId, defaultValueOf, isNoteAlone, newUniqueId, nodeRecord } from './nodeState'
+import { defaultValueOf, nodeRecord } from './nodeState'
 import type { Observation } from './observation'
 import { memberOfClass, primaryMember } from './primaryMember'
+import { SavedConceptNode } from './savedConceptNode'
 import { type Answer, type ConceptSetNodeRecord, type ControlType, isPlain, isYesNo, type Problem } from './treeNode'
-import {
-  choiceProblem,
-  dateProblem,
-  dateTimeProblem,
-  hasForbiddenDecimal,
-  isAnswer,
-  isOutside,
-  nameOrValue,
-  numberProblem,
-} from './values'
+import { isAnswer, isOutside, nameOrValue, numberProblem } from './values'
 
 declare module './treeNode' {
   interface NodeKinds {
@@ -36,22 +26,12 @@ const empty = (member: Member | undefined) =>
  * A small set that is one field: a value with its companions, which say that it is abnormal or unknown, or how long it
  * has lasted. In free-text mode the value is either a chosen answer or typed text, each in a member of its own.
  */
-export class ObservationNode extends ConceptNode {
+export class ObservationNode extends SavedConceptNode {
   readonly isObservationNode = true
-  readonly uniqueId = newUniqueId()
-  readonly units: Concept['units']
   readonly groupMembers: ConceptSetNodeRecord['groupMembers']
   readonly abnormalObs: Member | undefined
   readonly unknownObs: Member | undefined
   readonly durationObs: Member | undefined
-  readonly uuid: string | undefined
-  readonly observationDateTime: unknown
-  declare comment: string | null | undefined
-  declare showComment: boolean
-  /** The typed text has been accepted in the place of an answer. */
-  declare markedAsNonCoded: boolean
-  scrollToElement = false
-  conceptSetName?: string
   private readonly members: readonly Member[]
 
   constructor(
@@ -60,17 +40,13 @@ export class ObservationNode extends ConceptNode {
     private readonly config: ConceptSetUi,
   ) {
     const { concept, groupMembers } = record
-    super(concept, config[concept.name] ?? config[groupMembers[0]?.concept.name ?? ''])
-    this.units = concept.units
+    super(concept, config[concept.name] ?? config[groupMembers[0]?.concept.name ?? ''], saved)
     this.groupMembers = groupMembers
     this.members = groupMembers.filter(member => isPlain(member) || isYesNo(member))
     this.abnormalObs = memberOfClass(this.members, recordNames.abnormalConceptClassName)
     this.unknownObs = memberOfClass(this.members, recordNames.unknownConceptClassName)
     this.durationObs = memberOfClass(this.members, recordNames.durationConceptClassName)
     this.markedAsNonCoded = Boolean(this.primaryObs.uuid) && !this.isCoded()
-    this.uuid = saved?.uuid
-    this.observationDateTime = saved?.observationDateTime
-    this.comment = (saved?.comment as string | undefined) ?? null
     const settings = this.conceptUIConfig
     if (!saved) this.value = this.isFreeText ? settings.defaultValue : defaultValueOf(settings, this.valueConcept)
   }
@@ -134,10 +110,6 @@ export class ObservationNode extends ConceptNode {
     if (this.unknownObs) this.unknownObs.value = this.unknownObs.value ? undefined : true
   }
 
-  markAsNonCoded(): void {
-    this.markedAsNonCoded = !this.markedAsNonCoded
-  }
-
   getPossibleAnswers(): readonly Answer[] {
     return this.valueConcept.answers ?? []
   }
@@ -171,14 +143,6 @@ export class ObservationNode extends ConceptNode {
     return this.conceptUIConfig.conciseText === true
   }
 
-  canHaveComment(): boolean {
-    return !this.conceptUIConfig.disableAddNotes
-  }
-
-  assignAddMoreButtonID(): string {
-    return addMoreButtonId(this)
-  }
-
   isDurationRequired(): boolean {
     return Boolean(this.conceptUIConfig.durationRequired) && this.primaryObs.hasValue()
   }
@@ -187,40 +151,28 @@ export class ObservationNode extends ConceptNode {
     return Boolean(this.conceptUIConfig.durationRequired && this.durationObs) && !(Number(this.durationObs?.value) > 0)
   }
 
-  isValidNumeric(): boolean {
-    return !hasForbiddenDecimal(this.value, this.valueConcept)
-  }
-
-  isValidNumericValue(): boolean {
-    return !isUnreadable(this.value)
-  }
-
   isValueInAbsoluteRange(): boolean {
     return !this.abnormalObs?.erroneousValue
-  }
-
-  hasInvalidDateTime(): boolean {
-    return !this.isComputed() && Boolean(dateTimeProblem(this.value, this.conceptUIConfig))
   }
 
   isValidFreeTextAutocomplete(): boolean {
     return this.isCoded() || !this.primaryObs.hasValue() || this.markedAsNonCoded
   }
 
-  isValid(checkRequiredFields: boolean): boolean {
-    return !this.problem(checkRequiredFields)
-  }
-
   /** The error of a rule is none of these. */
   problem(checkRequiredFields: boolean): Problem | undefined {
     const { primaryObs: primary, durationObs } = this
     if (checkRequiredFields && this.isRequired() && !primary.hasValue()) return 'required'
-    if (isNoteAlone(this, this.saved?.comment, primary.hasValue() || this.unknownObs?.value === true))
-      return 'noteAlone'
+    if (this.isNoteAlone(primary.hasValue() || this.unknownObs?.value === true)) return 'noteAlone'
     if (checkRequiredFields && this.isFreeText && !this.isValidFreeTextAutocomplete()) return 'unaccepted'
     const isImpossible = durationObs?.hasValue() && (durationObs.erroneousValue || !(Number(durationObs.value) >= 0))
     const isDurationWrong = isImpossible || (this.isDurationRequired() && this.doesNotHaveDuration())
-    return this.valueProblem() ?? (isDurationWrong ? 'duration' : undefined)
+    const isOutOfRange = primary.erroneousValue || !this.isValueInAbsoluteRange()
+    return (
+      numberProblem(primary.value, primary.concept) ??
+      this.valueProblem(primary, isOutOfRange) ??
+      (isDurationWrong ? 'duration' : undefined)
+    )
   }
 
   /** An empty sibling, for add-more. It starts enabled. */
@@ -235,17 +187,6 @@ export class ObservationNode extends ConceptNode {
 
   protected override get valueConcept(): Concept {
     return this.primaryObs.concept
-  }
-
-  private valueProblem(): Problem | undefined {
-    const { value, concept, erroneousValue, conceptUIConfig } = this.primaryObs
-    const problem = numberProblem(value, concept)
-    if (problem) return problem
-    if (concept.dataType === 'Date') return this.isComputed() ? undefined : dateProblem(value, conceptUIConfig)
-    if (this._isDateTimeDataType())
-      return this.hasInvalidDateTime() ? dateTimeProblem(value, this.conceptUIConfig) : undefined
-    if (erroneousValue || !this.isValueInAbsoluteRange()) return 'range'
-    return this.getControlType() === 'autocomplete' ? choiceProblem(value) : undefined
   }
 
   private get isFreeText(): boolean {
