@@ -165,9 +165,14 @@ export class Container {
     const record = find(changed, key)
     if (!record) return
     this.collapse = undefined
-    const grown = record.showAddMore ? withRoomForMedia(changed, getBrothers(changed, record.formFieldPath)) : changed
-    this.change(grown, isNewValue ? [record] : [], grown === changed ? {} : this.addedNotice(key))
+    this.takeIn(changed, record, isNewValue)
     this.properties.onEdited?.()
+  }
+
+  /** The tree in which one instance has changed. A picture or film is followed by room for the next. */
+  protected takeIn(changed: ControlRecord, record: ControlRecord, isNewValue: boolean): void {
+    const grown = record.showAddMore ? withRoomForMedia(changed, getBrothers(changed, record.formFieldPath)) : changed
+    this.change(grown, isNewValue ? [record] : [], grown === changed ? {} : this.addedNotice(record.key))
   }
 
   protected readonly onControlAdd = (key: string): void => {

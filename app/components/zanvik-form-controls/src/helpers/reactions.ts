@@ -12,8 +12,8 @@ export const reportingRecords = (records: readonly ControlRecord[], validateForm
     return validateForm || value.value !== undefined || (isFurtherInstance(formFieldPath) && hasErrors(record))
   })
 
-const isRepeatedMedia = ({ control, showAddMore }: ControlRecord): boolean =>
-  showAddMore && isComplexMediaConcept(control?.concept)
+export const isRepeatedMedia = (record: ControlRecord | undefined): boolean =>
+  Boolean(record?.showAddMore) && isComplexMediaConcept(record?.control?.concept)
 
 /** Pictures and films that may be repeated have no add button: an empty one always follows the last. */
 export const withRoomForMedia = (

@@ -3,6 +3,7 @@ import type { FormAccess, Told, ValueRecord } from '../contracts'
 import type { ControlRecord } from '../helpers/ControlRecord'
 import { find, update } from '../helpers/ControlRecordTreeMgr'
 import { getInterpretation } from '../helpers/findings'
+import { isRepeatedMedia } from '../helpers/reactions'
 import { isSameValue } from '../helpers/values'
 import type { ChildProps } from './properties'
 
@@ -38,9 +39,11 @@ export class HostContainer extends Container {
         patientUuid: patientRecord(this.properties)?.uuid,
         validateForm: Boolean(validateForm),
       },
-      onValueChanged: (key, change, told) => (told ? this.takeIn(key, change, told) : form.onValueChanged(key, change)),
+      onValueChanged: (key, change, told) => (told ? this.hear(key, change, told) : form.onValueChanged(key, change)),
       onControlAdd: (key, isNotificationShown) => {
-        const { notification } = this.state
+        const { notification, data } = this.state
+        // The form itself sees to room for the next one.
+        if (isRepeatedMedia(find(data, key))) return
         form.onControlAdd(key)
         if (isNotificationShown === false) this.show({ notification })
       },
@@ -52,14 +55,12 @@ export class HostContainer extends Container {
     }
   }
 
-  private takeIn(key: string, change: ValueRecord, told: Told): void {
+  private hear(key: string, change: ValueRecord, told: Told): void {
     const record = find(this.state.data, key)
     const next = record && withTold(record, change, told)
     if (!next || contentOf(next) === contentOf(record)) return
     this.collapse = undefined
-    this.change(
-      update(this.state.data, key, () => next),
-      isSameValue(record.value.value, next.value.value) ? [] : [next],
-    )
+    const changed = update(this.state.data, key, () => next)
+    this.takeIn(changed, next, !isSameValue(record.value.value, next.value.value))
   }
 }

@@ -4,7 +4,7 @@ import { beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { Scripts } from '../../../../common/page/scripts/scripts'
 import type { Answer, ControlDefinition, FormObservation } from '../contracts'
 import { componentStore, valueMapperStore } from '../registry'
-import { aForm, aHost, anAnswer, anObs, aSection, saved } from '../testForms'
+import { aForm, aHost, anAnswer, anObs, aPicture, aSection, saved } from '../testForms'
 import { type FormControls, publishFormControls } from './formControls'
 import { renderWithControls, unMountForm } from './formRenderer'
 import { publishPageFunctions } from './pageFunctions'
@@ -126,6 +126,16 @@ describe('a component that the host registers', () => {
     expect(form.getValue().observations[1]).toMatchObject({ value: 'MALARIA' })
   })
 
+  it('for pictures has room for one more after the last, whether it asks for that or not', () => {
+    const props = register<DatatypeProps>('ImageUrlHandler')
+    const form = show([aPicture(1, { addMore: true })], [saved('1-0', '100/arm.png')])
+    const places = () => form.getState().data.children?.map(({ formFieldPath }) => formFieldPath.split('/')[1])
+    act(() => props().onControlAdd?.('Visit (Adult) 1.5+.2/1-0', false))
+    expect(places()).toEqual(['1-0', '1-1'])
+    act(() => props().onChange?.('100/leg.png', []))
+    expect(places()).toEqual(['1-0', '1-1', '1-2'])
+  })
+
   it('in place of the buttons gets the answers by name, and chooses among them', () => {
     const props = register<DisplayProps>('button')
     const [malaria, measles] = ['Malaria', 'Measles'].map(anAnswer)
@@ -170,18 +180,28 @@ describe('a component that the host registers', () => {
     })
   })
 
-  it('may stand around the library’s own: what the person opens stays open, and a note alone is told of once', () => {
+  it('may stand around the library’s own: sections, marks and notes are as without it', () => {
     const Section = replace<ChildProps>('section', props => <Section {...props} />)
     const ObsControl = replace<ChildProps>('obsControl', props => <ObsControl {...props} />)
-    const form = aForm([aSection(1, [anObs(2, 'Text', { flags: { notes: true } })]), anObs(3)])
+    const mandatory = anObs(4, 'Text', { flags: { mandatory: true } })
+    const form = aForm([aSection(1, [anObs(2, 'Text', { flags: { notes: true } }), mandatory]), anObs(3)])
+    const marked = () => document.querySelectorAll('.form-builder-error').length
     document.body.innerHTML = '<div id="vitals"></div>'
     const container = renderWithControls(form, [], 'vitals', true)
     fireEvent.click(screen.getByText('Control 1'))
+    expect(marked()).toBe(0)
+    fireEvent.change(screen.getByLabelText('Control 3'), { target: { value: 'w' } })
+    expect(marked()).toBe(1)
     fireEvent.click(screen.getByRole('button', { name: 'Notes' }))
     fireEvent.change(screen.getByPlaceholderText('Notes'), { target: { value: 'alone' } })
     fireEvent.change(screen.getByLabelText('Control 3'), { target: { value: 'x' } })
     expect(screen.getByRole('button', { name: 'Control 1' }).getAttribute('aria-expanded')).toBe('true')
-    expect(container.getValue().errors).toEqual([[{ type: 'error', message: 'noteAlone' }]])
+    expect(
+      container
+        .getValue()
+        .errors?.flat()
+        .map(({ message }) => message),
+    ).toEqual(['noteAlone', 'mandatory'])
   })
 
   it('may tell what it finds after each drawing, and comes to an end', () => {

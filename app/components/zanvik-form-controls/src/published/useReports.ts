@@ -1,7 +1,8 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useContext, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { FormContext, MarksContext } from '../components/formContext'
 import type { ControlRecord } from '../helpers/ControlRecord'
 import { getFindings, hasErrors } from '../helpers/findings'
-import { isCreateByAddMore } from '../helpers/formNamespace'
+import { isFurtherInstance } from '../helpers/formNamespace'
 import { isComplexMediaConcept } from '../helpers/media/media'
 import { reportingRecords } from '../helpers/reactions'
 
@@ -30,11 +31,19 @@ export function useReports(
   useEffect(() => tell())
 }
 
-/** Error marks are seen once the person, or the host with other properties, has come back to a control. */
+/**
+ * Error marks are seen with those of the form around a control. Without one, they are once the person, or the host with
+ * other properties, has come back to it.
+ */
 export function useMarks<Props extends { readonly formFieldPath?: string; readonly validate?: boolean }>(given: Props) {
   const [first] = useState(given)
   const [isTouched, setTouched] = useState(false)
+  const isAlone = !useContext(FormContext)
+  const isFormMarked = useContext(MarksContext)
   const isMarked =
-    isTouched || (given.validate && given !== first) || isCreateByAddMore(given.formFieldPath ?? '-0') || false
+    isFormMarked ||
+    isTouched ||
+    (isAlone && given.validate && given !== first) ||
+    isFurtherInstance(given.formFieldPath ?? '-0')
   return [isMarked, () => setTouched(true)] as const
 }
