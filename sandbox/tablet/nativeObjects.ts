@@ -14,6 +14,8 @@ import { Installer } from './installer'
 import { createPatient } from './patients'
 
 const json = (value: unknown): string | null => (value === undefined || value === null ? null : JSON.stringify(value))
+/** An empty list may be nothing in a shell, so here it is. */
+const list = (values: readonly unknown[]): string | null => (values.length ? JSON.stringify(values) : null)
 /** The core fills in what the columns of a shell must be given. */
 function required(value: string | null | undefined): void {
   if (typeof value !== 'string') throw new Error('A column has no value')
@@ -42,7 +44,7 @@ export function nativeObjects(databases: Databases, now = () => clock.now()): Na
         void store().insertConceptAndUpdateHierarchy(read(data), read(parents)),
       getConcept: uuid => json(store().getConcept(uuid)),
       getConceptByName: name => json(store().getConceptByName(name)),
-      getAllParentsInHierarchy: name => json(store().getAllParentsInHierarchy(name)),
+      getAllParentsInHierarchy: name => list(store().getAllParentsInHierarchy(name)),
     }),
     AndroidLocationDbService: bridged({
       getLocationByUuid: uuid => {
@@ -53,7 +55,7 @@ export function nativeObjects(databases: Databases, now = () => clock.now()): Na
     AndroidFormDbService: bridged({
       insertForm: form => void store().insertForm(read(form)),
       getFormByUuid: uuid => json(store().getFormByUuid(uuid)),
-      getAllForms: () => json(store().getAllForms()),
+      getAllForms: () => list(store().getAllForms()),
     }),
     AppUpdateService: new Installer(),
   }
@@ -67,7 +69,7 @@ const offlineService = (
   createPatient: request => json(createPatient(patients(), read(request))),
   getPatientByUuid: (uuid, key) => json(store().getPatientByUuid(uuid, key ?? undefined)),
   deletePatientData: uuid => void store().deletePatientData(uuid),
-  getAttributeTypes: () => json(store().getAttributeTypes()),
+  getAttributeTypes: () => list(store().getAttributeTypes()),
   search: parameters => JSON.stringify(store().search(read(parameters))),
 
   insertEncounterData: (encounterJson, key) => {
@@ -82,14 +84,14 @@ const offlineService = (
   },
   findEncounterByEncounterUuid: (uuid, key) => json(store().getEncounterByEncounterUuid(uuid, key ?? undefined)),
   findActiveEncounter: (query, minutes) => json(findActiveEncounter(patients(), read(query), minutes, now())),
-  getEncountersByPatientUuid: uuid => json(store().getEncountersByPatientUuid(uuid, {})),
-  getEncountersByVisits: query => json(store().getPrescribedAndActiveDrugOrders(read(query))),
+  getEncountersByPatientUuid: uuid => list(store().getEncountersByPatientUuid(uuid, {})),
+  getEncountersByVisits: query => list(store().getPrescribedAndActiveDrugOrders(read(query))),
   deleteByEncounterUuid: (key, uuid) => void store().deleteObsByEncounterUuid(uuid, key ?? undefined),
 
   insertVisitData: (visit, key) => json(store().insertVisitData(read(visit), key ?? undefined)),
   getVisitByUuid: uuid => json(store().getVisitByUuid(uuid)),
-  getVisitsByPatientUuid: (uuid, count) => json(store().getVisitsByPatientUuid(uuid, count)),
-  getVisitDetailsByPatientUuid: uuid => json(store().getVisitDetailsByPatientUuid(uuid).map(json)),
+  getVisitsByPatientUuid: (uuid, count) => list(store().getVisitsByPatientUuid(uuid, Number(count))),
+  getVisitDetailsByPatientUuid: uuid => list(store().getVisitDetailsByPatientUuid(uuid).map(json)),
   getObservationsFor: query => {
     const { conceptNames, patientUuid, visitUuids }: ObservationQuery = read(query)
     const listed = 'IN (SELECT value FROM json_each(?))'
@@ -104,13 +106,13 @@ const offlineService = (
   insertReferenceData: (key, data, etag) =>
     void store().insertReferenceData(key, isPlainText(key, data) ? data : read(data), etag),
   getMarker: name => markerText(store().getMarker(name)),
-  insertMarker: (name, eventUuid, filters) => markerText(store().insertMarker(name, eventUuid, read(filters))),
+  insertMarker: (name, eventUuid, filters) => json(store().insertMarker(name, eventUuid, read(filters))),
   insertAddressHierarchy: entry => json(store().insertAddressHierarchy(read(entry))),
-  searchAddress: query => json(store().searchAddress(read(query)).data),
+  searchAddress: query => list(store().searchAddress(read(query)).data),
 
   insertLog: (uuid, url, status, stackTrace, payload, _provider) =>
     void store().insertLog(uuid, url, status, read(stackTrace), read(payload)),
-  getAllLogs: () => json(store().getAllLogs()),
+  getAllLogs: () => list(store().getAllLogs()),
   getErrorLogByUuid: (uuid, key) => json(store().getErrorLogByUuid(uuid, key ?? undefined)),
   deleteByUuid: uuid => void store().deleteErrorFromErrorLog(uuid),
 })

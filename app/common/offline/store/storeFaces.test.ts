@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { describe, expect, it, vi } from 'vitest'
 import { nativeObjects } from '../../../../sandbox/tablet/nativeObjects'
+import { withOwnKeys } from '../../../../tests/device/withOwnKeys'
 import { aConcept, anAttribute, anEncounter, anObservation, aPatient, aVisit, people } from '../../records/testRecords'
 import { generateUuid } from '../../util/uuid'
 import { memoryStoreWorker } from './browser/memoryStoreWorker'
@@ -137,6 +138,19 @@ describe('the tablet', () => {
     await store.createPatient({ patient: people.meena })
     expect(await store.getEncountersByPatientUuid(people.meena.uuid)).toHaveLength(1)
     expect(await store.getPatientByUuid(people.meena.uuid, 'Zanvik')).toBeDefined()
+  })
+
+  it("takes its shell's keys as they are: only the names of databases are the app's", async () => {
+    const objects = nativeObjects(await memoryDatabases())
+    const { AndroidOfflineService } = withOwnKeys(objects)
+    const store = new AndroidDbService({ ...aPage(), ...objects, AndroidOfflineService })
+    const [metaData, patients] = [await store.initSchema('metaData'), await store.initSchema('Zanvik')]
+    for (const key of [metaData, patients, metaData]) store.init(key)
+    await store.createPatient({ patient: people.meena })
+    expect([store.getCurrentDbName(), await store.getPatientByUuid(people.meena.uuid, patients)]).toEqual([
+      patients,
+      { patient: people.meena },
+    ])
   })
 
   it('names the method that its shell lacks, before anything is asked of it', async () => {

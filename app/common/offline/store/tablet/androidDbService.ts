@@ -12,7 +12,7 @@ import { type DeviceEntries, storedLocation, withSyncStatus } from '../loginLoca
 import { forPost } from '../pushShape'
 import { requireNativeMethods } from './nativeMethods'
 import type { NativeObjects } from './nativeObjects'
-import { json, readAnswer as read } from './shellAnswers'
+import { json, readAnswer as read, readList } from './shellAnswers'
 import { getMarker } from './shellMarker'
 import { ShellWrites } from './shellWrites'
 import { readEncounter, readEncounters } from './storedEncounter'
@@ -28,9 +28,13 @@ const PLAIN_TEXTS = ['LocaleList', 'DefaultEncounterType', 'NonCodedDrugConcept'
 export const isPlainText = (key: string, data: unknown) =>
   PLAIN_TEXTS.includes(key) || (key === 'RelationshipTypeMap' && data === '')
 
+/** The highest number that every shell can take. */
+const ALL = 2 ** 31 - 1
+
 /** The store of the tablet: every operation is one call into the shell, or a few. */
 export class AndroidDbService implements LocalStore {
   private key: Database | undefined
+  private metaData: Database | undefined
   private readonly written = new Map<Database, ShellWrites>()
 
   constructor(private readonly services: Services) {}
@@ -71,7 +75,8 @@ export class AndroidDbService implements LocalStore {
   async initSchema(name: string): Promise<Database> {
     if (this.written.size === 0) requireNativeMethods(this.services)
     const key = this.services.AndroidOfflineService.initSchema(name)
-    if (key === METADATA || this.written.has(key)) return key
+    if (name === METADATA) this.metaData = key
+    if (name === METADATA || this.written.has(key)) return key
     // A save of another window may be at work on what this one would take for left behind.
     await whileLocked(SAVES, 'exclusive', async () => this.writesTo(key).mendEarlier())
     return key
@@ -80,7 +85,7 @@ export class AndroidDbService implements LocalStore {
   init(key: Database): unknown {
     // Every change of screen opens the shared database again. A save in that moment must still go to the patient
     // database.
-    if (key !== METADATA || !this.key) this.key = key
+    if (key !== this.metaData || !this.key) this.key = key
     return this.services.AndroidOfflineService.init(this.key)
   }
 
@@ -98,7 +103,7 @@ export class AndroidDbService implements LocalStore {
   }
   search = async (parameters: PatientSearchParameters): Promise<PatientSearchAnswer> =>
     read(this.shellAt().search(json(parameters)))
-  getAttributeTypes: LocalStore['getAttributeTypes'] = async () => read(this.shellAt().getAttributeTypes())
+  getAttributeTypes: LocalStore['getAttributeTypes'] = async () => readList(this.shellAt().getAttributeTypes())
 
   createEncounter: LocalStore['createEncounter'] = (encounter, database) =>
     createEncounter(this, this.services, encounter, database)
@@ -122,14 +127,14 @@ export class AndroidDbService implements LocalStore {
   insertVisitData: LocalStore['insertVisitData'] = (visit, database) => this.write(database, 'insertVisitData', visit)
   getVisitByUuid: LocalStore['getVisitByUuid'] = async uuid => read(this.shellAt().getVisitByUuid(uuid))
   getVisitsByPatientUuid: LocalStore['getVisitsByPatientUuid'] = async (uuid, count) =>
-    read(this.shellAt().getVisitsByPatientUuid(uuid, count ?? null))
+    readList(this.shellAt().getVisitsByPatientUuid(uuid, count ?? ALL))
   getVisitDetailsByPatientUuid: LocalStore['getVisitDetailsByPatientUuid'] = async uuid =>
-    read(this.shellAt().getVisitDetailsByPatientUuid(uuid))
+    readList(this.shellAt().getVisitDetailsByPatientUuid(uuid))
 
   getObservationsFor: LocalStore['getObservationsFor'] = async query =>
-    read(this.shellAt().getObservationsFor(json(query)))
+    readList(this.shellAt().getObservationsFor(json(query)))
   getObservationsForVisit: LocalStore['getObservationsForVisit'] = async uuid =>
-    read(this.shellAt().getObservationsForVisit(uuid))
+    readList(this.shellAt().getObservationsForVisit(uuid))
   deleteObsByEncounterUuid: LocalStore['deleteObsByEncounterUuid'] = async (uuid, database) => {
     this.services.AndroidOfflineService.deleteByEncounterUuid(this.keyOf(database), uuid)
     return {}
@@ -145,11 +150,11 @@ export class AndroidDbService implements LocalStore {
   getConceptByName: LocalStore['getConceptByName'] = async name =>
     read(this.services.AndroidConceptDbService.getConceptByName(name))
   getAllParentsInHierarchy: LocalStore['getAllParentsInHierarchy'] = async name =>
-    read(this.services.AndroidConceptDbService.getAllParentsInHierarchy(name))
+    readList(this.services.AndroidConceptDbService.getAllParentsInHierarchy(name))
   insertForm: LocalStore['insertForm'] = form => this.write(undefined, 'insertForm', form)
   getFormByUuid: LocalStore['getFormByUuid'] = async uuid =>
     read(this.services.AndroidFormDbService.getFormByUuid(uuid))
-  getAllForms: LocalStore['getAllForms'] = async () => read(this.services.AndroidFormDbService.getAllForms())
+  getAllForms: LocalStore['getAllForms'] = async () => readList(this.services.AndroidFormDbService.getAllForms())
 
   getConfig: LocalStore['getConfig'] = async module => read(this.services.AndroidConfigDbService.getConfig(module))
   insertConfig: LocalStore['insertConfig'] = async (module, value, etag) =>
@@ -170,7 +175,7 @@ export class AndroidDbService implements LocalStore {
   insertAddressHierarchy: LocalStore['insertAddressHierarchy'] = (entry, database) =>
     this.write(database, 'insertAddressHierarchy', entry)
   searchAddress: LocalStore['searchAddress'] = async query => ({
-    data: read(this.shellAt().searchAddress(json(query))),
+    data: readList(this.shellAt().searchAddress(json(query))),
   })
   getMarker: LocalStore['getMarker'] = async name => getMarker(this.shellAt(), name)
   insertMarker: LocalStore['insertMarker'] = (name, eventUuid, filters) =>
@@ -180,7 +185,7 @@ export class AndroidDbService implements LocalStore {
     this.put([stackTrace, payload], () =>
       this.shellAt().insertLog(uuid, url, status, json(stackTrace), json(payload), json(providerOf(payload))),
     )
-  getAllLogs: LocalStore['getAllLogs'] = async () => read(this.shellAt().getAllLogs()) ?? []
+  getAllLogs: LocalStore['getAllLogs'] = async () => readList(this.shellAt().getAllLogs())
   getErrorLogByUuid: LocalStore['getErrorLogByUuid'] = async (uuid, database) =>
     read(this.services.AndroidOfflineService.getErrorLogByUuid(uuid, this.keyOf(database))) ?? {}
   deleteErrorFromErrorLog: LocalStore['deleteErrorFromErrorLog'] = async (uuid, database) =>

@@ -1,4 +1,4 @@
-/** JSON text, or nothing: no text, the empty one or "null". */
+/** JSON text, or nothing: no text, the empty one or "null". An empty list may be nothing, too. */
 export type Answer = string | null | undefined
 
 /** The key of a database; null for the one that was last given to `init`. */
@@ -32,7 +32,7 @@ export interface AndroidOfflineService {
   deleteByEncounterUuid(key: Key, encounterUuid: string): unknown
   insertVisitData(visitJson: string, key: Key): Answer
   getVisitByUuid(uuid: string): Answer
-  getVisitsByPatientUuid(patientUuid: string, count: number | null): Answer
+  getVisitsByPatientUuid(patientUuid: string, count: number): Answer
   getVisitDetailsByPatientUuid(patientUuid: string): Answer
   getObservationsFor(queryJson: string): Answer
   getObservationsForVisit(visitUuid: string): Answer

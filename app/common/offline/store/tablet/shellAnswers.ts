@@ -5,5 +5,7 @@ import type { Answer } from './nativeObjects'
  */
 export const readAnswer = <T>(answer: Answer): T => JSON.parse(answer || 'null') ?? undefined
 
+export const readList = <T>(answer: Answer): readonly T[] => readAnswer<readonly T[] | undefined>(answer) ?? []
+
 /** A record as the shell takes it. */
 export const json = (value: unknown): string => JSON.stringify(value ?? null)

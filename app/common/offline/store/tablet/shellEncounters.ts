@@ -3,7 +3,7 @@ import { DateUtil } from '../../../util/dates/dateUtil'
 import { StoreFailure } from '../core/storeFailure'
 import type { StoredEncounter, VisitStart } from '../localStore'
 import type { AndroidOfflineService } from './nativeObjects'
-import { json, readAnswer as read } from './shellAnswers'
+import { json, readAnswer as read, readList } from './shellAnswers'
 import { encounterForShell, observationsForShell } from './storedEncounter'
 
 /** Encounters, together with the rows by which the shell finds their observations. */
@@ -42,7 +42,7 @@ export class ShellEncounters {
   waitingFor({ uuid, patient }: VisitRecord): readonly string[] {
     if (this.hasVisit(uuid)) return []
     const query = { patientUuid: patient?.uuid ?? null, visitUuids: [uuid] }
-    const stored = read<readonly StoredEncounter[]>(this.shell.getEncountersByVisits(json(query)))
+    const stored = readList<StoredEncounter>(this.shell.getEncountersByVisits(json(query)))
     return stored.map(({ encounter }) => encounter.encounterUuid)
   }
 
@@ -60,7 +60,7 @@ export class ShellEncounters {
    */
   private countedVisit({ encounterDateTime, patientUuid, visitUuid }: EncounterTransaction): string | null {
     if (!visitUuid || this.hasVisit(visitUuid)) return visitUuid ?? null
-    const [latest] = read<readonly VisitStart[]>(this.shell.getVisitsByPatientUuid(patientUuid, 1))
+    const [latest] = readList<VisitStart>(this.shell.getVisitsByPatientUuid(patientUuid, 1))
     if (!latest) return null
     const isOlder = Number(DateUtil.parse(encounterDateTime)) < Number(DateUtil.parse(latest.startDatetime))
     return isOlder ? visitUuid : latest.uuid

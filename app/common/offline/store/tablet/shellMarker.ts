@@ -7,19 +7,21 @@ type Shell = Pick<AndroidOfflineService, 'getMarker' | 'insertMarker'>
 /** The shell gives a marker's filters as a text in the text. */
 type ShellMarker = Omit<Marker, 'filters'> & { readonly filters: string | null }
 
-const withFilters = (marker: ShellMarker): Marker => ({ ...marker, filters: read(marker.filters) ?? null })
-
 export function getMarker(shell: Shell, name: string): Marker | undefined {
   const marker = read<ShellMarker | undefined>(shell.getMarker(name))
-  return marker && withFilters(marker)
+  return marker && { ...marker, filters: read(marker.filters) ?? null }
 }
 
-export const insertMarker = (
+/** A shell may answer the marker in any form, or nothing. */
+export function insertMarker(
   shell: Shell,
-  name: string,
-  eventUuid: string | null,
+  markerName: string,
+  lastReadEventUuid: string | null,
   filters: readonly string[] | null,
-): Marker => withFilters(read(shell.insertMarker(name, eventUuid, json(filters))))
+): Marker {
+  const answer = read<Partial<Marker> | undefined>(shell.insertMarker(markerName, lastReadEventUuid, json(filters)))
+  return { ...answer, markerName, lastReadEventUuid, filters }
+}
 
 /** The shell has no place for notes of the app but a marker: its filters are a list of texts. */
 export const getNotes = <T>(shell: Shell, name: string): readonly T[] =>

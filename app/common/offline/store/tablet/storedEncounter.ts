@@ -1,7 +1,7 @@
 import type { EncounterTransaction, ObservationRecord } from '../../../records/encounter'
 import type { StoredEncounter } from '../localStore'
 import type { Answer } from './nativeObjects'
-import { readAnswer as read } from './shellAnswers'
+import { readAnswer as read, readList } from './shellAnswers'
 
 /** A shell refuses an encounter without a provider, and the server has some. */
 const NOBODY = { uuid: '' }
@@ -14,7 +14,7 @@ const withoutNobody = ({ encounter }: StoredEncounter): StoredEncounter => ({
 })
 
 export const readEncounters = (answer: Answer): readonly StoredEncounter[] =>
-  read<readonly StoredEncounter[]>(answer).map(withoutNobody)
+  readList<StoredEncounter>(answer).map(withoutNobody)
 
 export function readEncounter(answer: Answer): StoredEncounter | undefined {
   const stored = read<StoredEncounter | undefined>(answer)

@@ -4,7 +4,16 @@ import type { NearServer } from '../../../../../sandbox/server/adapter'
 import { conceptUuid } from '../../../../../sandbox/server/hospital/dictionary'
 import { drugs } from '../../../../../sandbox/server/hospital/ordering/pharmacy'
 import { withoutVoided } from '../../../../../sandbox/server/hospital/records/findings'
-import { aDevice, DATABASE, type DevicePage, platforms, type TestDevice } from '../../../../../tests/device/testDevice'
+import { nativeObjects } from '../../../../../sandbox/tablet/nativeObjects'
+import {
+  aDevice,
+  asValues,
+  DATABASE,
+  type DevicePage,
+  platforms,
+  type TestDevice,
+} from '../../../../../tests/device/testDevice'
+import { withOwnKeys } from '../../../../../tests/device/withOwnKeys'
 import { withdrawalOf } from '../../../domain/encounterLists'
 import { mergeDownload, mergeSavedEncounter } from '../../../domain/encounterMerge'
 import type {
@@ -16,6 +25,7 @@ import type {
 import type { PatientRecord } from '../../../records/patient'
 import { anEncounter, anObservation, aPatient } from '../../../records/testRecords'
 import type { PushEvent } from '../../queue/pushEvent'
+import { memoryDatabases } from '../../store/core/memoryDatabases'
 import { storeOf } from '../../store/storeOf'
 
 let server: SandboxServer
@@ -699,4 +709,18 @@ describe.each(platforms)('the push on %s', platform => {
     expect(await page.offlinePush()).toBe('failed')
     expect([atServer() !== undefined, sent('log'), await waiting()]).toEqual([true, [], [1, 0]])
   })
+})
+
+it("finds the database of a tablet's event by the key that the shell gave", async () => {
+  server = createServer({ patients: 3 })
+  const shell = withOwnKeys(nativeObjects(await memoryDatabases()))
+  device = await aDevice({ platform: 'android', server, services: [asValues(shell)] })
+  await device.logIn('doctor')
+  page = device.openPage()
+  const store = storeOf(page)
+  const dbName = await store.initSchema(DATABASE)
+  await store.insertEncounterData(anEncounter({ encounterUuid: 'first', patientUuid: known() }), dbName)
+  await page.eventQueue.addToEventQueue({ type: 'encounter', encounterUuid: 'first', dbName })
+  store.init(await store.initSchema('Ward_db'))
+  expect([await page.offlinePush(), server.hospital.encounters.find('first')]).toEqual(['succeeded', expect.anything()])
 })

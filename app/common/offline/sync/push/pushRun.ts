@@ -76,12 +76,19 @@ export class PushRun {
       : sendPatient(this.services, item, event, database)
   }
 
-  /** The event's own database; nothing, which stands for the current one, when this device has none of that name. */
-  private async open(name: string): Promise<Database | undefined> {
+  /**
+   * The event's own database; nothing, which stands for the current one, when this device has none of that name. An
+   * event from a tablet names the database by the shell's key, which may be another text than its name.
+   */
+  private async open(nameOrKey: string): Promise<Database | undefined> {
     const store = storeOf(this.services)
-    const isKnown = name === this.services.constants.vellicoMetaDataDb || store.getDbNames()?.includes(name)
-    if (isKnown && !this.databases.has(name)) this.databases.set(name, await store.initSchema(name))
-    return this.databases.get(name)
+    const known = [this.services.constants.vellicoMetaDataDb, ...(store.getDbNames() ?? [])]
+    for (const name of known.includes(nameOrKey) ? [nameOrKey] : known) {
+      if (this.databases.has(nameOrKey)) break
+      const database = await store.initSchema(name)
+      this.databases.set(name, database).set(database, database)
+    }
+    return this.databases.get(nameOrKey)
   }
 
   /** Decides when an item that could not be sent is tried again, and whether the others are still sent now. */
