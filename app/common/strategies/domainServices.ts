@@ -19,6 +19,7 @@ import type { ConceptRecord, FormRecord, LoginLocation, ReferenceRow } from '../
 import type { PatientRecord } from '../records/patient'
 import type { PatientSearchAnswer } from '../records/patientSearch'
 import type { DateValue } from '../util/dates/dateUtil'
+import type { ObservationQueries } from './observationQueries'
 
 /** What the screens ask for data. Who answers, the device or the server, is chosen once for a page. */
 
@@ -71,17 +72,7 @@ export interface VisitDomainService {
   getVisitType(): Answer<object>
 }
 
-export interface ObservationDomainService {
-  fetch(
-    patientUuid: string,
-    conceptNames?: readonly string[] | null,
-    scope?: string | null,
-    numberOfVisits?: number | null,
-    visitUuid?: string | null,
-    obsIgnoreList?: readonly string[] | null,
-    filterObsWithOrders?: boolean | null,
-    patientProgramUuid?: string | null,
-  ): Answer<readonly ObservationRecord[]>
+export interface ObservationDomainService extends ObservationQueries {
   getByUuid(observationUuid: string): Answer<ObservationRecord | NothingOnDevice>
   fetchForEncounter(
     encounterUuid: string,
@@ -93,20 +84,6 @@ export interface ObservationDomainService {
     scope?: string,
   ): Answer<readonly ObservationRecord[] | NothingOnDevice>
   getObsRelationship(targetObsUuid: string): Answer<object>
-  getObsInFlowSheet(
-    patientUuid: string,
-    conceptSet: string,
-    groupByConcept?: string | null,
-    orderByConcept?: string | null,
-    conceptNames?: readonly string[] | null,
-    numberOfVisits?: number | null,
-    initialCount?: number | null,
-    latestCount?: number | null,
-    extension?: string | null,
-    startDate?: DateValue,
-    endDate?: DateValue,
-    patientProgramUuid?: string | null,
-  ): Answer<object>
 }
 
 export interface ConceptQuery {

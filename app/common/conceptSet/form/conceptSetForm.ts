@@ -180,12 +180,11 @@ export class ConceptSetForm {
   async showPrevious(): Promise<void> {
     const { observationsService, spinner } = this.services
     const { patient, conceptSetName } = this.inputs
-    const asking = observationsService.fetch(
-      patient.uuid ?? '',
-      [conceptSetName],
-      null,
-      this.settings.numberOfVisits ?? null,
-    )
+    const asking = observationsService.find({
+      patientUuid: patient.uuid ?? '',
+      conceptNames: [conceptSetName],
+      numberOfVisits: this.settings.numberOfVisits,
+    })
     const earlier = everyRecord((await spinner.forAjaxPromise(asking)).data).sort((a, b) => timeOf(b) - timeOf(a))
     for (const node of this.rootObservation ? [this.rootObservation, ...nodesBelow(this.rootObservation)] : []) {
       const own = earlier.filter(({ concept, voided }) => !voided && concept.uuid === node.concept.uuid)

@@ -137,20 +137,20 @@ export class FlowSheetController {
   private async fetchSheet(): Promise<FlowSheet> {
     const { patient, section, enrollment } = this.inputs
     const { config } = this
-    const answer = await this.services.observationsService.getObsInFlowSheet(
-      patient.uuid,
-      config.templateName ?? '',
-      config.groupByConcept,
-      config.orderByConcept,
-      config.conceptNames,
-      config.numberOfVisits,
-      config.initialCount,
-      config.latestCount,
-      config.type,
-      section.startDate,
-      section.endDate,
+    const answer = await this.services.observationsService.findFlowSheet({
+      patientUuid: patient.uuid,
+      conceptSet: config.templateName ?? '',
+      groupByConcept: config.groupByConcept,
+      orderByConcept: config.orderByConcept,
+      conceptNames: config.conceptNames,
+      numberOfVisits: config.numberOfVisits,
+      initialCount: config.initialCount,
+      latestCount: config.latestCount,
+      name: config.type,
+      startDate: section.startDate,
+      endDate: section.endDate,
       enrollment,
-    )
+    })
     const { headers, rows } = known(answer).data as FlowSheet
     const isKey = ({ name }: FlowSheetHeader) => name === config.groupByConcept
     return { rows, headers: [...headers.filter(isKey), ...headers.filter(header => !isKey(header))] }

@@ -102,15 +102,13 @@ export class GraphController {
     const v = `custom:${CustomRepresentationBuilder.build(FIELDS, 'setMembers', 1)}`
     return Promise.all([
       conceptSetService.getConcept({ name: config.yAxisConcepts[0] ?? '', v }),
-      observationsService.fetch(
+      observationsService.find({
         patientUuid,
-        config.getAllConcepts(),
-        null,
-        config.numberOfVisits,
+        conceptNames: config.getAllConcepts(),
+        numberOfVisits: config.numberOfVisits,
         visitUuid,
-        null,
-        false,
-      ),
+        filterObsWithOrders: false,
+      }),
       config.displayForAge() ? patientService.getPatient(patientUuid) : undefined,
       config.shouldDrawReferenceLines() ? this.readCurves(config.getReferenceDataFileName()) : undefined,
     ])

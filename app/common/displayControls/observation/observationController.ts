@@ -88,6 +88,7 @@ export class ObservationController {
     if (observationUuid) return source.getByUuid(observationUuid)
     if (encounterUuid) return source.fetchForEncounter(encounterUuid, conceptNames)
     if (enrollment) return source.fetchForPatientProgram(enrollment, conceptNames, scope)
-    return source.fetch(patient.uuid, conceptNames, scope, this.latestVisits, visitUuid, obsIgnoreList, null)
+    const range = { visitUuid, numberOfVisits: this.latestVisits, scope }
+    return source.find({ patientUuid: patient.uuid, conceptNames, ...range, obsIgnoreList })
   }
 }

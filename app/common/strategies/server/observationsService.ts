@@ -1,25 +1,20 @@
 import { isList } from '../../page/http/answers'
 import type { ObservationRecord } from '../../records/encounter'
-import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { DateUtil } from '../../util/dates/dateUtil'
 import type { ObservationDomainService } from '../domainServices'
+import { type FlowSheetQuery, ObservationQueries, type ObservationQuery } from '../observationQueries'
 import type { Params, ServerServices } from './serverServices'
 
-export class ObservationsService implements ObservationDomainService {
-  constructor(private readonly services: ServerServices) {}
+export class ObservationsService extends ObservationQueries implements ObservationDomainService {
+  constructor(private readonly services: ServerServices) {
+    super()
+  }
 
-  fetch(
-    patientUuid: string,
-    concept?: readonly string[] | null,
-    scope?: string | null,
-    numberOfVisits?: number | null,
-    visitUuid?: string | null,
-    obsIgnoreList?: readonly string[] | null,
-    filterObsWithOrders?: boolean | null,
-    patientProgramUuid?: string | null,
-  ) {
+  find({ visitUuid, conceptNames, obsIgnoreList, filterObsWithOrders, ...query }: ObservationQuery) {
+    const { patientUuid, numberOfVisits, scope, patientProgramUuid } = query
     const range = visitUuid ? { visitUuid, scope } : { patientUuid, numberOfVisits, scope, patientProgramUuid }
     return this.list({
-      concept: concept ?? [],
+      concept: conceptNames ?? [],
       obsIgnoreList: obsIgnoreList ?? [],
       filterObsWithOrders,
       ...range,
@@ -33,28 +28,13 @@ export class ObservationsService implements ObservationDomainService {
   getObsRelationship = (targetObsUuid: string) =>
     this.get<object>({ targetObsUuid }, this.services.constants.obsRelationshipUrl)
 
-  getObsInFlowSheet(
-    patientUuid: string,
-    conceptSet: string,
-    groupByConcept?: string | null,
-    orderByConcept?: string | null,
-    conceptNames?: readonly string[] | null,
-    numberOfVisits?: number | null,
-    initialCount?: number | null,
-    latestCount?: number | null,
-    name?: string | null,
-    startDate?: DateValue,
-    endDate?: DateValue,
-    enrollment?: string | null,
-  ) {
-    const groups = { patientUuid, conceptSet, groupByConcept, orderByConcept, conceptNames: conceptNames ?? [] }
-    const counts = { numberOfVisits, initialCount, latestCount }
+  findFlowSheet({ conceptNames, startDate, endDate, ...query }: FlowSheetQuery) {
     const dates = {
       startDate: DateUtil.parseLongDateToServerFormat(startDate),
       endDate: DateUtil.parseLongDateToServerFormat(endDate),
     }
     return this.get<object>(
-      { ...groups, ...counts, name, ...dates, enrollment },
+      { ...query, conceptNames: conceptNames ?? [], ...dates },
       `${this.services.constants.observationsUrl}/flowSheet`,
     )
   }

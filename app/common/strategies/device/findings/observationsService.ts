@@ -2,9 +2,8 @@ import type { Envelope } from '../../../records/common'
 import type { ObservationRecord } from '../../../records/encounter'
 import type { ObservationDomainService } from '../../domainServices'
 import { emptyList } from '../../fixedAnswers'
+import { ObservationQueries, type ObservationQuery } from '../../observationQueries'
 import type { OfflineObservationsServiceStrategy } from './observationsServiceStrategy'
-
-type Rest<Values extends unknown[]> = Values extends [unknown, unknown?, ...infer Others] ? Others : never
 
 /**
  * The observations of a concept in a stored one, which may hold them on any level. Takes voided members out of what it
@@ -20,21 +19,18 @@ function ofConcept(observation: ObservationRecord, conceptName: string): Observa
   ]
 }
 
-export class ObservationsService implements ObservationDomainService {
-  constructor(
-    private readonly services: { readonly observationsServiceStrategy: OfflineObservationsServiceStrategy },
-  ) {}
+export class ObservationsService extends ObservationQueries implements ObservationDomainService {
+  constructor(private readonly services: { readonly observationsServiceStrategy: OfflineObservationsServiceStrategy }) {
+    super()
+  }
 
   private get local() {
     return this.services.observationsServiceStrategy
   }
 
-  async fetch(
-    patientUuid: string,
-    conceptNames?: readonly string[] | null,
-    ...rest: Rest<Parameters<ObservationDomainService['fetch']>>
-  ): Promise<Envelope<ObservationRecord[]>> {
-    const [scope, numberOfVisits, visitUuid, obsIgnoreList, filterObsWithOrders, patientProgramUuid] = rest
+  async find(asked: ObservationQuery): Promise<Envelope<ObservationRecord[]>> {
+    const { patientUuid, conceptNames, visitUuid, scope, numberOfVisits, patientProgramUuid } = asked
+    const { obsIgnoreList, filterObsWithOrders } = asked
     if (visitUuid && !conceptNames?.length) return this.local.fetchObsForVisit({ patientUuid, visitUuid })
     const filters = {
       ...(obsIgnoreList && { obsIgnoreList }),
@@ -46,16 +42,19 @@ export class ObservationsService implements ObservationDomainService {
     // A concept may be stored only inside a group of one that holds it.
     const { searched, areKnown } = await this.local.withAncestors(conceptNames)
     const spelt = areKnown ? conceptNames : await this.local.asStored(conceptNames)
-    if (spelt.some((name, place) => name !== conceptNames[place])) return this.fetch(patientUuid, spelt, ...rest)
+    if (spelt.some((name, place) => name !== conceptNames[place])) return this.find({ ...asked, conceptNames: spelt })
     const { data } = await this.local.fetch(patientUuid, numberOfVisits, { ...query, conceptNames: searched })
     const found = conceptNames.flatMap(name => data.flatMap(observation => ofConcept(observation, name)))
     // Of a concept that is not stored the device can't tell which groups hold it.
     return found.length || areKnown ? { data: found } : emptyList()
   }
 
+  findFlowSheet() {
+    return this.local.getObsInFlowSheet()
+  }
+
   getByUuid = () => this.local.getByUuid()
   fetchForEncounter = () => this.local.fetchForEncounter()
   fetchForPatientProgram = () => this.local.fetchForPatientProgram()
   getObsRelationship = () => this.local.getObsRelationship()
-  getObsInFlowSheet = () => this.local.getObsInFlowSheet()
 }
