@@ -31,7 +31,7 @@ test('without the server the nurse gets in again, and nobody else, whoever has u
   loseServer(sandbox.server)
   await page.goto(sandbox.address)
   await logIn(page, 'doctor', 'Doctor123')
-  await expect(page.getByText('The user name or the password is wrong')).toBeVisible()
+  await expect(page.getByRole('alert')).toHaveText(/^The server could not be reached. Without it, only the person/)
   await logIn(page, 'Nurse', 'Nurse123')
   await expectLauncher(page)
 })

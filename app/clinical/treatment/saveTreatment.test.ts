@@ -44,6 +44,18 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
       .at(-1)
   }
 
+  it('is a stop, and after it the same drug anew, which could not be added before', async () => {
+    await doctor.stop('Atenolol')
+    await doctor.add('Atenolol')
+    const { alreadyActiveSimilarOrder, canReviseConflictingDrug } = doctor.board.entry
+    expect([alreadyActiveSimilarOrder?.isMarkedForDiscontinue, canReviseConflictingDrug]).toEqual([true, false])
+    doctor.board.entry.clearForm()
+    expect(await savedOf('Atenolol')).toMatchObject({ action: 'DISCONTINUE' })
+    vi.setSystemTime(minute(1))
+    await doctor.add('Atenolol')
+    expect(await savedOf('Atenolol')).toMatchObject({ action: 'NEW', duration: 5 })
+  })
+
   describe('an order that ran out after the encounter had begun', () => {
     async function beginEncounter(...others: DrugOrderRecord[]) {
       await givenYesterday({ ...drug(CETIRIZINE, 1), autoExpireDate: minute(10) }, ...others)

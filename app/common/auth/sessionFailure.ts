@@ -2,7 +2,11 @@
 export class SessionFailure extends Error {
   override readonly name = 'SessionFailure'
 
-  constructor(readonly reason: string) {
+  constructor(
+    readonly reason: string,
+    /** The server has not said whether name and password are right. */
+    readonly isUnheard = false,
+  ) {
     super(reason)
   }
 }

@@ -23,7 +23,7 @@ const KINDS: Readonly<Record<string, 'good' | 'wait'>> = { [RESENT]: 'good', [SE
 
 const Message = observer(({ controller }: Parts) => {
   const translate = useTranslate()
-  const { errorMessageTranslateKey: key, explanationKey, usableLocations } = controller
+  const { errorMessageTranslateKey: key, sentences, usableLocations } = controller
   const locations = usableLocations.map(({ display }) => display).join(', ')
   const place = useRef<HTMLDivElement>(null)
   // Beside an open keyboard little of the page is in sight: that which was pressed, and not what stands above it.
@@ -32,8 +32,9 @@ const Message = observer(({ controller }: Parts) => {
   return (
     <div ref={place}>
       <Notice kind={KINDS[key] ?? 'bad'} role="alert">
-        <p>{translate(key)}</p>
-        {explanationKey && <p>{translate(explanationKey, { locations })}</p>}
+        {sentences.map(sentence => (
+          <p key={sentence}>{translate(sentence, { locations })}</p>
+        ))}
       </Notice>
     </div>
   )

@@ -145,16 +145,31 @@ describe('login', () => {
     device.loseServer()
     const { login, logIn, openPage } = open()
     await logIn({ ...nurse, currentLocation: opd })
-    expect(login.explanationKey).toBe('LOGIN_LABEL_NO_LOCATION_ON_DEVICE')
+    expect(login.sentences.at(-1)).toBe('LOGIN_LABEL_NO_LOCATION_ON_DEVICE')
 
     services.offlineService.setItem('initialSyncStatus', { Zanvik: { ward: 'complete' } })
     await logIn({ currentLocation: opd })
-    expect(login).toMatchObject({ explanationKey: 'LOGIN_LABEL_LOCATIONS_ON_DEVICE', usableLocations: [ward] })
+    expect([login.sentences.at(-1), login.usableLocations]).toMatchObject(['LOGIN_LABEL_LOCATIONS_ON_DEVICE', [ward]])
     expect([openPage.mock.calls, services.$zanvikCookieStore.get('zanvik.user')]).toEqual([[], undefined])
     expect(services.offlineService.getItem('LoginInformation')).toMatchObject({ currentLocation: ward })
     expect(open().login.loginInfo.currentLocation).toEqual(ward)
     await login.login()
     expect(openPage).toHaveBeenCalledExactlyOnceWith('#/dashboard', { replace: true })
+  })
+
+  it('calls a password wrong only when the server has said so', async () => {
+    const { login, logIn } = open()
+    await logIn(nurse)
+    const told = async (password: string) => {
+      await logIn({ username: 'doctor', password })
+      return login.sentences
+    }
+    expect(await told('wrong')).toEqual(['LOGIN_LABEL_LOGIN_ERROR_MESSAGE_KEY'])
+    const repair = device.server.faults.add({ request: 'GET */session', status: 502 })
+    expect(await told('Doctor123')).toEqual(['LOGIN_LABEL_WITHOUT_SERVER'])
+    repair()
+    device.loseServer()
+    expect(await told('Doctor123')).toEqual(['LOGIN_LABEL_WITHOUT_SERVER'])
   })
 
   it('tells whether a new one-time password was sent', async () => {

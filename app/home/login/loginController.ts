@@ -45,8 +45,8 @@ export class LoginController {
   usableLocations: readonly LoginLocation[] = []
   /** The login has succeeded, and the next page is loading. */
   isLoggedIn = false
-  /** A request of the last attempt got no answer. */
-  private isServerLost = false
+  /** The server has not judged the last attempt. */
+  private isUnheard = false
 
   constructor(
     private readonly services: HomeServices,
@@ -59,25 +59,24 @@ export class LoginController {
     model(this, { services: false, inputs: false })
   }
 
-  start() {
+  start(): void {
     this.tellWhySentHere()
     // After the screen is drawn: a tablet's store holds the page up while it answers.
     if (this.inputs.initialData.isOld) requestAnimationFrame(() => setTimeout(() => void this.readAnew()))
-    return this.services.http.onFailure(({ status }) => {
-      if (status === NO_ANSWER) this.isServerLost = true
-    })
   }
 
   get selectedLocale(): string {
     return this.services.$zanvikTranslate.use()
   }
 
-  /** Says what can be done. A password that the server never saw may be right after all. */
-  get explanationKey(): string | null {
-    if (this.errorMessageTranslateKey === NOT_ON_DEVICE)
-      return this.usableLocations.length ? 'LOGIN_LABEL_LOCATIONS_ON_DEVICE' : 'LOGIN_LABEL_NO_LOCATION_ON_DEVICE'
-    if (this.errorMessageTranslateKey !== WRONG_LOGIN || !this.isServerLost) return null
-    return this.services.offlineService.isOfflineApp() ? 'LOGIN_LABEL_WITHOUT_SERVER' : 'SERVER_NOT_REACHED_KEY'
+  /** What the person reads. A password that the server never saw may be right, so nobody calls it wrong. */
+  get sentences(): readonly string[] {
+    const key = this.errorMessageTranslateKey
+    if (!key) return []
+    if (key === WRONG_LOGIN && this.isUnheard)
+      return [this.services.offlineService.isOfflineApp() ? 'LOGIN_LABEL_WITHOUT_SERVER' : 'SERVER_NOT_REACHED_KEY']
+    if (key !== NOT_ON_DEVICE) return [key]
+    return [key, this.usableLocations.length ? 'LOGIN_LABEL_LOCATIONS_ON_DEVICE' : 'LOGIN_LABEL_NO_LOCATION_ON_DEVICE']
   }
 
   /** The page changes its language at once, and the pages to come keep it. */
@@ -146,7 +145,6 @@ export class LoginController {
     this.loginInfo.username = this.loginInfo.username.trim()
     const { username, password, otp } = this.loginInfo
     this.errorMessageTranslateKey = null
-    this.isServerLost = false
     messagingService.clearAll()
     const lastLocationUuid = sessionService.getUsualLocationUuid()
     const answer = await sessionService.loginUser(username, password, location, this.showOTP ? otp : undefined)
@@ -193,6 +191,7 @@ export class LoginController {
 
   private refuse(failure: unknown): void {
     if (!(failure instanceof SessionFailure)) throw failure
+    this.isUnheard = failure.isUnheard
     if (STARTS_ANEW.includes(failure.reason)) this.startAnew(failure.reason)
     else this.errorMessageTranslateKey = failure.reason
     if (failure.reason === WRONG_OTP) this.loginInfo.otp = ''

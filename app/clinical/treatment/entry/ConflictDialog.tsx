@@ -12,36 +12,40 @@ export const ConflictDialog = observer(({ entry }: EntryProps) => {
   const order = entry.alreadyActiveSimilarOrder
   if (!order) return null
   const [start, stop] = [dayOf(order.effectiveStartDate), dayOf(order.effectiveStopDate)]
+  const isStopped = order.isMarkedForDiscontinue
+  const ends = stop ? 'MEDICATION_CONFLICT_KEY' : 'MEDICATION_CONFLICT_WITHOUT_END_KEY'
   const close = () => entry.closeDialog()
-  const actions = stop ? (
-    <>
-      <Button id="modal-refill-button" onClick={() => entry.refillConflictingDrug()}>
-        {translate('MEDICATION_REFILL_KEY')}
+  const actions =
+    stop && !isStopped ? (
+      <>
+        <Button id="modal-refill-button" onClick={() => entry.refillConflictingDrug()}>
+          {translate('MEDICATION_REFILL_KEY')}
+        </Button>
+        <Button
+          id="modal-revise-button"
+          disabled={!entry.canReviseConflictingDrug}
+          onClick={() => entry.reviseConflictingDrug()}
+        >
+          {translate('MEDICATION_REVISE_KEY')}
+        </Button>
+        <Button kind="quiet" onClick={close}>
+          {translate('MEDICATION_CANCEL_KEY')}
+        </Button>
+      </>
+    ) : (
+      <Button kind="main" onClick={close}>
+        {translate('MEDICATION_OK_KEY')}
       </Button>
-      <Button
-        id="modal-revise-button"
-        disabled={!entry.canReviseConflictingDrug}
-        onClick={() => entry.reviseConflictingDrug()}
-      >
-        {translate('MEDICATION_REVISE_KEY')}
-      </Button>
-      <Button kind="quiet" onClick={close}>
-        {translate('MEDICATION_CANCEL_KEY')}
-      </Button>
-    </>
-  ) : (
-    <Button kind="main" onClick={close}>
-      {translate('MEDICATION_OK_KEY')}
-    </Button>
-  )
+    )
   return (
     <Dialog onClose={close} actions={actions}>
       <p>
         <strong>
           <bdi>{order.getDisplayName()}</bdi>
         </strong>{' '}
-        {translate(stop ? 'MEDICATION_CONFLICT_KEY' : 'MEDICATION_CONFLICT_WITHOUT_END_KEY', { start, stop })}
+        {translate(isStopped ? 'MEDICATION_CONFLICT_STOPPED_KEY' : ends, { start, stop })}
       </p>
+      {!stop && !isStopped && <p>{translate('MEDICATION_ADD_AFTER_STOP_KEY')}</p>}
       {entry.tab.waitsForPush(order) && <Notice kind="wait">{translate('MEDICATION_WAITS_FOR_PUSH_KEY')}</Notice>}
     </Dialog>
   )

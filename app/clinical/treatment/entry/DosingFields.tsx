@@ -61,6 +61,7 @@ export const Dose = observer(({ entry }: EntryProps) => {
         offered={config.getDoseUnits()}
         onChange={name => form.setDoseUnits(name)}
       />
+      {!form.line.isUniformDosingType() && <p className="hint">{translate('MEDICATION_ZERO_DOSE_KEY')}</p>}
     </div>
   )
 })

@@ -82,7 +82,8 @@ export class AddTreatmentController {
   add(): void {
     const field = this.form.isNameOpen ? 'drugName' : this.form.firstFault
     if (field) {
-      this.formInvalid = true
+      // A second press on "Add" finds the form empty.
+      this.formInvalid = this.form.isBegun
       this.focus = { field, scroll: true }
       return
     }

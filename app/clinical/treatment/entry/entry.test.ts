@@ -108,6 +108,13 @@ describe('the form', () => {
     expect([doctor.lines.length, entry.focus.field]).toEqual(fault ? [0, fault] : [1, 'drugName'])
   })
 
+  it('finds no fault with an empty form when "Add" is pressed twice', async () => {
+    const { entry } = doctor.board
+    await doctor.add('Cetirizine')
+    entry.add()
+    expect([doctor.lines.length, entry.formInvalid, entry.focus.field]).toEqual([1, false, 'drugName'])
+  })
+
   it('holds the doctor in three ways', async () => {
     const { board } = doctor
     expect(board.contextChange()).toEqual({ allow: true })

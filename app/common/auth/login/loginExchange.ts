@@ -135,7 +135,7 @@ export class LoginExchange {
 
   private withoutServer(credentials: Credentials, refusal: string): Outcome {
     const answer = this.acceptedAnswer(credentials)
-    if (!answer) throw new SessionFailure(refusal)
+    if (!answer) throw new SessionFailure(refusal, true)
     return { answer, isFromServer: false }
   }
 }
