@@ -95,6 +95,30 @@ describe('a disease template', () => {
   })
 })
 
+it('leaves out the concepts that are to be ignored, but where a section names one itself', async () => {
+  const section = (title: string, concept: string) => {
+    const dashboardConfig = { conceptNames: [concept], numberOfVisits: 9 }
+    return { type: title, title, isObservation: true, dashboardConfig }
+  }
+  const { open, draw } = await aClinicalPage({
+    files: {
+      'app.json': { config: { obsIgnoreList: ['Height'] } },
+      'dashboard.json': {
+        only: {
+          displayByDefault: true,
+          sections: [section('Desk', 'Registration Visit'), section('Growth', 'Height')],
+        },
+      },
+    },
+  })
+  await open(dashboardOf(child))
+  draw()
+  const shown = async (title: string) => (await screen.findByText(title)).closest('.dashboard-section')?.textContent
+  await vi.waitFor(async () => expect(await shown('Desk')).toContain('Weight'))
+  expect(await shown('Desk')).not.toContain('Height')
+  await vi.waitFor(async () => expect(await shown('Growth')).toContain('Height'))
+})
+
 it.each([
   ['online', true],
   ['android', false],

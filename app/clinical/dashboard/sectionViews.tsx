@@ -14,6 +14,8 @@ import { ChronicTreatmentChart } from '../../common/displayControls/regimen/Chro
 import { DrugOrderDetails } from '../../common/displayControls/regimen/DrugOrderDetails'
 import { AdmissionDetails } from '../../common/displayControls/visits/AdmissionDetails'
 import { Disposition } from '../../common/displayControls/visits/Disposition'
+import { useServices } from '../../common/page/screen'
+import type { ClinicalServices } from '../clinicalServices'
 import { ProgramsSection } from '../programs/ProgramsSection'
 import { DiseaseTemplateSection } from './diseaseTemplate/DiseaseTemplateSection'
 import { Diagnoses, FlowSheet, LabOrders, Treatment, Visits } from './sectionsWithDialogs'
@@ -29,7 +31,8 @@ export const dashboardSections: SectionViews = {
     <PatientProfile patientUuid={patient.uuid} visitUuid={visitSummary?.uuid} config={section} />
   ),
   observationSection: function Observations({ section, patient, enrollment }) {
-    const inputs = { section, patient, enrollment, config: section.dashboardConfig }
+    const obsIgnoreList = useServices<ClinicalServices>().clinicalAppConfigService.getObsIgnoreList()
+    const inputs = { section, patient, enrollment, config: section.dashboardConfig, obsIgnoreList }
     return <ObservationSection {...inputs} sectionTitle={useTitle(section)} isOnDashboard />
   },
   diagnosis: Diagnoses,

@@ -14,14 +14,16 @@ interface Section extends Titled {
   }
 }
 
-function AllObservationDetails({ patient, section }: Pick<ObservationInputs, 'patient'> & { section: Section }) {
+type DetailsInputs = Pick<ObservationInputs, 'patient' | 'obsIgnoreList'> & { section: Section }
+
+function AllObservationDetails({ patient, section, obsIgnoreList }: DetailsInputs) {
   const title = useTitle(section)
   const config = section.expandedViewConfig
   return (
     <>
       <PivotTable patientUuid={patient.uuid} config={config?.pivotTable} displayName={title} />
       <ObservationGraph patientUuid={patient.uuid} params={config?.observationGraph} />
-      <ZanvikObservation patient={patient} config={config} sectionTitle={title} />
+      <ZanvikObservation {...{ patient, config, obsIgnoreList }} sectionTitle={title} />
     </>
   )
 }
@@ -35,8 +37,9 @@ export function ObservationSection({
   const title = useAllOf(useTitle(section))
   const { pivotTable, observationGraph } = section?.expandedViewConfig ?? {}
   const hasMore = section && isOnDashboard && (pivotTable || observationGraph)
+  const { patient, obsIgnoreList } = inputs
   const details = hasMore
-    ? { title, content: <AllObservationDetails patient={inputs.patient} section={section} /> }
+    ? { title, content: <AllObservationDetails {...{ patient, section, obsIgnoreList }} /> }
     : undefined
   return <ZanvikObservation {...inputs} details={details} />
 }

@@ -11,6 +11,16 @@ const standing = (records: readonly ObservationRecord[]): ObservationRecord[] =>
     .filter(({ voided }) => !voided)
     .map(record => (record.groupMembers?.length ? { ...record, groupMembers: standing(record.groupMembers) } : record))
 
+/** Without these concepts, on any level, and without the groups that then hold nothing. */
+export const leaveOut = (records: readonly ObservationRecord[], names: readonly string[]): ObservationRecord[] =>
+  records.flatMap(record => {
+    const { concept, groupMembers, value } = record
+    if (names.some(name => sameName(name, concept.name))) return []
+    if (!groupMembers?.length) return [record]
+    const others = leaveOut(groupMembers, names)
+    return others.length || (value ?? '') !== '' ? [{ ...record, groupMembers: others }] : []
+  })
+
 /** The answers of one question make one entry only within an encounter, and there within one field of a form. */
 const foldingKey = ({ encounterUuid, encounterDateTime, formFieldPath }: ObservationRecord) =>
   `${encounterUuid ?? instantOf(encounterDateTime)} ${formFieldPath ?? ''}`

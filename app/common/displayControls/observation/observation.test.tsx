@@ -41,6 +41,23 @@ it.each(['chrome-app', 'android'] as const)(
   },
 )
 
+it.each(['online', 'chrome-app', 'android'] as const)(
+  'leaves out on %s what is to be ignored, with a group that then holds nothing',
+  async platform => {
+    const { show } = await aClinic(platform)
+    const textWithout = async (obsIgnoreList: readonly string[]) => {
+      const config = { conceptNames: ['Registration Visit'], numberOfVisits: 9, obsIgnoreList }
+      const { text } = await show(<ZanvikObservation patient={child} config={config} />)
+      return text
+    }
+    expect(await textWithout([])).toContain('Height 84 cm')
+    const rest = await textWithout(['Height'])
+    expect(rest).toContain('Weight')
+    expect(rest).not.toContain('Height')
+    expect(await textWithout(['Height', 'Weight'])).not.toContain('Registration Visit')
+  },
+)
+
 it('names the concept of each group where groups follow the concepts', async () => {
   const { show } = await aClinic('online')
   const config = { conceptNames: ['Pulse', 'Temperature'], persistOrderOfConcepts: true }

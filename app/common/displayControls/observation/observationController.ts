@@ -4,7 +4,7 @@ import type { ObservationRecord } from '../../records/encounter'
 import { known } from '../../util/calls/notOnDevice'
 import type { Details } from '../frame/ControlCard'
 import { conceptDisplays, type Uses } from '../frame/services'
-import { displayEntries, sameName } from './displayEntries'
+import { displayEntries, leaveOut, sameName } from './displayEntries'
 import { type FormSource, formHierarchyService } from './formHierarchyService'
 import { GroupingFunctions } from './groupingFunctions'
 
@@ -32,6 +32,8 @@ export interface ObservationInputs {
   /** Said when there are no observations. */
   readonly message?: string
   readonly accessImpression?: boolean
+  /** Concepts that the whole page leaves out, unless the control names them itself. */
+  readonly obsIgnoreList?: readonly string[]
   readonly details?: Details
 }
 
@@ -76,9 +78,17 @@ export class ObservationController {
 
   private async fetch(): Promise<readonly ObservationRecord[]> {
     const { data } = known(await this.ask())
-    return ([data].flat() as Partial<ObservationRecord>[]).filter((each): each is ObservationRecord =>
+    const records = ([data].flat() as Partial<ObservationRecord>[]).filter((each): each is ObservationRecord =>
       Boolean(each?.concept),
     )
+    return leaveOut(records, this.ignored)
+  }
+
+  /** A device's store leaves nothing out, and a server only whole groups. */
+  private get ignored(): readonly string[] {
+    const { conceptNames = [], obsIgnoreList = [] } = this.config
+    const isNamed = (name: string) => conceptNames.some(own => sameName(own, name))
+    return [...obsIgnoreList, ...(this.inputs.obsIgnoreList ?? []).filter(name => !isNamed(name))]
   }
 
   private ask() {
