@@ -7,12 +7,7 @@ import { aFormPage, saved } from '../../conceptSet/testForms'
 import { ImageObservation } from '../../domain/obs/imageObservation'
 import { ServicesContext } from '../../page/screen'
 import type { ObservationRecord } from '../../records/encounter'
-import {
-  ZkGalleryItem,
-  ZkImageObservationGalleryItems,
-  ZkLazyImageObservationGalleryItems,
-  ZkObservationGalleryItem,
-} from './items'
+import { ZkImageObservationGalleryItems, ZkObservationGalleryItem } from './items'
 import { ZkGallery } from './ZkGallery'
 
 afterEach(cleanup)
@@ -37,22 +32,16 @@ async function aGallery(platform?: TestPlatform) {
   return { ...setting, draw }
 }
 
-it('opens at the pressed picture, holds each once, and goes round through all albums that have any', async () => {
+it('opens at the pressed picture, holds each once, and goes round through all', async () => {
   const { draw } = await aGallery()
-  const items = (visits: readonly string[]) => (
-    <>
-      {['a.png', 'b #1.png'].map(path => (
-        <ZkObservationGalleryItem key={path} observation={picture(path)}>
-          {path}
-        </ZkObservationGalleryItem>
-      ))}
-      {visits.map(visit => (
-        <ZkGalleryItem key={visit} image={{ encodedValue: `/${visit}.png` }} visitUuid={visit} visitOrder={9} />
-      ))}
-    </>
-  )
-  draw(items(['first', 'second']))
-  draw(items(['second']))
+  const items = () =>
+    ['a.png', 'b #1.png', 'second.png'].map(path => (
+      <ZkObservationGalleryItem key={path} observation={picture(path)}>
+        {path}
+      </ZkObservationGalleryItem>
+    ))
+  draw(items())
+  draw(items())
   await press('b #1.png')
   expect(screen.getByText('(2 of 3)')).toBeTruthy()
   const seen = [shown()]
@@ -60,17 +49,13 @@ it('opens at the pressed picture, holds each once, and goes round through all al
     await userEvent.keyboard(key)
     seen.push(shown())
   }
-  expect(seen).toEqual(['/document_images/b%20%231.png', '/second.png', '/document_images/a.png', '/second.png'])
+  const files = ['b%20%231.png', 'second.png', 'a.png', 'second.png']
+  expect(seen).toEqual(files.map(file => `/document_images/${file}`))
 })
 
-it('opens only once its pictures are known, and closes when the page moves on', async () => {
+it('says that it has no pictures, and closes when the page moves on', async () => {
   const { draw, page } = await aGallery()
-  let arrive = (_: ImageObservation[]) => {}
-  const promise = new Promise<ImageObservation[]>(resolve => (arrive = resolve))
-  draw(<ZkLazyImageObservationGalleryItems promise={promise}>Documents</ZkLazyImageObservationGalleryItems>)
-  await press('Documents')
-  expect(screen.queryByRole('dialog')).toBeNull()
-  await act(async () => arrive([]))
+  draw(<ZkImageObservationGalleryItems list={[]}>Documents</ZkImageObservationGalleryItems>)
   await press('Documents')
   await userEvent.keyboard('{ArrowRight}')
   expect(screen.getByText('No images to display')).toBeTruthy()

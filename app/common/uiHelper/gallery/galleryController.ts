@@ -5,8 +5,6 @@ import type { DateValue } from '../../util/dates/dateUtil'
 import { documentUrl } from '../display/storedFiles'
 import { type ImpressionServices, Impressions } from './impressions'
 
-export const DEFAULT_TAG = 'defaultTag'
-
 export interface GalleryImage {
   readonly src: string
   readonly title?: string
@@ -14,11 +12,6 @@ export interface GalleryImage {
   readonly date?: DateValue
   readonly uuid?: string
   readonly providerName?: string | null
-}
-
-interface GalleryAlbum {
-  readonly tag: string
-  readonly images: GalleryImage[]
 }
 
 export interface GalleryInputs {
@@ -38,11 +31,10 @@ const isSame = (one: GalleryImage, other: GalleryImage) => one.uuid === other.uu
 
 /** The pictures and papers that the items of one gallery have handed in, and the viewer that shows them. */
 export class GalleryController {
-  readonly albums = list<GalleryAlbum>()
+  readonly images = list<GalleryImage>()
   /** Where the viewer opens. */
-  imagePosition: { readonly tag?: string; readonly index: number } = { index: 0 }
+  imagePosition = 0
   isOpen = false
-  albumTag = DEFAULT_TAG
   imageIndex = 0
   showImpression = false
   private impressions: ReadonlyMap<string | undefined, Impressions> = new Map()
@@ -74,38 +66,25 @@ export class GalleryController {
     }
   }
 
-  addImageObservation(record: ImageRecord, tag = DEFAULT_TAG): number {
-    return this.addImage(this.image(record), tag)
-  }
-
-  /** Answers the position in the album. A picture that is there already keeps its place. */
-  addImage(image: GalleryImage, tag: string, tagOrder = 0): number {
-    if (!this.album(tag)) this.albums.splice(Math.min(tagOrder, this.albums.length), 0, { tag, images: list() })
-    const images = this.album(tag)?.images ?? []
-    const known = images.findIndex(other => isSame(other, image))
-    if (known < 0) return images.push(image) - 1
-    images[known] = image
+  /** Answers its position. A picture that is there already keeps its place. */
+  addImageObservation(record: ImageRecord): number {
+    const image = this.image(record)
+    const known = this.images.findIndex(other => isSame(other, image))
+    if (known < 0) return this.images.push(image) - 1
+    this.images[known] = image
     return known
   }
 
-  removeImage(image: GalleryImage, tag: string): void {
-    const images = this.album(tag)?.images ?? []
-    const index = images.findIndex(other => isSame(other, image))
-    if (index >= 0) images.splice(index, 1)
-  }
-
-  setIndex(tag: string, index: number): void {
-    this.imagePosition = { tag, index }
+  setIndex(index: number): void {
+    this.imagePosition = index
   }
 
   open(): void {
     const { accessImpression, patient } = this.inputs
-    this.albumTag = this.imagePosition.tag ?? DEFAULT_TAG
-    this.imageIndex = this.imagePosition.index
+    this.imageIndex = this.imagePosition
     this.showImpression = false
     this.isOpen = true
-    if (!this.activeImage) this.showNext()
-    const uuids = accessImpression && patient ? this.places.flatMap(({ image }) => image.uuid ?? []) : []
+    const uuids = accessImpression && patient ? this.images.flatMap(({ uuid }) => uuid ?? []) : []
     // What was typed before the viewer was closed is still there.
     this.impressions = new Map(
       uuids.map(uuid => [
@@ -121,7 +100,7 @@ export class GalleryController {
   }
 
   get activeImage(): GalleryImage | undefined {
-    return this.album(this.albumTag)?.images[this.imageIndex]
+    return this.images[this.imageIndex]
   }
 
   impressionsOf(image: GalleryImage): Impressions | undefined {
@@ -140,31 +119,17 @@ export class GalleryController {
     this.showImpression = !this.showImpression
   }
 
-  isActive(index: number | string, tag: string): boolean {
-    return Number(index) === this.imageIndex && tag === this.albumTag
-  }
-
   getTotalLength(): number {
-    return this.places.length
+    return this.images.length
   }
 
-  /** Counted from 1, through all albums. */
+  /** Counted from 1. */
   getCurrentIndex(): number {
-    return this.places.findIndex(({ tag, index }) => this.isActive(index, tag)) + 1
-  }
-
-  private get places() {
-    return this.albums.flatMap(({ tag, images }) => images.map((image, index) => ({ tag, index, image })))
-  }
-
-  private album(tag: string): GalleryAlbum | undefined {
-    return this.albums.find(album => album.tag === tag)
+    return this.imageIndex + 1
   }
 
   private move(step: number): void {
-    const next = this.places.at((this.getCurrentIndex() - 1 + step) % this.places.length)
-    if (!next) return
-    this.albumTag = next.tag
-    this.imageIndex = next.index
+    const { length } = this.images
+    if (length) this.imageIndex = (this.imageIndex + step + length) % length
   }
 }
