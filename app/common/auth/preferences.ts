@@ -53,8 +53,9 @@ export class Preferences {
 
   private async post(uuid: string, properties: Properties): Promise<Kept> {
     const url = `${this.services.constants.userUrl}/${encodeURIComponent(uuid)}`
-    // Some hospitals let few people change an account, and the choice holds on this device all the same.
-    const options = { timeout: timeLimit(false), expected: [403] }
+    // The choice holds on this device all the same: few people may change an account in some hospitals, and nobody who
+    // works without a session at the server is sent to the login for having opened a record.
+    const options = { timeout: timeLimit(false), expected: [401, 403] }
     try {
       const { data } = await this.services.http.post<Partial<UserRecord> | null>(
         url,
@@ -64,7 +65,7 @@ export class Preferences {
       return { properties: data?.userProperties ?? properties, state: 'sent' }
     } catch (failure) {
       if (!(failure instanceof HttpFailure)) throw failure
-      return { properties, state: failure.status === NO_ANSWER ? 'waiting' : 'refused' }
+      return { properties, state: [NO_ANSWER, 401].includes(failure.status) ? 'waiting' : 'refused' }
     }
   }
 

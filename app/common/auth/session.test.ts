@@ -348,6 +348,20 @@ describe('preferences', () => {
     expect((await logIn('nurse', 'Nurse123')).session.currentUser?.favouriteObsTemplates).toEqual(['Vitals'])
     await saved('nurse', 'Vitals')
   })
+
+  it('send nobody to the login who has logged in without the server, and arrive after the next login there', async () => {
+    await logOut(await logIn('nurse', 'Nurse123'))
+    const findServer = loseServer()
+    const page = await logIn('nurse', 'Nurse123')
+    findServer()
+    const asked = loginsAsked(page)
+    page.session.currentUser?.toggleFavoriteObsTemplate('Vitals')
+    await page.userService.savePreferences()
+    await vi.waitFor(() => expect(server.journal.sentTo('/user/')[0]?.status).toBe(401))
+    expect(asked).not.toHaveBeenCalled()
+    await logIn('nurse', 'Nurse123')
+    await saved('nurse', 'Vitals')
+  })
 })
 
 it('ends with a logout: the device stays known, the location too, and the next page asks for a login', async () => {
