@@ -2,13 +2,14 @@ import { asValue } from 'awilix'
 import { observer } from 'mobx-react-lite'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createPage } from '../../page/createPage'
-import { HttpFailure } from '../../page/http/http'
+import { Http, HttpFailure } from '../../page/http/http'
 import { model } from '../../page/model'
 import { widget } from '../../page/screen'
 import { type PageServices, pageServices } from '../../page/services'
 import { Spinner } from '../spinner/spinner'
 import { LayoutFiles } from './layoutFiles'
 import { type PrinterServices, printerServices } from './printerServices'
+import { printInFrame } from './printFrame'
 
 class VitalsController {
   pulse = ''
@@ -130,6 +131,17 @@ it('a tablet, whose pages are files, has the server give what is not packed of t
   })
   const [[address]] = http.get.mock.calls as [[string]]
   expect(address).toBe('https://clinic.test/zanvik_config/openmrs/apps/registration/address.txt')
+})
+
+it.each([401, 404])('leaves out a photo that is answered with %i, and sends nobody to the login', async status => {
+  const http = new Http({ constants: { hostURL: '' } }, async () => ({ status, data: '', header: () => null }))
+  const told = vi.fn()
+  http.onFailure(told)
+  const end = printInFrame('<img src="/openmrs/photo.png">', http)
+  await timePassesUntil(frame)
+  expect([frame()?.srcdoc, told.mock.calls]).toEqual([expect.stringContaining('<body><img>'), []])
+  printed()
+  await end
 })
 
 it('fetches nothing for a layout but its style sheets, scripts and pictures', async () => {
