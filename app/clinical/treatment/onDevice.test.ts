@@ -763,8 +763,8 @@ describe.each(platforms)('prescribing on %s', platform => {
           expect(await doctor.device.synchronise()).toBe('failed')
           posts.push(journal.sentTo('zanvikencounter').length)
         }
-        // The second run knows why the first was refused, and the third has nothing more to send.
-        expect(posts).toEqual([1, 2, 1])
+        // All, the rest, and each drug by itself. Later runs only ask whether the server takes the order by now.
+        expect(posts).toEqual([4, 1, 1])
         expect(doctor.atServer()).toContain('NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)')
 
         await doctor.reload()
@@ -923,19 +923,20 @@ describe.each(platforms)('prescribing on %s', platform => {
       expect(namesOf(doctor.board.tab.refusedStops)).toEqual(['Metformin'])
     })
 
-    it('sends what does not clash once, though the answer to that is lost', async () => {
+    it.each([
+      { lost: 'rest', answered: 1 },
+      { lost: 'other drug', answered: 3 },
+    ])('sends what does not clash once, though the answer to the $lost is lost', async ({ answered }) => {
       colleague(prescribesTea)
       for (const drug of ['"Tea"', '"Honey"']) await doctor.add(drug)
       await doctor.save()
-      await doctor.device.synchronise()
       const { faults, journal } = doctor.device.server
       journal.clear()
-      faults.add({ request: 'GET *zanvikencounter/*', delay: 300 })
-      const run = doctor.device.synchronise()
-      await vi.waitUntil(() => journal.sentTo('zanvikencounter').length === 1, { interval: 5 })
-      faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1, afterStoring: true })
-      await run
-      expect(journal.sentTo('zanvikencounter').map(({ status }) => status)).toEqual([500, 200])
+      const request = 'POST *zanvikencounter'
+      faults.add({ request, times: answered })
+      faults.add({ request, cut: true, times: 1, afterStoring: true })
+      await doctor.device.synchronise()
+      expect(journal.sentTo('zanvikencounter')).toHaveLength(answered + 1)
       await doctor.device.synchronise()
       await doctor.reload()
       await withdraw('Tea')
@@ -995,6 +996,7 @@ describe.each(platforms)('prescribing on %s', platform => {
       { what: 'revision of what she has stopped', order: stops, prescribe: async () => doctor.revise('Metformin', 2) },
       { what: 'stop', order: revises, prescribe: () => doctor.stop('Metformin') },
     ])('lists a refused $what also when its time is over, until it is withdrawn', async ({ order, prescribe }) => {
+      Object.assign(doctor.device.server.hospital.habits, { mindsEndedOrders: true })
       colleague(order)
       await prescribe()
       await doctor.add('"Honey"')
@@ -1020,6 +1022,18 @@ describe.each(platforms)('prescribing on %s', platform => {
       doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
       expect(await doctor.device.synchronise()).toBe('failed')
       await expectAtServer('NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)', `NEW Tea${ofHers(30)}`)
+    })
+
+    it('does not give from tomorrow on what she has stopped since', async () => {
+      const { actions, entry } = doctor.board
+      actions.revise(doctor.saved('Metformin'))
+      entry.form.setNumber('dose', 2)
+      entry.form.set('effectiveStartDate', DateUtil.addDays(DateUtil.today(), 1))
+      entry.add()
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      colleague(stops)
+      for (let run = 0; run < 3; run++) expect(await doctor.device.synchronise()).toBe('failed')
+      expect(doctor.atServer()).toEqual(['DISCONTINUE Metformin 500 mg Tablet'])
     })
 
     it('keeps a revision of what she has stopped also when its time is over', async () => {

@@ -98,11 +98,15 @@ export class TreatmentTab {
     this.consultation.markEdited()
   }
 
-  /** The server takes no refill without a quantity, and an order of another program may have none. */
+  /**
+   * The server takes no refill without a quantity, and an order of another program may have none. A hospital that never
+   * asks for it is asked only when none can be worked out.
+   */
   appendRefill(line: DrugOrderViewModel): void {
     if (!line.quantity) {
+      const isHidden = line.simpleDrugForm || this.config.isHiddenField('quantity')
       line.quantity = quantityOf(line) || 0
-      line.isQuantityAsked = !line.simpleDrugForm && !this.config.isHiddenField('quantity')
+      line.isQuantityAsked = !line.quantity || !isHidden
     }
     this.append(line)
   }

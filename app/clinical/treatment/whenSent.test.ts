@@ -1,6 +1,10 @@
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { backAt, clock as serverClock } from '../../../sandbox/server/hospital/dates'
+import { conceptUuid } from '../../../sandbox/server/hospital/dictionary'
 import { otherHabits as other, standardHabits as standard } from '../../../sandbox/server/hospital/habits'
+import { DATABASE } from '../../../tests/device/testDevice'
 import { nameOf, ordersAt } from '../../../tests/treatment/records'
+import type { DrugOrderRecord } from '../../common/records/encounter'
 import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { aPrescriber, namesOf, PATIENT, type Prescriber } from './testTreatment'
@@ -141,6 +145,46 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     ])
   })
 
+  /** Sends what was saved, of which the server may refuse one order. The error log names the patient then. */
+  async function sendAllBut(isRefused: boolean) {
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    expect(await doctor.device.synchronise()).toBe(isRefused ? 'failed' : 'succeeded')
+    expect((await doctor.page.eventQueue.getRefused(DATABASE)).length).toBe(isRefused ? 1 : 0)
+    expect([days('Honey').length, days('Omeprazole').length]).toEqual([1, 2])
+  }
+
+  it('a stop from a clock that runs ahead waits until the server has got there, and nothing waits with it', async () => {
+    for (const drug of ['Metformin', 'Atenolol']) await doctor.stop(drug)
+    await doctor.add('"Honey"')
+    doctor.revise('Omeprazole', 2)
+    vi.spyOn(serverClock, 'now').mockReturnValue(DateUtil.subtractSeconds(today, 600))
+    await sendAllBut(!habits.endsDrugsOnDayAskedFor)
+    doctor.device.time = addSeconds(DateUtil.now(), 5)
+    expect([await doctor.device.synchronise(), await doctor.page.eventQueue.isEmpty()]).toEqual(['succeeded', true])
+    expect(['Metformin', 'Atenolol'].map(drug => days(drug).at(-1)?.[1])).toEqual([0, 0])
+  })
+
+  it('a drug that a colleague has given and stopped before it could be sent keeps nothing else from the server', async () => {
+    await onDay(-3)
+    await doctor.add('"Tea"', { days: 30 })
+    await doctor.add('"Honey"')
+    doctor.revise('Omeprazole', 2)
+    const { hospital } = doctor.device.server
+    const nurse = hospital.accounts.find(({ username }) => username === 'nurse')
+    const [known] = ordersAt(doctor.device.server, PATIENT)
+    const prescribe = (order: DrugOrderRecord) =>
+      nurse && hospital.saveEncounter({ encounterUuid: '', patientUuid: PATIENT, drugOrders: [order] }, nurse)
+    const tea = { ...known, drug: null, drugNonCoded: 'Tea', concept: { uuid: conceptUuid('Other Medicine') } }
+    const own = { ...tea, uuid: null, action: 'NEW', dateActivated: null, scheduledDate: null } as const
+    backAt(addDays(today, -2), () => prescribe(own))
+    const given = ordersAt(doctor.device.server, PATIENT).find(order => nameOf(order) === 'Tea')
+    const stop = { ...own, action: 'DISCONTINUE', previousOrderUuid: given?.uuid } as const
+    backAt(addDays(today, -1), () => prescribe(stop))
+    expect(await doctor.save()).toBe(true)
+    await onDay(0)
+    await sendAllBut(habits.mindsEndedOrders)
+  })
+
   it('a drug that is typed in other letters is the same', async () => {
     await doctor.add('"Vitamin C"')
     await saveAndSend()
@@ -157,16 +201,26 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
   })
 })
 
-it('a refill of an order without a quantity asks for it', async () => {
-  const doctor = await aPrescriber('chrome-app')
-  const metformin = doctor.saved('Metformin')
-  metformin.quantity = null
-  doctor.board.actions.refill(metformin)
-  const [line] = doctor.lines
-  if (!line) throw new Error('Nothing was refilled')
-  expect([line.isQuantityAsked, line.quantity]).toEqual([true, 60])
-  line.quantity = 0
-  expect([doctor.board.contextChange().allow, await doctor.save()]).toEqual([false, false])
-  line.quantity = 40
-  expect([await doctor.save(), await doctor.device.synchronise()]).toEqual([true, 'succeeded'])
-})
+it.each([
+  { field: 'shown', hiddenFields: [], frequency: 'Twice a day', isAsked: true, quantity: 60 },
+  { field: 'hidden', hiddenFields: ['quantity'], frequency: 'Twice a day', isAsked: false, quantity: 60 },
+  { field: 'hidden', hiddenFields: ['quantity'], frequency: 'When the moon is full', isAsked: true, quantity: 0 },
+])(
+  'a refill of an order without a quantity, $frequency, never goes without one when the field is $field',
+  async ({ hiddenFields, frequency, isAsked, quantity }) => {
+    const doctor = await aPrescriber('chrome-app')
+    await doctor.open('allMedicines', { inputOptionsConfig: { hiddenFields } })
+    const metformin = doctor.saved('Metformin')
+    Object.assign(metformin, { quantity: null, uniformDosingType: { dose: 1, frequency } })
+    doctor.board.actions.refill(metformin)
+    const [line] = doctor.lines
+    if (!line) throw new Error('Nothing was refilled')
+    expect([line.isQuantityAsked, line.quantity]).toEqual([isAsked, quantity])
+    if (isAsked) {
+      line.quantity = 0
+      expect([doctor.board.contextChange().allow, await doctor.save()]).toEqual([false, false])
+      line.quantity = 40
+    }
+    expect([await doctor.save(), await doctor.device.synchronise()]).toEqual([true, 'succeeded'])
+  },
+)

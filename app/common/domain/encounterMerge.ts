@@ -156,28 +156,14 @@ export function withoutSettled(stored: EncounterTransaction, encounters: readonl
   return isUnchanged ? stored : { ...stored, drugOrders }
 }
 
-const clashesIn = (stored: EncounterTransaction, elsewhere: Lists['drugOrders']) =>
-  clashingWith(elsewhere, stored.drugOrders ?? [], new DrugCourses(stored.encounterDateTime))
-
-/**
- * What the server still takes of an encounter that it has refused, as far as the patient's other `encounters` tell why.
- * Answers the same record when they don't.
- */
-export function withoutClashes(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
-  // An order that another encounter is still to end is in the way until then.
-  const atServer = drugOrdersBeside(stored, encounters).filter(order => !isUnsentOrder(order))
-  const clashing = clashesIn(stored, atServer)
-  if (clashing.length === 0) return stored
-  return { ...stored, drugOrders: stored.drugOrders?.filter(order => !clashing.includes(order)) }
-}
-
 /** The unsent drug orders that the server refuses until somebody has settled them, as far as the `encounters` tell. */
 export function refusedDrugOrders(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
   if (!stored.drugOrders?.some(isUnsentOrder)) return []
   const unsettled = withoutSettled(stored, encounters)
   const elsewhere = drugOrdersBeside(stored, encounters)
   const known = [...elsewhere, ...(unsettled.drugOrders ?? [])]
-  return clashesIn(unsettled, elsewhere).filter(order => !mayHaveArrived(order, known))
+  const clashing = clashingWith(elsewhere, unsettled.drugOrders ?? [], new DrugCourses(stored.encounterDateTime))
+  return clashing.filter(order => !mayHaveArrived(order, known))
 }
 
 /**

@@ -22,6 +22,8 @@ export interface Habits {
    * Otherwise it ends when the revision or stop is activated, and that is neither later than now nor before its encounter.
    */
   readonly endsDrugsOnDayAskedFor: boolean
+  /** An order that has ended refuses one of its drug that was to begin before that, and is sent only now. */
+  readonly mindsEndedOrders: boolean
   /** What a post ends is stored before what it orders. */
   readonly storesEndsFirst: boolean
 }
@@ -34,6 +36,7 @@ export const standardHabits: Habits = {
   refusesExpiredSessionWith: 401,
   startsDrugsWithEncounter: false,
   endsDrugsOnDayAskedFor: false,
+  mindsEndedOrders: false,
   storesEndsFirst: false,
 }
 
@@ -45,6 +48,7 @@ export const otherHabits: Habits = {
   refusesExpiredSessionWith: 403,
   startsDrugsWithEncounter: true,
   endsDrugsOnDayAskedFor: true,
+  mindsEndedOrders: true,
   storesEndsFirst: true,
 }
 

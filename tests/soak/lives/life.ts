@@ -13,7 +13,7 @@ import type { Wire } from './wire'
 
 const STEPS = 14
 const CALM_RUNS = 4
-const [MINUTE, HOUR] = [60_000, 3_600_000]
+const [SECOND, MINUTE, HOUR] = [1000, 60_000, 3_600_000]
 const FIRST_NUMBER = 21
 const POST = 'POST *zanvikencounter'
 
@@ -97,6 +97,8 @@ export class Life {
     const entries = await seat.enter(this.dice, this.nextNumber++)
     const words = `window ${this.seats.indexOf(seat)}: ${entries.map(each => `${each.what} ${each.change}`).join(', ')}`
     const running = seat.consultation.encounterUuid || (await seat.running())
+    // A drug that is stopped has ended by the time of the save.
+    this.pass(SECOND)
     const isSaved = await seat.prescriber.save()
     if (isSaved && running && running !== seat.consultation.encounterUuid)
       this.findings.push({ harm: 'doubled', text: `A second encounter beside ${running}: ${words}` })

@@ -40,6 +40,18 @@ export function nextPost(stored: EncounterTransaction): EncounterTransaction {
   return next.length < drugOrders.length ? { ...stored, drugOrders: next } : stored
 }
 
+/** A stored encounter with `chosen` alone of its unsent drug orders. */
+export const withUnsentOrders = (stored: EncounterTransaction, ...chosen: Orders): EncounterTransaction => ({
+  ...stored,
+  drugOrders: stored.drugOrders?.filter(order => order.uuid || chosen.includes(order)),
+})
+
+/** The unsent order that can be posted by itself now, of those that were not `tried` before. */
+export function nextOrder({ drugOrders = [] }: EncounterTransaction, tried: readonly unknown[]) {
+  const unsent = drugOrders.filter(({ uuid }) => !uuid)
+  return unsent.find(order => !tried.includes(order.localUuid) && isInTurn(order, unsent))
+}
+
 /**
  * The same for a post that is made as soon as the person has saved: what it says holds from its arrival on. `rest` are the
  * orders that have to wait for its answer.

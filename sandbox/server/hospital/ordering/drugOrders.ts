@@ -76,11 +76,11 @@ export function layDrugOrders(stored: Orders, sent: Orders, about: Circumstances
     const next = drugRecord(uuid, order, activationOf(order, arrival), about)
     made.set(uuid, order)
     const others = withEnd(orders, next, order, arrival)
-    // Of those that have ended, only one of this very second is in the way.
+    // Of those that have ended, most servers mind only one of this very second.
     const isInTheWay = (other: DrugOrderRecord) =>
       !other.voided &&
       other.action !== 'DISCONTINUE' &&
-      Number(other.effectiveStopDate ?? now) >= wholeSecond(now) &&
+      (habits.mindsEndedOrders || Number(other.effectiveStopDate ?? now) >= wholeSecond(now)) &&
       overlaps(next, other)
     if (next.action !== 'DISCONTINUE' && others.some(isInTheWay)) throw refuse('overlap')
     return [...others, next]

@@ -1,6 +1,6 @@
 import { mergeServerAnswer, unsentPart, withPassedOver } from '../../../domain/encounterMerge'
 import { withoutOthersNotes } from '../../../domain/merge/dispositionMerge'
-import { asPosted, nextPost } from '../../../domain/merge/drugOrderPosts'
+import { asPosted, nextOrder, nextPost, withUnsentOrders } from '../../../domain/merge/drugOrderPosts'
 import { mayHavePassedOver } from '../../../domain/merge/passedOver'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
@@ -19,6 +19,10 @@ import { withoutRepeats } from './repeatedPost'
 
 /** How the server answers to what a record holds. */
 const REFUSED: readonly number[] = [400, 409, 500]
+
+function passOverRefusal(failure: unknown): void {
+  if (!REFUSED.includes(failureStatus(failure) ?? 0)) throw failure
+}
 
 function partsOf(stored: EncounterTransaction): SentParts {
   const { orders, drugOrders, zanvikDiagnoses, observations, disposition } = unsentPart(stored)
@@ -54,7 +58,7 @@ export class EncounterSender {
     const stored = left < waiting ? nextPost(whole) : whole
     if (await this.isAheadOfPatient(stored, event)) throw new Error('It waits until the server has its patient')
     await this.post(item, local, stored).catch(async refusal => {
-      if (!REFUSED.includes(failureStatus(refusal) ?? 0)) throw refusal
+      passOverRefusal(refusal)
       // A server can also fail after it has stored everything. But if only a colleague's orders are like those that were
       // refused, the disposition has not arrived.
       const posted = { ...partsOf(stored), disposition: undefined }
@@ -75,12 +79,16 @@ export class EncounterSender {
   }
 
   /** Answers whether that has left nothing to be said. */
-  private async post(item: QueueItem, local: LocalEncounter, stored: EncounterTransaction): Promise<boolean> {
+  private async post(
+    item: QueueItem,
+    local: LocalEncounter,
+    stored: EncounterTransaction,
+    // The person may be with another patient by now, so a refusal that repeats itself is left to the error log.
+    expected = item.tube === 'error_queue' ? REFUSED : [],
+  ): Promise<boolean> {
     const { constants, eventQueue, http } = this.services
     const sent = unsentPart(stored)
     await eventQueue.remember(item, { posted: partsOf(stored) })
-    // The person may be with another patient by now, so a refusal that repeats itself is left to the error log.
-    const expected = item.tube === 'error_queue' ? REFUSED : []
     const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), expected }
     const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, asPosted(sent), options)
 
@@ -98,17 +106,26 @@ export class EncounterSender {
   }
 
   /**
-   * A drug order that clashes with a colleague's must not keep the rest of a consultation from the server. It stays to
-   * be sent, until somebody has settled it.
+   * A drug order that the server refuses must keep neither the rest of a consultation from it nor the other drugs. Which
+   * it refuses only the server knows, so each goes by itself. It stays to be sent, until somebody has settled it.
    */
   private async postRest(item: QueueItem, local: LocalEncounter, posted: SentParts): Promise<void> {
-    const known = await local.readWithoutClashes()
-    if (!known || sameRecord(known, item.settled)) return
+    const refused = await local.read()
+    const count = refused?.drugOrders?.filter(({ uuid }) => !uuid).length
+    const isSaid = (stored: EncounterTransaction) => sameRecord(withUnsentOrders(stored), item.settled)
+    if (!refused || !count || (count === 1 && isSaid(refused))) return
     await this.takeLostAnswer(local, posted)
-    const rest = await local.readWithoutClashes()
-    const next = rest && nextPost(rest)
-    const isSettled = !next || ((await this.post(item, local, next)) && next === rest)
-    if (isSettled) await this.services.eventQueue.remember(item, { settled: await local.readWithoutClashes() })
+    let stored = await local.read()
+    const tried: unknown[] = []
+    if (!stored || !nextOrder(stored, tried)) return
+    const isSettled = isSaid(stored) || (await this.post(item, local, withUnsentOrders(stored), REFUSED))
+    for (stored = await local.read(); stored; stored = await local.read()) {
+      const order = nextOrder(stored, tried)
+      if (!order) break
+      tried.push(order.localUuid)
+      await this.post(item, local, withUnsentOrders(stored, order), REFUSED).catch(passOverRefusal)
+    }
+    if (isSettled && stored) await this.services.eventQueue.remember(item, { settled: withUnsentOrders(stored) })
   }
 
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */

@@ -1,4 +1,4 @@
-import { withoutClashes, withoutSettled } from '../../../domain/encounterMerge'
+import { withoutSettled } from '../../../domain/encounterMerge'
 import { changedBy } from '../../../domain/merge/drugOrderChanges'
 import { takesBack } from '../../../domain/merge/takenBack'
 import type { EncounterTransaction } from '../../../records/encounter'
@@ -31,13 +31,6 @@ export class LocalEncounter {
     if (withoutSettled(stored, encounters) === stored) return stored
     await this.change(current => withoutSettled(current, encounters))
     return this.read()
-  }
-
-  /** What can be sent of it although the server has refused the whole; nothing when the device doesn't know why. */
-  async readWithoutClashes(): Promise<EncounterTransaction | undefined> {
-    const stored = await this.read()
-    const rest = stored && withoutClashes(stored, await this.encountersOfPatient(stored))
-    return rest === stored ? undefined : rest
   }
 
   private async encountersOfPatient({ patientUuid }: EncounterTransaction): Promise<EncounterTransaction[]> {
