@@ -1,25 +1,23 @@
 import type { Databases } from '../../app/common/offline/store/core/databases'
 import { type StoreOperations, storeOperations } from '../../app/common/offline/store/core/operations'
 import type { Sql } from '../../app/common/offline/store/core/sql/sql'
-import { findActiveEncounter, insertEncounter } from '../../app/common/offline/store/core/tables/encounterDbService'
+import { insertEncounter } from '../../app/common/offline/store/core/tables/encounterDbService'
 import { insertObservationsData, observations } from '../../app/common/offline/store/core/tables/observationDbService'
-import type { ObservationQuery } from '../../app/common/offline/store/localStore'
+import type { ObservationQuery, StoredEncounter } from '../../app/common/offline/store/localStore'
 import { isPlainText } from '../../app/common/offline/store/tablet/androidDbService'
 import type { AndroidOfflineService, NativeObjects } from '../../app/common/offline/store/tablet/nativeObjects'
 import type { EncounterTransaction, ObservationRecord } from '../../app/common/records/encounter'
 import type { Marker } from '../../app/common/records/metadata'
 import { clock } from '../../app/common/util/dates/clock'
+import { DateUtil } from '../../app/common/util/dates/dateUtil'
 import { bridged } from './bridge'
 import { Installer } from './installer'
 import { createPatient } from './patients'
+import { required } from './required'
 
 const json = (value: unknown): string | null => (value === undefined || value === null ? null : JSON.stringify(value))
 /** An empty list may be nothing in a shell, so here it is. */
 const list = (values: readonly unknown[]): string | null => (values.length ? JSON.stringify(values) : null)
-/** The core fills in what the columns of a shell must be given. */
-function required(value: string | null | undefined): void {
-  if (typeof value !== 'string') throw new Error('A column has no value')
-}
 const read = (given: string | null) => JSON.parse(given ?? 'null')
 
 /** What the tablet's shell gives to its pages, over the store's core. */
@@ -70,7 +68,10 @@ const offlineService = (
   getPatientByUuid: (uuid, key) => json(store().getPatientByUuid(uuid, key ?? undefined)),
   deletePatientData: uuid => void store().deletePatientData(uuid),
   getAttributeTypes: () => list(store().getAttributeTypes()),
-  search: parameters => JSON.stringify(store().search(read(parameters))),
+  search: parameters => {
+    required(read(parameters).addressFieldName)
+    return JSON.stringify(store().search(read(parameters)))
+  },
 
   insertEncounterData: (encounterJson, key) => {
     const encounter: EncounterTransaction = read(encounterJson)
@@ -83,7 +84,15 @@ const offlineService = (
     insertObservationsData(patients(key), { patientUuid, visitUuid }, given)
   },
   findEncounterByEncounterUuid: (uuid, key) => json(store().getEncounterByEncounterUuid(uuid, key ?? undefined)),
-  findActiveEncounter: (query, minutes) => json(findActiveEncounter(patients(), read(query), minutes, now())),
+  findActiveEncounter: (queryJson, minutes) => {
+    const query = read(queryJson)
+    const type = new RegExp(String(query.encounterType), 'i')
+    const isFound = ({ encounter }: StoredEncounter) =>
+      encounter.providers?.[0]?.uuid === query.providerUuid &&
+      type.test(encounter.encounterType ?? '') &&
+      Number(DateUtil.parse(encounter.encounterDateTime)) >= now().getTime() - minutes * 60_000
+    return json(store().getEncountersByPatientUuid(query.patientUuid, {}).find(isFound))
+  },
   getEncountersByPatientUuid: uuid => list(store().getEncountersByPatientUuid(uuid, {})),
   getEncountersByVisits: query => list(store().getPrescribedAndActiveDrugOrders(read(query))),
   deleteByEncounterUuid: (key, uuid) => void store().deleteObsByEncounterUuid(uuid, key ?? undefined),

@@ -3,6 +3,7 @@ import type { Sql } from '../../app/common/offline/store/core/sql/sql'
 import { getPatientByUuid } from '../../app/common/offline/store/core/tables/patientDbService'
 import { refuseTakenIdentifier } from '../../app/common/offline/store/core/tables/patientIdentifierDbService'
 import type { PatientIdentifier, PatientProfile, PatientRecord } from '../../app/common/records/patient'
+import { required } from './required'
 
 const typeOf = ({ identifierType: type }: PatientIdentifier) => (typeof type === 'object' ? type.uuid : type)
 
@@ -19,6 +20,7 @@ function withEarlierNumbers(sql: Sql, patient: PatientRecord): PatientRecord {
 /** Stores what is below `patient` alone, and no voided patient. Answers the patient as stored then. */
 export function createPatient(sql: Sql, { patient }: PatientProfile): { readonly data: PatientProfile | undefined } {
   if (!patient.voided) {
+    for (const { value, voided } of patient.person.attributes ?? []) if (!voided) required(value)
     sql.transaction(() => {
       refuseTakenIdentifier(sql, patient.uuid, patient.identifiers ?? [])
       writePatient(sql, { patient: withEarlierNumbers(sql, patient) })

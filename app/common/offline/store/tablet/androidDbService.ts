@@ -7,7 +7,7 @@ import { StoreFailure } from '../core/storeFailure'
 import { createEncounter, type VisitSource } from '../createEncounter'
 import { providerOf } from '../errorProvider'
 import { grouped } from '../groupedWrite'
-import type { Database, LocalStore, WriteOperation } from '../localStore'
+import type { Database, LocalStore, StoredEncounter, WriteOperation } from '../localStore'
 import { type DeviceEntries, storedLocation, withSyncStatus } from '../loginLocations'
 import { forPost } from '../pushShape'
 import { requireNativeMethods } from './nativeMethods'
@@ -15,9 +15,9 @@ import type { NativeObjects } from './nativeObjects'
 import { json, readAnswer as read, readList } from './shellAnswers'
 import { getMarker } from './shellMarker'
 import { ShellWrites } from './shellWrites'
-import { readEncounter, readEncounters } from './storedEncounter'
+import { isUnderWay, readEncounter, readEncounters } from './storedEncounter'
 import { fromShell } from './storedPatient'
-import { explained } from './whyNotStored'
+import { explained, withAddressField } from './whyNotStored'
 
 interface Services extends VisitSource, NativeObjects {
   readonly offlineService: DeviceEntries
@@ -102,7 +102,7 @@ export class AndroidDbService implements LocalStore {
     return {}
   }
   search = async (parameters: PatientSearchParameters): Promise<PatientSearchAnswer> =>
-    read(this.shellAt().search(json(parameters)))
+    read(this.shellAt().search(json(withAddressField(parameters))))
   getAttributeTypes: LocalStore['getAttributeTypes'] = async () => readList(this.shellAt().getAttributeTypes())
 
   createEncounter: LocalStore['createEncounter'] = (encounter, database) =>
@@ -117,9 +117,11 @@ export class AndroidDbService implements LocalStore {
     const session = Number((await this.getReferenceData('encounterSessionDuration'))?.data)
     if (Number.isNaN(session)) return undefined
     const encounterType = (await this.getReferenceData('DefaultEncounterType'))?.data ?? null
-    return readEncounter(
-      this.shellAt().findActiveEncounter(json({ patientUuid, providerUuid: providerUuids[0], encounterType }), session),
-    )
+    const query = { patientUuid, providerUuid: providerUuids[0], encounterType }
+    const found = readEncounter(this.shellAt().findActiveEncounter(json(query), session))
+    const isAskedFor = (stored: StoredEncounter) => isUnderWay(stored, query, session)
+    if (!found || isAskedFor(found)) return found
+    return (await this.getEncountersByPatientUuid(patientUuid)).find(isAskedFor)
   }
   getPrescribedAndActiveDrugOrders: LocalStore['getPrescribedAndActiveDrugOrders'] = async query =>
     readEncounters(this.shellAt().getEncountersByVisits(json(query)))

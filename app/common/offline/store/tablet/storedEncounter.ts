@@ -1,4 +1,6 @@
 import type { EncounterTransaction, ObservationRecord } from '../../../records/encounter'
+import { clock } from '../../../util/dates/clock'
+import { DateUtil } from '../../../util/dates/dateUtil'
 import type { StoredEncounter } from '../localStore'
 import type { Answer } from './nativeObjects'
 import { readAnswer as read, readList } from './shellAnswers'
@@ -31,3 +33,19 @@ export const observationsForShell = ({
     concept: { ...concept, name: concept?.name ?? '' },
     encounterUuid,
   }))
+
+interface ActiveQuery {
+  readonly providerUuid: string | undefined
+  readonly encounterType: unknown
+}
+
+/**
+ * Whether an encounter is the one that is being written. A shell also finds one whose type only contains the one asked
+ * for, or that was saved under a clock that ran ahead.
+ */
+export function isUnderWay({ encounter }: StoredEncounter, query: ActiveQuery, sessionMinutes: number): boolean {
+  const { encounterDateTime, encounterType = '', providers } = encounter
+  const distance = Math.abs(Number(clock.now()) - Number(DateUtil.parse(encounterDateTime)))
+  const isOfType = encounterType?.toUpperCase() === String(query.encounterType).toUpperCase()
+  return isOfType && providers?.[0]?.uuid === query.providerUuid && distance <= sessionMinutes * 60_000
+}

@@ -16,20 +16,30 @@ export function forShell({ patient, ...beside }: PatientProfile, before: ShellPr
   const relationships: readonly unknown[] | undefined =
     beside.relationships ?? before?.patient.keptBeside?.relationships
   const keptBeside = { ...beside, ...(relationships && { relationships }) }
-  return { patient: Object.keys(keptBeside).length > 0 ? { ...patient, keptBeside } : patient }
+  const stored = withAttributes(patient, withValue)
+  return { patient: Object.keys(keptBeside).length > 0 ? { ...stored, keptBeside } : stored }
 }
 
 export function fromShell(stored: ShellProfile | undefined): PatientProfile | undefined {
   if (!stored?.patient) return undefined
   const { keptBeside, ...patient } = stored.patient
-  return { ...stored, patient: withHydratedLast(patient), ...keptBeside }
+  return { ...stored, patient: withAttributes(patient, asGiven), ...keptBeside }
 }
 
+const withAttributes = (
+  patient: PatientRecord,
+  change: (attribute: PersonAttribute) => PersonAttribute,
+): PatientRecord => {
+  const { attributes } = patient.person ?? {}
+  return attributes ? { ...patient, person: { ...patient.person, attributes: attributes.map(change) } } : patient
+}
+
+/** A shell refuses a patient over an attribute without a value, such as an answer that has lost its name. */
+const withValue = (attribute: PersonAttribute): PersonAttribute =>
+  attribute.voided ? attribute : { ...attribute, value: attribute.value ?? '' }
+
 /** A shell may give a record's fields in any order; of a coded attribute, `hydratedObject` is to come last. */
-function withHydratedLast(patient: PatientRecord): PatientRecord {
-  const { person } = patient
-  if (!person.attributes) return patient
-  const reordered = ({ hydratedObject, ...others }: PersonAttribute) =>
-    hydratedObject === undefined ? others : { ...others, hydratedObject }
-  return { ...patient, person: { ...person, attributes: person.attributes.map(reordered) } }
+function asGiven({ hydratedObject, ...others }: PersonAttribute): PersonAttribute {
+  const attribute = others.value === '' ? { ...others, value: null } : others
+  return hydratedObject === undefined ? attribute : { ...attribute, hydratedObject }
 }

@@ -1,5 +1,6 @@
 import type { PatientIdentifier, PatientRecord } from '../../../records/patient'
 import type { PatientSearchAnswer, PatientSearchParameters } from '../../../records/patientSearch'
+import { AddressFields } from '../addressFields'
 import { identifierTaken, noRoomLeft, StoreFailure } from '../core/storeFailure'
 import type { AndroidOfflineService } from './nativeObjects'
 import { json, readAnswer as read } from './shellAnswers'
@@ -20,8 +21,14 @@ function succeeds(call: () => unknown): boolean {
   }
 }
 
+/** A shell needs a field of the address, whatever is searched for. */
+export const withAddressField = (parameters: PatientSearchParameters): PatientSearchParameters => ({
+  ...parameters,
+  addressFieldName: parameters.addressFieldName || AddressFields.CITY_VILLAGE,
+})
+
 const found = (shell: Pick<Shell, 'search'>, parameters: PatientSearchParameters) =>
-  read<PatientSearchAnswer>(shell.search(json({ ...parameters, addressFieldName: 'cityVillage' }))).data.pageOfResults
+  read<PatientSearchAnswer>(shell.search(json(withAddressField(parameters)))).data.pageOfResults
 
 export const hasPatients = (shell: Pick<Shell, 'search'>): boolean => found(shell, { startIndex: 0 }).length > 0
 
