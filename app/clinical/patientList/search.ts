@@ -112,7 +112,6 @@ export class Search {
   }
 
   patientsCount = () => this.activePatients.length
-  hasSingleActivePatient = () => this.patientsCount() === 1
 
   filterPatients(isWanted = ({ display }: ListedPatient) => contains(display, this.searchParameter)): void {
     this.searchResults = this.searchParameter ? this.activePatients.filter(isWanted) : this.activePatients
@@ -124,7 +123,6 @@ export class Search {
 
   isSelectedSearch = (searchType: SearchType) => this.searchType !== undefined && this.searchType.id === searchType.id
   isCurrentSearchLookUp = () => Boolean(this.searchType?.handler)
-  isTileView = () => this.searchType?.view === 'tile'
   isTabularView = () => this.searchType?.view === 'tabular'
   showPatientCountOnSearchParameter = (searchType: SearchType) =>
     this.isSelectedSearch(searchType) && this.isCurrentSearchLookUp() && this.searchParameter !== ''

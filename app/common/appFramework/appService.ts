@@ -98,10 +98,6 @@ export class AppService {
     return this.descriptor
   }
 
-  getAppName(): string | undefined {
-    return this.descriptor?.extensionPath
-  }
-
   configBaseUrl(): string {
     return this.services.constants.baseUrl
   }

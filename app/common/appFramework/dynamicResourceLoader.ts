@@ -61,12 +61,6 @@ export class DynamicResourceLoader {
       else diagnosticLog('The field validators could not be installed', failure)
     }
   }
-
-  includeCss(url: string): void {
-    document.head.append(
-      Object.assign(document.createElement('link'), { rel: 'stylesheet', type: 'text/css', href: url }),
-    )
-  }
 }
 
 /** Only a function is there and yet gives no copy. */

@@ -33,7 +33,7 @@ describe('a row that a clinician fills in', () => {
 
   it('accepts free text, and asks again once the name is edited', () => {
     const row = new Diagnosis({ ...fever }, 'PRIMARY')
-    row.clearCodedAnswerUuid()
+    row.codedAnswer = { name: fever.name }
     expect([row.isValidAnswer(), fever.uuid]).toEqual([false, 'fever'])
     row.setAsNonCodedAnswer()
     expect(row.isValidAnswer()).toBe(true)

@@ -63,10 +63,6 @@ export class Diagnosis {
     return this.order === 'PRIMARY'
   }
 
-  isSecondary(): boolean {
-    return this.order === 'SECONDARY'
-  }
-
   answerNotFilled(): boolean {
     return !this.answer?.name
   }
@@ -86,10 +82,6 @@ export class Diagnosis {
 
   isEmpty(): boolean {
     return !this.getDisplayName()
-  }
-
-  clearCodedAnswerUuid(): void {
-    this.codedAnswer = { ...this.answer, uuid: undefined }
   }
 
   setAsNonCodedAnswer(): void {

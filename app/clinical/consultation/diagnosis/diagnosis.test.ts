@@ -99,8 +99,5 @@ it('deletes a saved diagnosis without losing the change of another, which is the
 it('labels every match, by its synonym where that is what was found', async () => {
   const { diagnoses: board } = await aBoard()
   const matches = ['Fever', 'Pyrexia'].map(matchedName => ({ conceptName: 'Fever', conceptUuid: 'fever', matchedName }))
-  expect(board.processDiagnoses(matches)).toEqual([
-    { value: 'Fever', concept: matches[0] },
-    { value: 'Pyrexia=>Fever', concept: matches[1] },
-  ])
+  expect(board.cleanOutDiagnosisList({ data: matches }).map(({ value }) => value)).toEqual(['Fever', 'Pyrexia=>Fever'])
 })

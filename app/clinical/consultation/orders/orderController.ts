@@ -34,7 +34,6 @@ export class OrderController {
   searchText = ''
   /** There while the dialog for a note is open. */
   notes: OrderNotes | undefined = undefined
-  private readonly allOrderables: Orderables
   private readonly consultation: Consultation
   private readonly radiologyOptions: readonly string[]
 
@@ -44,7 +43,6 @@ export class OrderController {
   ) {
     const options = services.clinicalAppConfigService.value<string[]>('enableRadiologyOrderOptions') ?? []
     this.radiologyOptions = options.map(option => option.toLowerCase())
-    this.allOrderables = allOrderables
     this.consultation = consultation
     this.tabs = Object.values(allOrderables).map(concept => new OrderTab(concept))
     this.activeTab = this.tabs[0]
@@ -73,10 +71,6 @@ export class OrderController {
     return [...classes.values()]
       .map(conceptClass => ({ name: conceptClass?.name, description: conceptClass?.description }))
       .sort((one, other) => compareValues(one.name ?? '', other.name ?? ''))
-  }
-
-  getOrderTemplate(templateName: string): Orderable | undefined {
-    return this.allOrderables[`'${templateName}'`]
   }
 
   activateTab(tab: OrderTab): void {

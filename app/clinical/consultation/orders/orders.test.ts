@@ -29,7 +29,6 @@ it('lets a panel take the place of its tests for good, and revives an order that
 it('searches the chosen category, by class, and starts afresh with each order', async () => {
   const orders = await (await aConsultation()).board('/orders', OrderController)
   const shown = () => orders.groups.map(({ description, tests }) => [description, ...tests.map(nameOf)])
-  expect(orders.getOrderTemplate('Radiology')?.setMembers).toEqual(orders.tabs[1]?.categories)
   orders.search('BLOOD')
   expect(shown()).toEqual([
     ['Panels', 'Complete Blood Count'],

@@ -4,7 +4,6 @@ import { consultationMapperOf } from '../../domain/consultation/consultationMapp
 import { emptyEncounter } from '../../domain/emptyEncounter'
 import { list } from '../../page/model'
 import type { ObservationRecord } from '../../records/encounter'
-import { ConceptSetForm } from '../form/conceptSetForm'
 import { ConceptSetSection } from '../sections/conceptSetSection'
 import { ObservationForm } from '../sections/observationForm'
 import type { ObservationPageSection } from '../sections/observationPageSection'
@@ -13,7 +12,7 @@ import type { MultiSelectObservation } from '../tree/multiSelectObservation'
 import type { TabularObservations } from '../tree/tabularObservations'
 import type { SavedNode } from '../tree/treeNode'
 import { ConceptSetGroupController, getNormalized } from './conceptSetGroupController'
-import { ConceptSetGroupPanelViewValidationHandler, ConceptSetGroupValidationHandler } from './validationHandlers'
+import { ConceptSetGroupPanelViewValidationHandler } from './validationHandlers'
 
 async function aPanel() {
   const setting = await aFormPage()
@@ -123,7 +122,7 @@ describe('a section', () => {
     ])
   })
 
-  it('opens and closes, and may be taken away only while it has no value', async () => {
+  it('opens and closes', async () => {
     const { section, triage } = await aPanel()
     const [filled, empty, form] = [
       section('Nutrition', [saved('Nutrition', [saved('Weight', 50)])]),
@@ -132,7 +131,6 @@ describe('a section', () => {
     ]
     for (const each of [filled, empty, form]) each.toggleDisplay()
     expect([filled.isOpen, empty.isOpen, form.isOpen, form.isLoaded]).toEqual([false, true, true, true])
-    expect([filled.canToggle(), empty.canToggle()]).toEqual([false, true])
   })
 
   it('asks its rule once for each context, and is not on offer when that fails', async () => {
@@ -215,7 +213,6 @@ describe('the panel', () => {
       '',
       [false, true],
     ])
-    expect([0, 1].map(index => panel.isClonedSection(index))).toEqual([false, true])
     panel.remove(copy)
     panel.remove(first)
     expect([[...allTemplates], panel.listed, [...first.observations], panel.validate().allow]).toEqual([
@@ -277,21 +274,6 @@ it('a validation that is added goes to the one open section, or is dropped', asy
   Object.assign(sections[1] ?? {}, { klass: 'active' })
   handler.add(() => refusal)
   expect([handler.validate(), sections.map(({ isValid }) => isValid)]).toEqual([refusal, [undefined, false]])
-})
-
-it('forms that stand side by side are refused together, with the first message of any', async () => {
-  const { page, patient } = await aFormPage()
-  const handler = new ConceptSetGroupValidationHandler([])
-  for (const [conceptSetName, name, value] of [
-    ['Vitals', 'Pain Score', 1],
-    ['Nutrition', 'Weight', '5o'],
-  ] as const) {
-    const form = new ConceptSetForm(page, { conceptSetName, observations: [], patient })
-    await form.start(handler)
-    field(form.rootObservation, name).value = value
-  }
-  expect(handler.validate()).toEqual({ allow: false, errorMessage: 'Please enter Numeric values' })
-  expect(page.contextChangeHandler.execute()).toEqual({ allow: true })
 })
 
 it('names an element after a template', () => {

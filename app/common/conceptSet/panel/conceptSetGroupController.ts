@@ -98,11 +98,6 @@ export class ConceptSetGroupController {
     return listed[listed.indexOf(section) + 1]?.label !== section.label
   }
 
-  isClonedSection(index: number): boolean {
-    const { allTemplates } = this.inputs
-    return index > 0 && allTemplates[index - 1]?.label === allTemplates[index]?.label
-  }
-
   /** Puts an empty copy right after the section at this place. */
   clone(index: number): Section | undefined {
     const copy = this.inputs.allTemplates[index]?.clone()

@@ -27,21 +27,3 @@ export class ConceptSetGroupPanelViewValidationHandler {
     return { allow, errorMessage }
   }
 }
-
-/** Answers for forms that stand side by side, with the first message of any. */
-export class ConceptSetGroupValidationHandler {
-  private readonly validations: (() => Validation)[] = []
-
-  constructor(private readonly sections: readonly ObservationPageSection[]) {}
-
-  add(validation: () => Validation): void {
-    this.validations.push(validation)
-  }
-
-  validate(): Validation {
-    const answers = this.validations.map(validation => validation())
-    const allow = answers.every(answer => answer.allow)
-    if (!allow) showLoaded(this.sections)
-    return { allow, errorMessage: answers.find(answer => answer.errorMessage)?.errorMessage ?? '' }
-  }
-}

@@ -100,10 +100,6 @@ export class ConceptSetSection {
     return this.allowAddMore === true
   }
 
-  showComputeButton(): boolean {
-    return this.config?.computeDrugs === true
-  }
-
   getObservationsForConceptSection(): ObservationSource[] {
     return this.observations.filter(each => (each as ObservationRecord).concept.name === this.conceptName)
   }
@@ -124,10 +120,6 @@ export class ConceptSetSection {
   toggleDisplay(): void {
     if (this.isOpen) this.hide()
     else this.show()
-  }
-
-  canToggle(): boolean {
-    return !this.hasSomeValue()
   }
 
   toggle(): void {

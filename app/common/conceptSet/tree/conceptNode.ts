@@ -83,10 +83,6 @@ export abstract class ConceptNode {
     return this.getDataTypeName() === 'Datetime'
   }
 
-  isDecimalAllowed(): boolean {
-    return Boolean(this.valueConcept.allowDecimal)
-  }
-
   isComputed(): boolean {
     return this.valueConcept.conceptClass === 'Computed'
   }

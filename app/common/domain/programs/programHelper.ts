@@ -49,7 +49,6 @@ const newestFirst = (enrolments: Enrolment[], date: 'dateEnrolled' | 'dateComple
 
 export const programHelper = {
   filterRetiredPrograms: notRetired<ProgramRecord>,
-  filterRetiredOutcomes: notRetired,
   filterRetiredWorkflowsAndStates,
   asOffered,
 

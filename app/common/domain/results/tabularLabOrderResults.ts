@@ -85,8 +85,4 @@ export class TabularLabOrderResults {
   getResult(date: Pick<DateLabel, 'index'>, test: Pick<TestLabel, 'index'>): readonly ResultValue[] {
     return this.cells.get(`${date.index} ${test.index}`) ?? EMPTY_CELL
   }
-
-  hasUploadedFiles(date: Pick<DateLabel, 'index'>, test: Pick<TestLabel, 'index'>): boolean {
-    return this.getResult(date, test).some(({ uploadedFileName }) => uploadedFileName)
-  }
 }

@@ -1,5 +1,4 @@
 import type { VisitRecord } from '../../records/encounter'
-import { DateUtil } from '../../util/dates/dateUtil'
 
 /** A patient's visits, the newest first, and the one that is open where the user works. */
 export interface VisitHistory {
@@ -27,10 +26,6 @@ export class VisitHistoryEntry {
 
   isFromCurrentLocation(visitLocationUuid: string | null | undefined): boolean {
     return Boolean(visitLocationUuid) && this.location?.uuid === visitLocationUuid
-  }
-
-  isOneDayVisit(): boolean {
-    return this.isActive() || DateUtil.isSameDate(this.startDatetime, this.stopDatetime)
   }
 
   getVisitType(): string | undefined {

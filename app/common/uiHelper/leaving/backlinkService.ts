@@ -28,10 +28,6 @@ export class BacklinkService {
     this.links = [...links]
   }
 
-  addUrl(link: BackLink): void {
-    this.links.push(link)
-  }
-
   getAllUrls(): BackLink[] {
     return this.links
   }
