@@ -65,10 +65,7 @@ const STEPS = {
     return time
   },
 
-  // The way out of a consultation always asks, also right after a save.
-  'back to the list': async page =>
-    (await press(page.locator('#patients-link'), 'dialog button')) +
-    (await press(button(page, "Don't save"), whole('main.patient-list:has(h2)'))),
+  'back to the list': page => press(page.locator('#patients-link'), whole('main.patient-list:has(h2)')),
 } satisfies Record<string, (page: Page, patient: Regular) => Promise<number>>
 
 /** Milliseconds by the name of each step. */
