@@ -77,6 +77,7 @@ test('the online client, which has no launcher, says why a page or board stays c
   await page.goto(`${tour.root}home/index.html`)
   await logInAs(page, clerk)
   await expect(page.getByText('Your account may not use this app.')).toBeVisible()
+  expect(sandbox.server.hospital.sessions.size).toBe(0)
   await logInAs(page, nurse)
   await expectPatientList(page)
   const boards = stopsOf('online client').filter(nurse.isRefused)

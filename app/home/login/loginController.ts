@@ -118,12 +118,12 @@ export class LoginController {
     this.errorMessageTranslateKey = null
   }
 
-  /** Who was sent here in the middle of the work still has the user's cookie; who was never logged in needs no word. */
+  /** Whose session has ended in the middle of the work still has the user's cookie; who had none needs no word. */
   private tellWhySentHere(): void {
     const { $zanvikCookieStore, constants, pageStorage } = this.services
     const reason = pageStorage.getItem(LOGIN_REQUIRED)
-    if (reason && $zanvikCookieStore.get(constants.currentUser))
-      this.errorMessageTranslateKey = reason === NOT_ALLOWED ? 'LOGIN_LABEL_NOT_ALLOWED' : SESSION_ENDED
+    if (reason === NOT_ALLOWED) this.errorMessageTranslateKey = 'LOGIN_LABEL_NOT_ALLOWED'
+    else if (reason && $zanvikCookieStore.get(constants.currentUser)) this.errorMessageTranslateKey = SESSION_ENDED
     pageStorage.removeItem(LOGIN_REQUIRED)
   }
 

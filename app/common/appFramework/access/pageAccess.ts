@@ -1,4 +1,5 @@
 import { LOGIN_PAGE, LOGIN_REQUIRED } from '../../auth/leaving/loginRequests'
+import type { SessionService } from '../../auth/sessionService'
 import type { OfflineService } from '../../offline/offlineService'
 import type { KeyValueStorage } from '../../page/browser/storage'
 import type { Navigation } from '../../page/routing/navigation'
@@ -17,6 +18,7 @@ interface Services {
   readonly navigation: Pick<Navigation, 'openPage'>
   readonly offlineService: Pick<OfflineService, 'isOfflineApp'>
   readonly pageStorage: KeyValueStorage
+  readonly sessionService: Pick<SessionService, 'destroy' | 'endServerSession'>
 }
 
 /** For whoever waits for a screen of a page that is about to go. */
@@ -35,10 +37,15 @@ export class PageAccess {
     if (!this.isOpen) await this.leadAway()
   }
 
-  leadAway(): Promise<never> {
-    const { navigation, offlineService, pageStorage } = this.services
+  /** The online client has no other page, so nobody could log out any more: the login ends here. */
+  async leadAway(): Promise<never> {
+    const { navigation, offlineService, pageStorage, sessionService } = this.services
     const hasLauncher = offlineService.isOfflineApp()
-    if (!hasLauncher) pageStorage.setItem(LOGIN_REQUIRED, NOT_ALLOWED)
+    if (!hasLauncher) {
+      await sessionService.destroy()
+      await sessionService.endServerSession()
+      pageStorage.setItem(LOGIN_REQUIRED, NOT_ALLOWED)
+    }
     navigation.openPage(hasLauncher ? LAUNCHER : LOGIN_PAGE, { replace: true })
     return never()
   }
