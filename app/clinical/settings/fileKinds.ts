@@ -3,12 +3,14 @@ import { appFile, extensionFile } from '../../common/appFramework/settings/exten
 import {
   anything,
   byName,
+  either,
   listOf,
   number,
   oneOf,
   record,
   text,
   texts,
+  wholeNumber,
   yesNo,
 } from '../../common/appFramework/settings/kinds'
 import type { FileKinds } from '../../common/appFramework/settings/usable'
@@ -17,6 +19,9 @@ import { textOrTexts } from '../../common/displayControls/controlKinds'
 import type { PatientContextSettings } from '../../common/displayControls/patient/patientContextController'
 import { medicationFile } from './medicationKinds'
 import { dashboardTab, tabFile, visitTab } from './sectionKinds'
+
+/** In seconds. */
+const A_DAY = 86_400
 
 export const clinicalConfig = record({
   allowConsultationWhenNoOpenVisit: yesNo,
@@ -34,7 +39,7 @@ export const clinicalConfig = record({
   showFormsDate: yesNo,
   networkConnectivity: record({
     showNetworkStatusMessage: yesNo,
-    networkStatusCheckInterval: number,
+    networkStatusCheckInterval: either(wholeNumber(0, 0), wholeNumber(1000, A_DAY * 1000)),
     locales: listOf(record({ locale: text, css: text })),
   }),
   patientContext: record<PatientContextSettings>({
@@ -53,7 +58,7 @@ export const patientList = record({
   display: text,
   translationKey: text,
   forwardUrl: text,
-  refreshTime: number,
+  refreshTime: wholeNumber(0, A_DAY),
   view: oneOf('tile', 'tabular'),
   searchColumns: texts,
   showPrint: yesNo,

@@ -10,11 +10,12 @@ import {
   texts,
   yesNo,
 } from '../../common/appFramework/settings/kinds'
-import type {
-  HistoryConfig,
-  InputOptions,
-  SectionConfig,
-  TreatmentSettings,
+import {
+  HISTORY_COLUMNS,
+  type HistoryConfig,
+  type InputOptions,
+  type SectionConfig,
+  type TreatmentSettings,
 } from '../../common/domain/orders/drugs/treatmentConfig'
 
 const named = listOf(record({ name: text }))
@@ -33,7 +34,18 @@ export const inputOptions = record<InputOptions>({
   isDropDown: yesNo,
   allowOnlyCodedDrugs: yesNo,
   simpleDrugForm: yesNo,
-  hiddenFields: texts,
+  hiddenFields: listOf(
+    oneOf(
+      'additionalInstructions',
+      'dosingInstructions',
+      'dosingTypeToggle',
+      'duration',
+      'durationUnits',
+      'quantity',
+      'quantityUnits',
+      'sos',
+    ),
+  ),
   labels: byName(text),
   drugFormDefaults: byName(record({ doseUnits: text, route: text })),
   defaultInstructions: text,
@@ -50,7 +62,7 @@ export const inputOptions = record<InputOptions>({
 export const historySection = record<SectionConfig>({
   title: text,
   translationKey: text,
-  columns: texts,
+  columns: listOf(oneOf(...HISTORY_COLUMNS)),
   columnHeaders: byName(text),
   actions: listOf(oneOf('revise', 'stop', 'refill', 'void')),
   includeConceptSet: text,

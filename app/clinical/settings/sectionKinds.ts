@@ -30,7 +30,7 @@ import type { Printing, Tab } from '../tabs/tabConfig'
 type SectionKinds = Readonly<Record<string, Readonly<Record<string, Kind>>>>
 
 const visits = record({ maximumNoOfVisits: number })
-const template = record({ template: text })
+const template = record({ template: text }, ['template'])
 const more = { pivotTable, observationGraph: titledGraph }
 const both = (kind: Kind) => ({ dashboardConfig: kind, expandedViewConfig: kind })
 const disposition = { numberOfVisits: number, showDetailsButton: yesNo }
@@ -109,18 +109,29 @@ interface Section {
   readonly isObservation?: boolean
 }
 
-const keysOf = (all: SectionKinds, type = '') => record(Object.hasOwn(all, type) ? (all[type] ?? {}) : {})
+/** Without these a section of the dashboard stays blank. */
+const NEEDED: Readonly<Record<string, readonly string[]>> = {
+  custom: ['config'],
+  diseaseTemplate: ['templateName'],
+  disposition: ['numberOfVisits'],
+}
+
+const keysOf = (all: SectionKinds, type = '', needed: readonly string[] = []) =>
+  record(Object.hasOwn(all, type) ? (all[type] ?? {}) : {}, needed)
+
+const LOOKS = ['translationKey', 'title', 'displayOrder', 'displayType', 'showOnlyInPrint']
 
 const inDashboard = asWhole((value, report, path) => {
   const { type, isObservation } = (value ?? {}) as Section
   dashboardSection(value, report, path)
-  keysOf(dashboardSectionKeys, isObservation ? 'observationSection' : type)(value, report, path)
-})
+  const kind = isObservation ? 'observationSection' : type
+  keysOf(dashboardSectionKeys, kind, NEEDED[kind ?? ''])(value, report, path)
+}, LOOKS)
 
 const inVisit = asWhole((value, report, path) => {
   visitSection(value, report, path)
   record({ config: keysOf(visitSectionKeys, (value as Section | null)?.type) })(value, report, path)
-})
+}, LOOKS)
 
 export const printing = record<Printing>({
   title: text,

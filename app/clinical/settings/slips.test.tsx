@@ -34,10 +34,37 @@ const ON_DASHBOARD = {
     type: 'diagnosis',
     showCertainty: 'no',
   },
+  'No concept is called "Long drugs", in clinical/dashboard.json: own.sections.8.dashboardConfig': {
+    type: 'drugOrderDetails',
+    dashboardConfig: { drugConceptSet: 'Long drugs' },
+  },
+  'No concept is called "Metformine", in clinical/dashboard.json: own.sections.9.dashboardConfig.drugs': {
+    type: 'chronicTreatmentChart',
+    dashboardConfig: { drugs: ['Metformine'] },
+  },
+  'No concept is called "Vital", in clinical/dashboard.json: own.sections.10.formGroup': {
+    type: 'forms',
+    formGroup: ['Vital'],
+  },
+  'x axis not defined for graph: , in clinical/dashboard.json: own.sections.11.config': {
+    type: 'observationGraph',
+    config: { yAxisConcepts: ['Weight'] },
+  },
+  'A text is expected, in clinical/dashboard.json: own.sections.12.customLinks.0.url': {
+    type: 'navigationLinksControl',
+    customLinks: [{ title: 'Ward' }],
+  },
+  'A record is expected, in clinical/dashboard.json: own.sections.13': 'diagnosis',
 }
 
 const ELSEWHERE = {
-  'app.json': { config: { recentPatientsDuration: 'two weeks', quickPrints: 'no' } },
+  'app.json': {
+    config: {
+      recentPatientsDuration: 'two weeks',
+      quickPrints: 'no',
+      conceptSetUI: { 'Pulse Data': { multiple: 1_000_000_000 } },
+    },
+  },
   'extension.json': {
     list: { extensionPointId: 'org.zanvik.patient.serch', type: 'config' },
     board: { extensionPointId: 'org.zanvik.clinical.consultation.board', type: 'lnk' },
@@ -49,6 +76,7 @@ const TOLD = [
   'true or false is expected, in clinical/app.json: config.quickPrints',
   /^One of org.*, in clinical\/extension.json: list.extensionPointId$/,
   'One of "link", "config", "forms" is expected, in clinical/extension.json: board.type',
+  'A whole number from 0 to 100 is expected, in clinical/app.json: config.conceptSetUI.Pulse Data.multiple',
   'A list is expected, in clinical/medication.json: tabConfig.few.inputOptionsConfig.hiddenFields',
 ]
 const messageOf = (fault: string | RegExp) =>
@@ -68,6 +96,46 @@ it('names every slip of the clinical files, and no section of a dashboard says "
   expect(screen.queryAllByText(/nothing|no data|was recorded/i)).toEqual([])
 })
 
+it('shows what is right beside a slip, and a section whose looks alone are wrong', async () => {
+  const sections = ['text', { type: 'diagnosis', title: 'Illness', displayType: 'half' }, null, { type: 'programs' }]
+  const tabs = { own: { title: 'Own', displayByDefault: true, sections }, other: { title: 'Own', sections: [] } }
+  const { draw, errors, open } = await aClinicalPage({ files: { 'dashboard.json': tabs } })
+  await open(dashboardOf(cases.longTerm))
+  draw()
+  await screen.findByText(/Diabetes Mellitus/, {}, { timeout: 20_000 })
+  expect(unshown()).toContain('failed')
+  expect(errors()).toEqual([
+    messageOf('A record is expected, in clinical/dashboard.json: own.sections.0'),
+    expect.stringContaining('own.sections.1.displayType'),
+    messageOf('Another tab is called "Own", in clinical/dashboard.json: other'),
+  ])
+})
+
+it('offers no drug unit or route that the server would refuse, and leaves no list empty', async () => {
+  const inputOptionsConfig = {
+    routes: ['Orral'],
+    doseUnits: ['Tablet(s)', 'Pill'],
+    defaultDurationUnit: 'Days',
+    drugFormDefaults: { Tablet: { doseUnits: 'Tablet(s)', route: 'Mouth' } },
+  }
+  const { errors, open, page } = await aClinicalPage({
+    files: { 'medication.json': { tabConfig: { few: { inputOptionsConfig } } } },
+  })
+  await open(dashboardOf(cases.longTerm))
+  const config = await page.treatmentConfig('few')
+  expect(config.getRoutes().map(({ name }) => name)).toContain('Oral')
+  expect(config.getDoseUnits().map(({ name }) => name)).toEqual(['Tablet(s)'])
+  expect(config.inputOptionsConfig).toMatchObject({ drugFormDefaults: { Tablet: { doseUnits: 'Tablet(s)' } } })
+  expect(config.inputOptionsConfig.defaultDurationUnit).toBeUndefined()
+  const place = 'in clinical/medication.json: tabConfig.few.inputOptionsConfig'
+  expect(errors()).toEqual([
+    messageOf(`There is no "Pill" among the doseUnits, ${place}.doseUnits`),
+    messageOf(`There is no "Orral" among the routes, ${place}.routes`),
+    messageOf(`There is no "Mouth" among the routes, ${place}.drugFormDefaults.Tablet.route`),
+    messageOf(`There is no "Days" among the durationUnits, ${place}.defaultDurationUnit`),
+  ])
+})
+
 it('names a section of a visit without settings, which would be left out', async () => {
   const own = { title: 'Own', displayByDefault: true, sections: [{ type: 'diagnosis' }] }
   const { errors, open } = await aClinicalPage({ files: { 'visit.json': { own } } })
@@ -78,8 +146,11 @@ it('names a section of a visit without settings, which would be left out', async
 it('names every slip of the patient form, and works without these settings', async () => {
   const config = {
     showLastName: 'yes',
-    fieldValidation: { givenName: { pattern: '(', errorMessage: 'So?' } },
+    fieldValidation: { givenName: { pattern: '(', errorMessage: 'So?' }, telephone: { pattern: '\\d+' } },
     mandatoryPersonAttributes: ['fathersName'],
+    prepopulateFields: ['Distrikt'],
+    addressHierarchy: { strictAutocompleteFromLevel: 'village' },
+    patientSearchResults: { address: { fields: ['city_vilage'] }, personAttributes: { fields: ['phone'] } },
     patientInformation: { household: { attributes: ['houseHold'] } },
     defaultVisitType: 'OPDD',
     defaultIdentifierPrefix: 'ZZ',
@@ -92,6 +163,11 @@ it('names every slip of the patient form, and works without these settings', asy
       'A pattern that can be read is expected, in registration/app.json: config.fieldValidation.givenName.pattern',
       'There is no person attribute "fathersName", in registration/app.json: config.mandatoryPersonAttributes',
       'There is no person attribute "houseHold", in registration/app.json: config.patientInformation.household.attributes',
+      'There is no level of the address "Distrikt", in registration/app.json: config.prepopulateFields',
+      'There is no address field "village", in registration/app.json: config.addressHierarchy.strictAutocompleteFromLevel',
+      'There is no address field "city_vilage", in registration/app.json: config.patientSearchResults.address.fields',
+      'There is no person attribute "phone", in registration/app.json: config.patientSearchResults.personAttributes.fields',
+      'There is no field "telephone", in registration/app.json: config.fieldValidation',
       'There is no visit type "OPDD", in registration/app.json: config.defaultVisitType',
       'There is no source of numbers with the prefix "ZZ", in registration/app.json: config.defaultIdentifierPrefix',
     ]

@@ -1,6 +1,7 @@
 import type { AppService } from '../../common/appFramework/appService'
 import type { SectionEntry } from '../../common/displayControls/dashboard/section'
-import { type Tab, TabConfig } from './tabConfig'
+import type { ConfigFaults } from '../../common/page/configFaults'
+import { type Tab, TabConfig, tellSharedTitles } from './tabConfig'
 
 export interface DashboardTab extends Tab<SectionEntry> {
   readonly maxRecentlyViewedPatients?: number
@@ -28,9 +29,17 @@ export class ClinicalDashboardConfigService {
   /** Identifier of the tab that was shown last, of whichever patient. */
   rememberedTab: string | undefined
 
-  constructor(private readonly services: { readonly appService: Pick<AppService, 'loadConfig'> }) {}
+  constructor(
+    private readonly services: {
+      readonly appService: Pick<AppService, 'loadConfig'>
+      readonly configFaults: ConfigFaults
+    },
+  ) {}
 
   async load(): Promise<ClinicalDashboardConfig> {
-    return new ClinicalDashboardConfig(Object.values(await this.services.appService.loadConfig('dashboard.json')))
+    const { appService, configFaults } = this.services
+    const config = new ClinicalDashboardConfig(Object.values(await appService.loadConfig('dashboard.json')))
+    tellSharedTitles(config.tabs, configFaults)
+    return config
   }
 }

@@ -1,6 +1,8 @@
 import { makeObservable, observableRef } from 'mobx'
 import type { Listed } from '../../common/displayControls/dashboard/section'
 import type { Titled } from '../../common/i18n/titleTranslate'
+import type { ConfigFaults } from '../../common/page/configFaults'
+import { placeOf } from '../../common/util/settingPlaces'
 
 export interface Printing {
   readonly title?: string
@@ -24,6 +26,14 @@ export const identifierOf = ({ translationKey, dashboardName, title }: Tab): str
 
 /** Tabs without any title are told by their records. */
 const isSame = (one: Tab, other: Tab) => one === other || (identifierOf(one) ?? one) === identifierOf(other)
+
+/** Of two tabs with one title an address can open only the first. */
+export function tellSharedTitles(tabs: readonly Tab[], faults: ConfigFaults): void {
+  const titles = tabs.map(identifierOf)
+  for (const [place, tab] of tabs.entries())
+    if (titles[place] && titles.indexOf(titles[place]) < place)
+      faults.tell(`Another tab is called "${titles[place]}"`, placeOf(tab) ?? 'the configuration')
+}
 
 export const hasPrinting = (tab: Tab | undefined) => Object.keys(tab?.printing ?? {}).length > 0
 

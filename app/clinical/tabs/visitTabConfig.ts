@@ -5,7 +5,7 @@ import type { ConfigFaults } from '../../common/page/configFaults'
 import { sameRecord } from '../../common/util/sameRecord'
 import { copied, placeOf } from '../../common/util/settingPlaces'
 import { ClinicalConstants } from '../constants'
-import { identifierOf, type Tab, TabConfig } from './tabConfig'
+import { identifierOf, type Tab, TabConfig, tellSharedTitles } from './tabConfig'
 
 interface VisitSectionEntry extends Titled {
   readonly type?: string
@@ -36,16 +36,12 @@ export class VisitTabConfig extends TabConfig<VisitTab> {
     patientUuid: string,
     tab = this.currentTab,
   ): VisitSection[] {
-    return inDisplayOrder(tab?.sections).flatMap(section =>
-      section.config
-        ? [
-            copied(section, {
-              ...section,
-              config: copied(section.config, { ...section.config, visitUuids, patientUuid }),
-            }),
-          ]
-        : [],
-    )
+    return inDisplayOrder(tab?.sections)
+      .filter(({ config, isFaulty }) => config || isFaulty)
+      .map(section => {
+        const { config = {} } = section
+        return copied(section, { ...section, config: copied(config, { ...config, visitUuids, patientUuid }) })
+      })
   }
 }
 
@@ -80,7 +76,9 @@ export class VisitTabConfigService {
     ])
     const tabs = Object.values(file)
     for (const section of tabs.flatMap(tab => Object.values(tab?.sections ?? {})))
-      if (section && !section.config) configFaults.tell('A section needs a "config"', placeOf(section) ?? 'visit.json')
+      if (section && !section.config && !section.isFaulty)
+        configFaults.tell('A section needs a "config"', placeOf(section) ?? 'visit.json')
+    tellSharedTitles(tabs.filter(Boolean), configFaults)
     const defaultTab = tabs.find(tab => tab?.defaultSections)
     const sections = withMandatory(inDisplayOrder(defaultTab?.sections), mandatory)
     return new VisitTabConfig(tabs.map(tab => (tab === defaultTab ? { ...tab, sections } : tab)))

@@ -111,7 +111,7 @@ export class AppService {
     if (!file) throw new Error(`The configuration has no ${path}`)
     const { base, custom } = file
     if (custom && !merge) return [base, custom]
-    const content = this.usable(custom ? this.services.mergeService.merge(base, custom) : base, path)
+    const content = this.usable(this.services.mergeService.merge(base, custom), path)
     notePlaces(content, path)
     return content
   }

@@ -21,7 +21,9 @@ function treeFor(value: Tree, current: unknown): object {
   return Array.isArray(value) ? [] : {}
 }
 
+/** What follows a removed member of a list moves up. */
 function prune(tree: Tree): Tree {
+  if (Array.isArray(tree)) tree.splice(0, Infinity, ...tree.filter(value => !isMissing(value)))
   for (const [name, value] of Object.entries(tree)) {
     if (isMissing(value)) delete tree[name]
     else if (isTree(value)) prune(value)

@@ -106,7 +106,7 @@ export const profile = record<ProfileConfig>({
 
 export const links = record<Omit<LinkSettings, keyof Titled>>({
   showLinks: listOf(oneOf('home', 'visit', 'inpatient', 'enrolment', 'visitAttribute', 'registration')),
-  customLinks: listOf(record({ url: text, translationKey: text, title: text, label: text })),
+  customLinks: listOf(record({ url: text, translationKey: text, title: text, label: text }, ['url'])),
 })
 
 export const titledGraph = record({ ...titles, config: graph })

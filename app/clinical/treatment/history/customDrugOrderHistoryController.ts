@@ -1,3 +1,4 @@
+import { isUnknownConcept } from '../../../common/displayControls/frame/unknownConcepts'
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { isSameOrder } from '../../../common/domain/orders/drugs/identity'
 import { sortDrugOrdersInChronologicalOrder } from '../../../common/domain/orders/drugs/sorting'
@@ -9,7 +10,10 @@ import type { ClinicalServices } from '../../clinicalServices'
 import type { TreatmentTab } from '../treatmentTab'
 import type { SavedOrderActions } from './savedOrderActions'
 
-type Services = Pick<ClinicalServices, 'messagingService' | 'navigation' | 'spinner' | 'treatmentService'>
+type Services = Pick<
+  ClinicalServices,
+  'conceptSetService' | 'configFaults' | 'messagingService' | 'navigation' | 'spinner' | 'treatmentService'
+>
 
 interface Section {
   readonly name: string
@@ -29,7 +33,7 @@ export class CustomDrugOrderHistoryController {
     this.sections = Object.entries(tab.config.drugOrderHistoryConfig.sections ?? {}).map(([name, config]) => ({
       name,
       config,
-      orders: new Load(() => this.read(config)),
+      orders: new Load(() => this.read(name, config)),
     }))
   }
 
@@ -56,7 +60,7 @@ export class CustomDrugOrderHistoryController {
   }
 
   /** A section of active orders also lists, at its end, every drug that this consultation stops. */
-  private async read({ includeConceptSet, excludeConceptSet, active }: SectionConfig): Promise<Line[]> {
+  private async read(name: string, { includeConceptSet, excludeConceptSet, active }: SectionConfig): Promise<Line[]> {
     const { navigation, treatmentService } = this.services
     const { enrollment }: Partial<ClinicalParameters> = navigation.parameters
     const { consultation, patient } = this.tab
@@ -67,6 +71,11 @@ export class CustomDrugOrderHistoryController {
       active,
       enrollment,
     )
+    if (!orders.length && includeConceptSet && (await isUnknownConcept(this.services, includeConceptSet)))
+      this.services.configFaults.refuse(
+        `No concept is called "${includeConceptSet}"`,
+        `clinical/medication.json: drugOrderHistoryConfig.sections.${name}.includeConceptSet`,
+      )
     const lines = sortDrugOrdersInChronologicalOrder(orders.map(order => this.tab.lineOf(order)))
     const marked = active ? consultation.discontinuedDrugs : []
     return [...lines.filter(line => !marked.some(one => isSameOrder(one, line))), ...marked]

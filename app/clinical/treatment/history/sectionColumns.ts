@@ -1,4 +1,5 @@
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
+import type { HISTORY_COLUMNS } from '../../../common/domain/orders/drugs/treatmentConfig'
 import type { Translation } from '../../../common/page/translation'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { nameOfReason } from '../saveTreatment'
@@ -17,7 +18,9 @@ const stopReason: Cell = line =>
 const frequency: Cell = (line, translate) =>
   joined(', ', line.getFrequency(), line.asNeeded && translate('MEDICATION_AS_NEEDED'))
 
-export const COLUMNS: Readonly<Record<string, readonly [heading: string, cell: Cell]>> = {
+type Column = readonly [heading: string, cell: Cell]
+
+export const COLUMNS: Readonly<Record<string, Column>> = {
   drugName: ['DRUG_DETAILS_DRUG_NAME', line => line.getDrugOrderName()],
   dosage: ['DRUG_DETAILS_DOSE_INFO', line => line.getDoseAndUnits()],
   route: ['DRUG_DETAILS_ROUTE', line => line.route],
@@ -31,7 +34,7 @@ export const COLUMNS: Readonly<Record<string, readonly [heading: string, cell: C
   stopReason: ['DRUG_DETAILS_ORDER_REASON_CODED', stopReason],
   instructions: ['DRUG_DETAILS_INSTRUCTIONS_TEXT', line => line.instructions],
   quantity: ['DRUG_DETAILS_QUANTITY_TEXT', line => line.getQuantityWithUnit()],
-}
+} satisfies Record<(typeof HISTORY_COLUMNS)[number], Column>
 
 const MANDATORY = ['drugName', 'dosage', 'startDate']
 const USUAL = ['frequency', 'route']

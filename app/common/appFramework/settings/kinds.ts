@@ -18,7 +18,7 @@ export interface Kind {
 /** A description of every setting that a type names, and of no other. */
 type KindsOf<T> = { readonly [K in keyof Required<T> as string extends K ? never : K]: Kind }
 
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const kind =
@@ -31,11 +31,15 @@ export const anything: Kind = () => undefined
 export const text = kind('A text', value => typeof value === 'string')
 export const yesNo = kind('true or false', value => typeof value === 'boolean' || value === 0 || value === 1)
 /** A text that holds a number will do. */
-export const number = kind(
-  'A number',
-  value =>
-    typeof value === 'number' || (typeof value === 'string' && value.trim() !== '' && !Number.isNaN(Number(value))),
-)
+const isNumber = (value: unknown) =>
+  typeof value === 'number' || (typeof value === 'string' && value.trim() !== '' && !Number.isNaN(Number(value)))
+export const number = kind('A number', isNumber)
+/** For what would keep a page busy without end beyond its bounds. */
+export const wholeNumber = (from: number, to: number) =>
+  kind(
+    `A whole number from ${from} to ${to}`,
+    value => isNumber(value) && Number.isInteger(Number(value)) && Number(value) >= from && Number(value) <= to,
+  )
 export const pattern = kind(
   'A pattern that can be read',
   value => typeof value === 'string' && patternOf(value) !== null,
@@ -43,11 +47,12 @@ export const pattern = kind(
 export const oneOf = (...values: readonly string[]) =>
   kind(`One of ${values.map(value => `"${value}"`).join(', ')}`, value => values.includes(value as string))
 
+/** As in a record, null takes a member away. */
 export const listOf =
   (each: Kind): Kind =>
   (value, report, path) => {
     if (!Array.isArray(value)) return report('A list', path)
-    for (const [place, member] of value.entries()) each(member, report, [...path, String(place)])
+    for (const [place, member] of value.entries()) if (member !== null) each(member, report, [...path, String(place)])
   }
 
 export const texts = listOf(text)
@@ -60,11 +65,18 @@ export const byName =
     for (const [name, member] of Object.entries(value)) if (member !== null) each(member, report, [...path, name])
   }
 
-/** Keys that nothing reads may stand beside these. */
-export function record<T extends object>(keys: KindsOf<T>): Kind & { readonly keys: KindsOf<T> } {
+/**
+ * Keys that nothing reads may stand beside these.
+ * @param needed Those that must be there.
+ */
+export function record<T extends object>(
+  keys: KindsOf<T>,
+  needed: readonly string[] = [],
+): Kind & { readonly keys: KindsOf<T> } {
   const known: Readonly<Record<string, Kind>> = keys
   const check: Kind = (value, report, path) => {
     if (!isRecord(value)) return report('A record', path)
+    for (const name of needed) if (value[name] == null) known[name]?.(undefined, report, [...path, name])
     for (const [name, member] of Object.entries(value))
       if (member !== null && Object.hasOwn(known, name)) known[name]?.(member, report, [...path, name])
   }
@@ -85,8 +97,15 @@ export const listed = (each: Kind): Kind => {
   return (value, report, path) => (Array.isArray(value) ? inList : inRecord)(value, report, path)
 }
 
-/** With a slip anywhere in it, all of it is left out: without the slip it would show something else than was meant. */
+/**
+ * With a slip anywhere in it, all of it is left out: without the slip it would show something else than was meant.
+ * @param looks Keys without which it shows the same.
+ */
 export const asWhole =
-  (each: Kind): Kind =>
+  (each: Kind, looks: readonly string[] = []): Kind =>
   (value, report, path) =>
-    each(value, (expected, inner) => report(expected, inner, path), path)
+    each(
+      value,
+      (expected, inner) => report(expected, inner, looks.includes(inner[path.length] ?? '') ? undefined : path),
+      path,
+    )

@@ -1,6 +1,6 @@
 import type { ConfigFaults } from '../../page/configFaults'
 import { placeIn } from '../../util/settingPlaces'
-import type { Kind } from './kinds'
+import { isRecord, type Kind } from './kinds'
 
 /** By the name of a file. An extension file has the same kind whatever its suffix. */
 export type FileKinds = Readonly<Record<string, Kind | undefined>>
@@ -28,10 +28,18 @@ export function usable<T extends object>(content: T, kind: Kind | undefined, fil
   const copy = structuredClone(content)
   // From the last, because what is taken out of a list moves all that follows it.
   for (const [path, part] of slips.reverse()) {
-    if (part?.length && path.length > part.length) holderIn(copy, part).isFaulty = true
+    if (part) markFaulty(copy, part)
     else if (path.length) takeOut(holderIn(copy, path.slice(0, -1)), path.at(-1) ?? '')
   }
   return copy
+}
+
+/** What is no record at all leaves one in its place, so that its neighbours keep theirs. */
+function markFaulty(content: object, part: readonly string[]): void {
+  const holder = holderIn(content, part.slice(0, -1))
+  const name = part.at(-1) ?? ''
+  const held = holder[name]
+  holder[name] = { ...(isRecord(held) && held), isFaulty: true }
 }
 
 function takeOut(holder: Tree | unknown[], name: string): void {

@@ -1,4 +1,4 @@
-import { anything, byName, either, number, record, text, yesNo } from '../../appFramework/settings/kinds'
+import { anything, byName, either, number, record, text, wholeNumber, yesNo } from '../../appFramework/settings/kinds'
 import type { ConceptSettings, FreeTextSearch } from './conceptSetUi'
 
 /** No screen offers what these two are for. */
@@ -6,11 +6,13 @@ type Offered = {
   [K in keyof ConceptSettings as string extends K ? never : Exclude<K, 'showPreviousButton' | 'computeDrugs'>]: unknown
 }
 
+const year = wholeNumber(1800, 2200)
+
 /** How the field of a concept may be configured. */
 export const conceptField = record<Offered>({
   required: yesNo,
   allowAddMore: yesNo,
-  multiple: number,
+  multiple: wholeNumber(0, 100),
   defaultValue: anything,
   disableAddNotes: yesNo,
   hideAbnormalButton: yesNo,
@@ -32,8 +34,8 @@ export const conceptField = record<Offered>({
   conciseText: yesNo,
   allowFutureDates: yesNo,
   displayMonthAndYear: yesNo,
-  minYear: number,
-  maxYear: number,
+  minYear: year,
+  maxYear: year,
   grid: yesNo,
   isTabular: yesNo,
   numberOfVisits: number,

@@ -36,8 +36,10 @@ export class Dashboard {
 
   /** All sections in their rows, but for the disease templates of which nothing is recorded. */
   getSections(diseaseTemplates: readonly DiseaseTemplate[] = []): SectionGroups {
-    const isWorthShowing = ({ type, templateName }: Section) =>
-      type !== 'diseaseTemplate' || diseaseTemplates.some(one => one.name === templateName && one.notEmpty())
+    const isWorthShowing = ({ type, templateName, isFaulty }: Section) =>
+      type !== 'diseaseTemplate' ||
+      isFaulty ||
+      diseaseTemplates.some(one => one.name === templateName && one.notEmpty())
     return groupSectionsByType(this.sections.filter(isWorthShowing))
   }
 }

@@ -68,6 +68,7 @@ export const FormsTable: ComponentType<FormsInputs> = widget(
       <ControlFrame
         {...(isOnDashboard && { title, details })}
         load={controller.forms}
+        concepts={controller.concepts}
         fromServer={patient.uuid}
         empty="NO_DATA_MESSAGE"
         latestVisits={latestVisits}

@@ -3,6 +3,7 @@ import { Load } from '../../page/load/load'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { instantOf } from '../../util/dates/instantOf'
 import { configValue, type Uses } from '../frame/services'
+import { sameName } from '../observation/displayEntries'
 import type { FilledForm, VisitFormService } from './visitFormService'
 
 export interface FormsInputs {
@@ -28,6 +29,12 @@ export class FormsController {
   /** A device finds no observation by its identifier; it shows a form only for correction. */
   get offersView(): boolean {
     return !this.services.offlineService.isOfflineApp()
+  }
+
+  get concepts() {
+    const settings = this.inputs.section.formGroup
+    const isShown = (name: string) => this.forms.value?.some(({ concept }) => sameName(concept.displayString, name))
+    return { settings, unanswered: () => (settings ?? []).filter(name => !isShown(name)) }
   }
 
   dateOf({ obsDatetime }: FilledForm) {

@@ -14,13 +14,14 @@ export interface NamedConcepts {
   readonly settings: object | null | undefined
 }
 
-async function ask({ conceptSetService, configFaults }: Services, { unanswered, settings }: NamedConcepts) {
-  const isUnknown = async (name: string) =>
-    !(await conceptSetService.getConcept({ name, v: 'custom:(uuid,name)' }, true)).data.results.length
+export const isUnknownConcept = async ({ conceptSetService }: Uses<'conceptSetService'>, name: string) =>
+  !(await conceptSetService.getConcept({ name, v: 'custom:(uuid,name)' }, true)).data.results.length
+
+async function ask(services: Services, { unanswered, settings }: NamedConcepts) {
   const names = [...new Set(unanswered())].filter(name => name !== undefined)
-  const unknown = await Promise.all(names.map(async name => ((await isUnknown(name)) ? [name] : [])))
+  const unknown = await Promise.all(names.map(async name => ((await isUnknownConcept(services, name)) ? [name] : [])))
   for (const name of unknown.flat())
-    configFaults.tell(`No concept is called "${name}"`, placeOf(settings) ?? 'the configuration')
+    services.configFaults.tell(`No concept is called "${name}"`, placeOf(settings) ?? 'the configuration')
   return unknown.flat()
 }
 

@@ -68,8 +68,11 @@ it.each(['online', 'android'] as const)(
     expect([two?.config.xAxisConcept, two?.lines.length]).toEqual(['observationDateTime', 2])
     const three = { xAxisConcept: 'Age', yAxisConcepts: ['Pulse', 'Temperature', 'Systolic'] }
     await expect(graphOf(three, longTerm.uuid)).rejects.toThrow('more than 2 units')
-    await expect(graphOf({})).rejects.toThrow('y axis not defined for graph: Growth')
-    await expect(graphOf({ yAxisConcepts: ['Weight'] })).rejects.toThrow('x axis not defined for graph: Growth')
+    expect([await graphOf({}), await graphOf({ yAxisConcepts: ['Weight'] })]).toEqual([undefined, undefined])
+    expect(page.messagingService.messages.error.map(({ value }) => value)).toEqual([
+      expect.stringContaining('y axis not defined for graph: Growth'),
+      expect.stringContaining('x axis not defined for graph: Growth'),
+    ])
     await expect(graphOf({ ...growth, yAxisConcepts: ['Posture'] })).rejects.toThrow(
       "Concept 'Posture''s datatype is not Numeric.",
     )

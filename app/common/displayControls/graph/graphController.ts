@@ -69,8 +69,10 @@ export class GraphController {
   }
 
   private async fetch(): Promise<Graph> {
-    const config = new ObservationGraphConfig(this.inputs.params?.config)
-    config.validate(this.title)
+    const { params } = this.inputs
+    const config = new ObservationGraphConfig(params?.config)
+    const fault = config.faultOf(this.title)
+    if (fault) this.services.configFaults.refuse(fault, placeOf(params?.config ?? params) ?? 'the configuration')
     const [concepts, observations, patient, file] = await this.ask(config)
     known(observations)
     const concept = (concepts.data.results[0] ?? {}) as YConcept

@@ -33,9 +33,10 @@ export class ObservationGraphConfig {
     this.unit = unit
   }
 
-  validate(title: string): void {
-    if (!this.yAxisConcepts.length) throw new Error(`y axis not defined for graph: ${title}`)
-    if (!this.xAxisConcept) throw new Error(`x axis not defined for graph: ${title}`)
+  /** Why there is nothing to draw. */
+  faultOf(title: string): string | undefined {
+    if (!this.yAxisConcepts.length) return `y axis not defined for graph: ${title}`
+    return this.xAxisConcept ? undefined : `x axis not defined for graph: ${title}`
   }
 
   displayForAge(): boolean {

@@ -28,17 +28,18 @@ class LatestObsController {
     return displayEntries(newest(this.found), {}).sort((a, b) => Number(a.sortWeight ?? 0) - Number(b.sortWeight ?? 0))
   })
 
-  readonly concepts = {
-    settings: null,
-    unanswered: () =>
-      this.inputs.conceptNames.filter(name => !this.found.some(({ concept }) => sameName(name, concept.name))),
-  }
   private found: readonly ObservationRecord[] = []
 
   constructor(
     private readonly services: Uses<'observationsService'>,
     readonly inputs: { readonly patientUuid: string; readonly conceptNames: readonly string[] },
   ) {}
+
+  get concepts() {
+    const { conceptNames } = this.inputs
+    const isFound = (name: string) => this.found.some(({ concept }) => sameName(name, concept.name))
+    return { settings: conceptNames, unanswered: () => conceptNames.filter(name => !isFound(name)) }
+  }
 }
 
 /** The latest values of some concepts. */

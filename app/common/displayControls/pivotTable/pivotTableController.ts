@@ -39,7 +39,7 @@ export class PivotTableController {
 
   get concepts() {
     const { config } = this.inputs
-    const named = [...(config?.obsConcepts ?? []), ...(config?.labConcepts ?? [])]
+    const named = [config?.obsConcepts, config?.labConcepts, config?.drugConcepts].flatMap(names => names ?? [])
     const isShown = (name: string) => this.summary.value?.concepts.some(({ fullName }) => sameName(fullName, name))
     return { settings: config, unanswered: () => named.filter(name => !isShown(name)) }
   }

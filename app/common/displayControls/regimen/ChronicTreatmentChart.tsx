@@ -42,6 +42,7 @@ export const ChronicTreatmentChart: ComponentType<RegimenInputs> = widget(
         title={title}
         details={details}
         load={controller.regimen}
+        concepts={controller.concepts}
         fromServer={controller.inputs.patient.uuid}
         empty="NO_DATA_MESSAGE"
         latestVisits={controller.inputs.enrollment ? 'enrolment' : undefined}

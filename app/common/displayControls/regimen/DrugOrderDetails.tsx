@@ -38,6 +38,12 @@ const COLUMNS = [
 class DrugOrderDetailsController {
   readonly orders = new Load(() => this.fetch())
 
+  /** An unknown set has no drugs. */
+  get concepts() {
+    const settings = this.inputs.section.dashboardConfig
+    return { settings, unanswered: () => (this.orders.value?.length ? [] : [settings?.drugConceptSet].filter(Boolean)) }
+  }
+
   constructor(
     private readonly services: DrugSources,
     readonly inputs: Inputs,
@@ -80,13 +86,14 @@ const Order = ({ order, offersDetails }: { order: DrugOrderViewModel; offersDeta
 /** The orders of one set of drugs, the oldest first. */
 export const DrugOrderDetails = widget(
   DrugOrderDetailsController,
-  observer(({ controller: { orders, inputs } }: { controller: DrugOrderDetailsController }) => {
+  observer(({ controller: { concepts, orders, inputs } }: { controller: DrugOrderDetailsController }) => {
     const translate = useTranslate()
     return (
       <ControlFrame
         id="dashboard-drug-order-details"
         title={useTitle(inputs.section)}
         load={orders}
+        concepts={concepts}
         empty="NO_DRUG_DETAILS_MESSAGE"
         latestVisits={inputs.enrollment ? 'enrolment' : undefined}
       >

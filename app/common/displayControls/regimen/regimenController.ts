@@ -4,6 +4,7 @@ import type { DrugServices } from '../../strategies/shared/drugServices'
 import type { DateValue } from '../../util/dates/dateUtil'
 import { abbreviationOf, type MappedConcept } from '../frame/conceptNames'
 import type { Uses } from '../frame/services'
+import { sameName } from '../observation/displayEntries'
 
 export interface Regimen {
   readonly headers: readonly MappedConcept[]
@@ -42,14 +43,24 @@ export class RegimenController {
     readonly inputs: RegimenInputs,
   ) {}
 
+  get concepts() {
+    const settings = this.config?.drugs
+    const isShown = (drug: string) => this.regimen.value?.headers.some(({ name }) => sameName(name, drug))
+    return { settings, unanswered: () => (settings ?? []).filter(drug => !isShown(drug)) }
+  }
+
   getAbbreviation(concept: MappedConcept) {
     return abbreviationOf(concept, this.inputs.section.headingConceptSource, this.services.$zanvikTranslate)
   }
 
   private async fetch(): Promise<Regimen> {
-    const { patient, section, isOnDashboard, enrollment } = this.inputs
-    const config = isOnDashboard ? section.dashboardConfig : section.expandedViewConfig
-    const { data } = await this.services.drugService.getRegimen<Regimen>(patient.uuid, enrollment, config?.drugs)
+    const { patient, enrollment } = this.inputs
+    const { data } = await this.services.drugService.getRegimen<Regimen>(patient.uuid, enrollment, this.config?.drugs)
     return { ...data, rows: data.rows.filter(({ drugs }) => Object.values(drugs).some(Boolean)) }
+  }
+
+  private get config(): RegimenConfig | undefined {
+    const { section, isOnDashboard } = this.inputs
+    return isOnDashboard ? section.dashboardConfig : section.expandedViewConfig
   }
 }

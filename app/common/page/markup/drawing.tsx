@@ -2,6 +2,7 @@
 import type { Element } from 'html-react-parser'
 import { observer } from 'mobx-react-lite'
 import { cloneElement, type ReactElement, type ReactNode, useEffect } from 'react'
+import { notePlaces } from '../../util/settingPlaces'
 import type { ConfigFaults } from '../configFaults'
 import { NotShown } from '../load/Loaded'
 import { useServices } from '../screen'
@@ -35,9 +36,11 @@ const UUID = /^[\w-]{36,38}$/
  * A widget's attribute is JSON, a path into the values, or else a text: "{{ }}" has been filled in by now. A misspelt
  * path is no identifier.
  */
-function inputOf(attribute: string, text: string, values: Values): unknown {
+function inputOf(attribute: string, text: string, { values, file }: Source): unknown {
   try {
-    return JSON.parse(text)
+    const value: unknown = JSON.parse(text)
+    if (value && typeof value === 'object') notePlaces(value, file)
+    return value
   } catch {
     const path = text.trim()
     if (Object.hasOwn(values, path.split('.')[0] ?? '')) return valueAt(values, path)
@@ -60,17 +63,17 @@ function objectionTo(name: string, attributes: Element['attribs'], inputs: Value
   return about && isMissing(about) ? `<${name}> names no patient` : undefined
 }
 
-function widgetOf({ widgets }: Markup, name: string, attributes: Element['attribs'], { values, file }: Source) {
+function widgetOf({ widgets }: Markup, name: string, attributes: Element['attribs'], source: Source) {
   const { Widget, texts, about } = widgets.get(name) ?? {}
   if (!Widget) return undefined
   const inputs = Object.fromEntries(
     Object.entries(attributes).map(([input, text]) => [
       camelCase(input),
-      texts?.includes(input) ? text : inputOf(input, text, values),
+      texts?.includes(input) ? text : inputOf(input, text, source),
     ]),
   )
   const objection = objectionTo(name, attributes, inputs, about)
-  return objection ? <Unplaced reason={objection} file={file} /> : <Widget {...inputs} />
+  return objection ? <Unplaced reason={objection} file={source.file} /> : <Widget {...inputs} />
 }
 
 /** Names with a hyphen are those of controls, which stand empty in the markup. */

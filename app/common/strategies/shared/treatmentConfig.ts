@@ -8,7 +8,9 @@ import {
 import type { ConfigFaults } from '../../page/configFaults'
 import type { Translation } from '../../page/translation'
 import type { Results } from '../../records/common'
+import { placeIn } from '../../util/settingPlaces'
 import type { ConfigurationDomainService, TreatmentDomainService } from '../domainServices'
+import { knownOptions } from './knownOptions'
 
 interface MedicationPage {
   readonly commonConfig?: TreatmentSettings
@@ -26,6 +28,7 @@ interface Services {
 /** Without a name, or for a tab that is not configured, only the common settings apply. */
 export type TreatmentConfigLoader = (tabConfigName?: string | null) => Promise<TreatmentConfig>
 
+const FILE = 'clinical/medication.json'
 const OFFERED_FIRST = ['SOS', 'Immediately']
 
 const urgentFirst = (frequencies: readonly Frequency[]) => [
@@ -47,15 +50,20 @@ export const treatmentConfig =
     const page: MedicationPage = appService.getAppDescriptor()?.getConfigForPage('medication') ?? {}
     const tab = (tabConfigName && page.tabConfig?.[tabConfigName]) || {}
     if (tabConfigName && !page.tabConfig?.[tabConfigName])
-      configFaults.tell(`There is no tab "${tabConfigName}"`, 'clinical/medication.json: tabConfig')
+      configFaults.tell(`There is no tab "${tabConfigName}"`, placeIn(FILE, ['tabConfig']))
     const reasons = stoppedOrderReasonConfig as Partial<Results<{ readonly answers?: StopReason[] }>> | undefined
-    const settings: TreatmentSettings = {
+    const lists = {
       ...master,
       durationUnits: DURATION_UNITS,
       frequencies: urgentFirst(master.frequencies ?? []),
       ...page.commonConfig,
       ...tab,
-      inputOptionsConfig: tab.inputOptionsConfig,
+    }
+    const tell = (reason: string, ...path: string[]) =>
+      configFaults.tell(reason, placeIn(FILE, ['tabConfig', tabConfigName ?? '', 'inputOptionsConfig', ...path]))
+    const settings: TreatmentSettings = {
+      ...lists,
+      inputOptionsConfig: tab.inputOptionsConfig && knownOptions(tab.inputOptionsConfig, lists, tell),
       drugOrderHistoryConfig: tab.drugOrderHistoryConfig,
       stoppedOrderReasonConcepts: reasons?.results?.[0]?.answers,
       nonCodedDrugconcept: nonCodedDrug ? { uuid: nonCodedDrug } : undefined,

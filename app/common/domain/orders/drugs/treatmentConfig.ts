@@ -65,6 +65,20 @@ export interface InputOptions
   readonly simpleDrugForm?: boolean
 }
 
+/** What a section of the history can show of an order. */
+export const HISTORY_COLUMNS = [
+  'drugName',
+  'dosage',
+  'route',
+  'duration',
+  'frequency',
+  'startDate',
+  'stopDate',
+  'stopReason',
+  'instructions',
+  'quantity',
+] as const
+
 export interface SectionConfig {
   readonly title?: string
   readonly translationKey?: string
