@@ -1,3 +1,4 @@
+import { asValue } from 'awilix'
 import { runtimeServices } from '../common/appFramework/runtimeServices'
 import { startModule } from '../common/appFramework/startModule'
 import { storeServices } from '../common/offline/store/storeServices'
@@ -9,13 +10,14 @@ import '../common/ui/look.css'
 import { AppUpdatePopup } from '../common/uiHelper/appUpdate'
 import { uiHelperServices } from '../common/uiHelper/uiHelperServices'
 import { platform } from '../common/util/platform'
+import { homeFileKinds } from './fileKinds'
 import type { HomeServices } from './homeServices'
 import { deviceStrategies, serverStrategies } from './homeStrategies'
 import { onlineStates } from './onlineStates'
 import { states } from './states'
 import { UNINSTALL_CONFIRMED } from './uninstalled/uninstalledController'
 
-const EVERYWHERE = [pageServices, runtimeServices, uiHelperServices]
+const EVERYWHERE = [pageServices, runtimeServices, uiHelperServices, { fileKinds: asValue(homeFileKinds) }]
 const HOME = { app: 'home', otherwise: '/dashboard' }
 
 function startOnline() {

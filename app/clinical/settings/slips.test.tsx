@@ -155,11 +155,17 @@ it('names every slip of the patient form, and works without these settings', asy
     defaultVisitType: 'OPDD',
     defaultIdentifierPrefix: 'ZZ',
   }
-  const { errors, newPatient } = await aDesk({ config })
+  const extensions = {
+    // Here any type is right.
+    chart: { extensionPointId: 'org.zanvik.registration.patient.search.result.action', type: 'action', label: 'Chart' },
+    next: { extensionPointId: 'org.zanvik.registration.patient.next', type: 'conf' },
+  }
+  const { errors, newPatient } = await aDesk({ config, extensions })
   await newPatient()
   expect(errors().sort()).toEqual(
     [
       'true or false is expected, in registration/app.json: config.showLastName',
+      'One of "link", "config", "forms" is expected, in registration/extension.json: next.type',
       'A pattern that can be read is expected, in registration/app.json: config.fieldValidation.givenName.pattern',
       'There is no person attribute "fathersName", in registration/app.json: config.mandatoryPersonAttributes',
       'There is no person attribute "houseHold", in registration/app.json: config.patientInformation.household.attributes',

@@ -7,10 +7,13 @@ export type ExtensionPoints = Readonly<Record<string, Kind>>
 /** Points of this name are the app's own; others may be asked for by the implementation's markup. */
 const OWN = 'org.zanvik.'
 
+/** Its actions are found whatever they are called. */
+const OF_ANY_TYPE = 'org.zanvik.registration.patient.search.result.action'
+
 const extension = record<Omit<Extension, 'isFaulty'>>({
   id: text,
   extensionPointId: text,
-  type: oneOf('link', 'config', 'forms'),
+  type: text,
   order: number,
   requiredPrivilege: text,
   description: text,
@@ -26,6 +29,7 @@ const extension = record<Omit<Extension, 'isFaulty'>>({
   default: yesNo,
   extensionParams: byName(anything),
 })
+const typeOfExtension = oneOf('link', 'config', 'forms')
 export const extensionKeys = extension.keys
 
 /** The last point may end with a name of the hospital's own, as in "org.zanvik.clinical.conceptSetGroup.". */
@@ -36,7 +40,8 @@ const extensionAt =
   (points: ExtensionPoints): Kind =>
   (value, report, path) => {
     extension(value, report, path)
-    const { extensionPointId: id, extensionParams } = (value ?? {}) as Extension
+    const { extensionPointId: id, extensionParams, type } = (value ?? {}) as Extension
+    if (typeof type === 'string' && id !== OF_ANY_TYPE) typeOfExtension(type, report, [...path, 'type'])
     const params = typeof id === 'string' ? paramsAt(points, id) : undefined
     if (params && extensionParams) params(extensionParams, report, [...path, 'extensionParams'])
     if (!params && String(id ?? '').startsWith(OWN))
