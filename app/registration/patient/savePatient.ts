@@ -43,8 +43,8 @@ export async function savePatient(
   // Whoever left now would lose the form if the save failed.
   const endStay = router.transitionService.onBefore({}, () => false, { priority: 1 })
   try {
-    if (!(await spinner.forAjaxPromise(form.relationships.hasAllPersons())))
-      return refuse('REGISTRATION_LABEL_VALID_PATIENT_IDENTIFIER')
+    const missing = await spinner.forAjaxPromise(form.relationships.objection())
+    if (missing) return refuse(missing)
     const { data } = await spinner.forAjaxPromise(store())
     if (!data?.patient?.uuid || data.error)
       throw new Error(`The store did not take the patient: ${JSON.stringify(data?.error)}`)

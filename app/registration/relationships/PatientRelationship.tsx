@@ -61,8 +61,8 @@ function Saved({ controller, relationship }: Parts & { relationship: Relationshi
 const PatientInput = observer(({ controller, row }: RowProps) => {
   const translate = useTranslate()
   const hasType = Boolean(row.relationshipType)
-  // A save waits for the answer.
-  const mayBeRight = row.personB || row.lookup === 'loading'
+  // A save waits for the answer, and one of several persons is chosen below.
+  const mayBeRight = row.personB || row.lookup === 'loading' || row.candidates.length > 0
   const lookUp = () => controller.searchByPatientIdentifier(row)
   const lookUpOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || row.personB) return
@@ -100,9 +100,11 @@ const ProviderInput = observer(({ controller, row }: RowProps) => {
 
 const Candidates = observer(({ row }: { row: RelationshipRow }) => {
   const translate = useTranslate()
+  const question = translate('REGISTRATION_SEVERAL_PERSONS_KEY')
   return (
-    <Field label={translate('REGISTRATION_SEVERAL_PERSONS_KEY')} required>
+    <Field label={question} required>
       <Select
+        ref={validateOn(row.personB, question)}
         empty={translate('REGISTRATION_LABEL_CHOOSE_VALUE')}
         options={row.candidates.map(candidate => ({ value: candidate, label: candidate.description }))}
         value={row.candidates.find(({ person }) => person === row.personB)}

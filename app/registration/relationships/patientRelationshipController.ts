@@ -98,11 +98,13 @@ export class PatientRelationshipController {
     if (row.patientIdentifier.trim() === identifier) Object.assign(row, found)
   }
 
-  /** Whether each new relationship has its person, once nobody is being looked for any more. */
-  async hasAllPersons(): Promise<boolean> {
+  /** What to say of the first new relationship without its person, once nobody is being looked for any more. */
+  async objection(): Promise<string | undefined> {
     const rows = this.patient.newlyAddedRelationships.filter(({ relationshipType }) => relationshipType)
     await when(() => rows.every(({ lookup }) => lookup !== 'loading'))
-    return rows.every(({ personB }) => personB)
+    const open = rows.find(({ personB }) => !personB)
+    if (!open) return undefined
+    return open.candidates.length ? 'REGISTRATION_SEVERAL_PERSONS_KEY' : 'REGISTRATION_LABEL_VALID_PATIENT_IDENTIFIER'
   }
 
   getProviderList(text: string): Promise<ProviderAnswer> {

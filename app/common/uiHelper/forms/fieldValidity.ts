@@ -22,11 +22,11 @@ const INVALID = 'Please enter a valid detail'
 /** What the server keeps of a name, an identifier or an attribute. */
 const LONGEST_TEXT = 50
 
-/** Give it as the `ref` of an input: its form is refused with the message while the condition does not hold. */
+/** Give it as the `ref` of a control: its form is refused with the message while the condition does not hold. */
 export const validateOn =
   (condition: unknown, message = INVALID) =>
-  (input: HTMLInputElement | null): void =>
-    input?.setCustomValidity(condition ? '' : message)
+  (control: HTMLInputElement | HTMLSelectElement | null): void =>
+    control?.setCustomValidity(condition ? '' : message)
 
 /** The browser's own sentence, in the language of its menus. */
 const browserSays = (attributes: Readonly<Record<string, unknown>>): string =>
