@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { aDevice, type TestDevice } from '../../../tests/device/testDevice'
+import { periodicFromLastRun } from '../../common/offline/sync/job/syncConfiguration'
 import { LoginController, RESENT } from './loginController'
 import { loginInitialization } from './loginInitialization'
 import { isOwnPage } from './ownPage'
@@ -78,6 +79,24 @@ describe('login', () => {
     services.offlineService.setItem('initialSyncStatus', status)
     await logIn(nurse)
     expect(openPage).toHaveBeenCalledExactlyOnceWith(next, { replace: true })
+  })
+
+  it.each([
+    ['at the server makes a synchronisation that failed due again', 'failed', false, true],
+    ['at the server leaves one that succeeded its interval', 'succeeded', false, false],
+    ['without the server changes nothing', 'failed', true, false],
+  ])('%s', async (_, result, isAlone, isDue) => {
+    const { offlineService } = await device.logIn('nurse', 'Nurse123', ward)
+    offlineService.setItem('initialSyncStatus', { Zanvik: { ward: 'complete' } })
+    const now = device.time.toISOString()
+    offlineService.setItem('syncOutcome', { startedAt: now, endedAt: now, result })
+    offlineService.setItem('syncOutcomeDbName', offlineService.getItem('currentDbName'))
+    if (isAlone) device.loseServer()
+    const { logIn, services } = open()
+    await logIn(nurse)
+    expect(services.navigation.openPage).toHaveBeenCalled()
+    const { firstAfter } = periodicFromLastRun(services)
+    expect(firstAfter === 10_000).toBe(isDue)
   })
 
   it('takes no blank behind the user name for a part of it', async () => {

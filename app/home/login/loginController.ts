@@ -2,6 +2,7 @@ import { observable } from 'mobx'
 import { NOT_ALLOWED } from '../../common/appFramework/access/pageAccess'
 import { LOGIN_REQUIRED } from '../../common/auth/leaving/loginRequests'
 import { SessionFailure } from '../../common/auth/sessionFailure'
+import { retryFailedRun } from '../../common/offline/sync/syncOutcome'
 import { HttpFailure, NO_ANSWER } from '../../common/page/http/http'
 import { model } from '../../common/page/model'
 import type { LoginLocation } from '../../common/records/metadata'
@@ -155,7 +156,8 @@ export class LoginController {
     }
     const hasServer = sessionService.isLoginNew
     const user = await sessionService.loadCredentials()
-    if (!hasServer) await this.requireOnDevice(user.username, location, lastLocationUuid)
+    if (hasServer) retryFailedRun(this.services.offlineService)
+    else await this.requireOnDevice(user.username, location, lastLocationUuid)
     sessionService.rememberLogin(username, password, location)
     pageEvents.emit('event:auth-loggedin')
     session.currentUser?.addDefaultLocale(this.selectedLocale)

@@ -24,6 +24,12 @@ export function readSyncOutcome(offlineService: Pick<Entries, 'getItem'>): SyncO
     : null
 }
 
+/** It may have lacked the login that has just been made. Like a run that was cut short it is due again. */
+export function retryFailedRun(offlineService: Pick<Entries, 'getItem' | 'setItem'>): void {
+  const { startedAt, result = 'succeeded' } = offlineService.getItem<SyncOutcome>(OUTCOME) ?? {}
+  if (startedAt && result !== 'succeeded') offlineService.setItem(OUTCOME, { startedAt } satisfies SyncOutcome)
+}
+
 /** When a synchronisation last succeeded, by patient database. */
 function lastSyncTimes(offlineService: Pick<Entries, 'getItem'>): Readonly<Record<string, string>> {
   const stored = offlineService.getItem<Readonly<Record<string, string>> | string>(LAST_SUCCESS) ?? {}
