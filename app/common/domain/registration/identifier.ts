@@ -25,14 +25,17 @@ export function identifierOfType(
   return ofType?.find(({ voided }) => !voided) ?? ofType?.[0]
 }
 
-/** One number of a patient while it is being registered or edited. */
+/**
+ * One number of a patient while it is being registered or edited: `registrationNumber` is what people type, here and in
+ * the search, and `identifier` the whole text with its prefix. On stored patients every entry repeats the text of the
+ * primary kind as `primaryIdentifier`.
+ */
 export class Identifier {
   preferred: boolean | undefined
   voided = false
   selectedIdentifierSource?: IdentifierSource
   /** The number stands on a card that the patient has already, and is typed in. */
   hasOldIdentifier?: boolean
-  /** The number without the prefix of its source. */
   registrationNumber?: string | null
   identifier?: string | null
   uuid?: string

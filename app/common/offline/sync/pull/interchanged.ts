@@ -25,7 +25,7 @@ function patientOf({ writes }: ReadObject): PatientRecord | undefined {
   return undefined
 }
 
-const numberOf = (patient: PatientRecord | undefined) => patient?.identifiers?.[0]?.primaryIdentifier
+const primaryIdentifierOf = (patient: PatientRecord | undefined) => patient?.identifiers?.[0]?.primaryIdentifier
 
 /**
  * Two patients whose cards were interchanged have each other's number on the device, and the store takes neither before
@@ -51,14 +51,14 @@ async function holdersOf({ database, services }: Pull, refused: readonly Refused
   for (const { object } of refused) {
     const uuid = patientOf(object)?.uuid
     const stored = uuid && (await storeOf(services).getPatientByUuid(uuid, database))
-    const number = stored && numberOf(stored.patient)
-    if (number) holders.set(number, { object, stored })
+    const identifier = stored && primaryIdentifierOf(stored.patient)
+    if (identifier) holders.set(identifier, { object, stored })
   }
   return holders
 }
 
 /** Who has the number that a patient is to get. */
-const holderFor = (object: ReadObject, holders: Holders) => holders.get(numberOf(patientOf(object)))
+const holderFor = (object: ReadObject, holders: Holders) => holders.get(primaryIdentifierOf(patientOf(object)))
 
 function ringOf(object: ReadObject, holders: Holders): readonly ReadObject[] {
   const ring = new Set<ReadObject>()
