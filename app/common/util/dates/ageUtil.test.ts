@@ -23,15 +23,15 @@ it.each([
 it("writes ages, months and weekdays in the words of the page's language", () => {
   document.documentElement.lang = 'fr'
   const date = new Date(2026, 11, 27, 9, 5)
-  expect([
-    AgeUtil.monthsToAgeString(13),
-    DateUtil.formatDateWithoutTime(date),
-    DateUtil.formatDateInWords(date),
-  ]).toEqual([expect.stringMatching(/^1.an 1.m\.$/), '27 déc. 26', expect.stringMatching(/^dimanche 27 décembre 2026/)])
+  expect([AgeUtil.monthsToAgeString(13), DateUtil.formatDateWithTime(date), DateUtil.formatDateInWords(date)]).toEqual([
+    expect.stringMatching(/^1.an 1.m\.$/),
+    '27 déc. 26 09:05',
+    expect.stringMatching(/^dimanche 27 décembre 2026/),
+  ])
   document.documentElement.lang = 'en'
-  expect([
-    AgeUtil.monthsToAgeString(13),
-    DateUtil.formatDateWithoutTime(date),
-    DateUtil.formatDateInWords(date),
-  ]).toEqual(['1y 1m ', '27 Dec 26', 'Sunday, December 27th 2026, 09:05:00'])
+  expect([AgeUtil.monthsToAgeString(13), DateUtil.formatDateWithTime(date), DateUtil.formatDateInWords(date)]).toEqual([
+    '1y 1m ',
+    '27 Dec 26 9:05 am',
+    'Sunday, December 27th 2026, 09:05:00',
+  ])
 })

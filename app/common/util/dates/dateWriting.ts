@@ -41,9 +41,12 @@ function display<V extends DateValue>(value: V, pattern: string): TextOf<V> {
   return (isInvalid(date) ? String(given) : inPageLanguage(date).format(pattern)) as TextOf<V>
 }
 
-export const formatDateWithTime = <V extends DateValue>(value: V) => display(value, 'DD MMM YY h:mm a')
+/** The other languages count the hours to 24. */
+const clock = () => (otherLanguage() ? 'HH:mm' : 'h:mm a')
+
+export const formatDateWithTime = <V extends DateValue>(value: V) => display(value, `DD MMM YY ${clock()}`)
 export const formatDateWithoutTime = <V extends DateValue>(value: V) => display(value, 'DD MMM YY')
-export const formatTime = <V extends DateValue>(value: V) => display(value, 'h:mm a')
+export const formatTime = <V extends DateValue>(value: V) => display(value, clock())
 /** With the names of weekday and month. */
 export function formatDateInWords(value: DateValue): string | null {
   const language = otherLanguage()
