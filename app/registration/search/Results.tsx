@@ -35,7 +35,7 @@ function columnsOf(controller: SearchPatientController, translate: Translation['
   const entries: (Entry | false)[] = [
     [
       translate('REGISTRATION_LABEL_ID'),
-      row => first && linkTo(controller, first, row, row.identifier || 'Not Assigned'),
+      row => first && linkTo(controller, first, row, row.identifier || translate('Not Assigned')),
     ],
     ...config.extraIdentifierTypes.map(({ name = '' }): Entry => [name, row => row.extraIdentifiers[name]]),
     [

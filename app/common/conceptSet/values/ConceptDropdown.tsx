@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { NotShown } from '../../page/load/Loaded'
 import { Load } from '../../page/load/load'
 import { useServices } from '../../page/screen'
+import { useTranslate } from '../../page/translation'
 import { Select } from '../../ui/inputs'
 import type { ConceptSetServices } from '../conceptSetServices'
 import { type AnswerValue, answerLabel, isAnswer, isSameAnswer } from '../tree/values'
@@ -10,6 +11,7 @@ import { holderOf, type ValueProps } from './valueProps'
 
 /** A saved answer that is not on offer is shown and kept until it is changed, also when no list comes. */
 export const ConceptDropdown = observer(function ConceptDropdown({ node, className, handleUpdate }: ValueProps) {
+  const translate = useTranslate()
   const { conceptService } = useServices<ConceptSetServices>()
   const { concept, value } = holderOf(node)
   const { answersConceptName } = node.conceptUIConfig
@@ -27,7 +29,7 @@ export const ConceptDropdown = observer(function ConceptDropdown({ node, classNa
       <Select
         className={className}
         disabled={node.disabled}
-        empty="Choose Answer"
+        empty={translate('Choose Answer')}
         options={shown.map(answer => ({ value: answer, label: answerLabel(answer) }))}
         value={chosen}
         onChange={answer => {
