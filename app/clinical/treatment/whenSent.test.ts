@@ -133,6 +133,18 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     },
   )
 
+  it('a drug that is to begin tomorrow stands once after its revision, sent or not', async () => {
+    await doctor.add('"Tea"', { start: addDays(today, 1) })
+    await saveAndSend()
+    await doctor.reload()
+    doctor.revise('Tea', 2)
+    expect(await doctor.save()).toBe(true)
+    expect(shown('Tea')).toEqual([[1, 6]])
+    await saveAndSend()
+    await doctor.reload()
+    expect([shown('Tea'), days('Tea')]).toEqual([[[1, 6]], [[1, 6, 2]]])
+  })
+
   it('a drug can be stopped and prescribed again before anything is sent', async () => {
     await doctor.stop('Metformin')
     await doctor.save()
@@ -181,8 +193,9 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     const stop = { ...own, action: 'DISCONTINUE', previousOrderUuid: given?.uuid } as const
     backAt(addDays(today, -1), () => prescribe(stop))
     expect(await doctor.save()).toBe(true)
+    Object.assign(hospital.habits, { mindsEndedOrders: true })
     await onDay(0)
-    await sendAllBut(habits.mindsEndedOrders)
+    await sendAllBut(true)
   })
 
   it('a drug that is typed in other letters is the same', async () => {

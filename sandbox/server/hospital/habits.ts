@@ -22,7 +22,10 @@ export interface Habits {
    * Otherwise it ends when the revision or stop is activated, and that is neither later than now nor before its encounter.
    */
   readonly endsDrugsOnDayAskedFor: boolean
-  /** An order that has ended refuses one of its drug that was to begin before that, and is sent only now. */
+  /**
+   * An order that has ended refuses one of its drug that was to begin before that, and is sent only now. That waits until
+   * somebody has settled it, so only a test asks for such a server.
+   */
   readonly mindsEndedOrders: boolean
   /** What a post ends is stored before what it orders. */
   readonly storesEndsFirst: boolean
@@ -48,7 +51,7 @@ export const otherHabits: Habits = {
   refusesExpiredSessionWith: 403,
   startsDrugsWithEncounter: true,
   endsDrugsOnDayAskedFor: true,
-  mindsEndedOrders: true,
+  mindsEndedOrders: false,
   storesEndsFirst: true,
 }
 

@@ -50,12 +50,21 @@ function endBy({ action, dateActivated, effectiveStartDate, effectiveStopDate, u
   return uuid ? (dateActivated ?? effectiveStartDate) : effectiveStopDate
 }
 
-/** An order gives way to the one that revises or stops it, on the day on which that comes into force. */
+/**
+ * An order gives way to the one that revises or stops it: on the day on which that comes into force, or at once if it has
+ * not begun itself. Of a change that is sent, the server may have made otherwise.
+ */
 export function withoutReplaced<T extends DrugOrderRecord>(orders: readonly T[]): T[] {
-  const ends = new Map(orders.map(order => [order.previousOrderUuid, endBy(order)]))
-  return orders.filter(
-    order => !order.uuid || !ends.has(order.uuid) || (!isStopped(order) && isAhead(ends.get(order.uuid))),
-  )
+  const changes = new Map(orders.map(order => [order.previousOrderUuid, order]))
+  const goesOn = (order: T, change: T) => {
+    const [start, end] = [order.effectiveStartDate, endBy(change)]
+    const isTakenBefore = !isAhead(start) || (change.uuid && Number(dateOf(end)) > Number(dateOf(start)))
+    return !isStopped(order) && isAhead(end) && isTakenBefore
+  }
+  return orders.filter(order => {
+    const change = order.uuid && changes.get(order.uuid)
+    return !change || goesOn(order, change)
+  })
 }
 
 /**
