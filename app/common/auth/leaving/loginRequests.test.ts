@@ -13,6 +13,7 @@ function page(address = '#/consultation', isDevice = true) {
   const navigation = { openPage: vi.fn() }
   const messagingService = { showMessage: vi.fn() }
   const offlineService = { isOfflineApp: () => isDevice }
+  const sessionService = { isLoginOver: false, lacksServerSession: false }
   answerLoginRequests({
     messagingService,
     navigation,
@@ -20,8 +21,16 @@ function page(address = '#/consultation', isDevice = true) {
     pageEvents,
     pageStorage: sessionStorage,
     session,
+    sessionService,
   })
-  return { form, ...navigation, ...messagingService, ask: () => pageEvents.emit('event:auth-loginRequired') }
+  return {
+    form,
+    session,
+    sessionService,
+    ...navigation,
+    ...messagingService,
+    ask: () => pageEvents.emit('event:auth-loginRequired'),
+  }
 }
 const settled = () => vi.runAllTimersAsync()
 beforeEach(() => void vi.useFakeTimers())
@@ -73,4 +82,17 @@ it.each(['#/login', '#/login?from=x'])('stays at %s, whether that screen is open
   ask()
   await settled()
   expect(openPage).not.toHaveBeenCalled()
+})
+
+it('leaves alone whoever has logged in without the server, until the login itself has ended', async () => {
+  const { ask, openPage, session, sessionService, showMessage } = page()
+  session.currentUser = {}
+  sessionService.lacksServerSession = true
+  ask()
+  await settled()
+  expect([openPage.mock.calls, showMessage.mock.calls]).toEqual([[], [['info', 'LOGIN_NEEDED_AT_SERVER_KEY']]])
+  sessionService.isLoginOver = true
+  ask()
+  await settled()
+  expect(openPage).toHaveBeenCalledOnce()
 })

@@ -7,6 +7,7 @@ import type { Navigation } from '../../page/routing/navigation'
 import type { PageSession } from '../../page/session'
 import { pause } from '../../util/calls/pause'
 import { shareCall } from '../../util/calls/shareCall'
+import type { SessionService } from '../sessionService'
 
 export const LOGIN_PAGE = '../home/index.html#/login'
 /** Set for this tab on the way to the login, which then says why the person is there. */
@@ -19,6 +20,7 @@ interface Services {
   readonly pageEvents: PageEvents
   readonly pageStorage: KeyValueStorage
   readonly session: PageSession
+  readonly sessionService: Pick<SessionService, 'isLoginOver' | 'lacksServerSession'>
 }
 
 /**
@@ -38,8 +40,12 @@ export function answerLoginRequests({
   pageEvents,
   pageStorage,
   session,
+  sessionService,
 }: Services): () => void {
   const savesAtServer = !offlineService.isOfflineApp()
+  // Whoever has logged in without the server works on when it is back. What waits goes out after the next login.
+  const mayGoOn = () =>
+    !savesAtServer && session.currentUser !== null && !sessionService.isLoginOver && sessionService.lacksServerSession
   const advise = () =>
     messagingService.showMessage('error', savesAtServer ? 'LOGIN_NEEDED_FOR_SAVE_KEY' : 'LOGIN_NEEDED_AFTER_SAVE_KEY')
   const answer = shareCall(async () => {
@@ -57,6 +63,7 @@ export function answerLoginRequests({
   })
 
   return pageEvents.on('event:auth-loginRequired', () => {
+    if (mayGoOn()) return messagingService.showMessage('info', 'LOGIN_NEEDED_AT_SERVER_KEY')
     // Each save takes the earlier messages away, and fails for the same reason.
     if (savesAtServer && session.unsaved) advise()
     void answer()

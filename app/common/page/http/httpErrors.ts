@@ -14,13 +14,13 @@ const OPTIONAL_FILES = /implementation_config|locale_|offlineMetadata/
 const field = (record: unknown, name: string): unknown =>
   typeof record === 'object' && record !== null ? (record as Record<string, unknown>)[name] : undefined
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
-/** What the server itself says about a failure; empty when it gives no reason. */
 /** A record that breaks a rule is refused with "Invalid Submission". What was wrong with it stands beside that. */
 const reasonsOf = (error: unknown): string =>
   [field(error, 'globalErrors'), ...Object.values(field(error, 'fieldErrors') ?? {})]
     .flat()
     .flatMap(reason => text(field(reason, 'message')) || [])
     .join(' ')
+/** What the server itself says about a failure; empty when it gives no reason. */
 export const serverMessage = ({ data }: HttpFailure) => {
   const error = field(data, 'error')
   return reasonsOf(error) || text(field(error, 'message'))
