@@ -13,6 +13,7 @@ import { ServicesContext } from '../../app/common/page/screen'
 import { createServer, type SandboxServer } from '../../sandbox/server'
 import type { Account } from '../../sandbox/server/hospital/accounts'
 import { addCases } from '../../sandbox/server/hospital/cases'
+import type { Habits } from '../../sandbox/server/hospital/habits'
 import { programs } from '../../sandbox/server/hospital/programs/catalogue'
 import { aDevice, type TestPlatform } from './testDevice'
 
@@ -21,12 +22,13 @@ interface PageOptions {
   readonly user?: string
   /** In the place of the sample's files of these names, such as "dashboard.json". For the online client. */
   readonly files?: Readonly<Record<string, object>>
+  readonly habits?: Partial<Habits>
 }
 
 const packaged = (path: string) => JSON.parse(readFileSync(`app/${path}`, 'utf8'))
 
-function aHospital(files: PageOptions['files'] = {}): SandboxServer {
-  const server = createServer({ patients: 3 })
+function aHospital({ files = {}, habits }: PageOptions): SandboxServer {
+  const server = createServer({ patients: 3, habits })
   addCases(server.hospital)
   const answers = {
     '*/config/visitMandatoryTab.json': packaged('clinical/config/visitMandatoryTab.json'),
@@ -48,8 +50,8 @@ async function start(page: ClinicalServices): Promise<void> {
   runBlock(page)
 }
 
-export async function aClinicalPage({ platform = 'online', user = 'doctor', files }: PageOptions = {}) {
-  const device = await (await aDevice({ platform, server: aHospital(files) })).setUp(user)
+export async function aClinicalPage({ platform = 'online', user = 'doctor', ...hospital }: PageOptions = {}) {
+  const device = await (await aDevice({ platform, server: aHospital(hospital) })).setUp(user)
   window.history.replaceState(null, '', '/')
   const page = device.openPage<ClinicalServices>(clinicalServices, { navigation: RouterNavigation }) as ClinicalServices
   const { router } = page

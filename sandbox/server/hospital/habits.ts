@@ -6,6 +6,8 @@
 export interface Habits {
   /** A list without entries is answered as `null`. */
   readonly answersNullForEmptyLists: boolean
+  /** Who asks for everything also gets the voided members of groups, and voided diagnoses. */
+  readonly answersVoidedMembers: boolean
   /** An event feed without events has no body. */
   readonly answersNothingForNoEvents: boolean
   /**
@@ -34,6 +36,7 @@ export interface Habits {
 /** The standard parts on their own. */
 export const standardHabits: Habits = {
   answersNullForEmptyLists: false,
+  answersVoidedMembers: false,
   answersNothingForNoEvents: true,
   keepsToOpenVisit: false,
   refusesExpiredSessionWith: 401,
@@ -46,6 +49,7 @@ export const standardHabits: Habits = {
 /** A module in front that does everything the other way. */
 export const otherHabits: Habits = {
   answersNullForEmptyLists: true,
+  answersVoidedMembers: true,
   answersNothingForNoEvents: false,
   keepsToOpenVisit: false,
   refusesExpiredSessionWith: 403,

@@ -185,33 +185,37 @@ describe.each([...platforms, 'online'] as const)(
   },
 )
 
+// Where a server shows no voided members, nothing is left of a correction that she has changed before its answer came.
 it.each([
-  ['a new', undefined],
-  ['a corrected', 105],
-])('%s value that a colleague has changed does not come back online after several lost answers', async (_, saved) => {
-  const work = await aConsultation()
-  const { atServer, board, device, page, save } = work
-  const { accounts, encounters } = device.server.hospital
-  const lose = () => {
-    device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, afterStoring: true, times: 1 })
-    return save()
-  }
-  ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
-  if (saved) await enterInto(work, { 'Pulse Data': saved }, 'Vitals')
-  await save()
-  const { encounterUuid } = work.current()
-  const change = (changes: (form: ObservationRecord) => ObservationRecord) => {
-    const stored = encounters.find(String(encounterUuid)) as EncounterTransaction
-    const nurse = accounts.find(({ username }) => username === 'nurse')
-    const observations = withoutVoided(stored.observations ?? []).map(changes)
-    if (nurse) device.server.hospital.saveEncounter({ ...stored, observations }, nurse)
-  }
-  await enterInto(work, { 'Pulse Data': 110 }, 'Vitals')
-  await lose()
-  change(withPulse120)
-  await lose()
-  change(form => ({ ...form, observationDateTime: DateUtil.addSeconds(page.clock.now(), 60) }))
-  await lose()
-  await save()
-  expect((await atServer())[0]?.values).toEqual(['Consultation Note: Rest', 'Pulse Abnormal: true', 'Pulse: 120'])
-})
+  ['a new', undefined, {}],
+  ['a corrected', 105, { answersVoidedMembers: true }],
+])(
+  '%s value that a colleague has changed does not come back online after several lost answers',
+  async (_, saved, habits) => {
+    const work = await aConsultation({ habits })
+    const { atServer, board, device, page, save } = work
+    const { accounts, encounters } = device.server.hospital
+    const lose = () => {
+      device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, afterStoring: true, times: 1 })
+      return save()
+    }
+    ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
+    if (saved) await enterInto(work, { 'Pulse Data': saved }, 'Vitals')
+    await save()
+    const { encounterUuid } = work.current()
+    const change = (changes: (form: ObservationRecord) => ObservationRecord) => {
+      const stored = encounters.find(String(encounterUuid)) as EncounterTransaction
+      const nurse = accounts.find(({ username }) => username === 'nurse')
+      const observations = withoutVoided(stored.observations ?? []).map(changes)
+      if (nurse) device.server.hospital.saveEncounter({ ...stored, observations }, nurse)
+    }
+    await enterInto(work, { 'Pulse Data': 110 }, 'Vitals')
+    await lose()
+    change(withPulse120)
+    await lose()
+    change(form => ({ ...form, observationDateTime: DateUtil.addSeconds(page.clock.now(), 60) }))
+    await lose()
+    await save()
+    expect((await atServer())[0]?.values).toEqual(['Consultation Note: Rest', 'Pulse Abnormal: true', 'Pulse: 120'])
+  },
+)

@@ -281,7 +281,10 @@ describe.each(Object.entries(interruptions))('with %s between the saves of an op
   })
 })
 
-describe('a value that a colleague has corrected at the server', () => {
+describe.each([
+  { place: 'alone', isMember: false },
+  { place: 'in a form', isMember: true },
+])('a value $place that a colleague has corrected at the server', ({ isMember }) => {
   it.each([
     { value: 72, isDownloaded: true, expected: ['80'] },
     { value: 72, isDownloaded: false, expected: ['80'] },
@@ -289,15 +292,17 @@ describe('a value that a colleague has corrected at the server', () => {
     { value: 90, isDownloaded: false, expected: ['80', '90'] },
   ])('is joined only by a new one: $value, downloaded: $isDownloaded', async ({ value, isDownloaded, expected }) => {
     const pulse = entered('Pulse', 72)
-    const screen = await aScreen({ observations: [pulse] })
+    const form = entered('Vitals', null, pulse)
+    const holding = (member: ObservationRecord) => [isMember ? { ...form, groupMembers: [member] } : member]
+    const screen = await aScreen({ observations: holding(pulse) })
     await push()
     const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
-    const corrected = { ...screen.shown, observations: [{ ...pulse, value: 80 }] }
+    const corrected = { ...screen.shown, observations: holding({ ...pulse, value: 80 }) }
     if (colleague) server.hospital.saveEncounter(corrected, colleague)
     if (isDownloaded) await download()
-    await screen.save({ observations: [{ ...pulse, value }] })
+    await screen.save({ observations: holding({ ...pulse, value }) })
     await push()
-    await screen.expectEverywhere(values, expected)
+    await screen.expectEverywhere(values, isMember ? [`(${expected})`] : expected)
   })
 })
 

@@ -124,13 +124,19 @@ export function fatesOf(before: Observations = [], after: Observations = [], oth
     if (isOneField(old) && !original && !old.voided) return
     for (const member of old.groupMembers ?? []) end(old.voided ? { ...member, voided: true } : member)
   }
+  // Somebody may have corrected the copy without another time, or the server has given the value another form.
+  const successionOf = (old: ObservationRecord, { uuid: successor, ...next }: ObservationRecord): ObservationFate => {
+    const isTaken =
+      !old.groupMembers?.length && contentOf(next) !== contentOf(old) && isCopyOf(old, next, voidedCopies.get(old.uuid))
+    return isTaken ? { successor, content: contentOf(old) } : { successor }
+  }
   const follow = (olds: Observations = [], news: Observations = []) => {
     const pairs = pairsOf(olds, news, known, voidedCopies, wasOvertaken)
     for (const old of olds) {
       const next = pairs.get(old)
       if (!next) end(old)
       else follow(old.groupMembers, next.groupMembers)
-      if (next && old.uuid && next.uuid !== old.uuid) fates[old.uuid] = { successor: next.uuid }
+      if (next && old.uuid && next.uuid !== old.uuid) fates[old.uuid] = successionOf(old, next)
     }
   }
   follow(before, after)
@@ -155,9 +161,11 @@ export function underPresentUuids(saved: Observations, stored: Observations, kno
     if (!observation.uuid) return [observation]
     const uuid = presentUuid(observation.uuid)
     const hasEnded = Boolean(newGroup) || (present.has(uuid) ? Boolean(present.get(uuid)?.voided) : uuid in fates)
-    const isRepeated = !(newGroup && isOneField(newGroup)) && fates[uuid]?.content === contentOf(observation)
-    if (hasEnded && (observation.voided || isRepeated)) return []
+    const isSaid = [uuid, observation.uuid].some(each => fates[each]?.content === contentOf(observation))
+    const isRepeated = isSaid && !(newGroup && isOneField(newGroup))
+    if (observation.voided ? hasEnded : isRepeated) return []
     if (hasEnded) fates[uuid] = { successor: generateUuid() }
+    else if (uuid !== observation.uuid) fates[observation.uuid] = { successor: uuid }
     const newParent = hasEnded ? observation : undefined
     const groupMembers = observation.groupMembers?.flatMap(member => renamed(member, newParent))
     // All that the save takes back with this group has ended already. What others have put there stays.

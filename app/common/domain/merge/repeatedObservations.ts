@@ -27,6 +27,11 @@ export class RepeatedObservations {
     return this.last !== undefined
   }
 
+  /** All that the screen has named, and under the names that the server has given it since. */
+  get known(): Observations {
+    return [...this.loaded, ...(this.last ?? []), ...asPosted(this.last, this.fates)]
+  }
+
   /** What the next try posts; `stored` is what the server has by then, with all that is voided. */
   toPost(observations: Observations, stored: Observations | undefined): Observations {
     const { last = [], loaded } = this

@@ -7,7 +7,7 @@ const DETAILS = ['voided', 'comment', 'interpretation', 'formFieldPath', 'orderU
 
 const entryOf = (observation: ObservationRecord) => [
   observation.concept.uuid,
-  observation.groupMembers?.length ? null : plainValue(observation.value),
+  observation.groupMembers?.length ? '' : plainValue(observation.value),
   ...DETAILS.map(field => observation[field] || null),
 ]
 

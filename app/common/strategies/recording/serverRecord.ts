@@ -36,7 +36,9 @@ export class ServerRecord {
   async create(entered: EncounterDraft): Promise<EncounterTransaction> {
     const { before, lost, services } = this
     const draft = entered as EncounterTransaction
-    const atServer = this.observations.wasTried ? await readAtServer(services, draft.encounterUuid) : undefined
+    const atServer = this.observations.wasTried
+      ? await readAtServer(services, draft.encounterUuid, this.observations.known)
+      : undefined
     const observations = this.observations.toPost(draft.observations ?? [], atServer?.observations)
     if (!atServer) {
       const noted = draft.disposition && withKnownNotes(draft.disposition, before.disposition)

@@ -81,7 +81,7 @@ export class EncounterService implements EncounterDomainService {
 
   private async sparingOthers(posted: readonly ObservationRecord[], { encounterUuid }: EncounterDraft) {
     if (!encounterUuid || !takesBack(posted)) return posted
-    return sparingOthers(posted, (await readAtServer(this.services, encounterUuid))?.observations)
+    return sparingOthers(posted, (await readAtServer(this.services, encounterUuid, posted))?.observations)
   }
 
   private async passedOver(
@@ -89,7 +89,7 @@ export class EncounterService implements EncounterDomainService {
     { encounterUuid, observations }: EncounterTransaction,
   ) {
     if (!observations || !mayHavePassedOver(posted, observations)) return []
-    const { observations: whole } = (await this.findByEncounterUuid(encounterUuid)).data
+    const whole = (await readAtServer(this.services, encounterUuid, posted))?.observations
     return sparingOthers(passedOver(posted, whole).unsaid, whole)
   }
 

@@ -42,10 +42,14 @@ const voided = (observation: ObservationRecord): ObservationRecord => ({
   groupMembers: observation.groupMembers?.map(voided),
 })
 
-const copyOf = (observation: ObservationRecord): ObservationRecord => ({
+/** What is new in a group keeps the identifier that it was sent with; only what was there before gets another one. */
+const copyOf = (observation: ObservationRecord, known: ObservationRecord): ObservationRecord => ({
   ...observation,
   uuid: randomUUID(),
-  groupMembers: withoutVoided(observation.groupMembers ?? []).map(copyOf),
+  groupMembers: withoutVoided(observation.groupMembers ?? []).map(member => {
+    const before = known.groupMembers?.find(({ uuid }) => uuid === member.uuid)
+    return before ? copyOf(member, before) : member
+  }),
 })
 
 /**
@@ -67,7 +71,7 @@ export function layObservations(
     if (!known || known.voided) continue
     const next = entry.voided ? voided(known) : written(known, entry, about)
     const isEdited = recordedIn(next) !== recordedIn(inDatabase(known))
-    kept[at] = isEdited ? copyOf(next) : { ...known, voided: next.voided, groupMembers: next.groupMembers }
+    kept[at] = isEdited ? copyOf(next, known) : { ...known, voided: next.voided, groupMembers: next.groupMembers }
     if (isEdited) kept.push(voided(known))
   }
   return kept

@@ -1,4 +1,4 @@
-import type { EncounterTransaction } from '../../../../app/common/records/encounter'
+import type { EncounterTransaction, ObservationRecord } from '../../../../app/common/records/encounter'
 import { clock, momentOf } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
 import { withoutVoided, withoutVoidedNotes } from '../../hospital/records/findings'
@@ -9,13 +9,21 @@ import { core, V1 } from '../../http/paths'
 const encounters = `${core}/zanvikencounter`
 
 /** What is voided is shown only to those who ask for everything, and the voided notes of a disposition to nobody. */
-const shown = (encounter: EncounterTransaction | undefined, includeAll = false) =>
-  encounter && {
-    ...encounter,
-    observations: includeAll ? encounter.observations : withoutVoided(encounter.observations ?? []),
-    disposition: withoutVoidedNotes(encounter.disposition),
-    zanvikDiagnoses: encounter.zanvikDiagnoses?.filter(({ voided }) => includeAll || !voided),
-  }
+function shownBy({ habits }: Hospital) {
+  const withMembers = ({ groupMembers = [], ...observation }: ObservationRecord) => ({
+    ...observation,
+    groupMembers: habits.answersVoidedMembers ? groupMembers : withoutVoided(groupMembers),
+  })
+  return (encounter: EncounterTransaction | undefined, includeAll = false) =>
+    encounter && {
+      ...encounter,
+      observations: includeAll ? encounter.observations?.map(withMembers) : withoutVoided(encounter.observations ?? []),
+      disposition: withoutVoidedNotes(encounter.disposition),
+      zanvikDiagnoses: encounter.zanvikDiagnoses?.filter(
+        ({ voided }) => !voided || (includeAll && habits.answersVoidedMembers),
+      ),
+    }
+}
 
 /** What the online client asks for when it looks for the encounter that is being written. */
 interface Search {
@@ -61,6 +69,7 @@ function inHand(hospital: Hospital, { patientUuid = '', providerUuids, encounter
 }
 
 export const encounterRoutes = (hospital: Hospital): Routes => {
+  const shown = shownBy(hospital)
   const save = async (request: Request) =>
     shown(hospital.saveEncounter(await request.req.json<EncounterTransaction>(), request.get('user')))
   return {

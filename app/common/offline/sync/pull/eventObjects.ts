@@ -6,6 +6,7 @@ import type { PatientRecord } from '../../../records/patient'
 import { grouped } from '../../store/groupedWrite'
 import type { GroupedWrite } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
+import { withGoneMembers } from '../push/goneMembers'
 import { VISIT, visitWrites } from '../visitOf'
 import { preparePatient } from './preparePatient'
 import type { Pull } from './pullServices'
@@ -57,7 +58,8 @@ const encounter: ObjectKind<EncounterTransaction> = {
       // No screen is open during the first download.
       isInitial ? undefined : storeOf(services).getEncounterByEncounterUuid(object.encounterUuid ?? '', database),
     ])
-    return [...ofVisit, grouped('insertEncounterData', mergeDownload(stored?.encounter, object))]
+    const whole = stored ? await withGoneMembers(services, object, stored.encounter.observations) : object
+    return [...ofVisit, grouped('insertEncounterData', mergeDownload(stored?.encounter, whole))]
   },
 }
 

@@ -1,7 +1,9 @@
+import type { Observations } from '../../../domain/merge/observationContent'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus, type RequestOptions } from '../../../page/http/http'
 import type { EncounterTransaction } from '../../../records/encounter'
 import { PATIENCE } from '../download'
+import { withGoneMembers } from './goneMembers'
 import type { PushServices } from './pushServices'
 
 type Services = Pick<PushServices, 'constants' | 'http'>
@@ -16,11 +18,16 @@ export const isAtServer = (services: Services, kind: 'encounter' | 'obs' | 'pati
     failure => (failureStatus(failure) === 404 ? false : Promise.reject(failure)),
   )
 
-/** The encounter as the server has it; nothing when it has none. */
-export async function readAtServer(services: Services, uuid: string): Promise<EncounterTransaction | undefined> {
+/** The encounter as the server has it, with what is gone of the `known` observations; nothing when it has none. */
+export async function readAtServer(
+  services: Services,
+  uuid: string,
+  known?: Observations,
+): Promise<EncounterTransaction | undefined> {
   const whole = { params: { includeAll: 'true' }, expected: [404, 500], accepts: hasIdentifier('encounterUuid', uuid) }
   try {
-    return (await read<EncounterTransaction>(services, services.constants.zanvikEncounterUrl, uuid, whole)).data
+    const { data } = await read<EncounterTransaction>(services, services.constants.zanvikEncounterUrl, uuid, whole)
+    return await withGoneMembers(services, data, known)
   } catch (failure) {
     const status = failureStatus(failure)
     // A server may also fail over an encounter that it doesn't know. The plain record tells.

@@ -93,7 +93,7 @@ export class EncounterSender {
     const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, asPosted(sent), options)
 
     const mayLack = mayHavePassedOver(sent.observations, data.observations)
-    const whole = mayLack ? await readAtServer(this.services, sent.encounterUuid) : undefined
+    const whole = mayLack ? await readAtServer(this.services, sent.encounterUuid, sent.observations) : undefined
     const { answer: complete, fates } = whole ? withPassedOver(data, sent, whole) : { answer: data }
     const answer = withoutOthersNotes(withoutRepeats(complete, sent), sent)
     await local.change(current => mergeServerAnswer(current, stored, answer, fates))
@@ -130,9 +130,11 @@ export class EncounterSender {
 
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */
   private async takeLostAnswer(local: LocalEncounter, posted: SentParts): Promise<void> {
-    const isThere = await hasArrived(this.services, posted, await local.read())
-    const atServer = await readAtServer(this.services, local.uuid)
+    const stored = await local.read()
+    const isThere = await hasArrived(this.services, posted, stored)
     const arrived = isThere === false ? {} : posted
+    const known = [...(stored?.observations ?? []), ...(arrived.observations ?? [])]
+    const atServer = await readAtServer(this.services, local.uuid, known)
     if (atServer)
       await local.change(current => mergeLostAnswer(current, arrived, withoutRepeats(atServer, arrived), isThere))
   }
