@@ -145,6 +145,18 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     expect([shown('Tea'), days('Tea')]).toEqual([[[1, 6]], [[1, 6, 2]]])
   })
 
+  it('a drug of today that is moved to tomorrow is not listed for today any more', async () => {
+    await doctor.add('"Tea"')
+    await saveAndSend()
+    await doctor.reload()
+    const { actions, entry } = doctor.board
+    actions.revise(doctor.saved('Tea'))
+    entry.form.set('effectiveStartDate', addDays(today, 1))
+    entry.add()
+    expect(await doctor.save()).toBe(true)
+    expect(shown('Tea')).toEqual([[1, 6]])
+  })
+
   it('a drug can be stopped and prescribed again before anything is sent', async () => {
     await doctor.stop('Metformin')
     await doctor.save()

@@ -51,15 +51,15 @@ function endBy({ action, dateActivated, effectiveStartDate, effectiveStopDate, u
 }
 
 /**
- * An order gives way to the one that revises or stops it: on the day on which that comes into force, or at once if it has
- * not begun itself. Of a change that is sent, the server may have made otherwise.
+ * An order gives way to the one that revises or stops it, on the day on which that comes into force. To one that is not
+ * sent it gives way at once, as at the server: where the drug goes on until then, an order of its own says so.
  */
 export function withoutReplaced<T extends DrugOrderRecord>(orders: readonly T[]): T[] {
   const changes = new Map(orders.map(order => [order.previousOrderUuid, order]))
   const goesOn = (order: T, change: T) => {
-    const [start, end] = [order.effectiveStartDate, endBy(change)]
-    const isTakenBefore = !isAhead(start) || (change.uuid && Number(dateOf(end)) > Number(dateOf(start)))
-    return !isStopped(order) && isAhead(end) && isTakenBefore
+    const end = endBy(change)
+    const isTakenBefore = Number(dateOf(end)) > Number(dateOf(order.effectiveStartDate))
+    return Boolean(change.uuid) && !isStopped(order) && isAhead(end) && isTakenBefore
   }
   return orders.filter(order => {
     const change = order.uuid && changes.get(order.uuid)
