@@ -33,15 +33,18 @@ export function DateField({ value, onChange, onBlur, ...attributes }: DateFieldP
   }
   return (
     <input
-      min={EARLIEST}
-      // Without a last date the year takes six digits.
-      max="9999-12-31"
       {...attributes}
+      min={attributes.min || EARLIEST}
+      // Without a last date the year takes six digits.
+      max={attributes.max || '9999-12-31'}
       type="date"
       value={(attributes.disabled ? '' : half) || (value ?? '')}
       onChange={({ target }) => report(target.value, target)}
       onBlur={event => {
-        if (half) report(inThisCentury(half), event.target)
+        if (half) {
+          event.target.value = inThisCentury(half)
+          report(event.target.value, event.target)
+        }
         onBlur?.(event)
       }}
     />

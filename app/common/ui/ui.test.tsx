@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Button } from './Button'
 import { Choices } from './Choices'
+import { isHalfTyped } from './DateField'
 import { Field } from './Field'
 import { Input, Select } from './inputs'
 import type { Option } from './option'
@@ -145,15 +146,15 @@ test('a field names its control and tells it what is wrong', () => {
   )
 })
 
-function Day({ told }: { told: (day: string) => void }) {
+function Day({ told }: { told: (day: string, isHalf: boolean) => void }) {
   const [day, setDay] = useState('2026-12-20')
-  const change = (next: string) => {
-    told(next)
+  const change = (next: string, input: HTMLInputElement) => {
+    told(next, isHalfTyped(input))
     setDay(next)
   }
   return (
     <Field label="Day">
-      <Input type="date" value={day} onChange={change} />
+      <Input type="date" min="" value={day} onChange={change} />
     </Field>
   )
 }
@@ -165,10 +166,10 @@ test("a year is nobody's business before it is whole, and two digits of it mean 
   const type = (value: string) => fireEvent.change(day, { target: { value } })
   type('0002-12-28')
   type('0026-12-28')
-  expect([told.mock.lastCall, day.value, day.checkValidity()]).toEqual([[''], '0026-12-28', false])
+  expect([told.mock.lastCall, day.value, day.checkValidity()]).toEqual([['', true], '0026-12-28', false])
   fireEvent.blur(day)
-  expect([told.mock.lastCall, day.value]).toEqual([['2026-12-28'], '2026-12-28'])
+  expect([told.mock.lastCall, day.value]).toEqual([['2026-12-28', false], '2026-12-28'])
   type('0202-12-28')
   fireEvent.blur(day)
-  expect([told.mock.lastCall, day.value, day.checkValidity()]).toEqual([[''], '0202-12-28', false])
+  expect([told.mock.lastCall, day.value, day.checkValidity()]).toEqual([['', true], '0202-12-28', false])
 })

@@ -1,3 +1,6 @@
+/** What a date holds of which only a part is typed. Taken for none, it would void what was saved. */
+export const HALF_DATE = 'Incomplete Date'
+
 interface DateTimeParts {
   readonly date: string
   readonly time: string

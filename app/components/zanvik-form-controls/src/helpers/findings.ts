@@ -4,7 +4,7 @@ import type { ControlDefinition, FormError, ValueRecord } from '../contracts'
 import { componentStore } from '../registry'
 import type { ControlRecord } from './ControlRecord'
 import { liveRecords } from './ControlRecordTreeMgr'
-import { splitDateTime } from './dateTime'
+import { HALF_DATE, splitDateTime } from './dateTime'
 import { isCreateByAddMore } from './formNamespace'
 import { kindOf } from './kinds'
 import { isDeleted } from './media/media'
@@ -34,6 +34,9 @@ function checkNumber(control: ControlDefinition, value: unknown): FormError[] {
   return Validator.getErrors({ validations: [allowRange, minMaxRange, ...validationsOf(control)], value, params })
 }
 
+const checkDate = (control: ControlDefinition, value: unknown): FormError[] =>
+  value === HALF_DATE ? [{ type: 'error', message: HALF_DATE }] : check(control, value)
+
 function checkDateTime(control: ControlDefinition, value: unknown): FormError[] {
   const { date, time } = splitDateTime(value)
   const findings = check(control, date)
@@ -52,7 +55,7 @@ const checks: Readonly<
 > = {
   text: check,
   numeric: checkNumber,
-  date: check,
+  date: checkDate,
   datetime: checkDateTime,
   coded: check,
   boolean: check,

@@ -1,14 +1,23 @@
 import { classNames } from '../../../../../common/ui/classNames'
+import { isHalfTyped } from '../../../../../common/ui/DateField'
 import { Input } from '../../../../../common/ui/inputs'
-import { splitDateTime } from '../../helpers/dateTime'
+import { HALF_DATE, splitDateTime } from '../../helpers/dateTime'
 import type { ValueControlProps } from '../controlProps'
 
-export const DateBox = ({ value, enabled, hasErrors, onChange }: ValueControlProps) => (
-  <Input
-    type="date"
-    className={classNames(hasErrors && 'form-builder-error')}
-    disabled={!enabled}
-    value={splitDateTime(value).date}
-    onChange={text => onChange(text || undefined)}
-  />
-)
+/** The browser tells of no change when a date is left half typed, nor when that half is erased. */
+export function DateBox({ value, enabled, hasErrors, onChange }: ValueControlProps) {
+  const report = (input: HTMLInputElement) => onChange(isHalfTyped(input) ? HALF_DATE : input.value || undefined)
+  return (
+    <Input
+      type="date"
+      className={classNames(hasErrors && 'form-builder-error')}
+      disabled={!enabled}
+      value={value === HALF_DATE ? '' : splitDateTime(value).date}
+      onChange={(_, input) => report(input)}
+      onBlur={({ target }) => value !== HALF_DATE && isHalfTyped(target) && report(target)}
+      onKeyUp={({ key, currentTarget }) =>
+        value === HALF_DATE && (key === 'Backspace' || key === 'Delete') && report(currentTarget)
+      }
+    />
+  )
+}

@@ -1,4 +1,5 @@
 import type { ControlDefinition, TranslatedText } from '../../contracts'
+import { HALF_DATE } from '../../helpers/dateTime'
 import { getFindings, INCORRECT_DATE_TIME, NOT_A_NUMBER, NOTE_ALONE } from '../../helpers/findings'
 import type { ControlProps } from '../controlProps'
 import { useForm } from '../formContext'
@@ -14,6 +15,7 @@ const wordings: Readonly<Record<string, (control: ControlDefinition, value: unkn
     if (!hiAbsolute) return texts.atLeast
     return typeof lowAbsolute === 'number' ? texts.between : texts.atMost
   },
+  [HALF_DATE]: () => texts.incompleteDate,
   [INCORRECT_DATE_TIME]: () => texts.incompleteDateTime,
   [NOTE_ALONE]: () => texts.noteAlone,
   [NOT_A_NUMBER]: () => texts.notANumber,

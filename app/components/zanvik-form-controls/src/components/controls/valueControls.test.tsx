@@ -55,6 +55,23 @@ describe('numbers, texts and dates', () => {
     expect([values(), errors()]).toEqual([{ '1-0': '6.5' }, undefined])
   })
 
+  it('stop the save while a date is not whole, and void nothing', () => {
+    const { container, errors, values } = showForm([anObs(1, 'Date')], { observations: [saved('1-0', '2026-12-01')] })
+    give('Control 1', '0202-12-01')
+    fireEvent.blur(field('Control 1'))
+    expect([errors(), container.getValue().observations[0]?.voided]).toEqual([['Incomplete Date'], false])
+    expect([field('Control 1').value, screen.queryAllByText('The date is not complete').length]).toEqual([
+      '0202-12-01',
+      1,
+    ])
+    give('Control 1', '0026-12-02')
+    fireEvent.blur(field('Control 1'))
+    expect([values(), errors()]).toEqual([{ '1-0': '2026-12-02' }, undefined])
+    give('Control 1', '0202-12-01')
+    give('Control 1', '')
+    expect([values(), errors()]).toEqual([{ '1-0': undefined }, undefined])
+  })
+
   it('keep half a date-time, and call it incomplete', () => {
     const { values, errors } = showForm([anObs(1, 'Datetime')])
     give('Time', '10:15')

@@ -2,7 +2,7 @@ import { isUnreadable } from '../../../../../common/ui/numbers/typedNumbers'
 import '../../mapper/valueMappers'
 import { valueMapperStore } from '../../registry'
 import type { ControlRecord } from '../ControlRecord'
-import { dayOf, joinDateTime, splitDateTime } from '../dateTime'
+import { dayOf, HALF_DATE, joinDateTime, splitDateTime } from '../dateTime'
 import { kindOf } from '../kinds'
 import { isSameValue, withValue } from '../values'
 
@@ -31,10 +31,11 @@ const asShown: Readonly<Record<string, (value: unknown) => unknown>> = {
 
 const datatypeOf = ({ control }: ControlRecord) => (control ? kindOf(control) : '')
 
-/** What is typed and is no number yet counts as nothing: a script would make 6 of "6,5". */
+/** What is typed and is no number or date yet counts as nothing: a script would make 6 of "6,5". */
 export function readValue(record: ControlRecord): unknown {
   const { control, value } = record
   if (datatypeOf(record) === 'numeric' && isUnreadable(value.value)) return undefined
+  if (value.value === HALF_DATE) return undefined
   const mapper = valueMapperStore.getMapper(control)
   return control && mapper ? mapper.getValue(control, value.value) : value.value
 }
