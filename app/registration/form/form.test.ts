@@ -129,12 +129,13 @@ it('leads to the address of the search, also when the clerk goes forward again b
   await page.navigation.go('search')
   const { screen, form: entries } = await edit(people.meena.uuid)
   const { leavePrompt } = screen
-  entries.setName('middleName', 'Devi')
   const [form, asks] = [window.location.hash, () => window.onbeforeunload !== null]
+  expect(asks()).toBe(false)
+  entries.setName('middleName', 'Devi')
+  // A reload would lose it, and so would a second Back.
+  expect(asks()).toBe(true)
   window.history.back()
   await vi.waitUntil(() => leavePrompt.isOpen)
-  // A second Back could leave the page.
-  expect(asks()).toBe(true)
   window.history.forward()
   await vi.waitUntil(() => window.location.hash === form)
   await pause()

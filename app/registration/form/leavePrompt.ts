@@ -1,10 +1,11 @@
 import type { Transition } from '@uirouter/core'
+import { reaction } from 'mobx'
 import { model } from '../../common/page/model'
 import { askOnExit, stopAskingOnExit } from '../../common/uiHelper/leaving/confirmations'
 import { Constants } from '../constants'
 import type { RegistrationServices } from '../registrationServices'
 
-/** Asks before entries are left unsaved, where the hospital wants that. */
+/** Asks before entries are left unsaved, where the hospital wants that. Before a reload the browser does. */
 export class LeavePrompt {
   /** Takes the answer, while the question stands. */
   private answer: ((mayLeave: boolean) => void) | undefined = undefined
@@ -23,8 +24,14 @@ export class LeavePrompt {
       { exiting: () => true },
       move => !this.mustAsk || this.askFor(move),
     )
+    const stopWatching = reaction(
+      () => this.mustAsk,
+      isNeeded => (isNeeded ? askOnExit(this.services) : stopAskingOnExit()),
+    )
     return () => {
       stop()
+      stopWatching()
+      stopAskingOnExit()
       this.cancelTransition()
     }
   }
@@ -62,17 +69,14 @@ export class LeavePrompt {
     return (await this.confirmationPrompt()) && move.targetState()
   }
 
-  /** Meanwhile a second Back could leave the page. */
   private confirmationPrompt(): Promise<boolean> {
     this.cancelTransition()
-    askOnExit(this.services)
     return new Promise(resolve => {
       this.answer = resolve
     })
   }
 
   private close(mayLeave: boolean): void {
-    stopAskingOnExit()
     this.answer?.(mayLeave)
     this.answer = undefined
   }
