@@ -38,6 +38,9 @@ export const diagnosisMeaning = (diagnosis: DiagnosisRecord) =>
     Boolean(diagnosis.diagnosisStatusConcept),
   ])
 
+/** Somebody has read it in its encounter, and says all of it. One that is entered says nothing of an earlier comment. */
+const isCorrection = ({ encounterUuid }: DiagnosisRecord) => encounterUuid !== undefined
+
 /**
  * A patient has a diagnosis once in an encounter: entered again, it changes the earlier entry, also the one that the
  * server has.
@@ -58,7 +61,7 @@ export const layDiagnosis: Lay<DiagnosisRecord> = (entries, newer) => {
     certainty,
     voided,
     diagnosisStatusConcept,
-    comments: newer.comments || old.comments,
+    comments: isCorrection(newer) ? newer.comments : newer.comments || old.comments,
     diagnosisDateTime: null,
   })
 }

@@ -29,9 +29,9 @@ describe.each(platforms)('a diagnosis saved by mistake on %s', platform => {
         encounters
           .of(cases.longTerm.uuid)
           .flatMap(({ zanvikDiagnoses = [] }) =>
-            zanvikDiagnoses.flatMap(({ certainty, freeTextAnswer, voided }) =>
+            zanvikDiagnoses.flatMap(({ certainty, comments, freeTextAnswer, voided }) =>
               ['Bee sting', 'Wasp sting'].includes(String(freeTextAnswer)) && !voided
-                ? [`${freeTextAnswer} ${certainty}`]
+                ? [`${freeTextAnswer} ${certainty} ${comments}`.trim()]
                 : [],
             ),
           )
@@ -40,7 +40,7 @@ describe.each(platforms)('a diagnosis saved by mistake on %s', platform => {
         const row = screen.rows.find(each => each.isEmpty()) as Diagnosis
         screen.type(row, text)
         screen.toggleAccepted(row)
-        screen.change(row, { order: 'PRIMARY', certainty: 'PRESUMED' })
+        screen.change(row, { order: 'PRIMARY', certainty: 'PRESUMED', comments: 'On the left arm' })
       }
       let settle = async () => {}
       const send = async () => {
@@ -65,12 +65,12 @@ describe.each(platforms)('a diagnosis saved by mistake on %s', platform => {
       const [bee, wasp] = ['Bee sting', 'Wasp sting'].map(name =>
         saved(second).find(row => row.getDisplayName() === name),
       ) as [Diagnosis, Diagnosis]
-      second.change(bee, { certainty: 'CONFIRMED' })
+      second.change(bee, { certainty: 'CONFIRMED', comments: '' })
       await second.deleteDiagnosis(wasp)
       await save()
       await settle()
-      expect(saved(await open()).map(row => `${row.getDisplayName()} ${row.certainty}`)).toEqual([
-        'Bee sting CONFIRMED',
+      expect(saved(await open()).map(row => [row.getDisplayName(), row.certainty, row.comments])).toEqual([
+        ['Bee sting', 'CONFIRMED', ''],
       ])
       await device.synchronise()
       expect(atServer()).toEqual(['Bee sting CONFIRMED'])
@@ -80,7 +80,7 @@ describe.each(platforms)('a diagnosis saved by mistake on %s', platform => {
       enter(third, 'Bee sting')
       await save()
       await device.synchronise()
-      expect([atServer(), page.messagingService.messages.error]).toEqual([['Bee sting PRESUMED'], []])
+      expect([atServer(), page.messagingService.messages.error]).toEqual([['Bee sting PRESUMED On the left arm'], []])
     },
   )
 })
