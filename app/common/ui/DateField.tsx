@@ -22,14 +22,24 @@ export const isHalfTyped = ({ validity, value }: HTMLInputElement) => validity.b
  */
 export function DateField({ value, onChange, onBlur, ...attributes }: DateFieldProps) {
   const [half, setHalf] = useState('')
+  const [lacksPart, setLacksPart] = useState(false)
   const [earlier, setEarlier] = useState(value)
   if (earlier !== value) {
     setEarlier(value)
-    if (value) setHalf('')
+    if (value) {
+      setHalf('')
+      setLacksPart(false)
+    }
   }
   const report = (day: string, input: HTMLInputElement) => {
     setHalf(isWhole(day) ? '' : day)
+    setLacksPart(input.validity.badInput)
     onChange?.(isWhole(day) ? day : '', input)
+  }
+  const settle = (input: HTMLInputElement) => {
+    if (half) input.value = inThisCentury(half)
+    // The browser tells of no change when a first date is left without its year, nor when that part is erased.
+    if (half || input.validity.badInput !== lacksPart) report(input.value, input)
   }
   return (
     <input
@@ -41,10 +51,7 @@ export function DateField({ value, onChange, onBlur, ...attributes }: DateFieldP
       value={(attributes.disabled ? '' : half) || (value ?? '')}
       onChange={({ target }) => report(target.value, target)}
       onBlur={event => {
-        if (half) {
-          event.target.value = inThisCentury(half)
-          report(event.target.value, event.target)
-        }
+        settle(event.target)
         onBlur?.(event)
       }}
     />

@@ -173,3 +173,19 @@ test("a year is nobody's business before it is whole, and two digits of it mean 
   fireEvent.blur(day)
   expect([told.mock.lastCall, day.value, day.checkValidity()]).toEqual([['', true], '0202-12-28', false])
 })
+
+test('a date that is left half typed is told of, and so is that the half is erased', () => {
+  const told = vi.fn()
+  render(<Day told={told} />)
+  const day = screen.getByLabelText<HTMLInputElement>('Day')
+  fireEvent.change(day, { target: { value: '' } })
+  told.mockClear()
+  for (const badInput of [true, true, false, false]) {
+    Object.defineProperty(day, 'validity', { value: { badInput }, configurable: true })
+    fireEvent.blur(day)
+  }
+  expect(told.mock.calls).toEqual([
+    ['', true],
+    ['', false],
+  ])
+})

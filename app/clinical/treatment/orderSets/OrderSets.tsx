@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { Loaded, NotShown } from '../../../common/page/load/Loaded'
 import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
+import { isHalfTyped } from '../../../common/ui/DateField'
 import { Dialog } from '../../../common/ui/Dialog'
 import { Field } from '../../../common/ui/Field'
 import { FoldButton, FoldingCard } from '../../../common/ui/folding'
@@ -56,7 +57,10 @@ const Found = observer(({ orderSets }: Props) => {
               {set.uuid === added.uuid ? (
                 remove
               ) : (
-                <Button disabled={orderSets.isLocked} onClick={() => void orderSets.addOrderSet(set)}>
+                <Button
+                  disabled={orderSets.isLocked || orderSets.isDateHalfTyped}
+                  onClick={() => void orderSets.addOrderSet(set)}
+                >
                   {translate('MEDICATION_ADD_KEY')}
                 </Button>
               )}
@@ -113,12 +117,15 @@ export const OrderSets = observer(({ orderSets }: Props) => {
                 onChange={text => orderSets.type(text)}
               />
             </Field>
-            <Field label={translate('MEDICATION_LABEL_START_DATE')}>
+            <Field
+              label={translate('MEDICATION_LABEL_START_DATE')}
+              error={orderSets.isDateHalfTyped && translate('OBS_INCOMPLETE_DATE_KEY')}
+            >
               <Input
                 type="date"
                 disabled={isLocked}
                 value={dateConverter.toField(date)}
-                onChange={day => orderSets.startOn(dateConverter.toModel(day))}
+                onChange={(day, input) => orderSets.startOn(dateConverter.toModel(day), isHalfTyped(input))}
               />
             </Field>
           </div>

@@ -27,6 +27,17 @@ it('calculates doses from the base each time, and adds one set for two presses',
   ])
 })
 
+it('waits for the whole date: without one a set would start today', async () => {
+  const { orderSets } = doctor.board
+  const set = await find('pneumonia')
+  orderSets.startOn(null, true)
+  await orderSets.addOrderSet(set)
+  expect(listed()).toEqual([])
+  orderSets.startOn(new Date(2026, 11, 30))
+  await orderSets.addOrderSet(set)
+  expect(listed().map(({ effectiveStartDate }) => effectiveStartDate?.getDate())).toEqual([30, 30])
+})
+
 it('saves the ticked lines as one group, with the durations of the set and what was edited', async () => {
   const { entry, orderSets } = doctor.board
   await orderSets.addOrderSet(await find('pregnancy'))

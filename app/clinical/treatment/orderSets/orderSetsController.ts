@@ -15,6 +15,8 @@ export class OrderSetsController {
   /** Absent while the text is too short. Each text has its own, so a late answer reaches nobody. */
   search: Load<readonly OrderSetRecord[]> | undefined = undefined
   isAdding = false
+  /** The set waits for it: without a date it would start today. */
+  isDateHalfTyped = false
   /** Why the last Add has added nothing. */
   failure: ReturnType<typeof stateAfter> | undefined = undefined
   /** The orders in the way of the set, while the dialog lists them. */
@@ -47,8 +49,9 @@ export class OrderSetsController {
     void this.pause.wait().then(() => this.getFilteredOrderSets(text.trim()))
   }
 
-  startOn(day: Date | null): void {
+  startOn(day: Date | null, isHalfTyped = false): void {
     this.tab.bucket.newOrderSet.date = day
+    this.isDateHalfTyped = isHalfTyped
   }
 
   async getFilteredOrderSets(term: string): Promise<void> {
@@ -58,7 +61,7 @@ export class OrderSetsController {
   }
 
   async addOrderSet(orderSet: OrderSetRecord): Promise<void> {
-    if (this.isLocked) return
+    if (this.isLocked || this.isDateHalfTyped) return
     const { orderSetService, spinner } = this.services
     this.pause.cancel()
     this.isAdding = true

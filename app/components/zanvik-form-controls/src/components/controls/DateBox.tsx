@@ -4,7 +4,6 @@ import { Input } from '../../../../../common/ui/inputs'
 import { HALF_DATE, splitDateTime } from '../../helpers/dateTime'
 import type { ValueControlProps } from '../controlProps'
 
-/** The browser tells of no change when a date is left half typed, nor when that half is erased. */
 export function DateBox({ value, enabled, hasErrors, onChange }: ValueControlProps) {
   const report = (input: HTMLInputElement) => onChange(isHalfTyped(input) ? HALF_DATE : input.value || undefined)
   return (
@@ -14,7 +13,7 @@ export function DateBox({ value, enabled, hasErrors, onChange }: ValueControlPro
       disabled={!enabled}
       value={value === HALF_DATE ? '' : splitDateTime(value).date}
       onChange={(_, input) => report(input)}
-      onBlur={({ target }) => value !== HALF_DATE && isHalfTyped(target) && report(target)}
+      // A form that is opened again shows nothing of the half that it holds.
       onKeyUp={({ key, currentTarget }) =>
         value === HALF_DATE && (key === 'Backspace' || key === 'Delete') && report(currentTarget)
       }
