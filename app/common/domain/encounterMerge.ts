@@ -253,6 +253,11 @@ export function withPassedOver(answer: EncounterTransaction, sent: EncounterTran
   return { answer: { ...answer, observations: unsaid.reduce(layObservation, present) }, fates }
 }
 
+/** Laid over the list once more, it would withdraw the other order of a test that a repeated post has ordered twice. */
+const isWithdrawn = (orders: readonly TestOrderRecord[], { action, previousOrderUuid }: TestOrderRecord) =>
+  action === 'DISCONTINUE' &&
+  orders.some(order => order.action === action && order.previousOrderUuid === previousOrderUuid)
+
 /**
  * Lays the server's answer into the encounter as it is stored now. `sent` is the record that the push read, whole or as
  * `unsentPart` gave it: whatever differs from it was saved while the post was on its way, and stays to be sent, tied to
@@ -273,7 +278,11 @@ export function mergeServerAnswer(
   const diagnoses = since.zanvikDiagnoses.map(each =>
     underPresentObs(each, listsOf(sent).zanvikDiagnoses, atServer.zanvikDiagnoses),
   )
-  const edits = { ...since, zanvikDiagnoses: diagnoses.filter(({ existingObs }) => existingObs) }
+  const edits = {
+    ...since,
+    zanvikDiagnoses: diagnoses.filter(({ existingObs }) => existingObs),
+    orders: since.orders.filter(order => !isWithdrawn(atServer.orders, order)),
+  }
   const { lists: laid, fates } = lay(atServer, edits, courses, {
     knownFates: newFates,
     posted: listsOf(sent).drugOrders,

@@ -46,10 +46,13 @@ export const withUnsentOrders = (stored: EncounterTransaction, ...chosen: Orders
   drugOrders: stored.drugOrders?.filter(order => order.uuid || chosen.includes(order)),
 })
 
-/** The unsent order that can be posted by itself now, of those that were not `tried` before. */
+/**
+ * The unsent order that can be posted by itself now. Those that were `tried` may have been refused because this one is
+ * still in their way, as when all steps of a tapering dose are put off.
+ */
 export function nextOrder({ drugOrders = [] }: EncounterTransaction, tried: readonly unknown[]) {
-  const unsent = drugOrders.filter(({ uuid }) => !uuid)
-  return unsent.find(order => !tried.includes(order.localUuid) && isInTurn(order, unsent))
+  const left = drugOrders.filter(({ localUuid, uuid }) => !uuid && !tried.includes(localUuid))
+  return left.find(order => isInTurn(order, left))
 }
 
 /**
