@@ -114,6 +114,10 @@ test('each refusal keeps the entries and says what is wrong; relationships and a
   await page.getByRole('button', { name: 'Household' }).click()
   await expectRefusalAt(page, 'fatherName', /fill/)
   await page.keyboard.type('Mohan')
+  // The server refuses longer names.
+  await page.locator('#middleName').pressSequentially('x'.repeat(51))
+  await expect(page.locator('#middleName')).toHaveValue('x'.repeat(50))
+  await page.locator('#middleName').clear()
   await page.getByLabel('Phone').fill('call me')
   await expectRefusalAt(page, 'phoneNumber', 'at least 6 digits')
   await page.getByLabel('Phone').fill('123456')

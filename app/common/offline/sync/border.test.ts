@@ -184,6 +184,24 @@ describe('an odd member in an answer of the server', () => {
     expect(wrong).toEqual([])
   }, 120_000)
 
+  it('leaves no new patient unsent', async () => {
+    const { device, network, server } = await prepare()
+    const page = device.openPage()
+    const url = `${page.constants.zanvikRESTBaseURL}/patientprofile/`
+    const cases = oddRecords({ patient: server.hospital.register({ patient: aPatient({ uuid: 'sample' }) }) })
+    for (const [place, [, alter]] of cases.entries()) {
+      const patient = aPatient({ uuid: `odd-${place}-` })
+      network.alterations.set(patient.uuid, answer => {
+        const { patient: altered } = alter(answer) as { patient?: object }
+        return { patient: { ...altered, uuid: patient.uuid } }
+      })
+      await page.eventQueue.saveAndQueue({ url, patientUuid: patient.uuid, dbName: DATABASE }, () =>
+        device.store.createPatient({ patient }),
+      )
+    }
+    expect([cases.length > 50, await page.offlinePush(), await waiting(device)]).toEqual([true, 'succeeded', [0, 0]])
+  })
+
   it.each(['encounter', 'patient'])('of an %s holds up nothing that comes after it', async kind => {
     const { device, network, server, patientUuid } = await prepare()
     const { hospital } = server
