@@ -182,4 +182,6 @@ test('each refusal keeps the entries and says what is wrong; relationships and a
   await expect(page.getByLabel('Cause of death').locator(':checked')).toHaveText('Accident')
   await expect(page.getByLabel('Time of birth')).toHaveValue('06:30')
   await expect(page.locator('#cityVillage')).toHaveValue('Mallakhet')
+  await page.getByLabel('Years').clear()
+  await expectRefusalAt(page, 'ageYears', /fill/)
 })

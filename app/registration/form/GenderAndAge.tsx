@@ -51,7 +51,8 @@ const AGE_PARTS = [
 const Age = observer(({ form }: Parts) => {
   const translate = useTranslate()
   const isRequired = !form.config.dobMandatory
-  const isMissing = isRequired && form.lacksAge
+  // Of a stored patient the months and days stand there already: without the years an adult would become an infant.
+  const needsYears = isRequired && (form.lacksAge || !form.isNew)
   return (
     <Field group label={translate('REGISTRATION_LABEL_AGE')} required={isRequired}>
       <div className="parts age">
@@ -59,7 +60,7 @@ const Age = observer(({ form }: Parts) => {
           <label key={part} htmlFor={id}>
             <NumberInput
               {...{ id, max, min: 0, step: 1, inputMode: 'numeric', title: translate(hint) }}
-              required={isMissing && part === 'years'}
+              required={needsYears && part === 'years'}
               aria-required={isRequired && part === 'years'}
               value={form.patient.age?.[part]}
               onChange={count => form.setAge({ [part]: count })}
