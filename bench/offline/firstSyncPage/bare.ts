@@ -16,7 +16,9 @@ export async function get<T>(url: string): Promise<T> {
 async function* objectsOf({ url, filters, last }: Feed): AsyncGenerator<string> {
   const query = new URLSearchParams([...filters.map(filter => ['filterBy', filter]), ['uuid', last]])
   for (;;) {
-    const { events } = await get<{ events: { uuid: string; object: string }[] }>(`${url}?${query}`)
+    const page = await (await fetch(`${url}?${query}`)).text()
+    // A log without new events may answer nothing at all.
+    const { events }: { events: { uuid: string; object: string }[] } = JSON.parse(page || '{"events":[]}')
     if (!events.length) return
     for (const { uuid, object } of events) {
       query.set('uuid', uuid)
