@@ -21,12 +21,20 @@ function told(
   return { ...order, dateActivated: moment ? new Date(Math.floor(moment / 1000) * 1000) : undefined }
 }
 
-/** Of one drug: first all stops, then one revision after the other, then what is new. */
+const STOP = 0
+const REVISION = 1
+const NEW = 2
+
+const turnOf = (order: DrugOrderRecord) => (isStop(order) ? STOP : changedBy(order) ? REVISION : NEW)
+
+/** Of one drug: first all stops, then the revisions, then what is new. */
+const hasToWait = (order: DrugOrderRecord, orders: Orders) =>
+  orders.some(other => isSameDrug(order, other) && turnOf(other) < turnOf(order))
+
+/** Revisions of one drug go one after the other. */
 function isInTurn(order: DrugOrderRecord, orders: Orders): boolean {
-  const ofDrug = orders.filter(other => isSameDrug(order, other))
-  if (ofDrug.some(isStop)) return isStop(order)
-  const revision = ofDrug.find(changedBy)
-  return !revision || order === revision
+  if (hasToWait(order, orders)) return false
+  return turnOf(order) !== REVISION || order === orders.find(other => isSameDrug(order, other) && changedBy(other))
 }
 
 /**
@@ -47,12 +55,13 @@ export const withUnsentOrders = (stored: EncounterTransaction, ...chosen: Orders
 })
 
 /**
- * The unsent order that can be posted by itself now. Those that were `tried` may have been refused because this one is
- * still in their way, as when all steps of a tapering dose are put off.
+ * The unsent order that can be posted by itself now, of those that were not `tried` before. A revision may have been
+ * refused because the next is still in its way, as when all steps of a tapering dose are put off. What is new waits for
+ * every stop and revision: a colleague may have stopped the drug.
  */
 export function nextOrder({ drugOrders = [] }: EncounterTransaction, tried: readonly unknown[]) {
-  const left = drugOrders.filter(({ localUuid, uuid }) => !uuid && !tried.includes(localUuid))
-  return left.find(order => isInTurn(order, left))
+  const unsent = drugOrders.filter(({ uuid }) => !uuid)
+  return unsent.find(order => !tried.includes(order.localUuid) && !hasToWait(order, unsent))
 }
 
 /**
