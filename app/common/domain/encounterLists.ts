@@ -43,15 +43,14 @@ const isCorrection = ({ encounterUuid }: DiagnosisRecord) => encounterUuid !== u
 
 /**
  * A patient has a diagnosis once in an encounter: entered again, it changes the earlier entry, also the one that the
- * server has.
+ * server has. So does an edit of one that another window has taken back and entered anew.
  */
 export const layDiagnosis: Lay<DiagnosisRecord> = (entries, newer) => {
-  if (newer.existingObs) {
-    const edited = entries.find(({ existingObs }) => existingObs === newer.existingObs)
-    return replaced(entries, edited, newer)
-  }
+  const { existingObs: edited } = newer
+  const named = edited ? entries.find(({ existingObs }) => existingObs === edited) : undefined
+  if (edited && (newer.voided || (named && !named.voided))) return replaced(entries, named, newer)
   const old = entries.find(entry => !(entry.voided && entry.existingObs) && answerOf(entry) === answerOf(newer))
-  if (!old) return [...entries, newer]
+  if (!old) return replaced(entries, named, newer)
   // Nobody else has heard of it.
   if (newer.voided && !old.existingObs) return replaced(entries, old)
   const { order, certainty, voided, diagnosisStatusConcept = null } = newer

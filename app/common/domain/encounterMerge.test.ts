@@ -242,6 +242,20 @@ describe('saves after the server has answered', () => {
     ) as EncounterTransaction
     expect(summary(hospital.post(unsentPart(record))).diagnoses).toEqual(['malaria CONFIRMED'])
   })
+
+  it.each([
+    ['changed', false, ['malaria RULED_OUT']],
+    ['taken back', true, ['malaria CONFIRMED']],
+  ])('has a diagnosis once that was entered anew, and is %s where the old one still shows', (_, voided, expected) => {
+    const first = answered(new Hospital())
+    const [shown] = first.zanvikDiagnoses ?? []
+    const enteredAnew = [{ ...shown, voided: true }, diagnosis('malaria', 'CONFIRMED')]
+    const changed = [{ ...shown, certainty: 'RULED_OUT', voided, diagnosisDateTime: null }]
+    const saves = [enteredAnew, changed].map(zanvikDiagnoses => consultation({ zanvikDiagnoses }))
+    const record = saveAll(first, ...saves) as EncounterTransaction
+    const standing = unsentPart(record).zanvikDiagnoses?.filter(each => !each.voided)
+    expect(summary({ ...record, zanvikDiagnoses: standing }).diagnoses).toEqual(expected)
+  })
 })
 
 describe('an answer that arrives after a further save', () => {

@@ -20,7 +20,8 @@ export interface Habits {
   /** A drug order that tells neither when it starts nor when it was activated begins with its encounter, not on arrival. */
   readonly startsDrugsWithEncounter: boolean
   /**
-   * A drug goes on until the day that is asked for: until its revision starts, or until the `dateStopped` of a stop.
+   * A drug that is taken goes on until the day that is asked for: until its revision starts, or until the `dateStopped`
+   * of a stop.
    * Otherwise it ends when the revision or stop is activated, and that is neither later than now nor before its encounter.
    */
   readonly endsDrugsOnDayAskedFor: boolean

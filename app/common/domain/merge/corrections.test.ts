@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { afterEach, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { createServer } from '../../../../sandbox/server'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { withoutVoided } from '../../../../sandbox/server/hospital/records/findings'
@@ -16,14 +16,22 @@ let device: TestDevice
 /** Takes the place of the way to the server for the next post. */
 let nextPost: ((pass: () => Promise<Response>) => Promise<Response>) | undefined
 
-beforeAll(async () => {
-  const fetch: typeof server.app.fetch = (request, connection) => {
-    const pass = async () => server.app.fetch(request.clone(), connection)
-    const carry = request.method === 'POST' ? nextPost : undefined
-    if (carry) nextPost = undefined
-    return carry ? carry(pass) : pass()
-  }
+const fetch: typeof server.app.fetch = (request, connection) => {
+  const pass = async () => server.app.fetch(request.clone(), connection)
+  const carry = request.method === 'POST' ? nextPost : undefined
+  if (carry) nextPost = undefined
+  return carry ? carry(pass) : pass()
+}
+const aNewDevice = async () => {
   device = await (await aDevice({ server, network: { fetch } })).setUp()
+}
+
+beforeAll(aNewDevice, 60_000)
+// What waits to be settled would be tried again in all later tests.
+afterEach(async () => {
+  nextPost = undefined
+  server.faults.clear()
+  if (!(await device.openPage().eventQueue.isEmpty())) await aNewDevice()
 }, 60_000)
 
 const push = () => device.openPage().offlinePush()

@@ -47,11 +47,12 @@ function activationOf({ action, dateActivated }: DrugOrderRecord, { now, encount
   return asked
 }
 
-/** When the order before `next` ends. */
-function endBy(next: DrugOrderRecord, { dateStopped }: DrugOrderRecord, { habits }: Arrival): number {
-  const asked = habits.endsDrugsOnDayAskedFor
-  if (next.action === 'DISCONTINUE') return wholeSecond((asked && momentOf(dateStopped)) || Number(next.dateActivated))
-  return Number(asked ? next.effectiveStartDate : next.dateActivated) - 1000
+/** When `previous` ends, which may not have begun yet. */
+function endOf(previous: DrugOrderRecord, next: DrugOrderRecord, sent: DrugOrderRecord, arrival: Arrival): number {
+  const goesOn = arrival.habits.endsDrugsOnDayAskedFor && Number(previous.effectiveStartDate) <= Number(arrival.now)
+  if (next.action === 'DISCONTINUE')
+    return wholeSecond((goesOn && momentOf(sent.dateStopped)) || Number(next.dateActivated))
+  return Number(goesOn ? next.effectiveStartDate : next.dateActivated) - 1000
 }
 
 /** All orders after the one that `next` revises or stops has ended. */
@@ -60,7 +61,7 @@ function withEnd(orders: Orders, next: DrugOrderRecord, sent: DrugOrderRecord, a
   const previous = orders.find(({ uuid }) => uuid === next.previousOrderUuid)
   if (!previous || !isRunning(previous, arrival.now)) throw refuse('ended')
   const { orderReasonConcept, orderReasonText } = sent
-  const end = endBy(next, sent, arrival)
+  const end = endOf(previous, next, sent, arrival)
   const ended = { ...previous, orderReasonConcept, orderReasonText, dateStopped: end, effectiveStopDate: end }
   return orders.map(order => (order === previous ? ended : order))
 }
