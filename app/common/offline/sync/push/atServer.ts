@@ -1,22 +1,67 @@
-import type { Observations } from '../../../domain/merge/observationContent'
+import { everyObservation, type Observations } from '../../../domain/merge/observationContent'
+import { fatesOf } from '../../../domain/merge/observationFates'
 import { hasIdentifier } from '../../../page/http/answers'
-import { failureStatus, type RequestOptions } from '../../../page/http/http'
-import type { EncounterTransaction } from '../../../records/encounter'
+import { failureStatus, type Http } from '../../../page/http/http'
+import type { EncounterTransaction, ObservationRecord } from '../../../records/encounter'
+import { allEnded } from '../../../util/calls/allEnded'
+import { fewAtATime } from '../../../util/calls/fewAtATime'
+import type { Constants } from '../../../util/constants/constants'
 import { PATIENCE } from '../download'
-import { withGoneMembers } from './goneMembers'
-import type { PushServices } from './pushServices'
 
-type Services = Pick<PushServices, 'constants' | 'http'>
+interface Services {
+  readonly constants: Pick<Constants, 'RESTWS_V1' | 'zanvikEncounterUrl'>
+  readonly http: Pick<Http, 'get'>
+}
 
-const read = <T>({ http }: Services, resource: string, uuid: string, options: RequestOptions) =>
-  http.get<T>(`${resource}/${encodeURIComponent(uuid)}`, { ...options, fresh: true, patience: PATIENCE })
+/** How the server says that it won't tell. */
+const REFUSALS: readonly unknown[] = [400, 403, 500]
+const FRESH = { expected: [400, 403, 404, 500], fresh: true, patience: PATIENCE }
+const AT_A_TIME = 3
 
-/** Whether the server has a record. In doubt it fails, because "no" sends everything again. */
-export const isAtServer = (services: Services, kind: 'encounter' | 'obs' | 'patient', uuid: string): Promise<boolean> =>
-  read(services, `${services.constants.RESTWS_V1}/${kind}`, uuid, { params: { v: 'ref' }, expected: [404] }).then(
-    () => true,
-    failure => (failureStatus(failure) === 404 ? false : Promise.reject(failure)),
+/** The record as it is there, voided or not; nothing when there is none. In doubt it fails: "no" sends everything again. */
+async function find<T>({ constants, http }: Services, kind: string, uuid: string): Promise<T | undefined> {
+  const options = { ...FRESH, params: { v: kind === 'obs' ? 'full' : 'ref' }, accepts: hasIdentifier('uuid', uuid) }
+  try {
+    return (await http.get<T>(`${constants.RESTWS_V1}/${kind}/${encodeURIComponent(uuid)}`, options)).data
+  } catch (failure) {
+    if (failureStatus(failure) === 404) return undefined
+    throw failure
+  }
+}
+
+export const isAtServer = async (services: Services, kind: 'encounter' | 'patient', uuid: string): Promise<boolean> =>
+  (await find(services, kind, uuid)) !== undefined
+
+/** The same for an observation, and `null` when the server won't tell: that is no reason to go without its encounter. */
+export const findObservation = (services: Services, uuid: string): Promise<ObservationRecord | null | undefined> =>
+  find<ObservationRecord>(services, 'obs', uuid).catch(failure =>
+    REFUSALS.includes(failureStatus(failure)) ? null : Promise.reject(failure),
   )
+
+/**
+ * The server answers no voided member of a group. Those of the `known` observations that are gone without a trace are
+ * asked for by name, and stand beside the groups.
+ */
+export async function withGoneMembers(
+  services: Services,
+  atServer: EncounterTransaction,
+  known: Observations = [],
+): Promise<EncounterTransaction> {
+  const fates = fatesOf(known, atServer.observations)
+  const shown = new Set(everyObservation(atServer.observations).map(({ uuid }) => uuid))
+  // Of a value that is taken back, only what it was can tell its copy.
+  const isGone = ({ uuid, voided }: ObservationRecord) => uuid && !shown.has(uuid) && (voided || !(uuid in fates))
+  const gone = new Map(everyObservation(known).flatMap(each => (isGone(each) ? [[String(each.uuid), each]] : [])))
+  const ask = fewAtATime(AT_A_TIME, async (uuid: string, { concept, formFieldPath, orderUuid }: ObservationRecord) => {
+    const found = await findObservation(services, uuid)
+    if (!found?.voided) return []
+    const { comment, interpretation, obsDatetime: observationDateTime, value, voided } = found
+    const entered = { value, comment, interpretation, observationDateTime, groupMembers: [] }
+    return [{ uuid, concept, formFieldPath, orderUuid, ...entered, voided }]
+  })
+  const voided = (await allEnded([...gone].map(([uuid, each]) => ask(uuid, each)))).flat()
+  return voided.length ? { ...atServer, observations: [...(atServer.observations ?? []), ...voided] } : atServer
+}
 
 /** The encounter as the server has it, with what is gone of the `known` observations; nothing when it has none. */
 export async function readAtServer(
@@ -24,10 +69,10 @@ export async function readAtServer(
   uuid: string,
   known?: Observations,
 ): Promise<EncounterTransaction | undefined> {
-  const whole = { params: { includeAll: 'true' }, expected: [404, 500], accepts: hasIdentifier('encounterUuid', uuid) }
+  const whole = { ...FRESH, params: { includeAll: 'true' }, accepts: hasIdentifier('encounterUuid', uuid) }
+  const url = `${services.constants.zanvikEncounterUrl}/${encodeURIComponent(uuid)}`
   try {
-    const { data } = await read<EncounterTransaction>(services, services.constants.zanvikEncounterUrl, uuid, whole)
-    return await withGoneMembers(services, data, known)
+    return await withGoneMembers(services, (await services.http.get<EncounterTransaction>(url, whole)).data, known)
   } catch (failure) {
     const status = failureStatus(failure)
     // A server may also fail over an encounter that it doesn't know. The plain record tells.

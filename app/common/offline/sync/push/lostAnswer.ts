@@ -10,14 +10,15 @@ import type {
   TestOrderRecord,
 } from '../../../records/encounter'
 import type { SentParts } from '../../queue/pushEvent'
-import { isAtServer } from './atServer'
+import { findObservation } from './atServer'
 import type { PushServices } from './pushServices'
 
 type Order = TestOrderRecord | DrugOrderRecord
 
 /**
  * Whether a post has arrived, which the server stores whole or not at all. It has what it was posted first under the
- * identifier of the device, so that it can be asked; nothing when the post held no such observation.
+ * identifier of the device, so that it can be asked; nothing when the post held no such observation, or the server
+ * won't tell.
  */
 export async function hasArrived(
   services: PushServices,
@@ -26,7 +27,8 @@ export async function hasArrived(
 ): Promise<boolean | undefined> {
   const isNew = (uuid = '') => posted.newObservations?.includes(uuid) && current?.newObservations?.includes(uuid)
   const witness = standing(everyObservation(posted.observations)).find(({ uuid }) => isNew(uuid))
-  return witness && isAtServer(services, 'obs', String(witness.uuid))
+  const found = witness && (await findObservation(services, String(witness.uuid)))
+  return witness && found !== null ? found !== undefined : undefined
 }
 
 const changeOf = ({ action, previousOrderUuid }: Order) =>

@@ -475,6 +475,42 @@ describe.each(platforms)('the push on %s', platform => {
     })
   })
 
+  it.each([
+    { status: 200, body: { message: 'Welcome' } },
+    { status: 200, body: '' },
+    { status: 200, body: '<html>Log in to use this network</html>' },
+    { status: 401 },
+    { status: 403 },
+    { status: 500 },
+    { cut: true },
+    { status: 403, lasts: true },
+    { status: 500, lasts: true },
+  ])(
+    'loses nothing of a post that never arrived when the question for it is answered with %j',
+    async ({ lasts, ...trouble }: { lasts?: boolean }) => {
+      const patient = aPatient({ givenName: 'Bimala' })
+      await consult({ observations: [anObservation('Note', 'Cough')] })
+      await page.offlinePush()
+      await register(patient)
+      await consult({ patientUuid: patient.uuid }, 'second')
+      await consult({ drugOrders: [drug(0)], observations: [anObservation('Note', 'Fever')] })
+      server.faults.add({ request: PROFILES, times: 1, status: 500 })
+      server.faults.add({ request: ENCOUNTERS, times: 1, cut: true })
+      await page.offlinePush()
+      server.faults.add({ request: 'GET */patient/*', times: 1, ...trouble })
+      server.faults.add({ request: 'GET */obs/*', ...(!lasts && { times: 1 }), ...trouble })
+      for (const _ of [1, 2, 3]) await page.offlinePush()
+      expect([server.hospital.patients.find(patient.uuid), atServer('second')]).toEqual([
+        expect.anything(),
+        expect.anything(),
+      ])
+      expect([standing(atServer()), await waiting()]).toMatchObject([
+        { drugs: [0], observations: ['Cough', 'Fever'] },
+        [0, 0],
+      ])
+    },
+  )
+
   it('keeps a new patient whom the server calls "already there" without having it, and asks no more at the first post', async () => {
     const patient = aPatient()
     await register(patient)
