@@ -125,6 +125,9 @@ describe('a saved order', () => {
     [{ effectiveStopDate: march(2) }, false, false],
     [{ effectiveStartDate: march(4) }, true, true],
     [{ effectiveStartDate: march(4), dateStopped: march(2) }, false, false],
+    // By the server's clock, which is ahead of the device's.
+    [{ dateStopped: march(3, '12:05:00') }, false, false],
+    [{ dateStopped: march(3, '23:59:59') }, true, false],
   ])('with %j is active: %s, scheduled: %s', (record, ...status) => {
     const line = aSavedLine(record)
     expect([line.isActive(), line.isScheduled()]).toEqual(status)

@@ -38,7 +38,14 @@ export const drugOrdersOf = ({
     order.uuid ? order : { ...order, ...datesOfUnsent(order, encounterDateTime), encounterUuid, isNotSent: true },
   )
 
-const isAhead = (value: unknown, now = DateUtil.now()) => Number(dateOf(value) ?? 0) > Number(now)
+/**
+ * Whether that moment belongs to a later day. The hour doesn't count: the clock of a device may be behind the server's,
+ * and a drug that was just stopped would read as taken. What ends with the last second of a day goes on until the next.
+ */
+function isAhead(value: unknown, now = DateUtil.now()): boolean {
+  const moment = dateOf(value)
+  return Boolean(moment) && DateUtil.getDate(new Date(Number(moment) + 1000)) > now
+}
 
 /** Whether somebody has ended it. One that is to end on a later day counts until then. */
 export const isStopped = ({ dateStopped }: Pick<DrugOrderRecord, 'dateStopped'>, now?: Date): boolean =>
