@@ -1,16 +1,31 @@
 import { BrowserLocationConfig, HashLocationService, locationPluginFactory, type UIRouter } from '@uirouter/core'
 
+/** The router writes the address at 9999. */
+const BEFORE_WRITING = 10_000
+
 /** The router's own service for addresses behind "#" adds to the history even when it is told to replace. */
 class HashLocation extends HashLocationService {
   /** The address of the state that is open. */
   private accepted: string | undefined
+  /** What the browser's address was when the router last heard of it or wrote it. */
+  private known = window.location.hash
+  /** Where a link leads that was pressed while a state was opened, and of which the router has not heard. */
+  private asked: string | undefined
 
   constructor(router?: UIRouter) {
     super(router as UIRouter)
+    router?.transitionService.onSuccess({}, () => this.noteUnheard(), { priority: BEFORE_WRITING })
     // After the router's own hook, which writes the address.
     router?.transitionService.onSuccess({}, () => {
       this.accepted = this._get()
+      if (this.asked !== undefined) window.location.hash = this.asked
+      this.asked = undefined
     })
+  }
+
+  private noteUnheard(): void {
+    const { hash } = window.location
+    this.asked = hash === this.known ? undefined : hash
   }
 
   /**
@@ -28,13 +43,17 @@ class HashLocation extends HashLocationService {
   override onChange(hear: EventListener) {
     return super.onChange(event => {
       const { hash } = new URL((event as HashChangeEvent).newURL)
-      if (hash === window.location.hash) hear(event)
+      if (hash !== window.location.hash) return
+      this.known = hash
+      hear(event)
     })
   }
 
   override _set(_state: unknown, _title: string, url: string, replace: boolean): void {
-    if (replace) window.location.replace(`#${url}`)
+    // The entry of a link that was pressed meanwhile comes after that of the state which has opened.
+    if (replace || this.asked !== undefined) window.location.replace(`#${url}`)
     else window.location.hash = url
+    this.known = window.location.hash
   }
 }
 

@@ -79,6 +79,23 @@ it('follows an address that changes again before the browser has told of the las
   await vi.waitFor(() => expect([navigation.current, location.hash]).toEqual(['form', '#/form']))
 })
 
+it('follows a link that is pressed just as the screen before it opens', async () => {
+  let answer = () => {}
+  const loading = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  router.stateRegistry.register({ name: 'file', url: '/file', resolve: { record: () => loading } })
+  await navigation.go('login')
+  const opening = navigation.go('file')
+  await pause()
+  answer()
+  location.hash = '#/search'
+  await opening
+  await vi.waitFor(() => expect([navigation.current, location.hash]).toEqual(['search', '#/search']))
+  await goBackTo('file')
+  await goBackTo('login')
+})
+
 it.each(['javascript:alert(1)', ' JAVA\nSCRIPT:alert(1)', 'data:text/html,x', 'http://['])(
   'does not open %s',
   address => {
