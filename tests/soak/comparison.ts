@@ -16,7 +16,7 @@ export type Recorded = ReadonlyMap<string, number>
 
 /**
  * Where the records of one patient differ from what was recorded. Something that was taken back and still stands is a
- * lost change too. `enteredFor` names the patient for whom each change was entered, saved or not.
+ * lost change too, and so is a part of a change that is missing or another one's. `enteredFor` names the patient for whom each change was entered, saved or not.
  */
 export function compare(
   recorded: Recorded,
@@ -26,13 +26,16 @@ export function compare(
 ): Finding[] {
   const subjects = new Set([...recorded.keys(), ...facts.map(({ subject }) => subject)])
   return [...subjects].flatMap(subject => {
-    const found = facts.filter(fact => fact.subject === subject).map(({ change }) => change)
+    const stated = facts.filter(fact => fact.subject === subject)
+    const found = stated.map(({ change }) => change)
+    const foreign = stated.flatMap(fact => fact.foreign ?? [])
     const expected = recorded.get(subject)
     const text = `${subject}: ${expected ?? 'nothing'} was saved last, ${place} has ${found.join(' and ') || 'nothing'}`
     const isThere = expected === undefined ? found.length === 0 : found.includes(expected)
     const others = found.flatMap(change => enteredFor.get(change) ?? []).filter(uuid => !subject.startsWith(uuid))
     return [
       ...(isThere ? [] : [{ harm: 'lost', text } as const]),
+      ...(foreign.length ? [{ harm: 'lost', text: `${text}, but with ${foreign.join(', ')}` } as const] : []),
       ...(found.length > 1 ? [{ harm: 'doubled', text } as const] : []),
       ...others.map(uuid => ({ harm: 'wrong patient', text: `${text}, entered for ${uuid}` }) as const),
     ]

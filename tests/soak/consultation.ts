@@ -6,50 +6,77 @@ import type { EncounterDraft, ObservationRecord } from '../../app/common/records
 import { conceptUuid } from '../../sandbox/server/hospital/dictionary'
 import { drugs } from '../../sandbox/server/hospital/ordering/pharmacy'
 import type { Dice } from '../../sandbox/server/hospital/seed'
-import { diagnosisKey, drugKey, noteOf, standing, subjectOf, unvoided } from './facts'
+import { diagnosisKey, drugKey, fullNoteOf, standing, subjectOf, unvoided } from './facts'
 import type { Change } from './ledger'
+import { partsOf } from './parts'
 
 interface Entry extends Change {
   readonly lists: Pick<EncounterDraft, 'observations' | 'zanvikDiagnoses' | 'drugOrders' | 'orders'>
 }
 
-type Enter = (shown: EncounterDraft, dice: Dice, change: number) => Entry | undefined
+type Enter = (shown: EncounterDraft, dice: Dice, change: number, choices: Choices) => Entry | undefined
 
 const concept = (name: string) => ({ uuid: conceptUuid(name), name })
 const TAKEN_BACK = 0.3
 
 const FORM = concept('History and Examination')
 const IN_THE_FORM = ['History Notes', 'Examination Notes'].map(concept)
-const QUESTIONS = [...IN_THE_FORM, ...['Allergies', 'Advice Given'].map(concept)]
-const DIAGNOSES = [
-  { codedAnswer: { uuid: conceptUuid('Fever') } },
-  ...['Tired', 'Thin'].map(freeTextAnswer => ({ codedAnswer: {}, freeTextAnswer })),
-]
-/** The invented past prescribes tablets only, so these meet no older prescription. */
-const DRUGS = [
-  ...drugs.filter(({ form }) => form === 'Injection').map(({ uuid }) => ({ drug: { uuid } })),
-  { drugNonCoded: 'Ginger tea' },
-]
-const TESTS = ['Haemoglobin', 'Urea', 'X-Ray Chest'].map(concept)
+const all = {
+  questions: [...IN_THE_FORM, ...['Allergies', 'Advice Given'].map(concept)],
+  diagnoses: [
+    { codedAnswer: { uuid: conceptUuid('Fever') } },
+    ...['Tired', 'Thin'].map(freeTextAnswer => ({ codedAnswer: {}, freeTextAnswer })),
+  ],
+  /** The invented past prescribes tablets only, so these meet no older prescription. */
+  drugs: [
+    { drugNonCoded: 'Ginger tea' },
+    ...drugs.filter(({ form }) => form === 'Injection').map(({ uuid }) => ({ drug: { uuid } })),
+  ],
+  tests: ['Haemoglobin', 'Urea', 'X-Ray Chest'].map(concept),
+}
+
+/** What somebody asks, finds, gives and orders. */
+export type Choices = typeof all
+
+const everySecond = <T>(entries: readonly T[], first: number) => entries.filter((_, place) => place % 2 === first)
+
+const halfFrom = (first: number): Choices => ({
+  questions: everySecond(all.questions, first),
+  diagnoses: everySecond(all.diagnoses, first),
+  drugs: everySecond(all.drugs, first),
+  tests: everySecond(all.tests, first),
+})
+
+/**
+ * Two windows write about the same patients, but never about the same thing: nobody could say which of them is right.
+ */
+export const [ofFirstWindow, ofSecondWindow] = [halfFrom(0), halfFrom(1)]
 
 const sameConcept = (wanted: { readonly uuid: string }) => (entry: Pick<ObservationRecord, 'concept'>) =>
   entry.concept.uuid === wanted.uuid
 
 /** A form is saved with all its observations; a cleared one is voided. */
-const observe: Enter = (shown, dice, change) => {
-  const question = dice.pick(QUESTIONS)
-  const all = unvoided(shown.observations)
+const observe: Enter = (shown, dice, change, { questions }) => {
+  const question = dice.pick(questions)
+  const shownOnes = unvoided(shown.observations)
+  // Two windows may each have begun one.
+  const forms = shownOnes.filter(sameConcept(FORM))
   const form: ObservationRecord | undefined = IN_THE_FORM.includes(question)
-    ? (all.find(sameConcept(FORM)) ?? { concept: FORM })
+    ? (forms.find(({ groupMembers }) => unvoided(groupMembers).some(sameConcept(question))) ??
+      forms[0] ?? { concept: FORM })
     : undefined
-  const siblings = form ? unvoided(form.groupMembers) : all
+  const siblings = form ? unvoided(form.groupMembers) : shownOnes
   const old = siblings.find(sameConcept(question))
   const voided = old !== undefined && dice.chance(TAKEN_BACK)
   const changed = [
     ...siblings.filter(each => each !== old),
-    { concept: question, ...old, ...(voided ? { voided } : { value: noteOf(change) }) },
+    {
+      concept: question,
+      ...old,
+      ...(voided ? { voided } : { value: fullNoteOf(change), ...partsOf.observation(change) }),
+    },
   ]
-  const observations = form ? [...all.filter(each => each !== form), { ...form, groupMembers: changed }] : changed
+  const observations = form ? [...shownOnes.filter(each => each !== form), { ...form, groupMembers: changed }] : changed
   return {
     subject: subjectOf(shown.patientUuid, 'observation', question.uuid),
     change: voided ? undefined : change,
@@ -57,12 +84,12 @@ const observe: Enter = (shown, dice, change) => {
   }
 }
 
-const diagnose: Enter = (shown, dice, change) => {
-  const answer = dice.pick(DIAGNOSES)
+const diagnose: Enter = (shown, dice, change, { diagnoses }) => {
+  const answer = dice.pick(diagnoses)
   const old = unvoided(shown.zanvikDiagnoses).find(each => diagnosisKey(each) === diagnosisKey(answer))
   const voided = old !== undefined && dice.chance(TAKEN_BACK)
-  const entered = old ?? { ...answer, order: 'PRIMARY', certainty: 'PRESUMED', existingObs: null }
-  const zanvikDiagnoses = [{ ...entered, diagnosisDateTime: null, comments: noteOf(change), voided }]
+  const entered = { ...(old ?? { ...answer, existingObs: null }), ...partsOf.diagnosis(change) }
+  const zanvikDiagnoses = [{ ...entered, diagnosisDateTime: null, comments: fullNoteOf(change), voided }]
   return {
     subject: subjectOf(shown.patientUuid, 'diagnosis', diagnosisKey(answer)),
     change: voided ? undefined : change,
@@ -71,12 +98,11 @@ const diagnose: Enter = (shown, dice, change) => {
 }
 
 /** A prescription is corrected or stopped as the screen shows it, sent or not. */
-const prescribe: Enter = (shown, dice, change) => {
-  const medicine = dice.pick(DRUGS)
+const prescribe: Enter = (shown, dice, change, choices) => {
+  const medicine = dice.pick(choices.drugs)
   const old = standing(shown.drugOrders).find(each => drugKey(each) === drugKey(medicine))
   const isStopped = old !== undefined && dice.chance(TAKEN_BACK)
-  const dosing = { dosingInstructions: { dose: dice.number(1, 2) }, duration: 5, durationUnits: 'Day(s)' }
-  const order = { ...medicine, ...dosing, commentToFulfiller: noteOf(change) }
+  const order = { ...medicine, ...partsOf.drug(change), commentToFulfiller: fullNoteOf(change) }
   return {
     subject: subjectOf(shown.patientUuid, 'drug', drugKey(medicine)),
     change: isStopped ? undefined : change,
@@ -90,11 +116,11 @@ const unsentTests = (shown: EncounterDraft) =>
     .filter(({ uuid }) => !uuid)
     .map(({ concept, commentToFulfiller }) => ({ concept, commentToFulfiller }))
 
-const orderTest: Enter = (shown, dice, change) => {
-  const test = dice.pick(TESTS)
+const orderTest: Enter = (shown, dice, change, { tests }) => {
+  const test = dice.pick(tests)
   const old = standing(shown.orders).find(sameConcept(test))
   const isWithdrawn = old !== undefined && dice.chance(TAKEN_BACK)
-  const noted = { concept: test, commentToFulfiller: noteOf(change) }
+  const noted = { concept: test, commentToFulfiller: fullNoteOf(change) }
   const ofSent = old?.uuid && (isWithdrawn ? Order.discontinue(old) : Order.revise({ ...old, ...noted }))
   const own = ofSent || (isWithdrawn ? withdrawalOf(old) : noted)
   const orders = [...unsentTests(shown).filter(each => !sameConcept(test)(each)), own]
@@ -110,11 +136,12 @@ export function fillIn(
   shown: EncounterDraft,
   dice: Dice,
   change: number,
+  choices: Choices,
 ): { draft: EncounterDraft; changes: readonly Change[] } {
   const { patientUuid, encounterUuid, visitUuid } = shown
   const isConsultation = dice.chance(0.85)
   const boards = isConsultation ? [observe, diagnose, prescribe, orderTest].filter(() => dice.chance(0.55)) : [observe]
-  const entries = boards.flatMap(enter => enter(shown, dice, change) ?? [])
+  const entries = boards.flatMap(enter => enter(shown, dice, change, choices) ?? [])
   const untouched = isConsultation
     ? { observations: unvoided(shown.observations), zanvikDiagnoses: [], orders: unsentTests(shown) }
     : { orders: [] }

@@ -11,6 +11,7 @@ import type {
   TestOrderRecord,
 } from '../../app/common/records/encounter'
 import type { PatientRecord } from '../../app/common/records/patient'
+import { differing, partsOf, partsOfPerson } from './parts'
 
 export interface Fact {
   /** What it is about, such as one medicine of one patient. */
@@ -19,6 +20,8 @@ export interface Fact {
   readonly change: number
   /** The server would make a new record of it, each time that it is sent. */
   readonly isNew?: boolean
+  /** What it holds beside the number and this change has not written. */
+  readonly foreign?: readonly string[]
 }
 
 export type Kind = 'name' | 'observation' | 'diagnosis' | 'drug' | 'test'
@@ -27,16 +30,33 @@ type Order = TestOrderRecord | DrugOrderRecord
 export const subjectOf = (patientUuid: string, kind: Kind, what = '') => `${patientUuid} ${kind} ${what}`.trim()
 
 export const noteOf = (change: number) => `Change ${change}`
+/** Of a change that has written everything that `partsOf` names. */
+export const fullNoteOf = (change: number) => `Full change ${change}`
 export const newcomerOf = (change: number) => `Newcomer${change}th`
 
 /** The change that a note or a number shows: one, or none. */
 export function changesIn(shown: unknown): number[] {
-  const [, change] = /^(?:Change )?(\d+)$/.exec(String(shown)) ?? []
+  const [, change] = /^(?:Change |Full change )?(\d+)$/.exec(String(shown)) ?? []
   return change ? [Number(change)] : []
 }
 
-const factOf = (subject: string, shown: unknown, isNew = false): Fact[] =>
-  changesIn(shown).map(change => ({ subject, change, isNew }))
+type Parts = Readonly<Record<string, unknown>>
+
+/** `record` is where the parts of the change stand. */
+function factOf(
+  [patientUuid, kind, what]: Parameters<typeof subjectOf>,
+  shown: unknown,
+  record: Parts,
+  isNew = false,
+): Fact[] {
+  const parts = String(shown).startsWith('Full') && kind !== 'test' ? partsOf[kind] : () => ({})
+  return changesIn(shown).map(change => ({
+    subject: subjectOf(patientUuid, kind, what),
+    change,
+    isNew,
+    foreign: differing(parts(change), record),
+  }))
+}
 
 export const diagnosisKey = ({ codedAnswer, freeTextAnswer }: DiagnosisRecord) =>
   codedAnswer?.uuid || String(freeTextAnswer)
@@ -58,7 +78,7 @@ const leavesOf = (observations?: readonly ObservationRecord[]): ObservationRecor
   unvoided(observations).flatMap(each => (each.groupMembers?.length ? leavesOf(each.groupMembers) : each))
 
 export const factsOfPatient = (patient: PatientRecord | undefined): Fact[] =>
-  patient ? factOf(subjectOf(patient.uuid, 'name'), patient.person.names?.[0]?.middleName) : []
+  patient ? factOf([patient.uuid, 'name'], patient.person.names?.[0]?.middleName, partsOfPerson(patient.person)) : []
 
 export function factsOfEncounter({
   patientUuid,
@@ -68,25 +88,27 @@ export function factsOfEncounter({
   orders,
 }: EncounterTransaction): Fact[] {
   return [
-    ...leavesOf(observations).flatMap(({ concept, value }) =>
-      factOf(subjectOf(patientUuid, 'observation', concept.uuid), value),
+    ...leavesOf(observations).flatMap(each =>
+      factOf([patientUuid, 'observation', each.concept.uuid], each.value, each),
     ),
     ...unvoided(zanvikDiagnoses).flatMap(each =>
       factOf(
-        subjectOf(patientUuid, 'diagnosis', diagnosisKey(each)),
+        [patientUuid, 'diagnosis', diagnosisKey(each)],
         each.comments || each.freeTextAnswer,
+        each,
         !each.existingObs,
       ),
     ),
     ...standing(drugOrders).flatMap(each =>
       factOf(
-        subjectOf(patientUuid, 'drug', drugKey(each)),
+        [patientUuid, 'drug', drugKey(each)],
         each.commentToFulfiller || each.dosingInstructions?.dose,
+        each,
         !each.uuid,
       ),
     ),
     ...standing(orders).flatMap(each =>
-      factOf(subjectOf(patientUuid, 'test', each.concept.uuid), each.commentToFulfiller, !each.uuid),
+      factOf([patientUuid, 'test', each.concept.uuid], each.commentToFulfiller, each, !each.uuid),
     ),
   ]
 }

@@ -9,6 +9,13 @@ export interface Change {
   readonly change: number | undefined
 }
 
+/** A save that has got no answer yet. */
+interface OpenSave {
+  readonly changes: readonly Change[]
+  /** Finds out what became of it. */
+  settle(window: Window): Promise<void>
+}
+
 /** The numbers of changes begin where they pass for a pulse, a height or a weight. */
 const LOWEST_NUMBER = 21
 
@@ -39,8 +46,7 @@ export class Ledger {
   private nextNumber = LOWEST_NUMBER
   private readonly enteredFor = new Map<number, string>()
   private readonly found = new Map<string, Finding>()
-  /** Finds out what became of a save that got no answer. */
-  private checkOpenSave: ((window: Window) => Promise<void>) | undefined
+  private readonly openSaves = new Set<OpenSave>()
 
   /** `past` names the encounters that the known patients had before. */
   constructor(
@@ -69,9 +75,11 @@ export class Ledger {
    * earlier ones must be there.
    */
   async resume(window: Window): Promise<void> {
-    await this.checkOpenSave?.(window)
-    if (this.checkOpenSave) this.counts['saves cut short']++
-    this.checkOpenSave = undefined
+    for (const open of this.openSaves) {
+      await open.settle(window)
+      this.openSaves.delete(open)
+      this.counts['saves cut short']++
+    }
     for (const uuid of this.recorded.keys()) await this.checkDevice(window, uuid)
   }
 
@@ -83,26 +91,41 @@ export class Ledger {
       this.recorded.set(uuid, changed(undefined, [renamed(uuid, change)]))
       return uuid
     }
-    const uuid = await this.attempt(write, async later => {
+    const settle = async (later: Window) => {
       const found = await later.findPatient(familyName)
       if (found) note(found)
-    })
+    }
+    const uuid = await this.attempt(write, { changes: [], settle })
     if (!uuid) throw new Error(`${familyName} was not registered`)
     return note(uuid)
   }
 
   /** `write` ends as soon as the device has confirmed the save. */
   async save(patientUuid: string, changes: readonly Change[], write: () => Promise<unknown>): Promise<void> {
-    const after = changed(this.recorded.get(patientUuid), changes)
-    await this.attempt(write, async later => {
-      const differences = this.compare(after, this.factsOf(await later.fileOf(patientUuid)), 'the device')
-      if (differences.length === 0) this.recorded.set(patientUuid, after)
-    })
-    this.recorded.set(patientUuid, after)
+    const note = () => this.recorded.set(patientUuid, changed(this.recorded.get(patientUuid), changes))
+    const own = new Set(changes.map(({ subject }) => subject))
+    const settle = async (later: Window) => {
+      const facts = this.factsOf(await later.fileOf(patientUuid)).filter(({ subject }) => own.has(subject))
+      if (this.compare(changed(undefined, changes), facts, 'the device').length === 0) note()
+    }
+    await this.attempt(write, { changes, settle })
+    note()
   }
 
+  /** What another window is saving meanwhile may be there or not. */
   async checkDevice(window: Window, patientUuid: string): Promise<void> {
-    this.checkFile(this.recorded.get(patientUuid) ?? new Map(), await window.fileOf(patientUuid), 'the device')
+    const [before, openBefore] = [this.recorded.get(patientUuid), this.beingSaved]
+    const facts = this.factsOf(await window.fileOf(patientUuid))
+    const [after, openAfter] = [this.recorded.get(patientUuid), this.beingSaved]
+    const isSure = (subject: string) =>
+      before?.get(subject) === after?.get(subject) && !openBefore.has(subject) && !openAfter.has(subject)
+    const recorded = new Map([...(after ?? [])].filter(([subject]) => isSure(subject)))
+    const sure = facts.filter(({ subject }) => isSure(subject))
+    this.report(this.compare(recorded, sure, 'the device'))
+  }
+
+  private get beingSaved(): ReadonlySet<string> {
+    return new Set([...this.openSaves].flatMap(({ changes }) => changes.map(({ subject }) => subject)))
   }
 
   checkFile(recorded: Recorded, file: PatientFile, place: string): void {
@@ -116,20 +139,24 @@ export class Ledger {
     this.report(this.compare(recorded, facts, 'the screen'))
   }
 
-  private async attempt<T>(write: () => Promise<T>, checkLater: (window: Window) => Promise<void>): Promise<T> {
-    this.checkOpenSave = checkLater
+  private async attempt<T>(write: () => Promise<T>, open: OpenSave): Promise<T> {
+    this.openSaves.add(open)
     this.counts.saves++
     this.onSave?.()
     const start = performance.now()
     const answer = await write()
     this.lastSaveTook = performance.now() - start
-    this.checkOpenSave = undefined
+    this.openSaves.delete(open)
     return answer
   }
 
+  /** Without those that were there before. */
+  begunOf(encounters: PatientFile['encounters']): PatientFile['encounters'] {
+    return encounters.filter(({ encounterUuid }) => !this.past.has(encounterUuid))
+  }
+
   private factsOf({ patient, encounters }: PatientFile): Fact[] {
-    const recent = encounters.filter(({ encounterUuid }) => !this.past.has(encounterUuid))
-    return factsOfFile(patient, recent)
+    return factsOfFile(patient, this.begunOf(encounters))
   }
 
   private compare(recorded: Recorded, facts: readonly Fact[], place: string): Finding[] {

@@ -2,7 +2,9 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { SandboxServer } from '../../sandbox/server'
 import { Dice } from '../../sandbox/server/hospital/seed'
 import type { Browser, Window } from './browser'
+import { Colleagues } from './colleagues'
 import { checkArrivals, checkRegistered } from './comparison'
+import { differingFields } from './differences'
 import { atCall, untilOneEnds } from './endings'
 import { factsOfPatient, noteOf } from './facts'
 import { habitsBy, unusual } from './habits'
@@ -13,7 +15,10 @@ import { TabletShell } from './tablet'
 import { tryUpTo } from './tryUpTo'
 import type { Staff, Way } from './way'
 
-/** Of the hospital's patients the device treats the first few. Colleagues edit the others. */
+/**
+ * Of the hospital's patients the device treats the first few. Colleagues edit the others at any time, and of these what
+ * nobody edits on the device, while that is switched off.
+ */
 const TREATED = 2
 const WORKING_LIVES = 3
 /** About so many requests make a first synchronisation. */
@@ -38,6 +43,7 @@ export class Round {
   private readonly server: SandboxServer
   private readonly known: readonly string[]
   private readonly staff: Staff
+  private readonly colleagues: Colleagues
   private lives = 0
   private clockAhead = 0
   private isPostHeldUp = false
@@ -55,6 +61,7 @@ export class Round {
     this.network = new Network(seed, this.server, this.shell)
     this.ledger = new Ledger(this.known.slice(0, TREATED), past)
     this.staff = way.staff(seed, this.ledger, hospital)
+    this.colleagues = new Colleagues(hospital)
   }
 
   /** What this hospital's server does differently. */
@@ -101,6 +108,7 @@ export class Round {
     this.lives++
     if (this.isPostHeldUp) return
     await this.network.settle()
+    for (const uuid of this.known.slice(0, TREATED)) this.colleagues.addTo(uuid, noteOf(this.lives))
     if (!this.way.keepsOwnTime) this.clockAhead += A_BREAK
   }
 
@@ -133,11 +141,11 @@ export class Round {
       this.killSoon(browser, share * this.ledger.lastSaveTook)
       return leavesPostBehind && this.holdUpPost()
     })
-    const hasSecondWindow = dice.chance(0.3)
+    const hasSecondWindow = dice.chance(0.5)
     this.network.weather = 'filling'
     const window = await this.open(browser)
     const synchronising = this.way.keepsOwnTime ? [] : [window]
-    if (hasSecondWindow) synchronising.push(await browser.joinWindow(this.clockAhead))
+    const beside = hasSecondWindow ? [await browser.joinWindow(this.clockAhead)] : []
     this.network.weather = 'working'
     this.network.onRequest = kind => kind === killedAt && fuse()
     this.ledger.onSave = () => killedAt === 'save' && fuse()
@@ -147,7 +155,15 @@ export class Round {
         await this.staff.work(window)
       }
     }
-    await untilOneEnds(browser, [work(), ...synchronising.map((each, number) => this.keepSynchronising(each, number))])
+    await untilOneEnds(browser, [
+      work(),
+      ...[...synchronising, ...beside].map((each, number) => this.keepSynchronising(each, number)),
+      ...beside.map(each => this.keepWorking(each)),
+    ])
+  }
+
+  private async keepWorking(window: Window): Promise<never> {
+    for (;;) await this.staff.workBeside(window)
   }
 
   private async holdUpPost(): Promise<void> {
@@ -166,10 +182,7 @@ export class Round {
   }
 
   private editElsewhere(dice: Dice): void {
-    const { hospital } = this.server
-    const patient = hospital.patients.find(hospital.population.uuidAt(dice.number(TREATED, PATIENTS - 1)))
-    const names = patient?.person.names?.map(name => ({ ...name, middleName: noteOf(dice.number(1e6, 2e6)) }))
-    if (patient) hospital.changePatient({ ...patient, person: { ...patient.person, names } })
+    this.colleagues.rename(this.known[dice.number(TREATED, PATIENTS - 1)] ?? '', dice)
   }
 
   private async recover(browser: Browser): Promise<void> {
@@ -181,6 +194,7 @@ export class Round {
     await this.network.settle()
     const patients = new Set([...this.known, ...ledger.recorded.keys()])
     ledger.report([...checkArrivals(server.journal.records), ...checkRegistered(server.journal.records, patients)])
+    ledger.report(this.colleagues.check())
     for (const uuid of patients) await this.compareFiles(window, uuid)
   }
 
@@ -193,10 +207,15 @@ export class Round {
     const file = await window.fileOf(uuid)
     ledger.checkFile(recorded, { patient, encounters }, 'the server')
     ledger.checkFile(recorded, file, 'the device')
-    const onDevice = new Set([file.patient?.uuid, ...file.encounters.map(({ encounterUuid }) => encounterUuid)])
-    const missing = [uuid, ...encounters.map(({ encounterUuid }) => encounterUuid)].filter(
-      record => !onDevice.has(record),
+    const types = ledger.begunOf(encounters).map(({ encounterType }) => encounterType)
+    // A round is shorter than a session.
+    if (new Set(types).size < types.length)
+      ledger.report([{ harm: 'doubled', text: `${uuid} has encounters ${types.join(', ')} of one session` }])
+    ledger.report(
+      differingFields(file, { patient, encounters }).map(text => ({
+        harm: 'lost',
+        text: `${uuid} on the device: ${text}`,
+      })),
     )
-    ledger.report(missing.map(record => ({ harm: 'lost', text: `${record} of the server is not on the device` })))
   }
 }

@@ -5,7 +5,9 @@ import { builtFolder } from '../buildFirst'
 import { CALL } from './callHeader'
 import { throughServices } from './clinician'
 import { checkArrivals, checkRegistered, compare } from './comparison'
-import { factsOfEncounter, noteOf, subjectOf } from './facts'
+import { differingFields } from './differences'
+import { factsOfEncounter, fullNoteOf, noteOf, subjectOf } from './facts'
+import { partsOf } from './parts'
 import { throughScreens } from './screens/way'
 import { prepareSoak } from './soak'
 import type { Way } from './way'
@@ -22,6 +24,7 @@ test('the comparison finds what is missing, stale, not taken back, there twice o
     prescription(1, { uuid: 'first' }),
     prescription(2, { action: 'REVISE', previousOrderUuid: 'first' }),
   ]
+  const full = { ...prescription(2), ...partsOf.drug(2), commentToFulfiller: fullNoteOf(2) }
   const cases = [
     { saved: 2, found: revised, harms: [] },
     { saved: undefined, found: [prescription(1, { dateStopped: '2026-12-26' })], harms: [] },
@@ -31,6 +34,9 @@ test('the comparison finds what is missing, stale, not taken back, there twice o
     { saved: 2, found: [prescription(2), prescription(2)], harms: ['doubled'] },
     { saved: 2, found: [{ drugNonCoded: 'Tea', dosingInstructions: { dose: 2 } }], harms: [] },
     { saved: 2, found: [{ drugNonCoded: 'Tea', dosingInstructions: { dose: 1 } }], harms: ['lost'] },
+    { saved: 2, found: [full], harms: [] },
+    { saved: 2, found: [{ ...full, ...partsOf.drug(1) }], harms: ['lost'] },
+    { saved: 2, found: [{ ...full, dosingInstructions: null }], harms: ['lost'] },
     { saved: undefined, found: [prescription(3)], harms: ['lost', 'wrong patient'] },
     { saved: 2, found: [prescription(2), prescription(3)], harms: ['doubled', 'wrong patient'] },
   ]
@@ -40,6 +46,27 @@ test('the comparison finds what is missing, stale, not taken back, there twice o
     const findings = compare(recorded, factsOfEncounter(encounterWith(...found)), 'the server', enteredFor)
     expect(findings.map(({ harm }) => harm)).toEqual(harms)
   }
+})
+
+test('the comparison of device and server finds each field that differs, and none that only a device keeps', () => {
+  const patient = aPatient({ phone: '98', village: 'Rampur' })
+  const order = { uuid: 'tea', drugNonCoded: 'Tea', dosingInstructions: { dose: 2 } }
+  const encounter = encounterWith(order)
+  const atServer = { patient, encounters: [encounter] }
+  const withDrugs = (...drugOrders: readonly DrugOrderRecord[]) => ({
+    patient,
+    encounters: [{ ...encounter, drugOrders }],
+  })
+  const moved = { ...patient, person: { ...patient.person, addresses: [{ cityVillage: 'Dhading' }] } }
+  const cases = [
+    { onDevice: withDrugs({ ...order, localUuid: 'own', dateStopped: null }), count: 0 },
+    { onDevice: withDrugs(order, { uuid: 'old', voided: true }), count: 0 },
+    { onDevice: withDrugs({ ...order, dosingInstructions: { dose: 1 } }), count: 1 },
+    { onDevice: withDrugs(), count: 1 },
+    { onDevice: { ...atServer, patient: moved }, count: 1 },
+    { onDevice: { patient: undefined, encounters: [] }, count: 2 },
+  ]
+  for (const { onDevice, count } of cases) expect(differingFields(onDevice, atServer)).toHaveLength(count)
 })
 
 test('the check of arrivals finds older states and second copies among the posts that the server took', () => {

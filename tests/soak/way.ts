@@ -9,6 +9,8 @@ export interface Staff {
   open(browser: Browser, clockAhead: number): Promise<Window>
   /** One turn of work, with one save or several. */
   work(window: Window): Promise<void>
+  /** The same in a second window, at the same time, about other things. */
+  workBeside(window: Window): Promise<void>
 }
 
 /** What differs between a soak of the services and one through the screens, on a tablet and in a browser app. */

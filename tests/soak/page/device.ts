@@ -1,7 +1,14 @@
 import { asValue } from 'awilix'
 import { type RuntimeServices, runtimeServices } from '../../../app/common/appFramework/runtimeServices'
+import type { LoadedEncounter } from '../../../app/common/domain/consultation/consultation'
+import {
+  AttributeTypeMapper,
+  type ServerAttributeType,
+} from '../../../app/common/domain/registration/attributeTypeMapper'
 import { Identifiers } from '../../../app/common/domain/registration/identifiers'
+import { OpenmrsPatientMapper } from '../../../app/common/domain/registration/openmrsPatientMapper'
 import { Patient, type PatientForm } from '../../../app/common/domain/registration/patient'
+import { PatientConfig } from '../../../app/common/domain/registration/patientConfig'
 import { storeOf } from '../../../app/common/offline/store/storeOf'
 import { type StoreServices, storeServices } from '../../../app/common/offline/store/storeServices'
 import { type SyncServices, syncServices } from '../../../app/common/offline/sync/syncServices'
@@ -13,6 +20,9 @@ import type { PatientRecord } from '../../../app/common/records/patient'
 import { deviceStrategies } from '../../../app/common/strategies/device'
 import type { PatientServiceStrategy } from '../../../app/common/strategies/device/patients/patientServiceStrategy'
 import type { DomainServices } from '../../../app/common/strategies/domainServices'
+import { EncounterRecord } from '../../../app/common/strategies/recording/encounterRecord'
+import { runningEncounter } from '../../../app/common/strategies/recording/runningEncounter'
+import type { SharedServices } from '../../../app/common/strategies/shared'
 import { clock } from '../../../app/common/util/dates/clock'
 import { attributeTypes, identifierTypes } from '../../../sandbox/server/hospital/registry'
 
@@ -20,7 +30,8 @@ type Services = PageServices &
   RuntimeServices &
   StoreServices &
   SyncServices &
-  DomainServices & { readonly patientServiceStrategy: PatientServiceStrategy }
+  DomainServices &
+  SharedServices & { readonly patientServiceStrategy: PatientServiceStrategy }
 
 interface Login {
   readonly username: string
@@ -36,10 +47,18 @@ export interface PatientFile {
   readonly encounters: readonly EncounterTransaction[]
 }
 
-type Names = Pick<PatientForm, 'middleName' | 'familyName'>
+/** What is typed into a patient's form. */
+interface Typed extends Pick<PatientForm, 'middleName' | 'familyName' | 'gender'> {
+  readonly cityVillage: string
+  readonly phoneNumber: string
+}
 
-const patientConfiguration = { identifierTypes, attributeTypes }
+const types = new AttributeTypeMapper().mapFromOpenmrsAttributeTypes(attributeTypes as readonly ServerAttributeType[])
+const patientConfiguration = new PatientConfig(types.attributeTypes, identifierTypes)
 const FILLED = 'isFilled'
+
+const fill = (form: PatientForm, { cityVillage, ...fields }: Typed): PatientForm =>
+  Object.assign(form, fields, { address: { ...form.address, cityVillage } })
 
 /** Why the work failed; nothing when it didn't. */
 const troubleOf = (work: Promise<unknown>): Promise<string | undefined> => work.then(() => undefined, String)
@@ -59,6 +78,15 @@ export class Device {
   private readonly identifiers = new Identifiers({
     patientConfiguration,
     preferences: { hasOldIdentifier: false, identifierPrefix: 'VIL' },
+  })
+  private readonly patient = new Patient({ age: this.services.age, identifiers: this.identifiers })
+  private readonly mapper = new OpenmrsPatientMapper({
+    age: this.services.age,
+    clock,
+    constants: this.services.constants,
+    identifiers: this.identifiers,
+    patient: this.patient,
+    patientConfiguration,
   })
 
   async logIn({ username, password, location, clockAhead, platform }: Login): Promise<void> {
@@ -119,40 +147,26 @@ export class Device {
     return (await this.services.patientServiceStrategy.search({ params: { q: name } })).pageOfResults[0]?.uuid
   }
 
-  async register(names: Names): Promise<string | undefined> {
-    return (await this.services.patientServiceStrategy.create(this.formWith(names))).data?.patient.uuid
+  async register(typed: Typed): Promise<string | undefined> {
+    const form = Object.assign(this.patient.create(), { givenName: 'Asha', birthdate: new Date(1992, 3, 17) })
+    return (await this.services.patientServiceStrategy.create(fill(form, typed))).data?.patient.uuid
   }
 
-  async rename(uuid: string, middleName: string): Promise<void> {
+  async edit(uuid: string, typed: Typed): Promise<void> {
     const { patientServiceStrategy } = this.services
-    const { patient } = await patientServiceStrategy.get(uuid)
-    const numbers = this.identifiers.mapIdentifiers(patient.identifiers ?? [])
-    const form = this.formWith({
-      uuid,
-      middleName,
-      familyName: patient.person.preferredName?.familyName ?? undefined,
-      ...numbers,
-    })
-    await patientServiceStrategy.update(form, patient, attributeTypes)
-  }
-
-  private formWith(fields: Partial<PatientForm>): PatientForm {
-    const form = new Patient({ age: this.services.age, identifiers: this.identifiers }).create()
-    return Object.assign(
-      form,
-      { givenName: 'Asha', gender: 'F', birthdate: new Date(1992, 3, 17), address: { cityVillage: 'Rampur' } },
-      fields,
-    )
+    const profile = await patientServiceStrategy.get(uuid)
+    await patientServiceStrategy.update(fill(this.mapper.map(profile), typed), profile.patient, attributeTypes)
   }
 
   /** The encounter that a consultation opens with. */
   async openEncounter(patientUuid: string): Promise<EncounterDraft> {
-    const { encounterService, session } = this.services
-    const { data } = await encounterService.find({ patientUuid, providerUuids: [session.currentProvider?.uuid ?? ''] })
-    return { ...data, patientUuid }
+    return { ...(await runningEncounter(this.services, { patientUuid })), patientUuid }
   }
 
-  async saveEncounter(draft: EncounterDraft): Promise<EncounterDraft> {
-    return (await this.services.encounterService.create(draft)).data
+  /** Answers the encounter as the screen shows it from then on. */
+  saveEncounter(draft: EncounterDraft, shown: EncounterDraft): Promise<EncounterDraft> {
+    const { patientUuid } = draft
+    const running = () => runningEncounter(this.services, { patientUuid })
+    return new EncounterRecord(this.services, { loaded: shown as LoadedEncounter, running }).save(draft)
   }
 }

@@ -6,6 +6,8 @@ import { Dice } from '../../../sandbox/server/hospital/seed'
 import { expect } from '../../expect'
 import { expectLauncher, logIn } from '../../steps'
 import type { Browser, Window } from '../browser'
+import { Treatment } from '../clinician'
+import { ofSecondWindow } from '../consultation'
 import type { Ledger } from '../ledger'
 import type { Staff } from '../way'
 import { workInClinic } from './clinic'
@@ -31,6 +33,7 @@ interface Sitting {
 /** Works at the registration desk and in the clinic by turns, by fields and buttons alone. No step is tried twice. */
 export class Doctor implements Staff {
   private sitting: Sitting | undefined
+  private treatment: Treatment | undefined
   private turns = 0
 
   constructor(
@@ -40,6 +43,7 @@ export class Doctor implements Staff {
   ) {}
 
   async open(browser: Browser): Promise<Window> {
+    this.treatment = new Treatment(this.seed, this.ledger, ofSecondWindow)
     await this.sitDown(browser, '/')
     return browser.joinWindow(0)
   }
@@ -58,6 +62,11 @@ export class Doctor implements Staff {
       await this.ledger.resume(window)
       await this.sitDown(sitting.browser, '/home/index.html#/login')
     }
+  }
+
+  /** What the screens don't write about. */
+  async workBeside(window: Window): Promise<void> {
+    await this.treatment?.work(window)
   }
 
   private async sitDown(browser: Browser, path: string): Promise<void> {
