@@ -58,10 +58,11 @@ export class EditPatientController {
     this.services.messagingService.showMessage('info', 'REGISTRATION_LABEL_SAVED')
   }
 
-  private async store({ patient, opened }: PatientCommonController) {
+  private store({ patient, opened }: PatientCommonController) {
     const { openmrsPatientMapper, patientService } = this.services
-    const latest = await patientService.get(String(patient.uuid))
-    return patientService.update(editsOver(openmrsPatientMapper.map(latest), patient, opened), latest.patient)
+    return patientService.update(String(patient.uuid), stored =>
+      editsOver(openmrsPatientMapper.map(stored), patient, opened),
+    )
   }
 
   private async load(uuid: string): Promise<PatientProfile> {

@@ -3,6 +3,7 @@ import { platforms } from '../../../tests/device/testDevice'
 import { identifierText } from '../../common/domain/patient/identifierText'
 import type { Identifier } from '../../common/domain/registration/identifier'
 import { storeOf } from '../../common/offline/store/storeOf'
+import type { PatientProfile } from '../../common/records/patient'
 import { people } from '../../common/records/testRecords'
 import { VisitService } from '../../common/strategies/server/visitService'
 import { DateUtil } from '../../common/util/dates/dateUtil'
@@ -216,29 +217,35 @@ describe('a cleared number', () => {
   })
 })
 
-it('keeps what another window or a synchronisation has changed while the form was open', async () => {
-  const desk = await aDesk()
-  const { openmrsPatientMapper, patientService } = desk.page
-  const { screen, form } = await desk.edit(people.meena.uuid)
-  const current = await patientService.get(people.meena.uuid)
-  const other = Object.assign(openmrsPatientMapper.map(current), { phoneNumber: '7654321', dead: true })
-  other.address.cityVillage = 'Banjkot'
-  type(other.extraIdentifiers[0], '44-9999')
-  await patientService.update(other, current.patient)
-  form.setName('middleName', 'Devi')
-  await screen.update()
-  expect([desk.errors(), screen.form?.patient]).toMatchObject([
-    [],
-    {
-      givenName: 'Meena',
-      middleName: 'Devi',
-      phoneNumber: '7654321',
-      dead: true,
-      address: { cityVillage: 'Banjkot' },
-      extraIdentifiers: [{ text: '44-9999' }],
-    },
-  ])
-})
+it.each(['while the form was open', 'at the moment of the save'])(
+  'keeps what another window or a synchronisation has changed %s',
+  async moment => {
+    const desk = await aDesk()
+    const { openmrsPatientMapper, patientService } = desk.page
+    const { screen, form } = await desk.edit(people.meena.uuid)
+    const others = (stored: PatientProfile) => {
+      const other = Object.assign(openmrsPatientMapper.map(stored), { phoneNumber: '7654321', dead: true })
+      other.address.cityVillage = 'Banjkot'
+      type(other.extraIdentifiers[0], '44-9999')
+      return other
+    }
+    form.setName('middleName', 'Devi')
+    const saved = patientService.update(people.meena.uuid, others)
+    if (moment === 'while the form was open') await saved
+    await Promise.all([saved, screen.update()])
+    expect([desk.errors(), screen.form?.patient]).toMatchObject([
+      [],
+      {
+        givenName: 'Meena',
+        middleName: 'Devi',
+        phoneNumber: '7654321',
+        dead: true,
+        address: { cityVillage: 'Banjkot' },
+        extraIdentifiers: [{ text: '44-9999' }],
+      },
+    ])
+  },
+)
 
 it('keeps a death and the days of the server through edits without the server', async () => {
   const desk = await aDesk()

@@ -3,7 +3,7 @@ import type { PatientForm } from '../../common/domain/registration/patient'
 import type { PatientConfig } from '../../common/domain/registration/patientConfig'
 import type { PageServices } from '../../common/page/services'
 import type { Envelope, Results } from '../../common/records/common'
-import type { PatientRecord } from '../../common/records/patient'
+import type { PatientProfile } from '../../common/records/patient'
 import type { PatientSearchAnswer } from '../../common/records/patientSearch'
 import type { PatientServiceStrategy } from '../../common/strategies/device/patients/patientServiceStrategy'
 import { Constants } from '../constants'
@@ -64,10 +64,10 @@ export class PatientService {
     return this.services.patientServiceStrategy.create(patient)
   }
 
-  /** `stored` is the record that the form was filled from. */
-  update(patient: PatientForm, stored: PatientRecord) {
+  /** `edit` makes the form from the patient as she is stored when her turn to be saved has come. */
+  update(uuid: string, edit: (stored: PatientProfile) => PatientForm) {
     const { patientConfiguration, patientServiceStrategy } = this.services
-    return patientServiceStrategy.update(patient, stored, patientConfiguration.attributeTypes)
+    return patientServiceStrategy.update(uuid, edit, patientConfiguration.attributeTypes)
   }
 }
 

@@ -16,7 +16,7 @@ import { createPage } from '../../../app/common/page/createPage'
 import { type PageServices, pageServices } from '../../../app/common/page/services'
 import type { NamedRecord } from '../../../app/common/records/common'
 import type { EncounterDraft, EncounterTransaction } from '../../../app/common/records/encounter'
-import type { PatientRecord } from '../../../app/common/records/patient'
+import type { PatientProfile, PatientRecord } from '../../../app/common/records/patient'
 import { deviceStrategies } from '../../../app/common/strategies/device'
 import type { PatientServiceStrategy } from '../../../app/common/strategies/device/patients/patientServiceStrategy'
 import type { DomainServices } from '../../../app/common/strategies/domainServices'
@@ -153,9 +153,8 @@ export class Device {
   }
 
   async edit(uuid: string, typed: Typed): Promise<void> {
-    const { patientServiceStrategy } = this.services
-    const profile = await patientServiceStrategy.get(uuid)
-    await patientServiceStrategy.update(fill(this.mapper.map(profile), typed), profile.patient, attributeTypes)
+    const edit = (stored: PatientProfile) => fill(this.mapper.map(stored), typed)
+    await this.services.patientServiceStrategy.update(uuid, edit, attributeTypes)
   }
 
   /** The encounter that a consultation opens with. */

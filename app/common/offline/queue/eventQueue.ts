@@ -90,10 +90,10 @@ export class EventQueue implements PushQueue {
     })
   }
 
-  saveAndQueue<T>(event: PushEvent, write: () => Promise<T>): Promise<T> {
+  saveAndQueue<T>(event: PushEvent, write: (wasUnsent: boolean) => Promise<T>): Promise<T> {
     return whileLocked(SAVES, 'exclusive', async () => {
-      const { held, isNew } = await this.hold(event)
-      const written = await write().catch(async failure => {
+      const { held, isNew, wasUnsent } = await this.hold(event)
+      const written = await write(wasUnsent).catch(async failure => {
         // The caller must hear why the write failed. An item that stays reserved comes back by itself.
         await Promise.allSettled([isNew ? this.removeFromQueue(held) : this.releaseFromQueue(held)])
         throw failure
@@ -182,11 +182,12 @@ export class EventQueue implements PushQueue {
    * The event that still waits for this record, or a new one, reserved either way. One that is on its way gets a
    * successor.
    */
-  private hold(event: PushEvent): Promise<{ held: QueueRow; isNew: boolean }> {
+  private hold(event: PushEvent): Promise<{ held: QueueRow; isNew: boolean; wasUnsent: boolean }> {
     return this.database.change(async items => {
-      const waiting = (await items.of(recordOf(event))).findLast(({ state }) => state === 'ready')
+      const earlier = await items.of(recordOf(event))
+      const waiting = earlier.findLast(({ state }) => state === 'ready')
       const held = waiting ? await this.reserve(items, waiting) : await items.add(rowOf(event, this.reservation()))
-      return { held, isNew: !waiting }
+      return { held, isNew: !waiting, wasUnsent: earlier.length > 0 }
     })
   }
 

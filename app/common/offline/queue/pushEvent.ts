@@ -85,11 +85,11 @@ export interface PushQueue {
    * then lets it go.
    * No crash in between loses the save. A failed write takes away only an event that this call put.
    * `write` may read the stored record and lay the new one over it: no other save, download or answer of the server is
-   * stored meanwhile.
+   * stored meanwhile. It hears whether an earlier change of the record has yet to reach the server.
    * An event that waits already stays as it is, so the edit of a patient that was never sent is still sent as a new
    * patient.
    */
-  saveAndQueue<T>(event: PushEvent, write: () => Promise<T>): Promise<T>
+  saveAndQueue<T>(event: PushEvent, write: (wasUnsent: boolean) => Promise<T>): Promise<T>
   /** Whether a change of this record (encounter, patient or error log) has not reached the server yet. */
   isUnsent(dbName: string, recordUuid: string): Promise<boolean>
   /** Those of the records that have such a change. */

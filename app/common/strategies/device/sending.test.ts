@@ -48,9 +48,8 @@ describe.each(platforms)('from a village without a network, on %s', { timeout: 3
     })
     const { data } = await services.patientServiceStrategy.create(form)
     const uuid = String(data?.patient.uuid)
-    const { patient } = await services.patientServiceStrategy.get(uuid)
     const correction = Object.assign(newPatient(), entered, { uuid, givenName: 'Meena', image: '/patientImage' })
-    await services.patientServiceStrategy.update(correction, patient, attributeTypes)
+    await services.patientServiceStrategy.update(uuid, () => correction, attributeTypes)
     await push()
 
     expect(server.journal.sentTo('patientprofile').map(({ path }) => path)).toEqual([

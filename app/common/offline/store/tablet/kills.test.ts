@@ -99,9 +99,8 @@ describe('when the app dies between any two calls of the shell', { timeout: 120_
 
       const uuid = String(here[0]?.[0] ?? (await registering(page)))
       const corrected = await tablet.dyingAfter(calls, async next => {
-        const { patient } = await next.patientServiceStrategy.get(uuid)
         const form = newPatient(next, { uuid, givenName: 'Meena', familyName, birthdate: new Date(1992, 3, 17) })
-        return next.patientServiceStrategy.update(form, patient, attributeTypes)
+        return next.patientServiceStrategy.update(uuid, () => form, attributeTypes)
       })
       const last = await aFreshPage()
       const names = corrected ? ['Meena'] : ['Mena', 'Meena']

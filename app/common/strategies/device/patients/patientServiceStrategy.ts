@@ -14,7 +14,7 @@ import { type StoreChoice, storeOf } from '../../../offline/store/storeOf'
 import type { Uuids } from '../../../page/browser/uuids'
 import type { PageSession } from '../../../page/session'
 import type { Envelope } from '../../../records/common'
-import type { PatientProfile, PatientRecord } from '../../../records/patient'
+import type { PatientIdentifier, PatientProfile } from '../../../records/patient'
 import type { PatientSearchParameters } from '../../../records/patientSearch'
 import { NotOnDevice } from '../../../util/calls/notOnDevice'
 import type { Constants } from '../../../util/constants/constants'
@@ -25,12 +25,20 @@ import type { OfflinePatientServiceStrategy } from './offlinePatientServiceStrat
 interface Services extends StoreChoice {
   readonly clock: Clock
   readonly constants: Pick<Constants, 'RESTWS_V1'>
-  readonly eventQueue: Pick<PushQueue, 'saveAndQueue' | 'isUnsent'>
+  readonly eventQueue: Pick<PushQueue, 'saveAndQueue'>
   readonly offlinePatientServiceStrategy: OfflinePatientServiceStrategy
   readonly patientConfiguration: { readonly attributeTypes: readonly AttributeType[] }
   readonly session: Pick<PageSession, 'currentProvider'>
   readonly uuids: Uuids
 }
+
+type TypesOfAttributes = Parameters<typeof withTypedAttributes>[1]
+
+/** A stored patient as the forms read her. */
+const asRead = (profile: PatientProfile, types: TypesOfAttributes): PatientProfile => ({
+  ...profile,
+  patient: withTypedAttributes(withPreferred(profile.patient), types),
+})
 
 /** Registers and edits patients on the device. The push sends them later. */
 export class PatientServiceStrategy {
@@ -41,69 +49,80 @@ export class PatientServiceStrategy {
   }
 
   async get(uuid: string): Promise<PatientProfile> {
-    const { offlinePatientServiceStrategy: local } = this.services
-    const stored = await local.get(uuid)
-    if (!stored) throw new NotOnDevice(`The patient ${uuid} is not on this device`)
-    return { ...stored, patient: withTypedAttributes(withPreferred(stored.patient), await local.getAttributeTypes()) }
+    return asRead(await this.stored(uuid), await this.services.offlinePatientServiceStrategy.getAttributeTypes())
   }
 
   async create(patient: PatientForm): Promise<Envelope<PatientProfile | undefined>> {
-    const request = this.requestOf(patient, this.services.patientConfiguration.attributeTypes)
-    return this.save({ ...request, patient: { ...request.patient, identifiers: storedIdentifiers(patient) } })
+    const { offlinePatientServiceStrategy: local, patientConfiguration } = this.services
+    const request = this.requestOf(patient, patientConfiguration.attributeTypes)
+    const profile = this.complete(request, storedIdentifiers(patient))
+    return this.save(profile.patient.uuid, request.patient.uuid, () => local.create(profile))
   }
 
-  /** `stored` is the patient as it was read for the form. The store replaces a patient in one step, or not at all. */
+  /** `edit` gets the patient as she is stored by then: no other save, download or answer of the server comes between. */
   async update(
-    patient: PatientForm,
-    stored: PatientRecord,
+    uuid: string,
+    edit: (stored: PatientProfile) => PatientForm,
     attributeTypes: readonly AttributeType[],
   ): Promise<Envelope<PatientProfile | undefined>> {
-    const request = this.requestOf(patient, attributeTypes)
-    const current = await this.services.offlinePatientServiceStrategy.get(stored.uuid)
-    const identifiers = storedIdentifiers(patient, current?.patient.identifiers).map(each => ({
+    const { offlinePatientServiceStrategy: local } = this.services
+    const { data } = await this.save(uuid, uuid, async wasUnsent => {
+      const stored = await this.stored(uuid)
+      const types = await local.getAttributeTypes()
+      const profile = this.edited(stored, edit(asRead(stored, types)), attributeTypes, wasUnsent)
+      const earlier = wasUnsent ? stored.edited : []
+      const edited = earlier && [...new Set([...earlier, ...editedParts(stored.patient, profile.patient, types)])]
+      return local.create(edited ? { ...profile, edited } : profile)
+    })
+    return { data: data && asRead(data, attributeTypes) }
+  }
+
+  private async stored(uuid: string): Promise<PatientProfile> {
+    const stored = await this.services.offlinePatientServiceStrategy.get(uuid)
+    if (!stored) throw new NotOnDevice(`The patient ${uuid} is not on this device`)
+    return stored
+  }
+
+  private edited(
+    { image: earlier, patient: stored }: PatientProfile,
+    form: PatientForm,
+    attributeTypes: readonly AttributeType[],
+    wasUnsent: boolean,
+  ): PatientProfile {
+    const { patient, ...request } = this.requestOf(form, attributeTypes)
+    const identifiers = storedIdentifiers(form, stored.identifiers).map(each => ({
       ...each,
       selectedIdentifierSource: identifierOfType(stored.identifiers, each.identifierType)?.selectedIdentifierSource,
     }))
-    const [name, ...names] = request.patient.person.names ?? []
-    const person = { ...request.patient.person, names: [{ ...name, uuid: stored.person.names?.[0]?.uuid }, ...names] }
-    const isUnsent = await this.services.eventQueue.isUnsent(this.dbName, stored.uuid)
+    const [name, ...names] = patient.person.names ?? []
+    const person = { ...patient.person, names: [{ ...name, uuid: stored.person.names?.[0]?.uuid }, ...names] }
     // A form knows a saved photo by its address only, and the server doesn't have this one yet.
-    const image = request.image ?? (isUnsent ? current?.image : undefined)
-    const { data } = await this.save(
-      { ...request, ...(image && { image }), patient: { ...request.patient, person, identifiers } },
-      current && (isUnsent ? current : { ...current, edited: [] }),
-    )
-    return { data: data && { ...data, patient: withTypedAttributes(withPreferred(data.patient), attributeTypes) } }
+    const image = request.image ?? (wasUnsent ? earlier : undefined)
+    return this.complete({ ...request, ...(image && { image }), patient: { ...patient, person } }, identifiers)
   }
 
   private requestOf(patient: PatientForm, attributeTypes: readonly AttributeType[]): PatientProfileRequest {
     return new CreatePatientRequestMapper(this.services.clock.now()).mapFromPatient(attributeTypes, patient)
   }
 
-  private get dbName(): string {
-    const dbName = storeOf(this.services).getCurrentDbName()
-    if (!dbName) throw new Error('No patient database is open')
-    return dbName
+  private complete(request: PatientProfileRequest, identifiers: readonly PatientIdentifier[]): PatientProfile {
+    const { clock, session, uuids } = this.services
+    return completeProfile(
+      { ...request, patient: { ...request.patient, identifiers } },
+      { now: clock.now(), newUuid: () => uuids.generateUuid(), creator: session.currentProvider },
+    )
   }
 
-  /** `before` is what the save replaces. */
-  private async save(
-    request: PatientProfileRequest,
-    before?: PatientProfile,
-  ): Promise<Envelope<PatientProfile | undefined>> {
-    const { clock, constants, eventQueue, offlinePatientServiceStrategy: local, session, uuids } = this.services
-    const profile = completeProfile(request, {
-      now: clock.now(),
-      newUuid: () => uuids.generateUuid(),
-      creator: session.currentProvider,
-    })
-    const patientUuid = profile.patient.uuid
-    const url = `${constants.RESTWS_V1}/zanvikcore/patientprofile/${request.patient.uuid ?? ''}`
-    const edited = before?.edited && [
-      ...new Set([...before.edited, ...editedParts(before.patient, profile.patient, await local.getAttributeTypes())]),
-    ]
-    return eventQueue.saveAndQueue({ url, patientUuid, dbName: this.dbName }, () =>
-      local.create(edited ? { ...profile, edited } : profile),
-    )
+  /** `known` is the name under which the server has the patient, or will have her when the push gets that far. */
+  private save<T>(
+    patientUuid: string,
+    known: string | undefined,
+    write: (wasUnsent: boolean) => Promise<T>,
+  ): Promise<T> {
+    const { constants, eventQueue } = this.services
+    const dbName = storeOf(this.services).getCurrentDbName()
+    if (!dbName) throw new Error('No patient database is open')
+    const url = `${constants.RESTWS_V1}/zanvikcore/patientprofile/${known ?? ''}`
+    return eventQueue.saveAndQueue({ url, patientUuid, dbName }, write)
   }
 }

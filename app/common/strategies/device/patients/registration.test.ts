@@ -85,7 +85,11 @@ describe.each(platforms)('registration on %s', platform => {
       registrationDate: new Date(2026, 11, 25, 9),
       image: '/patientImage?patientUuid=1',
     })
-    const { data } = await services.patientServiceStrategy.update(form, read, patientConfiguration.attributeTypes)
+    const { data } = await services.patientServiceStrategy.update(
+      read.uuid,
+      () => form,
+      patientConfiguration.attributeTypes,
+    )
     expect(data?.patient.person).toMatchObject({
       preferredName: { familyName: 'Rai', uuid: created?.person.names?.[0]?.uuid },
       preferredAddress: { cityVillage: 'Rampur' },
@@ -104,7 +108,11 @@ describe.each(platforms)('registration on %s', platform => {
     const item = await services.eventQueue.consumeFromEventQueue()
     await services.eventQueue.removeFromQueue(item as never)
     const { patient: read } = await services.patientServiceStrategy.get(String(created?.uuid))
-    await services.patientServiceStrategy.update(aForm({ uuid: read.uuid }), read, patientConfiguration.attributeTypes)
+    await services.patientServiceStrategy.update(
+      read.uuid,
+      () => aForm({ uuid: read.uuid }),
+      patientConfiguration.attributeTypes,
+    )
     expect(await eventUrls()).toEqual([`/openmrs/ws/rest/v1/zanvikcore/patientprofile/${read.uuid}`])
   })
 
@@ -113,7 +121,7 @@ describe.each(platforms)('registration on %s', platform => {
     const { patient: read } = await services.patientServiceStrategy.get(String(created?.uuid))
     const downloaded = aPatient({ uuid: read.uuid, identifier: 'ZAN77' })
     await store.createPatient({ patient: downloaded })
-    await services.patientServiceStrategy.update(aForm({ uuid: read.uuid, familyName: 'Rai' }), read, [])
+    await services.patientServiceStrategy.update(read.uuid, () => aForm({ uuid: read.uuid, familyName: 'Rai' }), [])
     const posted = await store.getPatientByUuidForPost(read.uuid)
     expect(posted?.patient.identifiers).toMatchObject([
       { identifier: 'ZAN77', uuid: downloaded.identifiers?.[0]?.uuid },
@@ -133,7 +141,9 @@ describe.each(platforms)('registration on %s', platform => {
     const { data } = await services.patientServiceStrategy.create(withNumber(aForm({ givenName: 'Samir' }), '2'))
     const before = await services.eventQueue.getCount()
     const clash = withNumber(aForm({ uuid: data?.patient.uuid, givenName: 'Other' }), '1')
-    await expect(services.patientServiceStrategy.update(clash, data?.patient as never, [])).rejects.toMatchObject({
+    await expect(
+      services.patientServiceStrategy.update(String(data?.patient.uuid), () => clash, []),
+    ).rejects.toMatchObject({
       code: 201,
     })
     const { pageOfResults } = await services.patientServiceStrategy.search({
