@@ -3,9 +3,11 @@ import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { withoutVoided } from '../../../../sandbox/server/hospital/records/findings'
 import { platforms } from '../../../../tests/device/testDevice'
 import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
+import type { Diagnosis } from '../../../common/domain/diagnosis'
 import { withdrawalOf } from '../../../common/domain/encounterLists'
 import type { EncounterTransaction, ObservationRecord } from '../../../common/records/encounter'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
+import { DiagnosisController } from '../diagnosis/diagnosisController'
 import { DispositionController } from '../disposition/dispositionController'
 import { ConceptSetPageController } from '../observations/conceptSetPageController'
 import { ConsultationSummaryController } from '../summary/consultationSummaryController'
@@ -217,5 +219,31 @@ it.each([
     await lose()
     await save()
     expect((await atServer())[0]?.values).toEqual(['Consultation Note: Rest', 'Pulse Abnormal: true', 'Pulse: 120'])
+  },
+)
+
+it.each(platforms)(
+  'a diagnosis that a colleague has deleted does not come back on %s after an answer that was lost',
+  async platform => {
+    const work = await aConsultation({ platform })
+    const { atServer, board, current, device, save } = work
+    const { accounts, encounters } = device.server.hospital
+    ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
+    await save()
+    await atServer()
+    await enterInto(work, { Height: 160 })
+    const diagnoses = await board('/diagnosis', DiagnosisController)
+    const [row] = diagnoses.rows as [Diagnosis]
+    diagnoses.type(row, 'Tired')
+    diagnoses.toggleAccepted(row)
+    diagnoses.change(row, { order: 'PRIMARY', certainty: 'PRESUMED' })
+    await save()
+    device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, afterStoring: true, times: 1 })
+    expect(await atServer()).toMatchObject([{ diagnoses: [expect.stringContaining('Tired')] }])
+    const stored = encounters.find(String(current().encounterUuid)) as EncounterTransaction
+    const nurse = accounts.find(({ username }) => username === 'nurse')
+    const zanvikDiagnoses = stored.zanvikDiagnoses?.map(each => ({ ...each, voided: true, diagnosisDateTime: null }))
+    if (nurse) device.server.hospital.saveEncounter({ ...stored, zanvikDiagnoses }, nurse)
+    expect(await atServer()).toMatchObject([{ diagnoses: [], values: ['Consultation Note: Rest', 'Height: 160'] }])
   },
 )

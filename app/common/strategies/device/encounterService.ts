@@ -1,5 +1,6 @@
 import { emptyEncounter } from '../../domain/emptyEncounter'
 import { completeObservations } from '../../domain/encounterBuild'
+import { everyObservation } from '../../domain/merge/observationContent'
 import type { PushQueue } from '../../offline/queue/pushEvent'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Uuids } from '../../page/browser/uuids'
@@ -94,12 +95,14 @@ export class EncounterService implements EncounterDomainService {
     encounter.encounterTypeUuid = null
     if (!encounter.providers?.length) encounter.providers = stored?.providers
     const isActive = stored !== undefined && (await this.isActive(encounter))
-    const made: string[] = []
+    // A save that is tried again names the same ones, which may be at the server by now.
+    const known = new Set(everyObservation(stored?.observations).map(({ uuid }) => uuid))
+    const made = encounter.newObservations?.filter(uuid => !known.has(uuid)) ?? []
     this.build(encounter, isActive, () => {
       made.push(uuids.generateUuid())
       return String(made.at(-1))
     })
-    if (made.length) encounter.newObservations = made
+    encounter.newObservations = made.length ? made : undefined
     encounter.encounterType ||= stored?.encounterType || (await local.getDefaultEncounterType())?.data
     return encounter as EncounterTransaction
   }

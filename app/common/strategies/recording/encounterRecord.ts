@@ -28,7 +28,8 @@ interface Screen {
  * that is: the one on the screen, else the one that is being written by then, else a new one.
  */
 export class EncounterRecord {
-  private readonly names: ObservationNames
+  private readonly names = new ObservationNames(() => this.newName())
+  private readonly namesMade: string[] = []
   private encounter: Partial<EncounterTransaction> | undefined
   private atServer: ServerRecord
 
@@ -36,7 +37,6 @@ export class EncounterRecord {
     private readonly services: RecordServices,
     private readonly screen: Screen,
   ) {
-    this.names = new ObservationNames(() => services.uuids.generateUuid())
     const loaded = screen.loaded as Partial<EncounterTransaction>
     this.atServer = new ServerRecord(services, loaded)
     if (loaded.encounterUuid) this.encounter = loaded
@@ -54,6 +54,12 @@ export class EncounterRecord {
   /** What the server has kept of earlier tries although the screen has changed it since. */
   get leftByEarlierTries() {
     return this.atServer.left
+  }
+
+  private newName(): string {
+    const name = this.services.uuids.generateUuid()
+    this.namesMade.push(name)
+    return name
   }
 
   private async findEncounter(): Promise<Partial<EncounterTransaction>> {
@@ -85,6 +91,7 @@ export class EncounterRecord {
     const shown = loaded as Partial<EncounterTransaction>
     const isOfEncounter = (each: ObservationRecord) => !each.encounterUuid || each.encounterUuid === encounterUuid
     const there = { ...shown, observations: shown.observations?.filter(isOfEncounter) }
-    return (await this.services.encounterService.create(withoutUntouched(named, there))).data
+    const touched = withoutUntouched({ ...named, newObservations: this.namesMade }, there)
+    return (await this.services.encounterService.create(touched)).data
   }
 }
