@@ -1,7 +1,7 @@
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { ConceptDomainService, ConceptQuery } from '../domainServices'
 import { emptyResults } from '../fixedAnswers'
-import { storedName } from './storedName'
+import { storedConcept } from './storedConcepts'
 
 interface Services extends StoreChoice {
   readonly $zanvikTranslate: { use(): string }
@@ -13,8 +13,7 @@ export class ConceptSetService implements ConceptDomainService {
   /** Leaves the language in force in the caller's query. */
   async getConcept(query: ConceptQuery) {
     query.locale ??= this.services.$zanvikTranslate.use()
-    const store = storeOf(this.services)
-    return (await store.getConceptByName(await storedName(store, query.name))) ?? emptyResults()
+    return (await storedConcept(storeOf(this.services), query.name)) ?? emptyResults()
   }
 
   /** Only the server computes: here the values stay as the person entered them. */

@@ -77,7 +77,8 @@ export class OfflineDbService implements LocalStore {
 
   insertConceptAndUpdateHierarchy = this.remote('insertConceptAndUpdateHierarchy')
   getConcept = this.remote('getConcept')
-  getConceptByName = this.remote('getConceptByName')
+  /** Each of a dashboard's sections climbs to the same sets, the largest records of all. */
+  getConceptByName = shareCall(this.remote('getConceptByName'))
   updateChildren = this.remote('updateChildren')
   updateParentJson = this.remote('updateParentJson')
   getAllParentsInHierarchy = this.remote('getAllParentsInHierarchy')

@@ -6,7 +6,7 @@ import type { ObservationRecord } from '../../../records/encounter'
 import type { VisitDomainService } from '../../domainServices'
 import { emptyResults } from '../../fixedAnswers'
 import { type CountedVisit, countedVisits } from '../countedVisits'
-import { storedName } from '../storedName'
+import { otherSpellings } from '../storedConcepts'
 
 interface ObservationQuery {
   readonly patientUuid: string
@@ -47,22 +47,25 @@ export class OfflineObservationsServiceStrategy {
 
   /** The store adds to every visit what has none yet. Today's findings are not those of last month's visit. */
   private async unsentOutside(visitUuid: string, patientUuid: string): Promise<ReadonlySet<unknown>> {
-    const visits = await this.countedVisits(patientUuid, { withoutObservations: true })
+    const visits = await this.countedVisits(patientUuid)
     const others = visits.filter(({ uuid }) => uuid !== visitUuid)
     return new Set(others.flatMap(unsentOf).map(({ encounterUuid }) => encounterUuid))
   }
 
   /** The store doesn't add to a visit what is not sent yet. */
   async fetchObsForVisit({ patientUuid, visitUuid }: OfVisit): Promise<Answer> {
-    const rows = await storeOf(this.services).getObservationsForVisit(visitUuid)
+    const store = storeOf(this.services)
+    const rows = await store.getObservationsForVisit(visitUuid)
     const visits = await this.countedVisits(patientUuid)
     const unsent = visits.filter(({ uuid }) => uuid === visitUuid).flatMap(unsentOf)
-    const standing = unsent.flatMap(({ observations }) => observations ?? []).filter(({ voided }) => !voided)
+    const whole = await Promise.all(unsent.map(({ encounterUuid }) => store.getEncounterByEncounterUuid(encounterUuid)))
+    const standing = whole.flatMap(each => each?.encounter.observations ?? []).filter(({ voided }) => !voided)
     return this.folded([...standing.map(observation => ({ observation })), ...rows])
   }
 
-  private async countedVisits(patientUuid: string, needs = {}): Promise<readonly CountedVisit[]> {
-    const stored = await storeOf(this.services).getEncountersByPatientUuid(patientUuid, needs)
+  /** Their encounters come without the observations, of which a patient in long-term care has thousands. */
+  private async countedVisits(patientUuid: string): Promise<readonly CountedVisit[]> {
+    const stored = await storeOf(this.services).getEncountersByPatientUuid(patientUuid, { withoutObservations: true })
     const { results } = (await this.services.visitService.search({ patient: patientUuid })).data
     return countedVisits(
       stored.map(({ encounter }) => encounter),
@@ -79,7 +82,7 @@ export class OfflineObservationsServiceStrategy {
   }
 
   /** The names, and those of all sets that hold them, on any level. The store's own hierarchy follows only one. */
-  async withAncestors(conceptNames: readonly string[]): Promise<{ searched: string[]; areKnown: boolean }> {
+  async withAncestors(conceptNames: readonly string[]): Promise<{ searched: string[]; unknown: string[] }> {
     const store = storeOf(this.services)
     const found = new Set<string>()
     const stored = new Set<string>()
@@ -92,12 +95,10 @@ export class OfflineObservationsServiceStrategy {
       await Promise.all(parents.map(({ conceptName }) => climb(conceptName)))
     }
     await Promise.all(conceptNames.map(climb))
-    return { searched: [...found], areKnown: conceptNames.every(name => stored.has(name)) }
+    return { searched: [...found], unknown: conceptNames.filter(name => !stored.has(name)) }
   }
 
-  asStored(conceptNames: readonly string[]): Promise<string[]> {
-    return Promise.all(conceptNames.map(name => storedName(storeOf(this.services), name)))
-  }
+  otherSpellings = (conceptNames: readonly string[]) => otherSpellings(storeOf(this.services), conceptNames)
 
   getByUuid = emptyResults
   fetchForEncounter = emptyResults
