@@ -157,6 +157,12 @@ describe('online', () => {
     ])
     const asked = device.server.journal.requests.find(({ path }) => path.endsWith('/sql'))
     expect(asked?.query.additionalParams).toEqual(['{"ward":"A"}'])
+    // Its timer may ask for an empty list again and again.
+    await list.tryAgain()
+    const whetherItIsThere = device.server.journal.requests.filter(({ query }) =>
+      query.property?.includes('emrapi.sqlSearch.activPatients'),
+    )
+    expect(whetherItIsThere).toHaveLength(1)
   })
 
   it("shows a lookup's own columns, and opens a row's own address in a new window if its scheme is safe", async () => {

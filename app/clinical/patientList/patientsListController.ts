@@ -3,6 +3,7 @@ import { formatUrl } from '../../common/appFramework/formatUrl'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
 import type { PatientSearchAnswer } from '../../common/records/patientSearch'
+import { RememberedAnswers } from '../../common/strategies/rememberedAnswers'
 import { known } from '../../common/util/calls/notOnDevice'
 import { pause } from '../../common/util/calls/pause'
 import { diagnosticLog } from '../../common/util/diagnosticLog'
@@ -37,6 +38,7 @@ export class PatientsListController {
   question: Question = 'nothing'
   answer: Load<readonly ListedPatient[]> | null = null
   private readonly counts = observable.map<SearchType, number | null>({}, { deep: false })
+  private readonly queries: RememberedAnswers
 
   constructor(private readonly services: ClinicalServices) {
     const { appService, clinicalController, constants, offlineService } = services
@@ -46,7 +48,8 @@ export class PatientsListController {
     this.search = new Search(constants.patientImageUrlByPatientUuid, searchTypes)
     const lastShown = searchTypes.find(({ id }) => id === clinicalController.currentSearchType)
     if (lastShown) this.search.switchSearchType(lastShown)
-    model(this, { services: false, search: false, counts: false })
+    this.queries = new RememberedAnswers(services)
+    model(this, { services: false, search: false, counts: false, queries: false })
   }
 
   start() {
@@ -196,9 +199,9 @@ export class PatientsListController {
 
   /** For a query that it doesn't have, the server lists nobody. Its queries are global properties. */
   private async expectQuery(searchType: SearchType): Promise<void> {
-    const { configFaults, constants, http } = this.services
+    const { configFaults, constants } = this.services
     const params = { property: searchType.handler }
-    const { data: query } = await http.get(constants.globalPropertyUrl, { params, asText: true })
+    const { data: query } = await this.queries.get(constants.globalPropertyUrl, { params, asText: true })
     if (!query)
       configFaults.refuse(
         `The server has no query "${searchType.handler}"`,
