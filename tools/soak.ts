@@ -5,6 +5,7 @@
  * `npm run soak -- --seed 4711`.
  * `--lives 1000` plays many short stories without a browser, with `--seed` from that one on.
  */
+import '../tests/soak/morePatience'
 import { randomInt } from 'node:crypto'
 import { parseArgs } from 'node:util'
 import { throughServices } from '../tests/soak/clinician'

@@ -132,7 +132,7 @@ export class Round {
   }
 
   private async dieWorking(browser: Browser, dice: Dice): Promise<void> {
-    const killedAt = dice.pick(['save', 'post'])
+    const killedAt = dice.pick(['save', 'post', 'record'])
     // As a share of the time that a save takes, the moment falls into the same steps on a fast machine and on a slow
     // one.
     const share = dice.number(0, killedAt === 'save' ? 120 : 200) / 100

@@ -26,7 +26,7 @@ export interface Way {
   /** The pages push and pull by their own timer, and by the real clock. */
   readonly keepsOwnTime: boolean
   readonly mostTurnsInALife: number
-  /** Between these lies the save or post of a life at which the browser is killed. */
+  /** Between these lies the save, post or download of a life at which the browser is killed. */
   readonly killedBetween: readonly [first: number, last: number]
   /** Milliseconds between two runs of a window without screens, at most. */
   readonly betweenRuns: number
