@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type MouseEvent, useEffect, useRef } from 'react'
+import { type MouseEvent, type ReactNode, useEffect, useRef } from 'react'
 import type { Extension } from '../../common/appFramework/extension'
 import { titleTranslate } from '../../common/i18n/titleTranslate'
 import { Loaded, NotShown } from '../../common/page/load/Loaded'
@@ -7,13 +7,30 @@ import { type Translation, useTranslate } from '../../common/page/translation'
 import { type Column, Table } from '../../common/ui/lists'
 import { Notice } from '../../common/ui/Notice'
 import { DateUtil } from '../../common/util/dates/dateUtil'
+import { otherLanguage } from '../../common/util/language'
 import { hrefOf } from '../addresses'
 import type { ResultRow } from './resultRows'
-import { convertToTableHeader, getAddressColumnName } from './searchConfig'
+import { convertToTableHeader, getAddressColumnName, type SearchConfig } from './searchConfig'
 import type { SearchPatientController } from './searchPatientController'
 import type { SearchResults } from './searchResults'
 
 type Entry = readonly [head: string | undefined, cell: Column<ResultRow>['cell']]
+
+/** On an upright tablet it stands below the name, with its heading beside it. */
+const particular = (head: string, textOf: (row: ResultRow) => ReactNode): Entry => [
+  head,
+  row => {
+    const text = textOf(row)
+    return (
+      (text || text === 0) && (
+        <>
+          <span className="particular">{head} </span>
+          <bdi>{text}</bdi>
+        </>
+      )
+    )
+  },
+]
 
 function linkTo(controller: SearchPatientController, action: Extension, row: ResultRow, text: string) {
   const follow = (event: MouseEvent) => {
@@ -27,6 +44,10 @@ function linkTo(controller: SearchPatientController, action: Extension, row: Res
   )
 }
 
+/** The letter of the record is that of the English word. */
+const sexOf = ({ genderMap }: SearchConfig, letter: ResultRow['gender']) =>
+  (otherLanguage() && letter && genderMap[letter.toUpperCase()]) || letter
+
 /** The number leads where the first action does. Any further ones stand at the end of the row. */
 function columnsOf(controller: SearchPatientController, translate: Translation['translate']): Column<ResultRow>[] {
   const { config } = controller
@@ -37,7 +58,7 @@ function columnsOf(controller: SearchPatientController, translate: Translation['
       translate('REGISTRATION_LABEL_ID'),
       row => first && linkTo(controller, first, row, row.identifier || translate('Not Assigned')),
     ],
-    ...config.extraIdentifierTypes.map(({ name = '' }): Entry => [name, row => row.extraIdentifiers[name]]),
+    ...config.extraIdentifierTypes.map(({ name = '' }) => particular(name, row => row.extraIdentifiers[name])),
     [
       translate('REGISTRATION_LABEL_NAME'),
       row => (
@@ -46,25 +67,24 @@ function columnsOf(controller: SearchPatientController, translate: Translation['
         </strong>
       ),
     ],
-    ...config.personSearchResultsConfig.map(
-      (name): Entry => [
-        convertToTableHeader(name),
-        row => <bdi>{DateUtil.formatDateInStrictMode(row.customAttribute[name])}</bdi>,
-      ],
+    ...config.personSearchResultsConfig.map(name =>
+      particular(convertToTableHeader(name), row => DateUtil.formatDateInStrictMode(row.customAttribute[name])),
     ),
-    [translate('REGISTRATION_LABEL_GENDER'), row => row.gender],
-    [translate('REGISTRATION_LABEL_AGE'), row => row.age],
-    ...config.addressSearchResultsConfig.map(
-      (column): Entry => [
+    particular(translate('REGISTRATION_LABEL_GENDER'), ({ gender }) => sexOf(config, gender)),
+    particular(translate('REGISTRATION_LABEL_AGE'), row => row.age),
+    ...config.addressSearchResultsConfig.map(column =>
+      particular(
         convertToTableHeader(getAddressColumnName(config.addressLevels, column)),
-        row => <bdi>{row.addressFieldValue[column]}</bdi>,
-      ],
+        row => row.addressFieldValue[column],
+      ),
     ),
-    [translate('REGISTRATION_LABEL_REGISTRATION_DATE'), row => DateUtil.formatDateWithoutTime(row.dateCreated)],
-    program.show && [
-      convertToTableHeader(program.label),
-      row => DateUtil.formatDateInStrictMode(row.patientProgramAttributeValue[program.field ?? '']?.join(', ')),
-    ],
+    particular(translate('REGISTRATION_LABEL_REGISTRATION_DATE'), row =>
+      DateUtil.formatDateWithoutTime(row.dateCreated),
+    ),
+    program.show &&
+      particular(convertToTableHeader(program.label), row =>
+        DateUtil.formatDateInStrictMode(row.patientProgramAttributeValue[program.field ?? '']?.join(', ')),
+      ),
     further.length > 0 && [
       '',
       row => further.map(action => linkTo(controller, action, row, titleTranslate(translate, action))),

@@ -50,7 +50,7 @@ function resultColumns(search: PatientSearch, configured: ResultFields, levels: 
 }
 
 /** What the hospital searches by, and which columns it wants to see. */
-export function searchConfigOf({ descriptor, addressLevels, patientConfiguration }: Settings) {
+export function searchConfigOf({ descriptor, addressLevels, genderMap, patientConfiguration }: Settings) {
   const search = descriptor.getConfigValue<PatientSearch>('patientSearch') ?? {}
   const { address, customAttributes, programAttributes } = search
   const columns = resultColumns(
@@ -66,6 +66,7 @@ export function searchConfigOf({ descriptor, addressLevels, patientConfiguration
     addressSearchResultsConfig: columns.address,
     personSearchResultsConfig: columns.person,
     addressLevels,
+    genderMap,
     extraIdentifierTypes: patientConfiguration.identifierTypes.filter(({ primary }) => primary === false),
     searchActions: descriptor.getExtensions('org.zanvik.registration.patient.search.result.action'),
     searchByIdForwardUrl: descriptor.getConfigValue<string>('searchByIdForwardUrl') ?? '/patient/{{patientUuid}}',

@@ -22,7 +22,7 @@ import { tellUnknownNames } from './unknownNames'
  * question holds the page up.
  */
 const REFERENCE_DATA = {
-  search: ['identifierTypesConfig', 'addressLevels'],
+  search: ['identifierTypesConfig', 'addressLevels', 'genderMap'],
   patients: [
     'encounterConfig',
     'patientAttributesConfig',
