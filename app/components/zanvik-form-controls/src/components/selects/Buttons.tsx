@@ -11,10 +11,16 @@ interface ButtonsProps<T extends object> extends ChoiceProps<T | readonly T[]> {
   readonly enabled?: boolean
 }
 
+type Given = Pick<ChoiceProps<unknown>, 'validate' | 'value'>
+
+/** A host may draw its page anew at any time, long before anybody has answered. */
+const isChecked = (before: Given, { validate, value }: Given) =>
+  Boolean(validate) || JSON.stringify(before.value) !== JSON.stringify(value)
+
 /** One button for each option, outside of a form. */
 export function Buttons<T extends object>(props: ButtonsProps<T>) {
   const { options, multiSelect, valueKey = 'value', nameKey = 'name', enabled = true } = props
-  const { value, hasErrors, choose } = useOwnChoice(props)
+  const { value, hasErrors, choose } = useOwnChoice(props, isChecked)
   const idOf = (record: T): unknown => Reflect.get(record, valueKey)
   const shown = options.map(record => ({ value: record, label: String(Reflect.get(record, nameKey) ?? '') }))
   const held = [value ?? []].flat() as T[]

@@ -6,6 +6,7 @@ import { Scripts } from '../../../../../common/page/scripts/scripts'
 import { setHost } from '../../published/host'
 import { aHost } from '../../testForms'
 import { AutoComplete, DropDown } from './AutoComplete'
+import { Buttons } from './Buttons'
 import { FreeTextAutoComplete } from './FreeTextAutoComplete'
 import { RadioButton } from './RadioButton'
 
@@ -92,6 +93,23 @@ describe('AutoComplete outside a form', () => {
     render(<DropDown options={[malaria]} validations={['mandatory']} onValueChange={report} {...given} />)
     expect([report.mock.calls, document.querySelector('.form-builder-error') !== null]).toEqual([reports, isMarked])
   })
+})
+
+it('buttons mark what is missing once they are to check it or their value has gone, not when their page is drawn anew', () => {
+  const draw = (given: object = {}) => (
+    <Buttons options={[malaria]} validations={['mandatory']} onValueChange={() => {}} {...given} />
+  )
+  const isMarked = () => document.querySelector('.form-builder-error') !== null
+  const { rerender, unmount } = render(draw())
+  const marks = [{}, { validate: true }].map(given => {
+    rerender(draw(given))
+    return isMarked()
+  })
+  expect(marks).toEqual([false, true])
+  unmount()
+  const answered = render(draw({ value: malaria }))
+  answered.rerender(draw({ value: undefined }))
+  expect(isMarked()).toBe(true)
 })
 
 it('DropDown offers all at once, also options that come late, and follows the value that its host gives', async () => {

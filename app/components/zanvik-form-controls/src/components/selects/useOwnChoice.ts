@@ -7,6 +7,7 @@ export interface ChoiceProps<V> {
   readonly value?: V
   /** Names of the checks to run. */
   readonly validations?: readonly string[]
+  readonly validate?: boolean
   readonly validateForm?: boolean
   readonly formFieldPath?: string
   readonly onValueChange?: (value: V | undefined, errors: FormError[]) => void
@@ -15,12 +16,20 @@ export interface ChoiceProps<V> {
 /**
  * The choice of a select that stands by itself. It follows a host that gives a `value`, and tells the host of every
  * choice, of the value that it starts with, and of a given one that fails a check.
+ *
+ * @param isChecked Whether new properties mark what is wrong.
  */
-export function useOwnChoice<V>(props: ChoiceProps<V>) {
+export function useOwnChoice<V>(
+  props: ChoiceProps<V>,
+  isChecked: (before: ChoiceProps<V>, next: ChoiceProps<V>) => boolean = () => true,
+) {
   const { value, validations = [], validateForm, formFieldPath = '-0', onValueChange } = props
   const errorsOf = (checked: V | undefined) => Validator.getErrors({ validations, value: checked })
   const [own, setOwn] = useState({ props, value, isMarked: isCreateByAddMore(formFieldPath) })
-  if (own.props !== props) setOwn({ props, value: 'value' in props ? value : own.value, isMarked: true })
+  if (own.props !== props) {
+    const isMarked = own.isMarked || isChecked(own.props, props)
+    setOwn({ props, value: 'value' in props ? value : own.value, isMarked })
+  }
   const hasErrors = own.isMarked && errorsOf(own.value).length > 0
 
   const isShown = useRef(false)
