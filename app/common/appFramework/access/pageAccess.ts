@@ -21,6 +21,10 @@ interface Services {
   readonly sessionService: Pick<SessionService, 'destroy' | 'endServerSession'>
 }
 
+type GuardedPage = 'clinical' | 'registration'
+
+const leadsTo = (page: GuardedPage) => new RegExp(`(^|/)${page}/(index\\.html)?([?#]|$)`)
+
 /** For whoever waits for a screen of a page that is about to go. */
 const never = () => new Promise<never>(() => {})
 
@@ -31,7 +35,7 @@ export class PageAccess {
   constructor(private readonly services: Services) {}
 
   /** The user is known after `start`. Never over for whoever may not use the page: another one takes its place. */
-  async require(page: 'clinical' | 'registration', start: Promise<unknown>): Promise<void> {
+  async require(page: GuardedPage, start: Promise<unknown>): Promise<void> {
     if (this.isOpen) await start
     else this.isOpen = await this.isOpenTo(page, start)
     if (!this.isOpen) await this.leadAway()
@@ -50,8 +54,14 @@ export class PageAccess {
     return never()
   }
 
-  private async isOpenTo(page: string, start: Promise<unknown>): Promise<boolean> {
-    const leadsHere = new RegExp(`(^|/)${page}/(index\\.html)?([?#]|$)`)
+  /** Whether the user gets into the page that an address leads to. Those of other systems decide by themselves. */
+  async mayFollow(address: string): Promise<boolean> {
+    const page = (['clinical', 'registration'] as const).find(name => leadsTo(name).test(address))
+    return !page || this.isOpenTo(page, Promise.resolve())
+  }
+
+  private async isOpenTo(page: GuardedPage, start: Promise<unknown>): Promise<boolean> {
+    const leadsHere = leadsTo(page)
     let isLinked = false
     for (const app of LINKING.filter(name => name !== page)) {
       const [descriptor] = await Promise.all([this.services.appService.extensionsOf(app), start])

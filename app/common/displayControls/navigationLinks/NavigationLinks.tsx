@@ -1,8 +1,10 @@
+import { compareStructural, reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { formatUrl } from '../../appFramework/formatUrl'
 import { type Titled, titleTranslate } from '../../i18n/titleTranslate'
+import { Load } from '../../page/load/load'
 import { hasAllowedScheme } from '../../page/routing/links'
-import { useServices } from '../../page/screen'
+import { useServices, widget } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { LinkButton } from '../../ui/Button'
 import { ControlCard } from '../frame/ControlCard'
@@ -55,15 +57,48 @@ function linksOf({ showLinks, customLinks }: LinkSettings, values: LinkParams): 
 const offersNone = ({ showLinks, customLinks }: LinkSettings) =>
   (!showLinks && !customLinks) || (showLinks?.length === 0 && customLinks?.length === 0)
 
+interface Inputs {
+  readonly params?: LinkSettings
+  readonly linkParams?: LinkParams
+}
+
+class NavigationLinksController {
+  readonly usable = new Load(() => this.findUsable())
+
+  constructor(
+    private readonly services: Uses<'pageAccess'>,
+    readonly inputs: Inputs,
+  ) {}
+
+  start() {
+    const look = () => void this.usable.run()
+    return reaction(() => this.links, look, { equals: compareStructural, fireImmediately: true })
+  }
+
+  private get links() {
+    return linksOf(this.inputs.params ?? {}, this.inputs.linkParams ?? {})
+  }
+
+  private async findUsable(): Promise<Link[]> {
+    const { links } = this
+    const { pageAccess } = this.services
+    // Where it can't be told, the page that is opened decides.
+    const usable = await Promise.all(links.map(({ url }) => pageAccess.mayFollow(url).catch(() => true)))
+    return links.filter((_, place) => usable[place])
+  }
+}
+
 /** Links to other screens, each opening in a window of its own. Paper has no use for them. */
-export const NavigationLinks = observer(
-  ({ params = {}, linkParams = {} }: { params?: LinkSettings; linkParams?: LinkParams }) => {
+export const NavigationLinks = widget(
+  NavigationLinksController,
+  observer(({ controller }: { controller: NavigationLinksController }) => {
     const { constants } = useServices<Uses<'constants'>>()
     const translate = useTranslate()
+    const { params = {} } = controller.inputs
     const title = useTitle(params)
     if (usePrinting()) return null
     const links = new Map(
-      linksOf(params, linkParams).map(link => [`${titleTranslate(translate, link)} ${link.url}`, link]),
+      controller.usable.value?.map(link => [`${titleTranslate(translate, link)} ${link.url}`, link]),
     )
     return (
       <ControlCard title={title}>
@@ -79,5 +114,5 @@ export const NavigationLinks = observer(
         )}
       </ControlCard>
     )
-  },
+  }),
 )

@@ -1,4 +1,4 @@
-import { screen } from '@testing-library/react'
+import { screen, waitFor } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { aClinic } from '../frame/testControls'
 import { NavigationLinks } from './NavigationLinks'
@@ -15,7 +15,25 @@ it('offers a link once its places can be filled, each once, and none that runs c
   const { redraw } = await show(<NavigationLinks params={params} linkParams={{ patientUuid: 'a&b' }} />)
   expect(addresses()).toEqual(['../home/index.html#/dashboard', 'https://billing.example/?of=a%26b'])
   redraw(<NavigationLinks params={params} linkParams={{ patientUuid: 'p', visitUuid: 'v' }} />)
-  expect(addresses()[1]).toBe('../clinical/index.html#/default/patient/p/dashboard/visit/v/?encounterUuid=active')
+  await waitFor(() =>
+    expect(addresses()[1]).toBe('../clinical/index.html#/default/patient/p/dashboard/visit/v/?encounterUuid=active'),
+  )
   expect((await show(<NavigationLinks params={{ showLinks: [] }} />)).text).toBe('')
   expect((await show(<NavigationLinks params={{}} />)).text).toBe('No navigation links available.')
+})
+
+it('offers no page to somebody who may not use it', async () => {
+  const { device, page, server, show } = await aClinic('online')
+  const links = <NavigationLinks params={{ showLinks: ['home', 'registration'] }} linkParams={{ patientUuid: 'p' }} />
+  await show(links)
+  await waitFor(() =>
+    expect(addresses()).toEqual(['../home/index.html#/dashboard', '../registration/index.html#/patient/p']),
+  )
+
+  const doctor = server.hospital.accounts.find(({ username }) => username === 'doctor')
+  Object.assign(doctor ?? {}, { privileges: doctor?.privileges.filter(name => name !== 'app:registration') })
+  await device.logIn('doctor')
+  await page.appService.initApp('clinical')
+  await show(links)
+  await waitFor(() => expect(addresses()).toEqual(['../home/index.html#/dashboard']))
 })
