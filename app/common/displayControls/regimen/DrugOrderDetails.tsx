@@ -13,6 +13,7 @@ import { Signature } from '../frame/Signature'
 import { useTitle } from '../frame/titles'
 import type { DrugSources } from '../treatment/drugLines'
 import { Struck, TakenMark } from '../treatment/TreatmentTable'
+import './drugOrderDetails.css'
 
 interface Inputs {
   readonly patient: { readonly uuid: string }
@@ -98,7 +99,7 @@ export const DrugOrderDetails = widget(
         latestVisits={inputs.enrollment ? 'enrolment' : undefined}
       >
         {lines => (
-          <div className="scroll">
+          <div className="scroll drug-details">
             <table className="lines">
               <thead>
                 <tr>
