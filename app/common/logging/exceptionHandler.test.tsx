@@ -17,7 +17,7 @@ let stop = () => {}
 
 beforeEach(() => {
   vi.resetAllMocks()
-  vi.stubGlobal('reportError', throwInHandler)
+  vi.stubGlobal('reportError', vi.fn(throwInHandler))
   handler = new ExceptionHandler({
     clock: { now: () => now },
     loggingService: { log },
@@ -78,6 +78,7 @@ it.each([
   await router.stateService.go(name).catch(() => undefined)
   await vi.waitFor(() => expect(showMessage).toHaveBeenCalledExactlyOnceWith('error', text))
   expect(log).toHaveBeenCalledTimes(logged)
+  expect(reportError).toHaveBeenCalledTimes(logged)
 })
 
 it.each(['Error: two\nlines\n    at save (a.js:1)\n    at press (a.js:9)', 'save@a.js:1\npress@a.js:9\n'])(

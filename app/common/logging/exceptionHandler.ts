@@ -31,6 +31,12 @@ const causeOf = (exception: unknown) =>
 const reasonOf = (reason: unknown) =>
   reason instanceof Rejection ? reason.type === RejectType.ERROR && reason.detail : reason
 
+/** What keeps somebody from going on without being a fault of the program. */
+function obstacleOf(exception: unknown): string | undefined {
+  if (exception instanceof SessionFailure) return exception.reason
+  return exception instanceof CodeNotFetched ? 'SERVER_DOES_NOT_ANSWER_KEY' : undefined
+}
+
 /** Whatever no code has caught is told, kept for the server, and goes no further. */
 export class ExceptionHandler {
   /** What went wrong on this page of late, for those who look into it. */
@@ -47,14 +53,15 @@ export class ExceptionHandler {
       this.handle(error ?? (message.startsWith('ResizeObserver') ? null : message))
     const onRejection = (event: PromiseRejectionEvent) => {
       const reason = reasonOf(event.reason)
-      if (!reason || isAccountedFor(reason)) event.preventDefault()
+      if (!reason || isAccountedFor(reason) || obstacleOf(reason)) event.preventDefault()
       this.handle(event.reason)
     }
     window.addEventListener('error', onError)
     window.addEventListener('unhandledrejection', onRejection)
     this.services.router.stateService.defaultErrorHandler((rejection: unknown) => {
       const reason = reasonOf(rejection)
-      if (reason && !isAccountedFor(reason)) reportError(reason)
+      if (obstacleOf(reason)) this.handle(reason)
+      else if (reason && !isAccountedFor(reason)) reportError(reason)
     })
     return () => {
       window.removeEventListener('error', onError)
@@ -62,15 +69,11 @@ export class ExceptionHandler {
     }
   }
 
-  /**
-   * The browser has written the exception to its console by now. A session that cannot go on is no fault of the
-   * program.
-   */
+  /** The browser has written a fault of the program to its console by now. */
   private handle(rejection: unknown): void {
     const exception = reasonOf(rejection)
-    if (exception instanceof SessionFailure) this.services.messagingService.showMessage('error', exception.reason)
-    else if (exception instanceof CodeNotFetched)
-      this.services.messagingService.showMessage('error', 'SERVER_DOES_NOT_ANSWER_KEY')
+    const obstacle = obstacleOf(exception)
+    if (obstacle) this.services.messagingService.showMessage('error', obstacle)
     else if (exception && !isAccountedFor(exception) && !this.isRepeated(exception)) this.record(exception)
   }
 
