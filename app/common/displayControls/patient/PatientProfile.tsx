@@ -66,9 +66,7 @@ function Particulars({ profile, isAdmitted }: { profile: Profile; isAdmitted: bo
           {profile.showsDateOfBirth && (
             <Fact label="DATE_OF_BIRTH_KEY">{`${DateUtil.formatDateWithoutTime(birthdate)}${estimated}`}</Fact>
           )}
-          {birthtime && (
-            <Fact label="TIME_OF_BIRTH_KEY">{DateUtil.getDateTimeInSpecifiedFormat(birthtime, 'hh:mm a')}</Fact>
-          )}
+          {birthtime && <Fact label="TIME_OF_BIRTH_KEY">{DateUtil.formatTime(birthtime, 'hh:mm a')}</Fact>}
           {profile.attributes.map(({ label, text }) => (
             <Fact key={label} label={label}>
               {text}

@@ -42,11 +42,11 @@ function display<V extends DateValue>(value: V, pattern: string): TextOf<V> {
 }
 
 /** The other languages count the hours to 24. */
-const clock = () => (otherLanguage() ? 'HH:mm' : 'h:mm a')
+const clock = (english = 'h:mm a') => (otherLanguage() ? 'HH:mm' : english)
 
 export const formatDateWithTime = <V extends DateValue>(value: V) => display(value, `DD MMM YY ${clock()}`)
 export const formatDateWithoutTime = <V extends DateValue>(value: V) => display(value, 'DD MMM YY')
-export const formatTime = <V extends DateValue>(value: V) => display(value, clock())
+export const formatTime = <V extends DateValue>(value: V, english?: string) => display(value, clock(english))
 /** With the names of weekday and month. */
 export function formatDateInWords(value: DateValue): string | null {
   const language = otherLanguage()
