@@ -29,7 +29,11 @@ export const NewEnrolment = observer(({ controller }: { controller: ManageProgra
           <div className="fields">
             <ChoiceField
               label="PROGRAM_MANAGEMENT_LABEL_PROGRAM"
-              empty="PROGRAM_MANAGEMENT_CHOOSE_PROGRAM_KEY"
+              empty={
+                allPrograms.state === 'empty'
+                  ? 'PROGRAM_MANAGEMENT_NO_PROGRAMS_KEY'
+                  : 'PROGRAM_MANAGEMENT_CHOOSE_PROGRAM_KEY'
+              }
               choices={allPrograms.value ?? []}
               nameOf={({ name }) => name}
               value={form.programSelected}
