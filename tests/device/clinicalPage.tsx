@@ -23,12 +23,14 @@ interface PageOptions {
   /** In the place of the sample's files of these names, such as "dashboard.json". For the online client. */
   readonly files?: Readonly<Record<string, object>>
   readonly habits?: Partial<Habits>
+  /** Folder of another hospital's configuration. */
+  readonly configuration?: string
 }
 
 const packaged = (path: string) => JSON.parse(readFileSync(`app/${path}`, 'utf8'))
 
-function aHospital({ files = {}, habits }: PageOptions): SandboxServer {
-  const server = createServer({ patients: 3, habits })
+function aHospital({ files = {}, habits, configuration }: PageOptions): SandboxServer {
+  const server = createServer({ patients: 3, habits, configuration })
   addCases(server.hospital)
   const answers = {
     '*/config/visitMandatoryTab.json': packaged('clinical/config/visitMandatoryTab.json'),

@@ -1,10 +1,14 @@
 /** What the configuration files of the clinical page may hold. */
-import { appFile, extensionFile } from '../../common/appFramework/settings/extensionKinds'
+import { appFile, extensionFile, withParams } from '../../common/appFramework/settings/extensionKinds'
 import {
   anything,
-  byName,
+  byNameOf,
   either,
+  isRecord,
+  type Kind,
   listOf,
+  nameOf,
+  namesOf,
   number,
   oneOf,
   record,
@@ -20,21 +24,48 @@ import type { PatientContextSettings } from '../../common/displayControls/patien
 import { medicationFile } from './medicationKinds'
 import { dashboardTab, tabFile, visitTab } from './sectionKinds'
 
+const RADIOLOGY_OPTIONS = ['Urgent', 'NeedsPrint']
+/** Capitals don't matter. */
+const radiologyOption: Kind = (value, reader, path) => {
+  const known = RADIOLOGY_OPTIONS.find(option => option.toLowerCase() === String(value).toLowerCase())
+  oneOf(...RADIOLOGY_OPTIONS)(known, reader, path)
+}
+
+const BOARDS = ['diagnosis', 'orders', 'treatment', 'investigation', 'disposition', 'consultation']
+const boardAddress: Kind = (value, reader, path) => {
+  const [address = ''] = String(value).split('?')
+  if (!/^concept-set-group\/[^/]+$/.test(address))
+    oneOf('concept-set-group/observations', ...BOARDS)(address, reader, path)
+}
+
 /** In seconds. */
 const A_DAY = 86_400
+
+const programSettings = record({
+  showDetailsWithinDateRange: yesNo,
+  patientInformation: record({ ageLimit: number }),
+})
+const programAttribute = record({ required: yesNo })
+/** Beside its settings stand attributes by their names. */
+const program: Kind = (value, reader, path) => {
+  programSettings(value, reader, path)
+  for (const [name, member] of Object.entries(value ?? {}))
+    if (isRecord(member) && !Object.hasOwn(programSettings.keys, name))
+      programAttribute(member, reader, [...path, name])
+}
 
 export const clinicalConfig = record({
   allowConsultationWhenNoOpenVisit: yesNo,
   allowOnlyCodedDiagnosis: yesNo,
   allowPatientSwitchOnConsultation: yesNo,
   showSaveConfirmDialog: yesNo,
-  recentPatientsDuration: number,
-  defaultVisitType: text,
-  visitTypeForRetrospectiveEntries: text,
+  recentPatientsDuration: wholeNumber(0, 36_500),
+  defaultVisitType: nameOf('visit type'),
+  visitTypeForRetrospectiveEntries: nameOf('visit type'),
   diagnosisStatus: text,
-  enableRadiologyOrderOptions: texts,
-  otherInvestigationsMap: byName(text),
-  obsIgnoreList: texts,
+  enableRadiologyOrderOptions: listOf(radiologyOption),
+  otherInvestigationsMap: byNameOf('concept spelt', nameOf('order type')),
+  obsIgnoreList: namesOf('concept'),
   quickPrints: yesNo,
   showFormsDate: yesNo,
   networkConnectivity: record({
@@ -43,11 +74,11 @@ export const clinicalConfig = record({
     locales: listOf(record({ locale: text, css: text })),
   }),
   patientContext: record<PatientContextSettings>({
-    personAttributes: texts,
-    additionalPatientIdentifiers: texts,
-    preferredIdentifier: text,
+    personAttributes: namesOf('person attribute'),
+    additionalPatientIdentifiers: namesOf('kind of number'),
+    preferredIdentifier: nameOf('person attribute'),
   }),
-  program: record({ showDetailsWithinDateRange: yesNo, patientInformation: record({ ageLimit: number }) }),
+  program,
   programDisplayControl: record({ showProgramStateInTimeline: yesNo }),
   conceptSetUI: conceptFields,
 })
@@ -65,13 +96,13 @@ export const patientList = record({
   printHtmlLocation: text,
 })
 
-export const template = record({ conceptName: text, default: yesNo, showIf: textOrTexts })
+export const template = record({ conceptName: text, default: yesNo, showIf: textOrTexts }, ['conceptName'])
 
 const extensions = extensionFile({
-  'org.zanvik.patient.search': patientList,
-  'org.zanvik.clinical.consultation.board': byName(anything),
-  'org.zanvik.clinical.conceptSetGroup.': template,
-  'org.zanvik.clinical.treatment.links': byName(anything),
+  'org.zanvik.patient.search': { config: withParams(patientList) },
+  'org.zanvik.clinical.consultation.board': { link: record({ url: boardAddress }, ['url']) },
+  'org.zanvik.clinical.conceptSetGroup.': { config: withParams(template) },
+  'org.zanvik.clinical.treatment.links': { link: anything },
 })
 
 export const clinicalFileKinds: FileKinds = {

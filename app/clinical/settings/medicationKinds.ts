@@ -1,16 +1,22 @@
 /** What `medication.json` may say. */
 import {
-  anything,
   byName,
+  count,
+  isRecord,
+  type Kind,
   listOf,
+  nameOf,
   number,
+  numberLike,
   oneOf,
   record,
   text,
   texts,
   yesNo,
 } from '../../common/appFramework/settings/kinds'
+import { isFrequencyBound } from '../../common/domain/orders/drugs/frequencyBounds'
 import {
+  DURATION_UNITS,
   HISTORY_COLUMNS,
   type HistoryConfig,
   type InputOptions,
@@ -19,6 +25,17 @@ import {
 } from '../../common/domain/orders/drugs/treatmentConfig'
 
 const named = listOf(record({ name: text }))
+
+/** Of a unit that the app doesn't know, a week would count as a day. */
+const durationUnit: Kind = (value, reader, path) => {
+  const isKnown = isRecord(value) && DURATION_UNITS.some(({ name }) => name === value.name)
+  record({ name: text, factor: number }, isKnown ? [] : ['factor'])(value, reader, path)
+}
+
+const fraction = numberLike('A number between 0 and 1', value => value > 0 && value < 1)
+const frequencyBound: Kind = (value, reader, path) => {
+  if (!isFrequencyBound(value)) reader.slip('A number, or a sum like "1/7"', path)
+}
 
 export const inputOptions = record<InputOptions>({
   doseUnits: texts,
@@ -30,7 +47,7 @@ export const inputOptions = record<InputOptions>({
   doseFractions: texts,
   showDoseFractions: yesNo,
   dosePlaceHolder: text,
-  drugConceptSet: text,
+  drugConceptSet: nameOf('concept'),
   isDropDown: yesNo,
   allowOnlyCodedDrugs: yesNo,
   simpleDrugForm: yesNo,
@@ -53,7 +70,7 @@ export const inputOptions = record<InputOptions>({
   duration: record({ required: yesNo }),
   defaultDurationUnit: text,
   frequencyDefaultDurationUnitsMap: listOf(
-    record({ minFrequency: anything, maxFrequency: anything, defaultDurationUnit: text }),
+    record({ minFrequency: frequencyBound, maxFrequency: frequencyBound, defaultDurationUnit: text }),
   ),
   routesToMakeDoseSectionNonMandatory: texts,
   hideOrderSet: yesNo,
@@ -65,15 +82,15 @@ export const historySection = record<SectionConfig>({
   columns: listOf(oneOf(...HISTORY_COLUMNS)),
   columnHeaders: byName(text),
   actions: listOf(oneOf('revise', 'stop', 'refill', 'void')),
-  includeConceptSet: text,
-  excludeConceptSet: text,
+  includeConceptSet: nameOf('concept'),
+  excludeConceptSet: nameOf('concept'),
   active: yesNo,
   captureStopReason: yesNo,
 })
 
 export const history = record<HistoryConfig>({
   view: oneOf('default', 'custom'),
-  numberOfVisits: number,
+  numberOfVisits: count,
   showOnlyActive: yesNo,
   sections: byName(historySection),
 })
@@ -85,11 +102,11 @@ export const medicationTab = record<
   inputOptionsConfig: inputOptions,
   drugOrderHistoryConfig: history,
   hideBulkChangeDurationButton: yesNo,
-  doseFractions: listOf(record({ value: number, label: text })),
+  doseFractions: listOf(record({ value: fraction, label: text })),
   doseUnits: named,
   routes: named,
-  frequencies: named,
-  durationUnits: named,
+  frequencies: listOf(record({ name: text, frequencyPerDay: number })),
+  durationUnits: listOf(durationUnit),
   dosingInstructions: named,
   dispensingUnits: named,
 })

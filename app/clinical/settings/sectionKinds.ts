@@ -2,13 +2,15 @@
 import {
   asWhole,
   byName,
+  count,
   type Kind,
   listed,
+  nameOf,
+  namesOf,
   number,
   oneOf,
   record,
   text,
-  texts,
   yesNo,
 } from '../../common/appFramework/settings/kinds'
 import {
@@ -29,11 +31,11 @@ import type { Printing, Tab } from '../tabs/tabConfig'
 
 type SectionKinds = Readonly<Record<string, Readonly<Record<string, Kind>>>>
 
-const visits = record({ maximumNoOfVisits: number })
+const visits = record({ maximumNoOfVisits: count })
 const template = record({ template: text }, ['template'])
 const more = { pivotTable, observationGraph: titledGraph }
 const both = (kind: Kind) => ({ dashboardConfig: kind, expandedViewConfig: kind })
-const disposition = { numberOfVisits: number, showDetailsButton: yesNo }
+const disposition = { numberOfVisits: count, showDetailsButton: yesNo }
 const disease = { showGroupDateTime: yesNo, showDetailsButton: yesNo }
 
 export const dashboardSectionKeys = {
@@ -49,7 +51,7 @@ export const dashboardSectionKeys = {
   programs: {},
   disposition,
   admissionDetails: { showDetailsButton: yesNo },
-  forms: { dashboardConfig: visits, formGroup: texts },
+  forms: { dashboardConfig: visits, formGroup: namesOf('concept') },
   observationGraph: { config: graph },
   flowSheet: { dashboardConfig: pivotTable, allFlowSheetDetails: pivotTable, rotateInPrint: yesNo },
   obsToObsFlowSheet: {
@@ -60,13 +62,13 @@ export const dashboardSectionKeys = {
   },
   chronicTreatmentChart: { ...both(regimen), headingConceptSource: text, rotateInPrint: yesNo },
   drugOrderDetails: {
-    dashboardConfig: record({ drugConceptSet: text, showOnlyActive: yesNo, showDetailsButton: yesNo }),
+    dashboardConfig: record({ drugConceptSet: nameOf('concept'), showOnlyActive: yesNo, showDetailsButton: yesNo }),
   },
-  ordersControl: { orderType: text, ...both(orders) },
-  pacsOrders: { orderType: text, dashboardConfig: orders },
+  ordersControl: { orderType: nameOf('order type'), ...both(orders) },
+  pacsOrders: { orderType: nameOf('order type'), dashboardConfig: orders },
   radiology: {},
   diseaseTemplate: {
-    templateName: text,
+    templateName: nameOf('concept'),
     dashboardConfig: record(disease),
     expandedViewConfig: record({ ...disease, ...more }),
   },
@@ -85,8 +87,8 @@ export const visitSectionKeys = {
   admissionDetails: { showDetailsButton: yesNo },
   observationGraph: graph.keys,
   pivotTable: pivotTable.keys,
-  order: { orderType: text, ...orders.keys },
-  pacsOrders: { orderType: text, ...orders.keys },
+  order: { orderType: nameOf('order type'), ...orders.keys },
+  pacsOrders: { orderType: nameOf('order type'), ...orders.keys },
   radiology: {},
   patientFiles: {},
   custom: template.keys,
@@ -121,16 +123,16 @@ const keysOf = (all: SectionKinds, type = '', needed: readonly string[] = []) =>
 
 const LOOKS = ['translationKey', 'title', 'displayOrder', 'displayType', 'showOnlyInPrint']
 
-const inDashboard = asWhole((value, report, path) => {
+const inDashboard = asWhole((value, reader, path) => {
   const { type, isObservation } = (value ?? {}) as Section
-  dashboardSection(value, report, path)
+  dashboardSection(value, reader, path)
   const kind = isObservation ? 'observationSection' : type
-  keysOf(dashboardSectionKeys, kind, NEEDED[kind ?? ''])(value, report, path)
+  keysOf(dashboardSectionKeys, kind, NEEDED[kind ?? ''])(value, reader, path)
 }, LOOKS)
 
-const inVisit = asWhole((value, report, path) => {
-  visitSection(value, report, path)
-  record({ config: keysOf(visitSectionKeys, (value as Section | null)?.type) })(value, report, path)
+const inVisit = asWhole((value, reader, path) => {
+  visitSection(value, reader, path)
+  record({ config: keysOf(visitSectionKeys, (value as Section | null)?.type) })(value, reader, path)
 }, LOOKS)
 
 export const printing = record<Printing>({
@@ -145,7 +147,7 @@ export const printing = record<Printing>({
 const tab = { translationKey: text, dashboardName: text, title: text, displayByDefault: yesNo, printing }
 export const dashboardTab = record<Omit<Tab, 'label' | 'display'> & { maxRecentlyViewedPatients: number }>({
   ...tab,
-  maxRecentlyViewedPatients: number,
+  maxRecentlyViewedPatients: count,
   sections: listed(inDashboard),
 })
 export const visitTab = record<Omit<Tab, 'label' | 'display'> & { defaultSections: boolean }>({
@@ -156,6 +158,6 @@ export const visitTab = record<Omit<Tab, 'label' | 'display'> & { defaultSection
 
 /** Tabs by names that mean nothing, beside a setting of the file itself. */
 export const tabFile = (each: Kind): Kind =>
-  byName((value, report, path) => {
-    if (path.at(-1) !== 'shouldOverRideConfig') each(value, report, path)
+  byName((value, reader, path) => {
+    if (path.at(-1) !== 'shouldOverRideConfig') each(value, reader, path)
   })

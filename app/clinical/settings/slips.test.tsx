@@ -4,13 +4,14 @@ import { cases } from '../../../sandbox/server/hospital/cases'
 import { aClinicalPage, dashboardOf } from '../../../tests/device/clinicalPage'
 import { unshown } from '../../common/displayControls/frame/testControls'
 import { aDesk } from '../../registration/testDesk'
+import { namesToAskFor } from './knownNames'
 
 const findings = (dashboardConfig: object) => ({ isObservation: true, dashboardConfig })
 const drawn = (template: string) => ({ type: 'custom', config: { template } })
 
 /** Each section has one slip: by its fault, which the message joins to file and key. */
 const ON_DASHBOARD = {
-  'No concept is called "Pulze", in clinical/dashboard.json: own.sections.0.dashboardConfig.conceptNames': findings({
+  'There is no concept "Pulze", in clinical/dashboard.json: own.sections.0.dashboardConfig.conceptNames': findings({
     conceptNames: ['Pulze'],
   }),
   'A list is expected, in clinical/dashboard.json: own.sections.1.dashboardConfig.conceptNames': findings({
@@ -20,7 +21,7 @@ const ON_DASHBOARD = {
     scope: 'lates',
   }),
   'There is no section type "diagnoses", in clinical/dashboard.json: own.sections.3.type': { type: 'diagnoses' },
-  'There is no order type "X-rays", in clinical/dashboard.json: own.sections.4': {
+  'There is no order type "X-rays", in clinical/dashboard.json: own.sections.4.orderType': {
     type: 'ordersControl',
     orderType: 'X-rays',
   },
@@ -34,15 +35,15 @@ const ON_DASHBOARD = {
     type: 'diagnosis',
     showCertainty: 'no',
   },
-  'No concept is called "Long drugs", in clinical/dashboard.json: own.sections.8.dashboardConfig': {
+  'There is no concept "Long drugs", in clinical/dashboard.json: own.sections.8.dashboardConfig.drugConceptSet': {
     type: 'drugOrderDetails',
     dashboardConfig: { drugConceptSet: 'Long drugs' },
   },
-  'No concept is called "Metformine", in clinical/dashboard.json: own.sections.9.dashboardConfig.drugs': {
+  'There is no concept "Metformine", in clinical/dashboard.json: own.sections.9.dashboardConfig.drugs': {
     type: 'chronicTreatmentChart',
     dashboardConfig: { drugs: ['Metformine'] },
   },
-  'No concept is called "Vital", in clinical/dashboard.json: own.sections.10.formGroup': {
+  'There is no concept "Vital", in clinical/dashboard.json: own.sections.10.formGroup': {
     type: 'forms',
     formGroup: ['Vital'],
   },
@@ -56,28 +57,74 @@ const ON_DASHBOARD = {
   },
   'A record is expected, in clinical/dashboard.json: own.sections.13': 'diagnosis',
 }
+/** Sections that show the rest, or for this patient nothing. */
+const BESIDES = {
+  'There is no concept "Tuberculoses", in clinical/dashboard.json: other.sections.0.templateName': {
+    type: 'diseaseTemplate',
+    templateName: 'Tuberculoses',
+  },
+  'There is no address field "village", in clinical/dashboard.json: other.sections.1.addressFields': {
+    type: 'patientInformation',
+    addressFields: ['village', 'cityVillage'],
+  },
+  'There is no person attribute "phone", in clinical/dashboard.json: other.sections.2.patientAttributes': {
+    type: 'patientInformation',
+    patientAttributes: ['phone'],
+  },
+}
 
 const ELSEWHERE = {
   'app.json': {
     config: {
       recentPatientsDuration: 'two weeks',
       quickPrints: 'no',
-      conceptSetUI: { 'Pulse Data': { multiple: 1_000_000_000 } },
+      conceptSetUI: {
+        'Pulse Data': { multiple: 1_000_000_000 },
+        'pulse data': { required: true },
+        'Tobaco Use': { dropdown: true },
+        defaults: { Postur: 'Sitting' },
+      },
+      obsIgnoreList: ['Registration Fees', 'registration fee'],
+      patientContext: { personAttributes: ['phone'], additionalPatientIdentifiers: ['National-ID'] },
+      otherInvestigationsMap: { Radiology: 'X-rays' },
+      defaultVisitType: 'OPDD',
+      enableRadiologyOrderOptions: ['urgent', 'Fast'],
+      program: { caseWorker: { required: 'yes' } },
     },
   },
   'extension.json': {
     list: { extensionPointId: 'org.zanvik.patient.serch', type: 'config' },
-    board: { extensionPointId: 'org.zanvik.clinical.consultation.board', type: 'lnk' },
+    board: { extensionPointId: 'org.zanvik.clinical.consultation.board', type: 'lnk', url: 'orders' },
+    tests: { extensionPointId: 'org.zanvik.clinical.consultation.board', type: 'link', url: 'investigations' },
+    template: { extensionPointId: 'org.zanvik.clinical.conceptSetGroup.observations', type: 'config' },
+    nowhere: { extensionPoint: 'org.zanvik.clinical.treatment.links', type: 'link' },
   },
-  'medication.json': { tabConfig: { few: { inputOptionsConfig: { hiddenFields: 'sos' } } } },
+  'medication.json': {
+    commonConfig: { doseFractions: [{ value: 5, label: '½' }] },
+    tabConfig: { few: { inputOptionsConfig: { hiddenFields: 'sos' } } },
+  },
 }
 const TOLD = [
-  'A number is expected, in clinical/app.json: config.recentPatientsDuration',
+  'A whole number from 0 to 36500 is expected, in clinical/app.json: config.recentPatientsDuration',
   'true or false is expected, in clinical/app.json: config.quickPrints',
   /^One of org.*, in clinical\/extension.json: list.extensionPointId$/,
-  'One of "link", "config", "forms" is expected, in clinical/extension.json: board.type',
+  '"link" is expected, in clinical/extension.json: board.type',
   'A whole number from 0 to 100 is expected, in clinical/app.json: config.conceptSetUI.Pulse Data.multiple',
   'A list is expected, in clinical/medication.json: tabConfig.few.inputOptionsConfig.hiddenFields',
+  'A number between 0 and 1 is expected, in clinical/medication.json: commonConfig.doseFractions.0.value',
+  'There is no concept spelt "pulse data", in clinical/app.json: config.conceptSetUI',
+  'There is no concept spelt "Tobaco Use", in clinical/app.json: config.conceptSetUI',
+  'There is no concept spelt "Postur", in clinical/app.json: config.conceptSetUI.defaults',
+  'There is no concept "Registration Fees", in clinical/app.json: config.obsIgnoreList',
+  'There is no person attribute "phone", in clinical/app.json: config.patientContext.personAttributes',
+  'There is no kind of number "National-ID", in clinical/app.json: config.patientContext.additionalPatientIdentifiers',
+  'There is no order type "X-rays", in clinical/app.json: config.otherInvestigationsMap.Radiology',
+  'There is no visit type "OPDD", in clinical/app.json: config.defaultVisitType',
+  'One of "Urgent", "NeedsPrint" is expected, in clinical/app.json: config.enableRadiologyOrderOptions.1',
+  'true or false is expected, in clinical/app.json: config.program.caseWorker.required',
+  /^One of "concept-set-group.observations".* in clinical\/extension.json: tests.url$/,
+  'A record is expected, in clinical/extension.json: template.extensionParams',
+  'There is no extension point "", in clinical/extension.json: nowhere.extensionPointId',
 ]
 const messageOf = (fault: string | RegExp) =>
   typeof fault === 'string'
@@ -86,10 +133,13 @@ const messageOf = (fault: string | RegExp) =>
 
 it('names every slip of the clinical files, and no section of a dashboard says "none" for one', async () => {
   const own = { title: 'Own', displayByDefault: true, sections: Object.values(ON_DASHBOARD) }
-  const { draw, errors, open } = await aClinicalPage({ files: { ...ELSEWHERE, 'dashboard.json': { own } } })
+  const other = { title: 'Other', sections: Object.values(BESIDES) }
+  const files = { ...ELSEWHERE, 'dashboard.json': { own, other } }
+  const { draw, errors, open, page } = await aClinicalPage({ files })
   await open(dashboardOf(cases.longTerm))
   draw()
-  const faults = [...Object.keys(ON_DASHBOARD), ...TOLD].map(messageOf)
+  await page.settingNames.tellUnknown(await namesToAskFor(page))
+  const faults = [...Object.keys(ON_DASHBOARD), ...Object.keys(BESIDES), ...TOLD].map(messageOf)
   await waitFor(() => expect(errors()).toEqual(expect.arrayContaining(faults)), { timeout: 20_000 })
   await waitFor(() => expect(unshown()).toEqual(own.sections.map(() => 'failed')), { timeout: 20_000 })
   expect(errors().filter(text => text.startsWith('Incorrect'))).toHaveLength(faults.length)
@@ -165,13 +215,13 @@ it('names every slip of the patient form, and works without these settings', asy
   expect(errors().sort()).toEqual(
     [
       'true or false is expected, in registration/app.json: config.showLastName',
-      'One of "link", "config", "forms" is expected, in registration/extension.json: next.type',
+      '"config" is expected, in registration/extension.json: next.type',
       'A pattern that can be read is expected, in registration/app.json: config.fieldValidation.givenName.pattern',
       'There is no person attribute "fathersName", in registration/app.json: config.mandatoryPersonAttributes',
       'There is no person attribute "houseHold", in registration/app.json: config.patientInformation.household.attributes',
       'There is no level of the address "Distrikt", in registration/app.json: config.prepopulateFields',
       'There is no address field "village", in registration/app.json: config.addressHierarchy.strictAutocompleteFromLevel',
-      'There is no address field "city_vilage", in registration/app.json: config.patientSearchResults.address.fields',
+      'There is no address column "city_vilage", in registration/app.json: config.patientSearchResults.address.fields',
       'There is no person attribute "phone", in registration/app.json: config.patientSearchResults.personAttributes.fields',
       'There is no field "telephone", in registration/app.json: config.fieldValidation',
       'There is no visit type "OPDD", in registration/app.json: config.defaultVisitType',
@@ -180,4 +230,16 @@ it('names every slip of the patient form, and works without these settings', asy
       .map(messageOf)
       .sort(),
   )
+})
+
+it.each([
+  ['online', undefined],
+  ['chrome-app', undefined],
+  ['online', 'health_post_config'],
+  ['chrome-app', 'health_post_config'],
+] as const)('finds nothing wrong with a right configuration: %s, %s', async (platform, configuration) => {
+  const { errors, open, page } = await aClinicalPage({ platform, configuration })
+  await open(dashboardOf(cases.longTerm))
+  await page.settingNames.tellUnknown(await namesToAskFor(page))
+  expect(errors()).toEqual([])
 })

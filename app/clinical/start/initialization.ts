@@ -1,5 +1,6 @@
 import type { ClinicalServices } from '../clinicalServices'
 import { ClinicalConstants } from '../constants'
+import { loadedNames } from '../settings/knownNames'
 
 const PAGE_CONFIGURATIONS = ['dashboard', 'visit', 'medication']
 const REFERENCE_DATA = [
@@ -35,6 +36,7 @@ export async function initialization(services: ClinicalServices, configName?: st
     appService.initApp('clinical', { app: true, extension: true }, suffix, PAGE_CONFIGURATIONS),
   )
   await Promise.all([configurations.load(REFERENCE_DATA), orderTypeService.loadAll()])
+  await services.settingNames.tellUnknown(loadedNames(services))
   offlineStatusService.setOfflineOptions()
   if (offlineService.isOfflineApp()) services.syncWatch.keepSynchronised()
 }

@@ -2,6 +2,7 @@ import { warmUpSearch } from '../../common/offline/store/warmUpStore'
 import { afterFirstScreen } from '../../common/page/routing/afterFirstScreen'
 import type { ClinicalServices } from '../clinicalServices'
 import { bringCodeOf, DASHBOARD, SEARCH } from '../routing'
+import { namesToAskFor } from '../settings/knownNames'
 
 /** Milliseconds in which the list is filled. */
 const LIST_FIRST = 100
@@ -11,7 +12,7 @@ const LIST_FIRST = 100
  * again, and told of, when a patient is opened.
  */
 export function prepareDashboard(services: ClinicalServices): void {
-  const { router, visitTabConfig } = services
+  const { router, settingNames, visitTabConfig } = services
   const bring = () => {
     warmUpSearch(services)
     const { path = [] } = router.stateRegistry.get(DASHBOARD).$$state?.() ?? {}
@@ -22,4 +23,5 @@ export function prepareDashboard(services: ClinicalServices): void {
     ])
   }
   afterFirstScreen(router, SEARCH, () => setTimeout(bring, LIST_FIRST))
+  settingNames.tellUnknownLater(() => namesToAskFor(services))
 }

@@ -10,8 +10,9 @@ import type { Constants } from '../util/constants/constants'
 import { sameRecord } from '../util/sameRecord'
 import { notePlaces } from '../util/settingPlaces'
 import { AppDescriptor } from './appDescriptor'
-import { type ConfigContent, type ConfigFileSource, ConfigFiles } from './configFiles'
+import { type ConfigContent, type ConfigFile, type ConfigFileSource, ConfigFiles } from './configFiles'
 import type { MergeService } from './mergeService'
+import type { SettingNames } from './settings/settingNames'
 import { type FileKinds, kindOf, usable } from './settings/usable'
 
 /** Which files a page reads beside those of its own pages. */
@@ -31,6 +32,7 @@ interface Services {
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly pageEvents: PageEvents
   readonly sessionService: Pick<SessionService, 'loadCredentials' | 'loadProviders'>
+  readonly settingNames: Pick<SettingNames, 'note'>
 }
 
 /** The suffix stands in the page's address: whoever sends one must not choose a file from elsewhere on the server. */
@@ -155,6 +157,7 @@ export class AppService {
       // A device has one file, which is the override of itself.
       const override = sameRecord(file.base, file.custom) ? path : `the override of ${path}`
       use(this.usable(file.base, path), file.custom && this.usable(file.custom, path, override))
+      this.noteNames(path, file)
     } catch (failure) {
       throw new BrokenFile(failure, path)
     }
@@ -163,6 +166,12 @@ export class AppService {
   private usable<T extends object>(content: T, path: string, file = path): T {
     const { configFaults, fileKinds } = this.services
     return usable(content, kindOf(fileKinds, path), file, configFaults)
+  }
+
+  private noteNames(path: string, { base, custom }: ConfigFile): void {
+    const { fileKinds, mergeService, settingNames } = this.services
+    const kind = kindOf(fileKinds, path)
+    if (kind) settingNames.note(path, kind, () => mergeService.merge(base, custom))
   }
 
   private async loadPage(descriptor: AppDescriptor, page: string): Promise<void> {

@@ -12,7 +12,7 @@ export interface ConfigFileSource {
 }
 
 /** A configuration file of the product with the implementation's changes to it, where it asks for them. */
-interface ConfigFile {
+export interface ConfigFile {
   readonly base: ConfigContent
   readonly custom: ConfigContent | null
 }

@@ -12,6 +12,7 @@ import { Configurations } from './configurations'
 import { DynamicResourceLoader } from './dynamicResourceLoader'
 import { MergeService } from './mergeService'
 import { OfflineStatusService } from './network/offlineStatusService'
+import { SettingNames } from './settings/settingNames'
 import type { FileKinds } from './settings/usable'
 
 /**
@@ -32,6 +33,7 @@ export interface RuntimeServices extends PlatformServices, AuthServices {
   readonly offlineStatusService: OfflineStatusService
   readonly packedTexts: PackedTexts | null
   readonly pageAccess: PageAccess
+  readonly settingNames: SettingNames
 }
 
 export const runtimeServices = {
@@ -49,4 +51,5 @@ export const runtimeServices = {
   offlineStatusService: OfflineStatusService,
   packedTexts: asValue(packedTexts),
   pageAccess: PageAccess,
+  settingNames: SettingNames,
 } satisfies Registrations

@@ -1,6 +1,7 @@
 import type { Registrations } from '../page/createPage'
 import { ConceptService } from './concepts/conceptService'
 import { ConceptSetUiConfigService } from './concepts/conceptSetUiConfigService'
+import { KnownConcepts } from './concepts/knownConcepts'
 import { FormConditions } from './rules/formConditions'
 import type { ConceptSetSectionServices } from './sections/conceptSetSection'
 import { FormDefinitions } from './sections/formDefinitions'
@@ -12,6 +13,7 @@ export const conceptSetServices = {
   conceptSetUiConfigService: ConceptSetUiConfigService,
   formConditions: FormConditions,
   formDefinitions: FormDefinitions,
+  knownConcepts: KnownConcepts,
 } satisfies Registrations
 
 export type ConceptSetServices = {

@@ -1,5 +1,17 @@
 /** What the controls read of their settings. */
-import { either, listOf, number, oneOf, record, text, texts, yesNo } from '../appFramework/settings/kinds'
+import {
+  count,
+  either,
+  listOf,
+  nameOf,
+  namesOf,
+  number,
+  oneOf,
+  record,
+  text,
+  texts,
+  yesNo,
+} from '../appFramework/settings/kinds'
 import type { Titled } from '../i18n/titleTranslate'
 import type { DiagnosisConfig } from './diagnosis/diagnosisController'
 import type { FlowSheetConfig } from './flowSheet/flowSheetController'
@@ -21,10 +33,10 @@ export const titles = {
 } satisfies Record<keyof Titled, unknown>
 
 export const observations = record<ObservationConfig>({
-  conceptNames: texts,
-  numberOfVisits: number,
+  conceptNames: namesOf('concept'),
+  numberOfVisits: count,
   scope: oneOf('latest', 'initial'),
-  obsIgnoreList: texts,
+  obsIgnoreList: namesOf('concept'),
   persistOrderOfConcepts: yesNo,
   showGroupDateTime: yesNo,
   showDetailsButton: yesNo,
@@ -35,9 +47,9 @@ export const observations = record<ObservationConfig>({
 export const orders = record<OrdersConfig>({ ...observations.keys, showHeader: yesNo, pacsImageUrl: text })
 
 export const graph = record<Omit<GraphSettings, 'lowNormal' | 'hiNormal'>>({
-  yAxisConcepts: texts,
-  xAxisConcept: text,
-  numberOfVisits: number,
+  yAxisConcepts: namesOf('concept'),
+  xAxisConcept: either(oneOf('Age', 'observationDateTime'), nameOf('concept')),
+  numberOfVisits: count,
   referenceData: text,
   unit: text,
 })
@@ -45,28 +57,28 @@ export const graph = record<Omit<GraphSettings, 'lowNormal' | 'hiNormal'>>({
 export const pivotTable = record<PivotConfig>({
   label: text,
   groupBy: oneOf('visits', 'encounters'),
-  obsConcepts: texts,
-  labConcepts: texts,
-  drugConcepts: texts,
-  numberOfVisits: number,
-  initialCount: number,
-  latestCount: number,
+  obsConcepts: namesOf('concept'),
+  labConcepts: namesOf('concept'),
+  drugConcepts: namesOf('concept'),
+  numberOfVisits: count,
+  initialCount: count,
+  latestCount: count,
 })
 
 export const flowSheet = record<FlowSheetConfig>({
-  templateName: text,
-  groupByConcept: text,
-  orderByConcept: text,
-  conceptNames: texts,
-  numberOfVisits: number,
-  initialCount: number,
-  latestCount: number,
+  templateName: nameOf('concept'),
+  groupByConcept: nameOf('concept'),
+  orderByConcept: nameOf('concept'),
+  conceptNames: namesOf('concept'),
+  numberOfVisits: count,
+  initialCount: count,
+  latestCount: count,
   type: text,
   isEditable: yesNo,
   pivotOn: oneOf('column', 'row'),
 })
 
-export const regimen = record<RegimenConfig>({ drugs: texts })
+export const regimen = record<RegimenConfig>({ drugs: namesOf('concept') })
 
 export const diagnoses = record<Omit<DiagnosisConfig, keyof Titled>>({
   showCertainty: yesNo,
@@ -75,9 +87,9 @@ export const diagnoses = record<Omit<DiagnosisConfig, keyof Titled>>({
 })
 
 export const labResults = record({
-  numberOfVisits: number,
-  initialAccessionCount: number,
-  latestAccessionCount: number,
+  numberOfVisits: count,
+  initialAccessionCount: count,
+  latestAccessionCount: count,
   showChart: yesNo,
   showTable: yesNo,
   showNormalLabResults: yesNo,
@@ -87,7 +99,7 @@ export const labResults = record({
 })
 
 export const treatments = record<Omit<TreatmentSettings, keyof Titled | 'patientUuid' | 'visitUuids'>>({
-  numberOfVisits: number,
+  numberOfVisits: count,
   showOtherActive: yesNo,
   showListView: yesNo,
   showFlowSheet: yesNo,
@@ -98,10 +110,10 @@ export const treatments = record<Omit<TreatmentSettings, keyof Titled | 'patient
 })
 
 export const profile = record<ProfileConfig>({
-  addressFields: texts,
+  addressFields: namesOf('address field'),
   ageLimit: number,
   showDOB: yesNo,
-  patientAttributes: texts,
+  patientAttributes: namesOf('person attribute'),
 })
 
 export const links = record<Omit<LinkSettings, keyof Titled>>({

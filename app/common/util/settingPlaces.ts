@@ -16,6 +16,13 @@ export function notePlaces(content: object, file: string, path: readonly string[
 export const placeOf = (setting: object | null | undefined): string | undefined =>
   setting ? places.get(setting) : undefined
 
+/** Where among some settings a name stands; the place of them all when it is in none of them. */
+export function placeOfName(settings: object | null | undefined, name: string): string | undefined {
+  const key = Object.entries(settings ?? {}).find(([, value]) => [value].flat().includes(name))?.[0]
+  const place = placeOf(settings)
+  return place && key && !Array.isArray(settings) ? `${place}.${key}` : place
+}
+
 /** A copy stands where its original does. */
 export function copied<T extends object>(original: object, copy: T): T {
   const place = places.get(original)

@@ -1,9 +1,12 @@
 /** What the configuration files of the registration page may hold. */
-import { appFile, extensionFile } from '../../common/appFramework/settings/extensionKinds'
+import { appFile, extensionFile, withParams } from '../../common/appFramework/settings/extensionKinds'
 import {
   anything,
   byName,
+  byNameOf,
   listOf,
+  nameOf,
+  namesOf,
   number,
   pattern,
   record,
@@ -16,7 +19,7 @@ import { conceptFields } from '../../common/conceptSet/concepts/conceptFieldKind
 import { textOrTexts, titles } from '../../common/displayControls/controlKinds'
 
 export const attributeSection = record({
-  attributes: texts,
+  attributes: namesOf('person attribute'),
   title: text,
   translationKey: text,
   shortcutKey: text,
@@ -27,12 +30,11 @@ export const attributeSection = record({
 export const printOption = record({ templateUrl: text, shortcutKey: text, ...titles })
 
 const criterion = { label: text, placeholder: text }
-const columns = record({ fields: texts })
 
 export const registrationConfig = record({
-  defaultIdentifierPrefix: text,
+  defaultIdentifierPrefix: nameOf('source of numbers with the prefix'),
   showEnterID: yesNo,
-  readOnlyExtraIdentifiers: texts,
+  readOnlyExtraIdentifiers: namesOf('kind of number'),
   showMiddleName: yesNo,
   showLastName: yesNo,
   isLastNameMandatory: yesNo,
@@ -40,26 +42,30 @@ export const registrationConfig = record({
   dobMandatory: yesNo,
   showBirthTime: yesNo,
   disablePhotoCapture: yesNo,
-  addressHierarchy: record({ showAddressFieldsTopDown: yesNo, strictAutocompleteFromLevel: text }),
-  prepopulateFields: texts,
-  patientInformation: byName((value, report, path) => {
-    if (path.at(-1) === 'defaults') byName(anything)(value, report, path)
-    else attributeSection(value, report, path)
+  addressHierarchy: record({ showAddressFieldsTopDown: yesNo, strictAutocompleteFromLevel: nameOf('address field') }),
+  prepopulateFields: namesOf('level of the address'),
+  patientInformation: byName((value, reader, path) => {
+    if (path.at(-1) === 'defaults') byNameOf('person attribute', anything)(value, reader, path)
+    else attributeSection(value, reader, path)
   }),
-  mandatoryPersonAttributes: texts,
-  readOnlyFields: texts,
-  autoCompleteFields: texts,
-  fieldValidation: byName(record({ pattern, errorMessage: text })),
+  mandatoryPersonAttributes: namesOf('person attribute'),
+  readOnlyFields: namesOf('person attribute'),
+  autoCompleteFields: namesOf('name or person attribute'),
+  fieldValidation: byNameOf('field', record({ pattern, errorMessage: text })),
   showSaveConfirmDialog: yesNo,
-  defaultVisitType: text,
+  defaultVisitType: nameOf('visit type'),
   afterVisitSaveForwardUrl: text,
   patientSearch: record({
     searchByPatientIdentifier: yesNo,
-    address: record({ ...criterion, field: text }),
-    customAttributes: record({ ...criterion, fields: texts }),
+    address: record({ ...criterion, field: nameOf('address column') }),
+    customAttributes: record({ ...criterion, fields: namesOf('person attribute') }),
     programAttributes: record({ ...criterion, field: text }),
   }),
-  patientSearchResults: record({ address: columns, personAttributes: columns, programAttributes: columns }),
+  patientSearchResults: record({
+    address: record({ fields: namesOf('address column') }),
+    personAttributes: record({ fields: namesOf('person attribute') }),
+    programAttributes: record({ fields: texts }),
+  }),
   searchByIdForwardUrl: text,
   printOptions: listOf(printOption),
   conceptSetUI: conceptFields,
@@ -67,24 +73,27 @@ export const registrationConfig = record({
 
 /** Of the visit page: a concept set, or a form. */
 export const visitSection = record({
-  conceptName: text,
+  conceptName: nameOf('concept'),
   formName: text,
   translationKey: text,
   title: text,
   required: yesNo,
   showIf: textOrTexts,
   showLatest: yesNo,
-  conceptNames: texts,
+  conceptNames: namesOf('concept'),
 })
 
-export const nextStep = record({ display: text, forwardUrl: text, shortcutKey: text })
+export const nextStep = record({ display: text, forwardUrl: text, shortcutKey: text }, ['forwardUrl'])
 
 export const registrationFileKinds: FileKinds = {
   'app.json': appFile(registrationConfig),
   'extension.json': extensionFile({
-    'org.zanvik.registration.navigation': byName(anything),
-    'org.zanvik.registration.patient.search.result.action': byName(anything),
-    'org.zanvik.registration.patient.next': nextStep,
-    'org.zanvik.registration.conceptSetGroup.observations': visitSection,
+    'org.zanvik.registration.navigation': { link: anything },
+    'org.zanvik.registration.patient.search.result.action': { any: anything },
+    'org.zanvik.registration.patient.next': { config: withParams(nextStep) },
+    'org.zanvik.registration.conceptSetGroup.observations': {
+      config: withParams(record(visitSection.keys, ['conceptName'])),
+      forms: withParams(record(visitSection.keys, ['formName'])),
+    },
   }),
 }

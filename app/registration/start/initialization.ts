@@ -5,7 +5,6 @@ import { openRecords } from '../../common/offline/openRecords'
 import type { Database } from '../../common/offline/store/localStore'
 import type { StoreChoice } from '../../common/offline/store/storeOf'
 import { storeOf } from '../../common/offline/store/storeOf'
-import type { ConfigFaults } from '../../common/page/configFaults'
 import { model } from '../../common/page/model'
 import type { Navigation } from '../../common/page/routing/navigation'
 import type { DomainServices } from '../../common/strategies/domainServices'
@@ -14,8 +13,8 @@ import type { Constants } from '../../common/util/constants/constants'
 import { diagnosticLog } from '../../common/util/diagnosticLog'
 import { sameRecord } from '../../common/util/sameRecord'
 import { type SearchLook, searchLookOf } from '../search/searchLook'
+import { knownNames } from './knownNames'
 import { type Settings, settingsOf } from './settings'
-import { tellUnknownNames } from './unknownNames'
 
 /**
  * The reference data that the screens read. The page opens with the search, so that asks for little: on a tablet every
@@ -41,7 +40,6 @@ interface Services
   extends RuntimeServices,
     Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
     Pick<DomainServices, 'configurationService' | 'locationService'> {
-  readonly configFaults: ConfigFaults
   readonly constants: Constants
   readonly navigation: Navigation
   readonly offlineDbInitialization: () => Promise<Database | undefined>
@@ -111,7 +109,7 @@ export class Initialization {
       pageAccess.require('registration', start),
     ])
     this.last = settingsOf(descriptor, configurations, location)
-    if (screens === 'patients') tellUnknownNames(this.last, this.services.configFaults)
+    if (screens === 'patients') await this.services.settingNames.tellUnknown(knownNames(this.last))
     this.show(searchLookOf(this.last))
   }
 

@@ -5,6 +5,7 @@ import { sortDrugOrdersInChronologicalOrder } from '../../../common/domain/order
 import type { SectionConfig } from '../../../common/domain/orders/drugs/treatmentConfig'
 import { failureStatus, HttpFailure, NO_ANSWER } from '../../../common/page/http/http'
 import { Load } from '../../../common/page/load/load'
+import { placeOf } from '../../../common/util/settingPlaces'
 import type { ClinicalParameters } from '../../clinicalParameters'
 import type { ClinicalServices } from '../../clinicalServices'
 import type { TreatmentTab } from '../treatmentTab'
@@ -33,7 +34,7 @@ export class CustomDrugOrderHistoryController {
     this.sections = Object.entries(tab.config.drugOrderHistoryConfig.sections ?? {}).map(([name, config]) => ({
       name,
       config,
-      orders: new Load(() => this.read(name, config)),
+      orders: new Load(() => this.read(config)),
     }))
   }
 
@@ -60,7 +61,8 @@ export class CustomDrugOrderHistoryController {
   }
 
   /** A section of active orders also lists, at its end, every drug that this consultation stops. */
-  private async read(name: string, { includeConceptSet, excludeConceptSet, active }: SectionConfig): Promise<Line[]> {
+  private async read(config: SectionConfig): Promise<Line[]> {
+    const { includeConceptSet, excludeConceptSet, active } = config
     const { navigation, treatmentService } = this.services
     const { enrollment }: Partial<ClinicalParameters> = navigation.parameters
     const { consultation, patient } = this.tab
@@ -73,8 +75,8 @@ export class CustomDrugOrderHistoryController {
     )
     if (!orders.length && includeConceptSet && (await isUnknownConcept(this.services, includeConceptSet)))
       this.services.configFaults.refuse(
-        `No concept is called "${includeConceptSet}"`,
-        `clinical/medication.json: drugOrderHistoryConfig.sections.${name}.includeConceptSet`,
+        `There is no concept "${includeConceptSet}"`,
+        `${placeOf(config) ?? 'clinical/medication.json'}.includeConceptSet`,
       )
     const lines = sortDrugOrdersInChronologicalOrder(orders.map(order => this.tab.lineOf(order)))
     const marked = active ? consultation.discontinuedDrugs : []

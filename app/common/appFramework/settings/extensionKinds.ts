@@ -1,14 +1,14 @@
 import type { Extension } from '../extension'
-import { anything, byName, type Kind, listOf, number, oneOf, record, text, yesNo } from './kinds'
+import { anything, byName, isRecord, type Kind, listOf, number, oneOf, record, text, yesNo } from './kinds'
 
-/** The places in the app that extensions are added to, with what `extensionParams` may hold there. */
-export type ExtensionPoints = Readonly<Record<string, Kind>>
+/**
+ * The places in the app that extensions are added to. By the type that is asked for there, what else an extension must
+ * be; under `any` where extensions are found whatever their type is called.
+ */
+export type ExtensionPoints = Readonly<Record<string, Readonly<Record<string, Kind>>>>
 
 /** Points of this name are the app's own; others may be asked for by the implementation's markup. */
 const OWN = 'org.zanvik.'
-
-/** Its actions are found whatever they are called. */
-const OF_ANY_TYPE = 'org.zanvik.registration.patient.search.result.action'
 
 const extension = record<Omit<Extension, 'isFaulty'>>({
   id: text,
@@ -29,30 +29,37 @@ const extension = record<Omit<Extension, 'isFaulty'>>({
   default: yesNo,
   extensionParams: byName(anything),
 })
-const typeOfExtension = oneOf('link', 'config', 'forms')
 export const extensionKeys = extension.keys
 
+/** For points without whose settings an extension is of no use. */
+export const withParams = (kind: Kind): Kind => record({ extensionParams: kind }, ['extensionParams'])
+
 /** The last point may end with a name of the hospital's own, as in "org.zanvik.clinical.conceptSetGroup.". */
-const paramsAt = (points: ExtensionPoints, id: string) =>
-  points[id] ?? Object.entries(points).find(([point]) => point.endsWith('.') && id.startsWith(point))?.[1]
+const pointAt = (points: ExtensionPoints, id: string) =>
+  Object.entries(points).find(([point]) => point === id || (point.endsWith('.') && id.startsWith(point)))?.[1]
 
 const extensionAt =
   (points: ExtensionPoints): Kind =>
-  (value, report, path) => {
-    extension(value, report, path)
-    const { extensionPointId: id, extensionParams, type } = (value ?? {}) as Extension
-    if (typeof type === 'string' && id !== OF_ANY_TYPE) typeOfExtension(type, report, [...path, 'type'])
-    const params = typeof id === 'string' ? paramsAt(points, id) : undefined
-    if (params && extensionParams) params(extensionParams, report, [...path, 'extensionParams'])
-    if (!params && String(id ?? '').startsWith(OWN))
-      report(`One of ${Object.keys(points).join(', ')}`, [...path, 'extensionPointId'])
+  (value, reader, path) => {
+    extension(value, reader, path)
+    if (!isRecord(value)) return
+    const { extensionPointId: id = '', type = '' } = value as Extension
+    const place = [...path, 'extensionPointId']
+    // An override may leave it to the file that it changes.
+    if (!id) return reader.name('extension point', '', place)
+    const kinds = pointAt(points, String(id))
+    if (kinds) {
+      if (!kinds.any) oneOf(...Object.keys(kinds))(type, reader, [...path, 'type'])
+      const kind = kinds.any ?? (Object.hasOwn(kinds, type) ? kinds[type] : undefined)
+      kind?.(value, reader, path)
+    } else if (String(id).startsWith(OWN)) reader.slip(`One of ${Object.keys(points).join(', ')}`, place)
   }
 
 /** Beside the extensions there is a setting of the file itself. */
 export const extensionFile = (points: ExtensionPoints): Kind => {
   const each = extensionAt(points)
-  return byName((value, report, path) => {
-    if (path.at(-1) !== 'shouldOverRideConfig') each(value, report, path)
+  return byName((value, reader, path) => {
+    if (path.at(-1) !== 'shouldOverRideConfig') each(value, reader, path)
   })
 }
 

@@ -6,11 +6,36 @@ import { patternOf } from '../../util/text/patterns'
 
 type Path = readonly string[]
 
-/** @param part The record that must not be used without the setting. */
-export type Report = (expected: string, path: Path, part?: Path) => void
+/** What a setting may name. The hospital keeps it elsewhere, so whether it is there is asked later. */
+export type Named =
+  | 'address column'
+  | 'address field'
+  | 'concept'
+  | 'concept spelt'
+  | 'extension point'
+  | 'field'
+  | 'kind of number'
+  | 'level of the address'
+  | 'name or person attribute'
+  | 'order type'
+  | 'person attribute'
+  | 'source of numbers with the prefix'
+  | 'visit type'
+
+/** Hears what a file holds. */
+export interface Reader {
+  /** @param part The record that must not be used without the setting. */
+  slip(expected: string, path: Path, part?: Path): void
+  name(what: Named, name: string, path: Path): void
+  /** The text at the path holds this number. Used as a text it would be joined where it should be added. */
+  number(meant: number, path: Path): void
+}
+
+/** To listen for one thing alone. */
+export const DEAF: Reader = { slip: () => undefined, name: () => undefined, number: () => undefined }
 
 export interface Kind {
-  (value: unknown, report: Report, path: Path): void
+  (value: unknown, reader: Reader, path: Path): void
   /** Of a record with certain keys. */
   readonly keys?: Readonly<Record<string, Kind>>
 }
@@ -23,46 +48,75 @@ export const isRecord = (value: unknown): value is Readonly<Record<string, unkno
 
 const kind =
   (expected: string, fits: (value: unknown) => boolean): Kind =>
-  (value, report, path) => {
-    if (!fits(value)) report(expected, path)
+  (value, reader, path) => {
+    if (!fits(value)) reader.slip(expected, path)
   }
 
 export const anything: Kind = () => undefined
 export const text = kind('A text', value => typeof value === 'string')
 export const yesNo = kind('true or false', value => typeof value === 'boolean' || value === 0 || value === 1)
 /** A text that holds a number will do. */
-const isNumber = (value: unknown) =>
-  typeof value === 'number' || (typeof value === 'string' && value.trim() !== '' && !Number.isNaN(Number(value)))
-export const number = kind('A number', isNumber)
+export const numberLike =
+  (expected: string, fits: (value: number) => boolean): Kind =>
+  (value, reader, path) => {
+    const meant = typeof value === 'string' && value.trim() ? Number(value) : value
+    if (typeof meant !== 'number' || !Number.isFinite(meant) || !fits(meant)) reader.slip(expected, path)
+    else if (meant !== value) reader.number(meant, path)
+  }
+export const number = numberLike('A number', () => true)
 /** For what would keep a page busy without end beyond its bounds. */
 export const wholeNumber = (from: number, to: number) =>
-  kind(
-    `A whole number from ${from} to ${to}`,
-    value => isNumber(value) && Number.isInteger(Number(value)) && Number(value) >= from && Number(value) <= to,
-  )
+  numberLike(`A whole number from ${from} to ${to}`, value => Number.isInteger(value) && value >= from && value <= to)
 export const pattern = kind(
   'A pattern that can be read',
   value => typeof value === 'string' && patternOf(value) !== null,
 )
 export const oneOf = (...values: readonly string[]) =>
-  kind(`One of ${values.map(value => `"${value}"`).join(', ')}`, value => values.includes(value as string))
+  kind(`${values.length > 1 ? 'One of ' : ''}${values.map(value => `"${value}"`).join(', ')}`, value =>
+    values.includes(value as string),
+  )
+/** How many of something there may be; the server takes no larger number. */
+export const count = wholeNumber(0, 2 ** 31 - 1)
+
+export const nameOf =
+  (what: Named): Kind =>
+  (value, reader, path) => {
+    text(value, reader, path)
+    if (typeof value === 'string') reader.name(what, value, path)
+  }
 
 /** As in a record, null takes a member away. */
 export const listOf =
   (each: Kind): Kind =>
-  (value, report, path) => {
-    if (!Array.isArray(value)) return report('A list', path)
-    for (const [place, member] of value.entries()) if (member !== null) each(member, report, [...path, String(place)])
+  (value, reader, path) => {
+    if (!Array.isArray(value)) return reader.slip('A list', path)
+    for (const [place, member] of value.entries()) if (member !== null) each(member, reader, [...path, String(place)])
   }
 
 export const texts = listOf(text)
+export const namesOf =
+  (what: Named): Kind =>
+  (value, reader, path) => {
+    texts(value, reader, path)
+    for (const name of Array.isArray(value) ? value : []) if (typeof name === 'string') reader.name(what, name, path)
+  }
 
 /** A record whose names are the hospital's own. Null takes a member away. */
 export const byName =
   (each: Kind): Kind =>
-  (value, report, path) => {
-    if (!isRecord(value)) return report('A record', path)
-    for (const [name, member] of Object.entries(value)) if (member !== null) each(member, report, [...path, name])
+  (value, reader, path) => {
+    if (!isRecord(value)) return reader.slip('A record', path)
+    for (const [name, member] of Object.entries(value)) if (member !== null) each(member, reader, [...path, name])
+  }
+
+/** @param others Names in the record that are none of these. */
+export const byNameOf =
+  (what: Named, each: Kind, others: readonly string[] = []): Kind =>
+  (value, reader, path) => {
+    byName(each)(value, reader, path)
+    if (!isRecord(value)) return
+    for (const [name, member] of Object.entries(value))
+      if (member !== null && !others.includes(name)) reader.name(what, name, path)
   }
 
 /**
@@ -74,27 +128,28 @@ export function record<T extends object>(
   needed: readonly string[] = [],
 ): Kind & { readonly keys: KindsOf<T> } {
   const known: Readonly<Record<string, Kind>> = keys
-  const check: Kind = (value, report, path) => {
-    if (!isRecord(value)) return report('A record', path)
-    for (const name of needed) if (value[name] == null) known[name]?.(undefined, report, [...path, name])
+  const check: Kind = (value, reader, path) => {
+    if (!isRecord(value)) return reader.slip('A record', path)
+    for (const name of needed) if (value[name] == null) known[name]?.(undefined, reader, [...path, name])
     for (const [name, member] of Object.entries(value))
-      if (member !== null && Object.hasOwn(known, name)) known[name]?.(member, report, [...path, name])
+      if (member !== null && Object.hasOwn(known, name)) known[name]?.(member, reader, [...path, name])
   }
   return Object.assign(check, { keys })
 }
 
 export const either =
   (one: Kind, other: Kind): Kind =>
-  (value, report, path) => {
-    const slips: Path[] = []
-    one(value, (_, slip) => slips.push(slip), path)
-    if (slips.length) other(value, report, path)
+  (value, reader, path) => {
+    const slips: string[] = []
+    one(value, { ...DEAF, slip: expected => slips.push(expected) }, path)
+    const kind = slips.length ? other : one
+    kind(value, reader, path)
   }
 
 /** A list, or a record whose names mean nothing. */
 export const listed = (each: Kind): Kind => {
   const [inList, inRecord] = [listOf(each), byName(each)]
-  return (value, report, path) => (Array.isArray(value) ? inList : inRecord)(value, report, path)
+  return (value, reader, path) => (Array.isArray(value) ? inList : inRecord)(value, reader, path)
 }
 
 /**
@@ -103,9 +158,13 @@ export const listed = (each: Kind): Kind => {
  */
 export const asWhole =
   (each: Kind, looks: readonly string[] = []): Kind =>
-  (value, report, path) =>
+  (value, reader, path) =>
     each(
       value,
-      (expected, inner) => report(expected, inner, looks.includes(inner[path.length] ?? '') ? undefined : path),
+      {
+        ...reader,
+        slip: (expected, inner) =>
+          reader.slip(expected, inner, looks.includes(inner[path.length] ?? '') ? undefined : path),
+      },
       path,
     )

@@ -1,6 +1,6 @@
 import type { ConfigFaults } from '../../page/configFaults'
 import { placeIn } from '../../util/settingPlaces'
-import { isRecord, type Kind } from './kinds'
+import { DEAF, isRecord, type Kind } from './kinds'
 
 /** By the name of a file. An extension file has the same kind whatever its suffix. */
 export type FileKinds = Readonly<Record<string, Kind | undefined>>
@@ -16,16 +16,15 @@ const holderIn = (content: object, path: readonly string[]) =>
  */
 export function usable<T extends object>(content: T, kind: Kind | undefined, file: string, faults: ConfigFaults): T {
   const slips: (readonly [path: readonly string[], part?: readonly string[]])[] = []
-  kind?.(
-    content,
-    (expected, path, part) => {
-      slips.push([path, part])
-      faults.tell(`${expected} is expected`, placeIn(file, path))
-    },
-    [],
-  )
-  if (!slips.length) return content
+  const numbers: (readonly [meant: number, path: readonly string[]])[] = []
+  const slip = (expected: string, path: readonly string[], part?: readonly string[]) => {
+    slips.push([path, part])
+    faults.tell(`${expected} is expected`, placeIn(file, path))
+  }
+  kind?.(content, { ...DEAF, slip, number: (...found) => numbers.push(found) }, [])
+  if (!slips.length && !numbers.length) return content
   const copy = structuredClone(content)
+  for (const [meant, path] of numbers) holderIn(copy, path.slice(0, -1))[path.at(-1) ?? ''] = meant
   // From the last, because what is taken out of a list moves all that follows it.
   for (const [path, part] of slips.reverse()) {
     if (part) markFaulty(copy, part)

@@ -1,4 +1,13 @@
-import { anything, byName, either, number, record, text, wholeNumber, yesNo } from '../../appFramework/settings/kinds'
+import {
+  anything,
+  byNameOf,
+  count,
+  either,
+  nameOf,
+  record,
+  wholeNumber,
+  yesNo,
+} from '../../appFramework/settings/kinds'
 import type { ConceptSettings, FreeTextSearch } from './conceptSetUi'
 
 /** No screen offers what these two are for. */
@@ -22,13 +31,13 @@ export const conceptField = record<Offered>({
   freeTextAutocomplete: either(
     yesNo,
     record<Pick<FreeTextSearch, 'codedConceptName' | 'conceptSetName'>>({
-      codedConceptName: text,
-      conceptSetName: text,
+      codedConceptName: nameOf('concept'),
+      conceptSetName: nameOf('concept'),
     }),
   ),
-  answersConceptName: text,
-  codedConceptName: text,
-  nonCodedConceptName: text,
+  answersConceptName: nameOf('concept'),
+  codedConceptName: nameOf('concept'),
+  nonCodedConceptName: nameOf('concept'),
   durationRequired: yesNo,
   stepper: yesNo,
   conciseText: yesNo,
@@ -38,10 +47,17 @@ export const conceptField = record<Offered>({
   maxYear: year,
   grid: yesNo,
   isTabular: yesNo,
-  numberOfVisits: number,
+  numberOfVisits: count,
 })
 
+const defaults = byNameOf('concept spelt', anything)
+
 /** `conceptSetUI`: fields by the names of their concepts, beside the values that fields begin with. */
-export const conceptFields = byName((value, report, path) => {
-  if (path.at(-1) !== 'defaults') conceptField(value, report, path)
-})
+export const conceptFields = byNameOf(
+  'concept spelt',
+  (value, reader, path) => {
+    const kind = path.at(-1) === 'defaults' ? defaults : conceptField
+    kind(value, reader, path)
+  },
+  ['defaults'],
+)

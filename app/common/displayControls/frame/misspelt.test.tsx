@@ -25,9 +25,11 @@ notePlaces(settings, 'clinical/dashboard.json')
 const patientUuid = longTerm.uuid
 const controls = {
   'vitals.conceptNames': <ZanvikObservation patient={longTerm} config={settings.vitals} />,
-  graph: <ObservationGraph patientUuid={patientUuid} params={{ config: settings.graph }} />,
-  table: <PivotTable patientUuid={patientUuid} config={settings.table} />,
-  sheet: <ObsToObsFlowSheet patient={longTerm} section={{ dashboardConfig: settings.sheet }} isOnDashboard />,
+  'graph.yAxisConcepts': <ObservationGraph patientUuid={patientUuid} params={{ config: settings.graph }} />,
+  'table.obsConcepts': <PivotTable patientUuid={patientUuid} config={settings.table} />,
+  'sheet.templateName': (
+    <ObsToObsFlowSheet patient={longTerm} section={{ dashboardConfig: settings.sheet }} isOnDashboard />
+  ),
   'orders.conceptNames': (
     <OrdersControl patient={inpatient} orderType="Radiology Order" section={{}} config={settings.orders} />
   ),
@@ -40,7 +42,7 @@ it.each(Object.entries(controls))(
     expect((await show(control)).text).toContain('CONCEPTS_UNKNOWN_KEY')
     expect(unshown()).toEqual(['failed'])
     expect(page.messagingService.messages.error.map(({ value }) => value)).toEqual([
-      `Incorrect Configuration:  No concept is called "Pulze", in clinical/dashboard.json: ${key}`,
+      `Incorrect Configuration:  There is no concept "Pulze", in clinical/dashboard.json: ${key}`,
     ])
   },
 )
@@ -70,7 +72,7 @@ it('shows no orders of other types for one that is misspelt', async () => {
   const [told] = page.messagingService.messages.error
   expect([orders.state, told?.value]).toEqual([
     'failed',
-    expect.stringContaining('no order type "Radiolgy", in clinical/dashboard.json: films'),
+    expect.stringContaining('no order type "Radiolgy", in clinical/dashboard.json: films.orderType'),
   ])
 })
 

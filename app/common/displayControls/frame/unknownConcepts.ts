@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
 import { Load } from '../../page/load/load'
 import { useServices } from '../../page/screen'
-import { placeOf } from '../../util/settingPlaces'
+import { placeOfName } from '../../util/settingPlaces'
 import type { Uses } from './services'
 
-type Services = Uses<'conceptSetService' | 'configFaults' | 'spinner'>
+type Services = Uses<'conceptSetService' | 'configFaults' | 'offlineService' | 'spinner'>
 
 /** What a control's settings ask for by name. */
 export interface NamedConcepts {
@@ -20,8 +20,10 @@ export const isUnknownConcept = async ({ conceptSetService }: Uses<'conceptSetSe
 async function ask(services: Services, { unanswered, settings }: NamedConcepts) {
   const names = [...new Set(unanswered())].filter(name => name !== undefined)
   const unknown = await Promise.all(names.map(async name => ((await isUnknownConcept(services, name)) ? [name] : [])))
-  for (const name of unknown.flat())
-    services.configFaults.tell(`No concept is called "${name}"`, placeOf(settings) ?? 'the configuration')
+  // A device has only the concepts of its forms.
+  if (!services.offlineService.isOfflineApp())
+    for (const name of unknown.flat())
+      services.configFaults.tell(`There is no concept "${name}"`, placeOfName(settings, name) ?? 'the configuration')
   return unknown.flat()
 }
 

@@ -39,7 +39,7 @@ export async function ordersOf({ configFaults, orderService, orderTypeService }:
   const orderTypeUuid = orderTypeService.getOrderTypeUuid(orderType)
   // The server would answer orders of all types.
   if (orderType && !orderTypeUuid && orderTypeService.orderTypes.length)
-    configFaults.refuse(`There is no order type "${orderType}"`, placeOf(section) ?? 'the configuration')
+    configFaults.refuse(`There is no order type "${orderType}"`, `${placeOf(section) ?? 'the configuration'}.orderType`)
   const range = { patientUuid: patient.uuid, numberOfVisits, visitUuid, orderUuid }
   const { data } = await orderService.getOrders({
     ...range,

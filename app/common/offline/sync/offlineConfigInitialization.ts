@@ -9,13 +9,12 @@ import type { OfflineService } from '../offlineService'
 import type { DbNameService } from '../store/dbNameService'
 import { type StoreChoice, storeOf } from '../store/storeOf'
 import { askForChanged, logErrorAnswer } from './download'
+import { DEFAULT_INTERVAL, SHORTEST_INTERVAL } from './intervals'
 import type { LoggingService } from './loggingService'
 import { type FileServices, usableFiles } from './usableFiles'
 
 export const SCREEN_MODULES = ['home', 'registration', 'clinical']
 export const DATABASE_RULE = 'dbNameCondition'
-/** Milliseconds between two periodic synchronisations, unless the configuration says otherwise. */
-export const DEFAULT_INTERVAL = 900_000
 const SETTINGS = 'offline-config.json'
 const FILE_NAME = /\.\w+$/
 
@@ -84,7 +83,8 @@ const isEmpty = (files: ConfigRow['value']) => Object.keys(files).length === 0
 
 function intervalOf(files: ConfigRow['value']): number {
   const settings = recordIn<{ readonly schedulerInterval?: number }>(files[SETTINGS] ?? {}, `home/${SETTINGS}`)
-  return Number(settings.schedulerInterval) || DEFAULT_INTERVAL
+  const interval = Number(settings.schedulerInterval)
+  return interval >= SHORTEST_INTERVAL ? interval : DEFAULT_INTERVAL
 }
 
 /** What is stored of a module stays when the server has nothing newer to give. */

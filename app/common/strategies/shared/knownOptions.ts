@@ -1,15 +1,17 @@
-import type { InputOptions, MasterLists } from '../../domain/orders/drugs/treatmentConfig'
+import type { InputOptions, TreatmentSettings } from '../../domain/orders/drugs/treatmentConfig'
 
-type List = keyof MasterLists
+type Lists = Pick<TreatmentSettings, (typeof LISTS)[number]>
+type List = keyof Lists
 
-const LISTS: readonly List[] = [
+const LISTS = [
   'doseUnits',
   'routes',
   'frequencies',
   'durationUnits',
   'dosingInstructions',
   'dispensingUnits',
-]
+  'doseFractions',
+] as const
 
 /**
  * The options without names that none of the lists has: the server would refuse an order with one, and a field that
@@ -17,11 +19,12 @@ const LISTS: readonly List[] = [
  */
 export function knownOptions(
   options: InputOptions,
-  lists: Partial<MasterLists>,
+  lists: Lists,
   tell: (reason: string, ...path: string[]) => void,
 ): InputOptions {
   const known = (list: List, name: string | undefined, ...path: string[]): string | undefined => {
-    if (name === undefined || !lists[list]?.length || lists[list].some(each => each.name === name)) return name
+    const names = lists[list]?.map(each => ('name' in each ? each.name : each.label))
+    if (name === undefined || !names?.length || names.includes(name)) return name
     tell(`There is no "${name}" among the ${list}`, ...path)
     return undefined
   }
@@ -38,6 +41,9 @@ export function knownOptions(
   ])
   return {
     ...options,
+    routesToMakeDoseSectionNonMandatory: options.routesToMakeDoseSectionNonMandatory?.filter(route =>
+      known('routes', route, 'routesToMakeDoseSectionNonMandatory'),
+    ),
     ...Object.fromEntries(offered),
     drugFormDefaults: options.drugFormDefaults && Object.fromEntries(ofForms),
     defaultDurationUnit: known('durationUnits', options.defaultDurationUnit, 'defaultDurationUnit'),

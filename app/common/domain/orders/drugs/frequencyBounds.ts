@@ -33,6 +33,15 @@ function calculate(text: string): number {
 const boundOf = (bound: FrequencyRange['minFrequency']) =>
   (typeof bound === 'string' ? bound.trim() && calculate(bound) : bound) || 0
 
+export function isFrequencyBound(value: unknown): value is number | string {
+  if (typeof value !== 'string') return typeof value === 'number'
+  try {
+    return Number.isFinite(boundOf(value))
+  } catch {
+    return false
+  }
+}
+
 /**
  * The lower bound is outside the range, the upper one inside. An unknown frequency lies only in a range without bounds.
  */

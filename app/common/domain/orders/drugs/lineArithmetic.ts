@@ -4,9 +4,11 @@ import { isInRange } from './frequencyBounds'
 import type { Line } from './line'
 import { DURATION_UNITS, type DurationUnit } from './treatmentConfig'
 
-/** Not a number without a duration. */
+const daysIn = (units: readonly DurationUnit[], unit: unknown) => units.find(({ name }) => name === unit)?.factor
+
+/** Not a number without a duration. A hospital's list may name a usual unit without its days. */
 export const daysOf = (duration: unknown, unit: unknown, units: readonly DurationUnit[] = []): number =>
-  (Number(duration) || Number.NaN) * (units.find(({ name }) => name === unit)?.factor || 1)
+  (Number(duration) || Number.NaN) * (daysIn(units, unit) || daysIn(DURATION_UNITS, unit) || 1)
 
 /** A hospital may have a unit that is shorter than a day. */
 export const endAfter = (start: Date, days: number): Date =>

@@ -1,6 +1,6 @@
 import type { Clock } from '../../../util/dates/clock'
 import type { OfflineService } from '../../offlineService'
-import { DEFAULT_INTERVAL } from '../offlineConfigInitialization'
+import { DEFAULT_INTERVAL, LONGEST_INTERVAL } from '../intervals'
 import { readSyncOutcome } from '../syncOutcome'
 
 export interface SyncConfiguration {
@@ -19,9 +19,6 @@ interface Services {
 
 /** A page that has just been loaded has the processor and the store to itself for so many milliseconds. */
 const SETTLING = 10_000
-
-/** Beyond this a browser's timer runs without a pause. */
-const LONGEST_INTERVAL = 2 ** 31 - 1
 
 export const periodic = ({ offlineService }: Services): SyncConfiguration => ({
   delay: Math.min(offlineService.getItem<number>('schedulerInterval') || DEFAULT_INTERVAL, LONGEST_INTERVAL),

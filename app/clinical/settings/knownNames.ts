@@ -1,0 +1,25 @@
+import { among, type Known } from '../../common/appFramework/settings/settingNames'
+import type { ClinicalServices } from '../clinicalServices'
+
+/** Newer servers have more of the numbered fields. */
+const ADDRESS_FIELD =
+  /^(address\d+|cityVillage|countyDistrict|stateProvince|country|postalCode|latitude|longitude|neighborhoodCell|townshipDivision|subregion|region)$/
+
+/** What the settings of the page may name, of the reference data that it has loaded. */
+export function loadedNames({ configurations, orderTypeService }: ClinicalServices): Known {
+  const { personAttributeTypes } = configurations.patientConfig()
+  const visitTypes = configurations.encounterConfig().getVisitTypes()
+  return {
+    'address field': name => ADDRESS_FIELD.test(name),
+    'order type': among(orderTypeService.orderTypes.map(({ display }) => display)),
+    'person attribute': among(personAttributeTypes?.map(({ name }) => name)),
+    'visit type': among(visitTypes.map(({ name }) => name)),
+  }
+}
+
+/** What has to be asked for. */
+export async function namesToAskFor({ configurations, knownConcepts }: ClinicalServices): Promise<Known> {
+  await configurations.load(['identifierTypesConfig'])
+  const kinds = configurations.identifierTypesConfig()?.map(({ name }) => name)
+  return { ...knownConcepts.names, 'kind of number': among(kinds) }
+}

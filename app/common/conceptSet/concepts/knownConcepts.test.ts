@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest'
+import { createServer } from '../../../../sandbox/server'
+import { V1 } from '../../../../sandbox/server/http/paths'
+import { aDevice, type TestPlatform } from '../../../../tests/device/testDevice'
+import { KnownConcepts } from './knownConcepts'
+
+async function aPage(platform: TestPlatform) {
+  const device = await (await aDevice({ platform, server: createServer({ patients: 1 }) })).setUp('nurse')
+  const { server } = device
+  const page = device.openPage({ knownConcepts: KnownConcepts }) as unknown as { knownConcepts: KnownConcepts }
+  const silence = () => server.faults.add({ request: `GET ${V1}/concept`, status: 503, body: '' })
+  return { device, known: page.knownConcepts, silence, server }
+}
+
+it.each(['online', 'chrome-app'] as const)(
+  'tells a name that no concept has from one in other capitals: %s',
+  async on => {
+    const { known } = await aPage(on)
+    const answers = async (name: string) => [await known.has(name), await known.hasSpelt(name)]
+    expect(await answers('Pulse')).toEqual([true, true])
+    expect(await answers('pulse')).toEqual([true, false])
+    expect(await answers('Pulze')).toEqual([false, false])
+  },
+)
+
+it('denies nothing that only the server could know while it is silent', async () => {
+  const { known, silence } = await aPage('chrome-app')
+  silence()
+  expect([await known.has('Pulse'), await known.has('Pulze'), await known.hasSpelt('Pulze')]).toEqual([
+    true,
+    undefined,
+    undefined,
+  ])
+})
+
+it('asks once a day for a name that there is, and each time for one that is missing', async () => {
+  const { device, known, silence } = await aPage('online')
+  await Promise.all([known.has('Pulse'), known.has('Pulze')])
+  silence()
+  const later = (device.openPage({ knownConcepts: KnownConcepts }) as unknown as { knownConcepts: KnownConcepts })
+    .knownConcepts
+  expect([await later.has('Pulse'), await later.has('Pulze')]).toEqual([true, undefined])
+})

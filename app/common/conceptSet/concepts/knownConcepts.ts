@@ -1,0 +1,100 @@
+import type { Known } from '../../appFramework/settings/settingNames'
+import type { OfflineService } from '../../offline/offlineService'
+import { hasList } from '../../page/http/answers'
+import { type Http, HttpFailure } from '../../page/http/http'
+import type { Results } from '../../records/common'
+import type { ConceptRecord } from '../../records/metadata'
+import type { ConceptDomainService } from '../../strategies/domainServices'
+import type { Constants } from '../../util/constants/constants'
+import type { Clock } from '../../util/dates/clock'
+
+interface Services {
+  readonly clock: Clock
+  readonly conceptSetService: Pick<ConceptDomainService, 'getConcept'>
+  readonly constants: Pick<Constants, 'conceptSearchByFullNameUrl'>
+  readonly http: Pick<Http, 'get'>
+  readonly offlineService: Pick<OfflineService, 'getItem' | 'isOfflineApp' | 'setItem'>
+}
+
+interface Remembered {
+  readonly day: string
+  readonly names: readonly string[]
+}
+
+const REMEMBERED = 'knownConcepts'
+const NAME = 'custom:(uuid,name)'
+/** Nobody has asked for this, so nobody hears that it has failed. */
+const UNNOTICED = { timeout: 10_000, expected: [400, 401, 403, 404, 500], accepts: hasList('results') }
+
+const isThat = (found: string, name: string) => found === name || found.toLowerCase() !== name.toLowerCase()
+
+/**
+ * Says whether there are concepts of the names in settings. A device has only those of its forms, so the server has the
+ * last word; without its answer nothing is said. Settings name many, so those that exist are asked about once a day.
+ */
+export class KnownConcepts {
+  private readonly answers = new Map<string, string | null>()
+  private isServerSilent = false
+
+  /** What settings may name. */
+  readonly names: Known = { concept: name => this.has(name), 'concept spelt': name => this.hasSpelt(name) }
+
+  constructor(private readonly services: Services) {}
+
+  /** Capitals don't matter. */
+  async has(name: string): Promise<boolean | undefined> {
+    const found = await this.find(name)
+    return found === undefined ? undefined : found !== null
+  }
+
+  /** For names that are compared letter by letter. In another language the server answers with another name. */
+  async hasSpelt(name: string): Promise<boolean | undefined> {
+    const found = await this.find(name)
+    return found ? isThat(found, name) : this.has(name)
+  }
+
+  /** What the concept is called; null when there is none. */
+  private async find(name: string): Promise<string | null | undefined> {
+    if (this.remembered.includes(name)) return name
+    if (!this.answers.has(name)) {
+      const found = (await this.ofDevice(name)) ?? (await this.ofServer(name))
+      if (found === undefined) return undefined
+      this.answers.set(name, found)
+      if (found && isThat(found, name)) this.remember(name)
+    }
+    return this.answers.get(name)
+  }
+
+  private async ofDevice(name: string): Promise<string | undefined> {
+    const { conceptSetService, offlineService } = this.services
+    if (!offlineService.isOfflineApp()) return undefined
+    return (await conceptSetService.getConcept({ name, v: NAME })).data.results[0]?.name.name
+  }
+
+  private async ofServer(name: string): Promise<string | null | undefined> {
+    const { constants, http } = this.services
+    if (this.isServerSilent) return undefined
+    try {
+      const options = { ...UNNOTICED, params: { name, v: NAME } }
+      const { data } = await http.get<Results<ConceptRecord>>(constants.conceptSearchByFullNameUrl, options)
+      return data.results[0]?.name.name ?? null
+    } catch (failure) {
+      if (!(failure instanceof HttpFailure)) throw failure
+      this.isServerSilent = true
+      return undefined
+    }
+  }
+
+  private get today(): string {
+    return this.services.clock.now().toDateString()
+  }
+
+  private get remembered(): readonly string[] {
+    const last = this.services.offlineService.getItem<Remembered>(REMEMBERED)
+    return last?.day === this.today ? last.names : []
+  }
+
+  private remember(name: string): void {
+    this.services.offlineService.setItem(REMEMBERED, { day: this.today, names: [...this.remembered, name] })
+  }
+}
