@@ -15,6 +15,7 @@ import { PatientTable, PatientTiles } from './listViews'
 import './patientList.css'
 import { PatientsListController } from './patientsListController'
 import { Resize } from './Resize'
+import { tabKey } from './search'
 
 interface Parts {
   controller: PatientsListController
@@ -104,7 +105,7 @@ const Patients = observer(({ controller }: Parts) => {
     <>
       {question === 'recent' && <h2>{translate('RECENT_PATIENTS_KEY')}</h2>}
       {mayBeMore && <p className="soft">{translate('MAY_BE_MORE_PATIENTS_KEY', { count: search.patientsCount() })}</p>}
-      <Resize key={search.searchType?.id} rows={search.searchResults}>
+      <Resize key={tabKey(search.searchType)} rows={search.searchResults}>
         {patients => <List patients={patients} onChoose={patient => controller.forwardPatient(patient)} />}
       </Resize>
     </>

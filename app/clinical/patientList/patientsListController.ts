@@ -10,7 +10,7 @@ import { diagnosticLog } from '../../common/util/diagnosticLog'
 import { placeOf } from '../../common/util/settingPlaces'
 import type { ClinicalServices } from '../clinicalServices'
 import { getPrintableHeadings } from './headings'
-import { type ListedPatient, Search, type SearchType, searchTypeOf } from './search'
+import { type ListedPatient, Search, type SearchType, searchTypeOf, tabKey } from './search'
 
 /** No search answers more rows than this. */
 const PAGE = 50
@@ -46,7 +46,7 @@ export class PatientsListController {
       .filter(({ offline }) => offline !== false || !offlineService.isOfflineApp())
       .map(searchTypeOf)
     this.search = new Search(constants.patientImageUrlByPatientUuid, searchTypes)
-    const lastShown = searchTypes.find(({ id }) => id === clinicalController.currentSearchType)
+    const lastShown = searchTypes.find(each => tabKey(each) === clinicalController.currentSearchType)
     if (lastShown) this.search.switchSearchType(lastShown)
     this.queries = new RememberedAnswers(services)
     model(this, { services: false, search: false, counts: false, queries: false })
@@ -139,7 +139,7 @@ export class PatientsListController {
   private async fetchPatients(): Promise<void> {
     const { clinicalAppConfigService, clinicalController, patientService } = this.services
     const { searchType } = this.search
-    clinicalController.currentSearchType = searchType?.id
+    clinicalController.currentSearchType = tabKey(searchType)
     this.question = 'nothing'
     this.answer = null
     const recent = patientService.getRecentPatients?.bind(patientService)

@@ -1,6 +1,6 @@
 import type { Extension } from '../../common/appFramework/extension'
 import { model } from '../../common/page/model'
-import { copied } from '../../common/util/settingPlaces'
+import { copied, placeOf } from '../../common/util/settingPlaces'
 
 /** One tab of the patient list. */
 export interface SearchType {
@@ -34,6 +34,9 @@ export function searchTypeOf(extension: Extension): SearchType {
     params: searchParams,
   })
 }
+
+/** What tells a tab from the others: an `id` may be missing, or shared. */
+export const tabKey = (searchType: SearchType | undefined) => placeOf(searchType) ?? searchType?.id
 
 /** A row of a search, or of a lookup, which has whichever columns its query gives. */
 export interface ListedPatient {
@@ -121,7 +124,7 @@ export class Search {
     this.filterPatients(({ identifier }) => contains(identifier, this.searchParameter))
   }
 
-  isSelectedSearch = (searchType: SearchType) => this.searchType !== undefined && this.searchType.id === searchType.id
+  isSelectedSearch = (searchType: SearchType) => this.searchType === searchType
   isCurrentSearchLookUp = () => Boolean(this.searchType?.handler)
   isTabularView = () => this.searchType?.view === 'tabular'
   showPatientCountOnSearchParameter = (searchType: SearchType) =>

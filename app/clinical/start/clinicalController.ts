@@ -17,7 +17,7 @@ export class ClinicalController {
   stateName = ''
   parameters: Partial<ClinicalParameters> = {}
   showControlPanel = false
-  /** The `id` of the tab that the patient list showed last. */
+  /** Tells which tab the patient list showed last. */
   currentSearchType: string | undefined = undefined
 
   constructor(private readonly services: Services) {

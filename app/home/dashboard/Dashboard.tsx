@@ -30,7 +30,7 @@ const Applications = observer(({ controller }: Parts) => {
   const translate = useTranslate()
   const tile = (extension: Extension) => (
     <Tile
-      key={extension.id}
+      key={extension.id ?? extension.url}
       id={extension.id}
       href={extension.url}
       target={extension.target ?? '_self'}
