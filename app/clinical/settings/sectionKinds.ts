@@ -118,8 +118,11 @@ const NEEDED: Readonly<Record<string, readonly string[]>> = {
   disposition: ['numberOfVisits'],
 }
 
-const keysOf = (all: SectionKinds, type = '', needed: readonly string[] = []) =>
-  record(Object.hasOwn(all, type) ? (all[type] ?? {}) : {}, needed)
+/** A type may be called as what every object has. */
+const ofType = <T>(all: Readonly<Record<string, T>>, type = '') => (Object.hasOwn(all, type) ? all[type] : undefined)
+
+const keysOf = (all: SectionKinds, type: string | undefined, needed?: readonly string[]) =>
+  record(ofType(all, type) ?? {}, needed)
 
 const LOOKS = ['translationKey', 'title', 'displayOrder', 'displayType', 'showOnlyInPrint']
 
@@ -127,7 +130,7 @@ const inDashboard = asWhole((value, reader, path) => {
   const { type, isObservation } = (value ?? {}) as Section
   dashboardSection(value, reader, path)
   const kind = isObservation ? 'observationSection' : type
-  keysOf(dashboardSectionKeys, kind, NEEDED[kind ?? ''])(value, reader, path)
+  keysOf(dashboardSectionKeys, kind, ofType(NEEDED, kind))(value, reader, path)
 }, LOOKS)
 
 const inVisit = asWhole((value, reader, path) => {

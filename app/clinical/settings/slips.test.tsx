@@ -3,6 +3,8 @@ import { expect, it } from 'vitest'
 import { cases } from '../../../sandbox/server/hospital/cases'
 import { aClinicalPage, dashboardOf } from '../../../tests/device/clinicalPage'
 import { unshown } from '../../common/displayControls/frame/testControls'
+import { calculateUniformDose } from '../../common/domain/orders/dose'
+import { daysOf } from '../../common/domain/orders/drugs/lineArithmetic'
 import { aDesk } from '../../registration/testDesk'
 import { namesToAskFor } from './knownNames'
 
@@ -56,6 +58,7 @@ const ON_DASHBOARD = {
     customLinks: [{ title: 'Ward' }],
   },
   'A record is expected, in clinical/dashboard.json: own.sections.13': 'diagnosis',
+  'There is no section type "constructor", in clinical/dashboard.json: own.sections.14.type': { type: 'constructor' },
 }
 /** Sections that show the rest, or for this patient nothing. */
 const BESIDES = {
@@ -184,6 +187,16 @@ it('offers no drug unit or route that the server would refuse, and leaves no lis
     messageOf(`There is no "Mouth" among the routes, ${place}.drugFormDefaults.Tablet.route`),
     messageOf(`There is no "Days" among the durationUnits, ${place}.defaultDurationUnit`),
   ])
+})
+
+it('adds a part of a tablet that is written as a text, and counts a week as seven days', async () => {
+  const commonConfig = { doseFractions: [{ value: '0.5', label: '½' }], durationUnits: [{ name: 'Week(s)' }] }
+  const { errors, open, page } = await aClinicalPage({ files: { 'medication.json': { commonConfig } } })
+  await open(dashboardOf(cases.longTerm))
+  const { doseFractions, durationUnits } = await page.treatmentConfig()
+  expect(calculateUniformDose({ dose: 2, doseFraction: doseFractions[0] })).toBe(2.5)
+  expect(daysOf(2, 'Week(s)', durationUnits)).toBe(14)
+  expect(errors()).toEqual([])
 })
 
 it('names a section of a visit without settings, which would be left out', async () => {

@@ -78,11 +78,12 @@ export const oneOf = (...values: readonly string[]) =>
 /** How many of something there may be; the server takes no larger number. */
 export const count = wholeNumber(0, 2 ** 31 - 1)
 
+/** An empty text names nothing. */
 export const nameOf =
   (what: Named): Kind =>
   (value, reader, path) => {
     text(value, reader, path)
-    if (typeof value === 'string') reader.name(what, value, path)
+    if (typeof value === 'string' && value) reader.name(what, value, path)
   }
 
 /** As in a record, null takes a member away. */
