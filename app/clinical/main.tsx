@@ -10,6 +10,7 @@ import { deviceStrategies } from '../common/strategies/device'
 import { serverStrategies } from '../common/strategies/server'
 import { AppUpdatePopup } from '../common/uiHelper/appUpdate'
 import { uiHelperServices } from '../common/uiHelper/uiHelperServices'
+import { setByServer } from '../common/util/dates/clock'
 import { platform } from '../common/util/platform'
 import './clinical.css'
 import { type ClinicalServices, clinicalServices } from './clinicalServices'
@@ -22,6 +23,8 @@ const CLINICAL = { app: 'clinical', states, otherwise: FALLBACK_ROUTE }
 
 function startOnline() {
   const page = createPage<ClinicalServices>(...EVERYWHERE, serverStrategies)
+  // All that is shown was dated by the server.
+  page.services.http.onDatedAnswer = setByServer
   runBlock(page.services)
   prepareDashboard(page.services)
   return startModule(page, CLINICAL)

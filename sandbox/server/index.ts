@@ -7,6 +7,7 @@ import { etag } from 'hono/etag'
 import { Faults } from './control/faults'
 import { Journal } from './control/journal'
 import { controlRoutes, fromThisMachine } from './control/routes'
+import { clock } from './hospital/dates'
 import { readForms } from './hospital/forms'
 import { Hospital, type HospitalOptions } from './hospital/hospital'
 import { logPast } from './hospital/pastEvents'
@@ -89,6 +90,10 @@ export function createServer(options: ServerOptions = {}) {
   mount(app, deviceRoutes())
   mount(app, configurationRoutes(configuration))
 
+  app.use('/openmrs/*', async (request, next) => {
+    await next()
+    request.header('Date', clock.now().toUTCString())
+  })
   app.use('/openmrs/*', refuseExpiredSession(hospital), requireSession(hospital), nullLists(hospital.habits))
   for (const routes of areas) mount(app, routes(hospital))
   mount(app, formRoutes(forms))

@@ -1,3 +1,4 @@
+import type { DatedAnswer } from '../../util/dates/clock'
 import { platform } from '../../util/platform'
 import { isPage } from './answers'
 import { inWholeSeconds, received } from './border'
@@ -119,6 +120,8 @@ export class Http {
   readonly pageHeaders: Record<string, string> = {}
   /** While the browser holds somebody else's session, a request that needs one fails with 401 and is never made. */
   isSessionForeign: () => boolean | Promise<boolean> = () => false
+  /** Hears what time it was at the server when a record left it. */
+  onDatedAnswer: ((answer: DatedAnswer) => void) | undefined
   /** What a slow server may have been about to answer: whoever asks for it again gets more time. */
   private readonly givenUp = new Set<string>()
 
@@ -185,7 +188,10 @@ export class Http {
 
   private async carryOnce(request: HttpRequest, patience: number | undefined): Promise<HttpResponse | undefined> {
     const { end, ...progress } = watchProgress(patience)
+    const asked = Date.now()
     const answer = await this.adapter({ ...request, ...progress }).finally(end)
+    const dated = this.onDatedAnswer && request.url.includes(RECORDS) && Date.parse(answer?.header('Date') ?? '')
+    if (dated) this.onDatedAnswer?.({ asked, answered: Date.now(), dated })
     if (progress.signal.aborted) this.givenUp.add(request.url)
     return answer
   }
