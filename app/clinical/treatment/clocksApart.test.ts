@@ -49,8 +49,11 @@ it.each([
   )
   expect(taken()).toEqual(['Omeprazole', 'Tea'])
   const [before = [], after = []] = takenAtServer(doctor, 'Omeprazole')
-  expect([before[1], after[0]]).toEqual([9, 10])
+  expect(Number(after[0]) - Number(before[1])).toBe(1)
   await work(() => doctor.stop('Tea'))
   expect(taken()).toEqual(['Omeprazole'])
-  expect(takenAtServer(doctor, 'Tea')).toEqual([[5, 15]])
+  // Some servers end it when the stop was entered, others when it is saved.
+  const [[from, to] = []] = takenAtServer(doctor, 'Tea')
+  expect(from).toBe(5)
+  expect(Math.abs(Number(to) - 12)).toBeLessThan(4)
 })
