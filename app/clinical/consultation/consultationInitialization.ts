@@ -28,7 +28,10 @@ export async function consultationInitialization(services: ClinicalServices, par
   return new ConsultationHolder(await consultationOf(services, parameters, encounter))
 }
 
-/** What is not saved yet stays on the screen. So do the templates that were chosen, if nothing else has changed. */
+/**
+ * What is not saved yet stays on the screen, also what is typed there before a slow server has answered. So do the
+ * templates that were chosen, if nothing else has changed.
+ */
 export async function readAgain(
   services: ClinicalServices,
   parameters: ClinicalParameters,
@@ -37,10 +40,13 @@ export async function readAgain(
   const { current } = holder
   if (current.isEdited) return
   const encounter = await encounterOf(services, parameters)
+  const read = await consultationOf(services, parameters, encounter)
+  // Another board may have been opened since, and be in use.
+  if (holder.current !== current || current.isEdited) return
   if (!sameRecord(encounter, current.encounter)) {
-    holder.show(await consultationOf(services, parameters, encounter))
+    holder.show(read)
     return
   }
-  await services.diagnosisService.populateDiagnosisInformation(parameters.patientUuid, current)
-  current.lacksSavedDiagnoses = false
+  const { pastDiagnoses, savedDiagnosesFromCurrentEncounter } = read
+  Object.assign(current, { pastDiagnoses, savedDiagnosesFromCurrentEncounter, lacksSavedDiagnoses: false })
 }

@@ -7,6 +7,7 @@ import type { Diagnosis } from '../../../common/domain/diagnosis'
 import { withdrawalOf } from '../../../common/domain/encounterLists'
 import type { EncounterTransaction, ObservationRecord } from '../../../common/records/encounter'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
+import { readAgain } from '../consultationInitialization'
 import { DiagnosisController } from '../diagnosis/diagnosisController'
 import { DispositionController } from '../disposition/dispositionController'
 import { ConceptSetPageController } from '../observations/conceptSetPageController'
@@ -186,6 +187,25 @@ describe.each([...platforms, 'online'] as const)(
     })
   },
 )
+
+it('keeps what is typed on a board while an earlier opening still waits for its answer', async () => {
+  const work = await aConsultation()
+  const { atServer, board, current, device, header, page, save } = work
+  const { accounts, encounters } = device.server.hospital
+  const summary = await board('/consultation', ConsultationSummaryController)
+  summary.onNoteChanged('Rest')
+  await save()
+  const stored = encounters.find(String(current().encounterUuid)) as EncounterTransaction
+  const nurse = accounts.find(({ username }) => username === 'nurse')
+  if (nurse) device.server.hospital.saveEncounter({ ...stored, disposition: { code: 'HOME' } }, nurse)
+  const open = await board('/consultation', ConsultationSummaryController)
+  const { patientUuid } = stored
+  const late = readAgain(page, { configName: 'default', patientUuid }, header().inputs.consultationContext)
+  open.onNoteChanged('Walk')
+  await late
+  await save()
+  expect(await atServer()).toMatchObject([{ values: ['Consultation Note: Walk'], disposition: ['HOME'] }])
+})
 
 // Where a server shows no voided members, nothing is left of a correction that she has changed before its answer came.
 it.each([
