@@ -4,7 +4,6 @@ import { ZanvikDiagnosis } from './diagnosis/ZanvikDiagnosis'
 import { Hint } from './hint/Hint'
 import { LatestObs } from './observation/LatestObs'
 import { ShowObservation } from './observation/ShowObservation'
-import { ZanvikObservation } from './observation/ZanvikObservation'
 import { PivotTable } from './pivotTable/PivotTable'
 
 /** How a control is told of its patient. */
@@ -14,7 +13,6 @@ export const BY_UUID = { about: 'patientUuid' }
 /** Lets the implementation's markup place the controls that both the registration and the clinical page have. */
 export function registerRecordWidgets(markup: Markup): void {
   markup.registerFilters({ primaryDiagnosisFirst })
-  markup.registerWidget('zanvik-observation', ZanvikObservation, OF_PATIENT)
   markup.registerWidget('show-observation', ShowObservation)
   markup.registerWidget('latest-obs', LatestObs, BY_UUID)
   markup.registerWidget('zanvik-diagnosis', ZanvikDiagnosis, BY_UUID)

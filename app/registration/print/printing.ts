@@ -1,7 +1,8 @@
 import { type AwilixContainer, asFunction } from 'awilix'
 import type { Uses } from '../../common/displayControls/frame/services'
+import { ZanvikObservation } from '../../common/displayControls/observation/ZanvikObservation'
 import { PivotTableService } from '../../common/displayControls/pivotTable/pivotTableService'
-import { registerRecordWidgets } from '../../common/displayControls/recordWidgets'
+import { OF_PATIENT, registerRecordWidgets } from '../../common/displayControls/recordWidgets'
 import { addServices } from '../../common/page/createPage'
 import type { Markup } from '../../common/page/markup/markup'
 import type { Printer } from '../../common/uiHelper/print/printer'
@@ -15,7 +16,10 @@ const pivotTables = ({ constants, http }: Uses<'constants' | 'http'>) =>
 export function printerOf(container: AwilixContainer): Printer {
   if (!container.hasRegistration('printer')) {
     addServices(container, { ...printerServices, pivotTableService: asFunction(pivotTables).singleton() })
-    registerRecordWidgets(container.resolve<Markup>('markup'))
+    const markup = container.resolve<Markup>('markup')
+    registerRecordWidgets(markup)
+    // Without the tables and graphs that a dashboard's section adds.
+    markup.registerWidget('zanvik-observation', ZanvikObservation, OF_PATIENT)
   }
   return container.resolve<Printer>('printer')
 }

@@ -46,6 +46,8 @@ export class Markup {
 
   /** An element of this name becomes the component; attributes in the form `patient-uuid` its properties. */
   registerWidget<Inputs>(elementName: string, component: ComponentType<Inputs>, options: WidgetOptions = {}): void {
+    const known = this.widgets.get(elementName)
+    if (known && known.Widget !== component) throw new Error(`Two widgets are named "${elementName}".`)
     this.widgets.set(elementName, { ...options, Widget: component as ComponentType<Values> })
   }
 
