@@ -6,7 +6,7 @@ import type { GroupedWrite } from '../../store/localStore'
 import { logErrorAnswer } from '../download'
 import type { LogEvent } from '../eventLogService'
 import { kindOf } from './eventObjects'
-import type { Pull, PullServices } from './pullServices'
+import type { Pull } from './pullServices'
 
 /** What an event has told of, read from the server and ready to be stored. */
 export interface ReadObject {
@@ -55,25 +55,6 @@ export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObjec
 export const mayBeOwn = (failure: unknown): failure is HttpFailure =>
   failure instanceof HttpFailure && failure.status >= 400 && failure.status !== 401
 
-const FAILED = 'failedEvents'
-
-export const knownFailedEvents = ({ offlineService }: Pick<PullServices, 'offlineService'>): Pull['failedEvents'] => ({
-  before: new Set(offlineService.getItem<readonly string[]>(FAILED)),
-  now: new Set(),
-  haveFailedAgain: false,
-})
-
-/**
- * A server that answers with a failure may be in trouble, and then the log waits. One that fails over the same record
- * again would keep back for ever what came after it. Nor does the log wait then for any other in this download: a dozen
- * of them would hold it up for hours.
- */
-function isHoldingUp({ failedEvents, services }: Pull, uuid: string): boolean {
-  failedEvents.haveFailedAgain ||= failedEvents.before.has(uuid)
-  if (!failedEvents.haveFailedAgain) services.offlineService.setItem(FAILED, [...failedEvents.now.add(uuid)])
-  return failedEvents.haveFailedAgain
-}
-
 /**
  * The same for an event of the log. A record that the server doesn't have, or cannot give, must not keep back what came
  * after it. It is left to later runs, which ask again in case the server was only not ready.
@@ -81,9 +62,12 @@ function isHoldingUp({ failedEvents, services }: Pull, uuid: string): boolean {
 export async function readEvent(pull: Pull, event: LogEvent): Promise<ReadObject> {
   const { uuid = null, category, object } = event
   try {
-    return await readObject(pull, event)
+    const read = await readObject(pull, event)
+    pull.unread.note(object)
+    return read
   } catch (failure) {
-    const isPassed = mayBeOwn(failure) && (failure.status === 404 || (uuid && isHoldingUp(pull, uuid)))
+    const isPassed =
+      mayBeOwn(failure) && (failure.status === 404 || (uuid && pull.unread.isPassedAfter(object, failure.status)))
     // What this code fails over is told of when it is read again at the end.
     if (!isPassed && !isRefusal(failure)) throw failure
     await logErrorAnswer(pull.services.loggingService, failure)

@@ -2,11 +2,11 @@ import { allEnded } from '../../../util/calls/allEnded'
 import { storeOf } from '../../store/storeOf'
 import { runCategory } from './categoryRun'
 import { migrateCategories } from './migrateCategories'
-import { knownFailedEvents } from './objectReader'
 import { loadPatientFiles } from './patientFiles'
 import { readPostponed } from './postponed'
 import type { IdentifierTypeRecord } from './preparePatient'
 import type { Pull, PullServices } from './pullServices'
+import { UnreadObjects } from './unreadObjects'
 
 /**
  * Brings the records of the server to the device: for a new one from prepared files, later by what the event log tells.
@@ -49,7 +49,7 @@ export class OfflineSyncService {
       database,
       isInitial,
       types: { attributes, identifiers: identifiers?.data ?? [] },
-      failedEvents: knownFailedEvents(this.services),
+      unread: new UnreadObjects({ services: this.services, database }),
     }
   }
 

@@ -4,7 +4,6 @@ import { isRefusal } from '../../store/core/storeFailure'
 import { grouped } from '../../store/groupedWrite'
 import type { PostponedObject } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
-import { Absences } from './absences'
 import { type Refused, storeInterchanged } from './interchanged'
 import { mayBeOwn, type ReadObject, readObject, widthOf } from './objectReader'
 import { storeObjects } from './objectStorage'
@@ -24,16 +23,15 @@ interface Answer {
 export async function readPostponed(pull: Pull): Promise<readonly string[]> {
   const missing: string[] = []
   const refused: Refused[] = []
-  const absences = new Absences(pull)
   const store = async (answers: readonly Answer[]) => {
     for (const answer of answers) {
-      absences.note(answer.url, failureStatus(answer.found) === 404)
+      pull.unread.note(answer.url, failureStatus(answer.found))
       if (await isMissing(pull, answer, refused)) missing.push(answer.url)
     }
   }
-  const objects = (await due(pull)).filter(({ url }) => !absences.isAtRest(url))
+  const objects = (await due(pull)).filter(({ url }) => !pull.unread.isAtRest(url))
   // Hundreds may wait, as after a server's module was switched off for a while, and no push runs meanwhile.
-  await inOrder(objects.values(), object => ask(pull, object), store, widthOf(pull)).finally(() => absences.keep())
+  await inOrder(objects.values(), object => ask(pull, object), store, widthOf(pull)).finally(() => pull.unread.keep())
   for (const { object, failure } of await storeInterchanged(pull, refused)) {
     await pull.services.loggingService.logSyncError(
       pull.services.constants.hostURL + object.path,

@@ -12,6 +12,7 @@ import type { EventLogService } from '../eventLogService'
 import type { LoggingService } from '../loggingService'
 import type { InitSyncInfo } from './initSyncInfo'
 import type { KnownTypes } from './preparePatient'
+import type { UnreadObjects } from './unreadObjects'
 
 /** What the parts of the download of records use. */
 export interface PullServices extends StoreChoice {
@@ -34,13 +35,7 @@ export interface Pull {
   /** The patient database that it fills, even if a login opens another one meanwhile. */
   readonly database: Database
   readonly types: KnownTypes
-  /** The events whose object the server failed to give, in the last download that met any and in this one. */
-  readonly failedEvents: {
-    readonly before: ReadonlySet<string>
-    readonly now: Set<string>
-    /** One of those before has failed in this download too. */
-    haveFailedAgain: boolean
-  }
+  readonly unread: UnreadObjects
   /** Whether it is the first one of its database and login location. */
   readonly isInitial: boolean
 }

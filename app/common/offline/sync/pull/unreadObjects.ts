@@ -1,0 +1,68 @@
+import type { Clock } from '../../../util/dates/clock'
+import { DateUtil } from '../../../util/dates/dateUtil'
+import { type OwnItems, readOwnItem, writeOwnItem } from './ownItem'
+
+interface Unread {
+  /** When the server first didn't have the object. Unset where it had it, and failed. */
+  readonly absentSince?: number | undefined
+  /** When it was last asked for it. */
+  readonly asked: number
+}
+
+interface Source extends OwnItems {
+  readonly services: OwnItems['services'] & { readonly clock: Clock }
+}
+
+const STORED = 'unreadObjects'
+
+/** What the device remembers from one download to the next of objects that the server didn't give, by their paths. */
+export class UnreadObjects {
+  private readonly now: number
+  private readonly known: Map<string, Unread>
+  private readonly failedBefore: ReadonlySet<string>
+  private hasOneFailedAgain = false
+
+  constructor(private readonly source: Source) {
+    this.now = source.services.clock.now().getTime()
+    const known = Object.entries(readOwnItem<Record<string, Unread>>(source, STORED) ?? {})
+    this.known = new Map(known)
+    this.failedBefore = new Set(known.filter(([, { absentSince }]) => absentSince === undefined).map(([path]) => path))
+  }
+
+  /**
+   * An object that was deleted for good would be asked for at every run, and there are ever more of them; one whose
+   * module is switched off must come soon afterwards. So after a week an object is asked for once a day.
+   */
+  isAtRest(path: string): boolean {
+    const { now } = this
+    const { absentSince = now, asked = now } = this.known.get(path) ?? {}
+    // A clock that was set back delays nothing.
+    return DateUtil.diffInDays(absentSince, now) >= 7 && DateUtil.diffInDays(asked, now) === 0
+  }
+
+  /**
+   * A server that answers with a failure may be in trouble, and then the event log waits. One that fails over the same
+   * object again would keep back for ever what came after it. Nor does the log wait then for any other in this download:
+   * a dozen of them would hold it up for hours.
+   */
+  isPassedAfter(path: string, status: number): boolean {
+    this.hasOneFailedAgain ||= this.failedBefore.has(path)
+    if (!this.hasOneFailedAgain) {
+      this.note(path, status)
+      this.keep()
+    }
+    return this.hasOneFailedAgain
+  }
+
+  /** @param status What the server has answered in place of the object, if it didn't give it. */
+  note(path: string, status?: number): void {
+    const { now: asked } = this
+    if (status === 404) this.known.set(path, { absentSince: this.known.get(path)?.absentSince ?? asked, asked })
+    else if (status) this.known.set(path, { asked })
+    else this.known.delete(path)
+  }
+
+  keep(): void {
+    writeOwnItem(this.source, STORED, Object.fromEntries(this.known))
+  }
+}
