@@ -1,5 +1,21 @@
-import type { PatientRecord } from '../../records/patient'
+import type { PatientIdentifier, PatientRecord } from '../../records/patient'
 
-/** A patient's own number. Stored patients carry it on every entry, whichever comes first. */
-export const identifierText = ({ identifiers }: PatientRecord): string | null | undefined =>
-  identifiers?.[0]?.primaryIdentifier || identifiers?.find(({ voided }) => !voided)?.identifier
+/** Each entry carries the texts that the device finds the patient by. What was taken back finds nobody. */
+export function withSearchTexts(identifiers: readonly PatientIdentifier[]): PatientIdentifier[] {
+  const live = identifiers.flatMap(({ identifier, identifierType: type, voided }) =>
+    voided || !type || typeof type === 'string' ? [] : { type, text: identifier || undefined },
+  )
+  const others = live.filter(({ type }) => !type.primary)
+  const search = {
+    primaryIdentifier: live.find(({ type }) => type.primary)?.text,
+    extraIdentifiers: Object.fromEntries(others.map(({ type, text }) => [type.name || type.display, text])),
+  }
+  return identifiers.map(identifier => ({ ...identifier, ...search }))
+}
+
+/** The number of the primary kind, as the device has it. */
+export const primaryIdentifierOf = ({ identifiers }: PatientRecord) => identifiers?.[0]?.primaryIdentifier
+
+/** A patient's own number. */
+export const identifierText = (patient: PatientRecord): string | null | undefined =>
+  primaryIdentifierOf(patient) || patient.identifiers?.find(({ voided }) => !voided)?.identifier

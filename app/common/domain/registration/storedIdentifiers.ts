@@ -1,21 +1,8 @@
 /** A patient's numbers as the device keeps them, from the form's save until the server has answered for them. */
 import type { PatientIdentifier } from '../../records/patient'
-import { type Identifier, type IdentifierType, identifierOfType } from './identifier'
+import { withSearchTexts } from '../patient/identifierText'
+import { type Identifier, identifierOfType } from './identifier'
 import type { PatientForm } from './patient'
-
-/** Each entry carries the texts that the search on the device finds the patient by. */
-function withSearchTexts(identifiers: readonly PatientIdentifier[]): PatientIdentifier[] {
-  const numbers = identifiers.map(({ identifierType, identifier, voided }) => ({
-    type: identifierType as IdentifierType,
-    text: (!voided && identifier) || undefined,
-  }))
-  const extra = numbers.filter(({ type }) => !type.primary)
-  const search = {
-    primaryIdentifier: numbers.find(({ type }) => type.primary)?.text,
-    extraIdentifiers: Object.fromEntries(extra.map(({ type, text }) => [type.name || type.display, text])),
-  }
-  return identifiers.map(identifier => ({ ...identifier, ...search }))
-}
 
 /**
  * The server's record of a number may reach the device while a form without it is open. Saving that form must neither

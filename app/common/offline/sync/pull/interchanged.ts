@@ -1,3 +1,4 @@
+import { primaryIdentifierOf } from '../../../domain/patient/identifierText'
 import type { PatientProfile, PatientRecord } from '../../../records/patient'
 import { isRefusal } from '../../store/core/storeFailure'
 import { grouped } from '../../store/groupedWrite'
@@ -24,8 +25,6 @@ function patientOf({ writes }: ReadObject): PatientRecord | undefined {
   for (const write of writes) if (write.operation === 'createPatient') return write.args[0].patient
   return undefined
 }
-
-const primaryIdentifierOf = (patient: PatientRecord | undefined) => patient?.identifiers?.[0]?.primaryIdentifier
 
 /**
  * Two patients whose cards were interchanged have each other's number on the device, and the store takes neither before
@@ -58,7 +57,10 @@ async function holdersOf({ database, services }: Pull, refused: readonly Refused
 }
 
 /** Who has the number that a patient is to get. */
-const holderFor = (object: ReadObject, holders: Holders) => holders.get(primaryIdentifierOf(patientOf(object)))
+function holderFor(object: ReadObject, holders: Holders): Holder | undefined {
+  const patient = patientOf(object)
+  return patient && holders.get(primaryIdentifierOf(patient))
+}
 
 function ringOf(object: ReadObject, holders: Holders): readonly ReadObject[] {
   const ring = new Set<ReadObject>()

@@ -32,8 +32,8 @@ it.each<[string, PersonAttribute, Partial<PersonAttribute>]>([
 const hospital = { identifier: 'ZAN1', identifierType: { uuid: 'hospital', display: 'Hospital' } }
 const national = { identifier: 'N7', identifierType: { uuid: 'national', name: 'National' } }
 
-it.each<[string, PatientIdentifier[], string | undefined, Record<string, string> | undefined]>([
-  ['a primary one alone', [hospital], 'ZAN1', undefined],
+it.each<[string, PatientIdentifier[], string | undefined, Record<string, string>]>([
+  ['a primary one alone', [hospital], 'ZAN1', {}],
   ['a primary one behind another', [national, hospital], 'ZAN1', { National: 'N7' }],
   [
     'one of an unknown type',

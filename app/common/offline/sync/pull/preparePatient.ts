@@ -1,3 +1,4 @@
+import { withSearchTexts } from '../../../domain/patient/identifierText'
 import type { NamedRecord } from '../../../records/common'
 import type { AttributeTypeRow } from '../../../records/metadata'
 import type { PatientIdentifier, PatientRecord, PersonAttribute } from '../../../records/patient'
@@ -50,12 +51,5 @@ function prepareIdentifiers(
     const primary = !type.retired && types.identifiers.some(known => known.uuid === type.uuid && known.primary)
     return { ...identifier, identifierType: { ...type, primary } }
   })
-  const live = typed.filter(({ voided }) => !voided)
-  const primary = live.find(({ identifierType }) => identifierType.primary)
-  const others = live.filter(({ identifierType }) => !identifierType.primary)
-  const extraIdentifiers = Object.fromEntries(
-    others.map(({ identifierType: { display, name }, identifier }) => [display ?? name, identifier]),
-  )
-  const search = { primaryIdentifier: primary?.identifier, ...(others.length > 0 && { extraIdentifiers }) }
-  return typed.map(identifier => ({ ...identifier, ...search }))
+  return withSearchTexts(typed)
 }
