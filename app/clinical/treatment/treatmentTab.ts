@@ -1,5 +1,5 @@
 import type { Consultation } from '../../common/domain/consultation/consultation'
-import { getConflictingDrugOrder } from '../../common/domain/orders/drugs/conflicts'
+import { getConflictingDrugOrder, setEffectiveDates } from '../../common/domain/orders/drugs/conflicts'
 import { DrugOrderViewModel } from '../../common/domain/orders/drugs/drugOrderViewModel'
 import { isSameDrug, isSameOrder } from '../../common/domain/orders/drugs/identity'
 import { quantityOf } from '../../common/domain/orders/drugs/lineArithmetic'
@@ -87,7 +87,9 @@ export class TreatmentTab {
     return Boolean(isNotSent) && encounterUuid !== this.consultation.encounterUuid
   }
 
-  getConflictingDrugOrder(line: DrugOrderViewModel): DrugOrderViewModel | undefined {
+  /** Moves the line's dates to where they touch no other order of its drug, and answers the order that is in its way even so. */
+  fitIn(line: DrugOrderViewModel): DrugOrderViewModel | undefined {
+    setEffectiveDates(line, this.saved, this.unsaved)
     return getConflictingDrugOrder(line, this.saved, this.unsaved)
   }
 

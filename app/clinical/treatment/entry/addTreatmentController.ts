@@ -88,7 +88,7 @@ export class AddTreatmentController {
       return
     }
     const line = this.form.finish()
-    this.alreadyActiveSimilarOrder = this.tab.getConflictingDrugOrder(line)
+    this.alreadyActiveSimilarOrder = this.tab.fitIn(line)
     if (this.alreadyActiveSimilarOrder) return
     this.list(line)
     this.clearForm()
@@ -105,7 +105,7 @@ export class AddTreatmentController {
   }
 
   clearHighlights(): void {
-    if (this.source) Object.assign(this.source, { isBeingEdited: false, isDiscontinuedAllowed: true })
+    if (this.source) this.source.mark = undefined
     this.source = undefined
   }
 
@@ -124,7 +124,6 @@ export class AddTreatmentController {
       consultation.drugOrdersWithUpdatedOrderAttributes = others
     }
     this.take(this.formOf(order.revise(config)), order)
-    order.isDiscontinuedAllowed = false
     consultation.markEdited()
   }
 
@@ -163,7 +162,7 @@ export class AddTreatmentController {
   private list(line: DrugOrderViewModel): void {
     const { source, tab } = this
     const lines = line.isNewOrderSet ? tab.bucket.orderSetTreatments : tab.bucket.treatments
-    line.isBeingEdited = false
+    line.mark = undefined
     if (source && lines.includes(source)) {
       line.include = source.include
       lines.splice(lines.indexOf(source), 1, line)
@@ -182,7 +181,7 @@ export class AddTreatmentController {
     this.formInvalid = false
     this.source = source
     if (!source) return
-    source.isBeingEdited = true
+    source.mark = 'edited'
     this.isOpen = true
     this.focus = { field: form.line.isUniformDosingType() ? 'dose' : 'morningDose', scroll: true }
   }

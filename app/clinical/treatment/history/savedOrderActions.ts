@@ -10,10 +10,9 @@ import type { TreatmentTab } from '../treatmentTab'
 
 const STOP_RULE = 'Medication Stop Reason'
 
-const UNMARKED = {
+const KEPT = {
+  mark: 'kept',
   dateStopped: null,
-  isEditAllowed: true,
-  isMarkedForDiscontinue: false,
   orderReasonConcept: null,
   orderReasonText: null,
 } satisfies Partial<Line>
@@ -31,8 +30,9 @@ export class SavedOrderActions {
   /** What is listed only to be settled is not taken any more. */
   canRefill = (order: Line): boolean =>
     Boolean(order.effectiveStopDate) && !order.isDrugRetired && (order.isActive() || !isRefused(order))
-  canRevise = (order: Line): boolean => order.isActive() && order.isEditAllowed && !this.tab.waitsForPush(order)
-  canStop = (order: Line): boolean => order.isDiscontinuedAllowed && (order.isActive() || isRefused(order))
+  canRevise = (order: Line): boolean =>
+    order.isActive() && !order.isMarkedForDiscontinue && !this.tab.waitsForPush(order)
+  canStop = (order: Line): boolean => !order.isBeingEdited && (order.isActive() || isRefused(order))
 
   refill(order: Line): void {
     this.refillAll([order])
@@ -53,12 +53,7 @@ export class SavedOrderActions {
   async discontinue(order: Line): Promise<void> {
     if (!this.canStop(order) || order.isMarkedForDiscontinue) return
     const { consultation } = this.tab
-    Object.assign(order, {
-      ...UNMARKED,
-      isMarkedForDiscontinue: true,
-      isEditAllowed: false,
-      dateStopped: DateUtil.now(),
-    })
+    Object.assign(order, { ...KEPT, mark: 'toStop', dateStopped: DateUtil.now() } satisfies Partial<Line>)
     consultation.discontinuedDrugs.push(order)
     consultation.markEdited()
     await this.updateFormConditions(order)
@@ -67,7 +62,7 @@ export class SavedOrderActions {
   undoDiscontinue(order: Line): void {
     const { consultation } = this.tab
     consultation.discontinuedDrugs = consultation.discontinuedDrugs.filter(marked => !isSameOrder(marked, order))
-    Object.assign(order, UNMARKED)
+    Object.assign(order, KEPT)
     this.tab.dropEnded(order)
   }
 

@@ -87,7 +87,7 @@ export class OrderSetsController {
   }
 
   include(line: Line, isIncluded: boolean): void {
-    const conflict = isIncluded ? this.tab.getConflictingDrugOrder(line) : undefined
+    const conflict = isIncluded ? this.tab.fitIn(line) : undefined
     line.include = isIncluded && !conflict
     this.conflicts = conflict ? [conflict] : []
   }
@@ -102,7 +102,7 @@ export class OrderSetsController {
     const lines = templates.map(template => createDrugOrderViewModel(template, config, bucket.newOrderSet.date))
     const conflicts = lines.flatMap((line, at) => {
       Object.assign(line, { orderSetUuid: uuid, sortWeight: at + 1 })
-      const conflict = this.tab.getConflictingDrugOrder(line)
+      const conflict = this.tab.fitIn(line)
       bucket.orderSetTreatments.push(line)
       return conflict ?? []
     })

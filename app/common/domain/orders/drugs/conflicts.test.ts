@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { clock } from '../../../util/dates/clock'
-import { getConflictingDrugOrder, overlappingLines } from './conflicts'
+import { getConflictingDrugOrder, overlappingLines, setEffectiveDates } from './conflicts'
+import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
 import { gatherTreatments, type Prescriptions, TabBucket } from './prescriptions'
 import { aConfig, aLine, aSavedLine, march, PARACETAMOL } from './testLines'
 
@@ -10,13 +11,18 @@ const from = (day: number, duration = 5) => aLine({ effectiveStartDate: march(da
 const savedFrom = (effectiveStartDate: Date, effectiveStopDate: Date | null, uuid = 'saved') =>
   aSavedLine({ effectiveStartDate, effectiveStopDate, uuid })
 
+function fitIn(line: Line, saved: readonly Line[], unsaved: readonly Line[] = []) {
+  setEffectiveDates(line, saved, unsaved)
+  return getConflictingDrugOrder(line, saved, unsaved)
+}
+
 beforeEach(() => setTime(NOW))
 
 describe('a line that is added', () => {
   it('starts the second after a saved order that ends on its first day, sent or not', () => {
     for (const saved of [aSavedLine(), aSavedLine({ uuid: undefined, isNotSent: true })]) {
       const line = from(6)
-      expect(getConflictingDrugOrder(line, [saved], [])).toBeUndefined()
+      expect(fitIn(line, [saved])).toBeUndefined()
       expect(line).toMatchObject({ scheduledDate: march(6, '10:00:00'), effectiveStopDate: march(11) })
       expect(saved.effectiveStopDate).toEqual(march(6, '09:59:59'))
     }
@@ -24,23 +30,23 @@ describe('a line that is added', () => {
 
   it('ends the second before an order that starts on its last day', () => {
     const line = aLine()
-    expect(getConflictingDrugOrder(line, [savedFrom(march(8), march(12))], [])).toBeUndefined()
+    expect(fitIn(line, [savedFrom(march(8), march(12))])).toBeUndefined()
     expect(line).toMatchObject({ scheduledDate: null, autoExpireDate: march(7, '23:59:59') })
   })
 
   it('keeps a start that was moved to later today, also when it is edited after that moment', () => {
     const saved = [savedFrom(march(1), march(3, '12:30:00'))]
     const line = aLine()
-    getConflictingDrugOrder(line, saved, [])
+    fitIn(line, saved)
     setTime(march(3, '13:00:00'))
     const edited = line.cloneForEdit()
-    expect(getConflictingDrugOrder(edited, saved, [])).toBeUndefined()
+    expect(fitIn(edited, saved)).toBeUndefined()
     expect([line.scheduledDate, edited.scheduledDate]).toEqual([march(3, '12:30:01'), march(3, '12:30:01')])
   })
 
   it('is scheduled on any day but today, also on the day of a back-dated consultation', () => {
     const lines = [from(3), from(2), aLine({}, aConfig(), march(1))]
-    for (const line of lines) getConflictingDrugOrder(line, [], [])
+    for (const line of lines) fitIn(line, [])
     expect(lines.map(({ scheduledDate }) => scheduledDate)).toEqual([null, march(2), march(1)])
   })
 
@@ -49,21 +55,21 @@ describe('a line that is added', () => {
     ['has no end', march(9), null, true],
     ['has no end, and starts after it', march(12), null, false],
   ])('and an order that %s', (_, start, stop, conflicts) =>
-    expect(Boolean(getConflictingDrugOrder(from(6), [savedFrom(start, stop)], []))).toBe(conflicts),
+    expect(Boolean(fitIn(from(6), [savedFrom(start, stop)]))).toBe(conflicts),
   )
 
   it('is told the conflict that starts last', () => {
     const saved = [savedFrom(march(9), march(20), 'late'), savedFrom(march(1), march(8), 'early')]
-    expect(getConflictingDrugOrder(from(6), saved, [])?.uuid).toBe('late')
+    expect(fitIn(from(6), saved)?.uuid).toBe('late')
   })
 
   it('meets its drug under another name, but no other drug, unticked line or order that it revises', () => {
     const ors = { uuid: 'ors', name: 'ORS' }
     const saved = aSavedLine({ drug: ors })
     const unticked = aLine({ isNewOrderSet: true, include: false })
-    expect(getConflictingDrugOrder(aLine({ drug: ors, drugNameDisplay: 'ORS' }), [saved], [])).toBe(saved)
-    expect(getConflictingDrugOrder(aLine(), [saved], [unticked, aLine({ isBeingEdited: true })])).toBeUndefined()
-    expect(getConflictingDrugOrder(saved.revise(), [saved], [])).toBeUndefined()
+    expect(fitIn(aLine({ drug: ors, drugNameDisplay: 'ORS' }), [saved])).toBe(saved)
+    expect(fitIn(aLine(), [saved], [unticked, aLine({ mark: 'edited' })])).toBeUndefined()
+    expect(fitIn(saved.revise(), [saved])).toBeUndefined()
   })
 })
 
@@ -91,7 +97,7 @@ describe('the lines of a save', () => {
       from(8),
       aLine({ drug: { name: 'Zinc' }, orderSetUuid: 'set', include: true }),
     ]
-    getConflictingDrugOrder(second, [], [first])
+    fitIn(second, [], [first])
     const [one, other] = [new TabBucket(), new TabBucket()]
     one.treatments.push(first)
     one.orderSetTreatments.push(ticked, aLine({ orderSetUuid: 'set' }))

@@ -28,9 +28,22 @@ function startAfter(line: Line, other: Line, isSaved: boolean): void {
 const startsWithEncounter = ({ effectiveStartDate: start, encounterDate }: Line) =>
   isSameDate(start, encounterDate) && isSameDate(start, DateUtil.now()) && Number(start) <= Number(encounterDate)
 
-/** Moves orders that only touch on one day apart, to the second, and settles the line's scheduled date. */
-function setEffectiveDates(line: Line, overlapping: readonly Line[], saved: readonly Line[]): void {
+/** The orders of its drug that a line collides with. */
+const collisions = (line: Line, saved: readonly Line[], unsaved: readonly Line[]): Line[] =>
+  [
+    ...saved.filter(order => !revises(line, order)),
+    ...unsaved.filter(
+      other => other !== line && !other.isBeingEdited && !(other.isNewOrderSet && other.include === false),
+    ),
+  ].filter(other => collide(other, line))
+
+/**
+ * Moves the line, and unsaved ones, apart from orders of the drug that they only touch on one day, to the second. Settles
+ * the line's scheduled date.
+ */
+export function setEffectiveDates(line: Line, saved: readonly Line[], unsaved: readonly Line[]): void {
   const wasScheduled = Boolean(line.scheduledDate)
+  const overlapping = collisions(line, saved, unsaved)
   line.scheduledDate = line.effectiveStartDate
   for (const other of overlapping) {
     endBefore(line, other)
@@ -40,34 +53,22 @@ function setEffectiveDates(line: Line, overlapping: readonly Line[], saved: read
   else if (startsWithEncounter(line)) line.scheduledDate = null
 }
 
-/**
- * The order of the same drug that a line can't stand beside; of several the one that starts last. The dates that are
- * moved on the way stay moved, whatever the answer.
- */
-export function getConflictingDrugOrder(
+/** The order of the same drug that a line can't stand beside; of several the one that starts last. */
+export const getConflictingDrugOrder = (
   line: Line,
   saved: readonly Line[],
   unsaved: readonly Line[],
-): Line | undefined {
-  const candidates = [
-    ...saved.filter(order => !revises(line, order)),
-    ...unsaved.filter(
-      other => other !== line && !other.isBeingEdited && !(other.isNewOrderSet && other.include === false),
-    ),
-  ]
-  const overlapping = () => candidates.filter(other => collide(other, line))
-  setEffectiveDates(line, overlapping(), saved)
-  return overlapping()
+): Line | undefined =>
+  collisions(line, saved, unsaved)
     .sort((a, b) => Number(a.effectiveStartDate) - Number(b.effectiveStartDate))
     .at(-1)
-}
 
 /** An order can be revised once. */
 const reviseOneOrder = (a: Line, b: Line) =>
   Boolean(a.previousOrderUuid && a.previousOrderUuid === b.previousOrderUuid) ||
   Boolean(a.replaces && b.replaces && isSameOrder(a.replaces, b.replaces))
 
-/** Of the lines about to be saved, those for which the server would refuse the whole encounter. Moves nothing. */
+/** Of the lines about to be saved, those for which the server would refuse the whole encounter. */
 export function overlappingLines(lines: readonly Line[], saved: readonly Line[]): Line[] {
   const staying = saved.filter(order => !lines.some(line => revises(line, order)))
   return lines.filter(

@@ -84,7 +84,6 @@ it('describes a line', () => {
   const line = aLine({ instructions: 'After meals', route: 'Oral' })
   expect([
     line.getDescriptionWithQuantity(),
-    line.getDescriptionWithoutRoute(),
     line.getDescriptionWithoutRouteAndDuration(),
     aLine({ instructions: 'As directed' }).getDescriptionWithoutDuration(),
     aLine({ ...variable(1, null, 0.5), asNeeded: true, simpleDrugForm: true }).getDescriptionWithQuantity(),
@@ -92,7 +91,6 @@ it('describes a line', () => {
     aLine({ span: { 'Day(s)': 5, 'Month(s)': 0, 'Week(s)': 2 } }).getSpanDetails(),
   ]).toEqual([
     '1 Tablet(s), Twice a day, After meals, Oral - 5 Day(s)(10 Tablet(s))',
-    '1 Tablet(s), Twice a day, After meals - 5 Day(s)',
     '1 Tablet(s), Twice a day, After meals',
     '1 Tablet(s), Twice a day',
     '1-0-½ Tablet(s), as needed, 5 Day(s)',
@@ -135,9 +133,9 @@ describe('a saved order', () => {
 
   it('is refilled from the second after its end, without what belonged to it alone', () => {
     const source = aSavedLine({ action: 'REVISE', previousOrderUuid: 'old', orderGroup: { uuid: 'group' } })
-    Object.assign(source, { isMarkedForDiscontinue: true, isEditAllowed: false, dateStopped: NOW })
+    Object.assign(source, { mark: 'toStop', dateStopped: NOW })
     const refill = source.refill()
-    expect(refill).toMatchObject({ effectiveStopDate: march(11, '10:00:00'), isEditAllowed: true, uuid: undefined })
+    expect(refill).toMatchObject({ effectiveStopDate: march(11, '10:00:00'), mark: undefined, uuid: undefined })
     expect(refill.toRecord()).toMatchObject({
       action: 'NEW',
       scheduledDate: march(6, '10:00:00'),

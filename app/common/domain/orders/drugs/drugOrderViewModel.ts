@@ -11,7 +11,7 @@ import {
   type WrittenDose,
 } from '../dose'
 import { DrugOrder } from '../drugOrder'
-import type { Line, LineDrug } from './line'
+import type { Line, LineDrug, Mark } from './line'
 import { daysOf, defaultDurationUnitOf, endAfter, overlap, quantityOf } from './lineArithmetic'
 import { editableCopyOf, refillOf, revisionOf } from './lineCopies'
 import { lineFieldsOf } from './lineFromOrder'
@@ -102,10 +102,8 @@ export class DrugOrderViewModel implements Line {
   orderGroupUuid?: string
   sortWeight?: number
 
-  isEditAllowed = true
-  isDiscontinuedAllowed = true
-  isBeingEdited = false
-  isMarkedForDiscontinue?: boolean
+  /** What is being done with a listed line. One thing rules out the others. */
+  mark?: Mark
   orderReasonNotesEnabled = false
 
   /** Tells lines apart in a list: many have no `uuid`. */
@@ -155,7 +153,8 @@ export class DrugOrderViewModel implements Line {
   /** What the implementation's scripts see of the line. */
   toPlain(): object {
     const { config, replaces, savedOrder, ...fields } = this
-    return { ...fields, doseUnits: this.doseUnits, effectiveStartDate: this.start }
+    const { doseUnits, isBeingEdited, isMarkedForDiscontinue } = this
+    return { ...fields, doseUnits, effectiveStartDate: this.start, isBeingEdited, isMarkedForDiscontinue }
   }
 
   copy(config = this.config): DrugOrderViewModel {
@@ -173,6 +172,15 @@ export class DrugOrderViewModel implements Line {
 
   cloneForEdit(config = this.config): DrugOrderViewModel {
     return editableCopyOf<DrugOrderViewModel>(this, config)
+  }
+
+  /** It is open in the form, or the form holds a copy of it. */
+  get isBeingEdited(): boolean {
+    return this.mark === 'edited'
+  }
+
+  get isMarkedForDiscontinue(): boolean {
+    return this.mark === 'toStop'
   }
 
   get effectiveStartDate(): Date | null {
@@ -247,7 +255,7 @@ export class DrugOrderViewModel implements Line {
   /** A stop that is being entered, or was taken back, doesn't count. */
   isDiscontinuedOrStopped(): boolean {
     const hasEnded = isStopped(this, this.encounterDate) || this.action === 'DISCONTINUE'
-    return hasEnded && this.isMarkedForDiscontinue === undefined
+    return hasEnded && this.mark !== 'toStop' && this.mark !== 'kept'
   }
 
   isActive(): boolean {
@@ -300,10 +308,6 @@ export class DrugOrderViewModel implements Line {
 
   getDescription(): string {
     return texts.description(this, { route: true, duration: true })
-  }
-
-  getDescriptionWithoutRoute(): string {
-    return texts.description(this, { route: false, duration: true })
   }
 
   getDescriptionWithoutDuration(): string {

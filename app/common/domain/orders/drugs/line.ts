@@ -7,6 +7,9 @@ export interface LineDrug {
   readonly form?: string | null
 }
 
+/** A line that was to be stopped and is kept: what was saved of a stop counts no more for it, only its dates do. */
+export type Mark = 'edited' | 'toStop' | 'kept'
+
 /** What the texts and the arithmetic of a prescription's line read of it. */
 export interface Line {
   readonly config?: TreatmentConfig

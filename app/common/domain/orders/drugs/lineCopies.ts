@@ -2,6 +2,7 @@ import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import type { UniformDosing } from '../dose'
 import { DEFAULT_QUANTITY_UNIT } from '../drugOrder'
+import type { Mark } from './line'
 import { type Prescribed, savedNameOf } from './lineTexts'
 import type { TreatmentConfig } from './treatmentConfig'
 
@@ -16,7 +17,7 @@ interface Copied<Line> extends Prescribed {
   previousOrderUuid?: string | null
   previousOrderDurationInDays?: number
   isNewOrderSet: boolean
-  isBeingEdited: boolean
+  mark?: Mark
   drugNameDisplay?: string
   reverseSynced?: boolean
   uniformDosingType: UniformDosing
@@ -59,11 +60,8 @@ const AS_NEW = {
   action: 'NEW',
   autoExpireDate: null,
   dateStopped: null,
-  isBeingEdited: false,
-  isDiscontinuedAllowed: true,
-  isEditAllowed: true,
-  isMarkedForDiscontinue: undefined,
   isQuantityAsked: false,
+  mark: undefined,
   orderGroupUuid: undefined,
   orderReasonConcept: null,
   orderReasonText: null,
@@ -95,7 +93,7 @@ export function revisionOf<Line extends Copied<Line>>(source: Line, config: Trea
   }
   revision.drugNameDisplay = savedNameOf(source)
   revision.quantityEnteredViaEdit = true
-  revision.isBeingEdited = true
+  revision.mark = 'edited'
   if (revision.effectiveStartDate && revision.effectiveStartDate <= source.encounterDate)
     revision.effectiveStartDate = source.encounterDate
   return revision
@@ -103,7 +101,7 @@ export function revisionOf<Line extends Copied<Line>>(source: Line, config: Trea
 
 export function editableCopyOf<Line extends Copied<Line>>(source: Line, config: TreatmentConfig | undefined): Line {
   const copy = source.copy(config)
-  copy.isBeingEdited = true
+  copy.mark = 'edited'
   copy.quantityEnteredViaEdit = true
   copy.quantityUnit ||= DEFAULT_QUANTITY_UNIT
   // The start may have been moved behind another order, to a moment that has passed since.

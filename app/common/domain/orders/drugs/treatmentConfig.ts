@@ -136,7 +136,6 @@ export class TreatmentConfig implements TreatmentSettings {
   getFrequencies = () => this.offered('frequencies')
   getDurationUnits = () => this.offered('durationUnits')
   getDosingInstructions = () => this.offered('dosingInstructions')
-  getDispensingUnits = () => this.offered('dispensingUnits')
   getDoseFractions = () =>
     this.doseFractions.filter(({ label = '' }) => this.inputOptionsConfig.doseFractions?.includes(label) ?? true)
 
