@@ -17,6 +17,7 @@ import { Disposition } from '../../common/displayControls/visits/Disposition'
 import { useServices } from '../../common/page/screen'
 import type { ClinicalServices } from '../clinicalServices'
 import { ProgramsSection } from '../programs/ProgramsSection'
+import type { dashboardSectionKeys } from '../settings/sectionKinds'
 import { DiseaseTemplateSection } from './diseaseTemplate/DiseaseTemplateSection'
 import { Diagnoses, FlowSheet, LabOrders, Treatment, Visits } from './sectionsWithDialogs'
 
@@ -73,4 +74,4 @@ export const dashboardSections: SectionViews = {
   custom: ({ section, patient, enrollment }) => (
     <CustomDisplayControl config={section.config} {...{ patient, enrollment }} />
   ),
-}
+} satisfies Record<keyof typeof dashboardSectionKeys, SectionViews[string]>

@@ -17,6 +17,7 @@ import { useServices } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import type { VisitSummary } from '../../common/uiHelper/display/visitSummary'
 import type { ClinicalServices } from '../clinicalServices'
+import type { visitSectionKeys } from '../settings/sectionKinds'
 import type { VisitSection } from '../tabs/visitTabConfig'
 
 /** What the view of a visit's section is given. */
@@ -106,4 +107,4 @@ export const visitSections: Readonly<Record<string, ComponentType<VisitSectionIn
   custom: ({ patient, visitUuid, config, visitSummary }) => (
     <CustomDisplayControl {...{ patient, visitUuid, visitSummary }} config={config as object} />
   ),
-}
+} satisfies Record<keyof typeof visitSectionKeys, ComponentType<VisitSectionInputs>>

@@ -1,15 +1,17 @@
 // @vitest-environment node
 import initSqlite from '@sqlite.org/sqlite-wasm'
 import { expect, it } from 'vitest'
-import { aPatient, attributeTypes, people } from '../../../../records/testRecords'
+import { attributeTypes, people } from '../../../../records/testRecords'
 import { Databases } from '../databases'
 import { storeOperations } from '../operations'
+import { indexPatient, type ListedPatient } from '../search/patientIndex'
 import { upsert } from '../sql/rows'
 import type { Sql } from '../sql/sql'
 import { WasmSql } from '../sql/wasmSql'
 import { createTable } from './createTable'
 import { MetaDataSchemaDefinitions, SchemaDefinitions } from './definitions'
 import { initializeOfflineSchema } from './initializeOfflineSchema'
+import { patientMigrations } from './migrations'
 
 const sqlite = await initSqlite()
 const newFile = () => new WasmSql(sqlite, new sqlite.oo1.DB(':memory:'))
@@ -20,8 +22,7 @@ const tableNames = (sql: Sql) => sql.rows("SELECT name FROM sqlite_schema WHERE 
  * there.
  */
 function databaseOfVersion3(): Sql {
-  const sql = newFile()
-  for (const table of Object.values(SchemaDefinitions)) createTable(sql, table)
+  const sql = databaseOfVersion(3)
   const { meena } = people
   const [identifier] = meena.identifiers ?? []
   const row = {
@@ -56,7 +57,6 @@ function databaseOfVersion3(): Sql {
     lastReadEventUuid: 'event 7',
     lastReadTime: '2026-11-02T08:15:00Z',
   })
-  sql.run('PRAGMA user_version = 3')
   return sql
 }
 
@@ -71,16 +71,37 @@ it('brings a database of the oldest version up to date with everything in it', (
   expect(store.getMarker('patient')?.lastReadEventUuid).toBe('event 7')
 })
 
+/** An empty patient database, with the tables that this version had. */
+function databaseOfVersion(version: number): Sql {
+  const sql = newFile()
+  for (const table of Object.values(SchemaDefinitions)) createTable(sql, table)
+  const steps = patientMigrations.filter(({ from }) => from < version)
+  for (const query of steps.flatMap(({ Queries }) => Queries)) sql.run(query)
+  sql.run(`PRAGMA user_version = ${version}`)
+  return sql
+}
+
+const listed: ListedPatient = {
+  uuid: 'patient',
+  gender: 'M',
+  birthdate: null,
+  dateCreated: 0,
+  identifiers: [],
+  primaryIdentifier: null,
+  extraIdentifiers: null,
+  attributes: [],
+  address: {},
+}
+
 it.each([
   [4, 'a final sigma', 'Νίκος', 'νίκος'],
   [5, 'a letter and its mark apart', 'Jose\u0301', 'jose\u0301'],
 ])('still finds a name that version %i has kept with %s', (version, _, givenName, kept) => {
-  const sql = newFile()
-  const open = () => storeOperations(new Databases(name => (name === 'Zanvik' ? sql : newFile())), 'Zanvik')
-  open().createPatient({ patient: aPatient({ givenName }) })
+  const sql = databaseOfVersion(version)
+  sql.transaction(() => indexPatient(sql, { ...listed, givenName }))
   sql.run('UPDATE patient_search SET names = ?', [kept])
-  sql.run(`PRAGMA user_version = ${version}`)
-  expect(open().search({ q: givenName }).data.pageOfResults).toHaveLength(1)
+  const store = storeOperations(new Databases(name => (name === 'Zanvik' ? sql : newFile())), 'Zanvik')
+  expect(store.search({ q: givenName }).data.pageOfResults).toHaveLength(1)
 })
 
 it('gives each kind of database its own tables, once', () => {
