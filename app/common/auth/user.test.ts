@@ -25,16 +25,14 @@ it.each(['null', '{"recentlyViewedPatients":"[{\\"uuid\\":\\"1"}', '{"recentlyVi
 )
 
 it('keeps favourites and the chosen language', () => {
-  const user = new User({ ...record, userProperties: { favouriteObsTemplates: 'Vitals###History', theme: 'dark' } })
+  const user = new User({
+    ...record,
+    userProperties: { favouriteObsTemplates: 'Vitals###History', favouriteWards: 'Ward 7', theme: 'dark' },
+  })
   user.toggleFavoriteObsTemplate('Vitals')
   user.toggleFavoriteObsTemplate('Birth, Plan')
-  user.toggleFavoriteWard('Ward 7')
   user.addDefaultLocale('fr')
-  expect([
-    user.isFavouriteObsTemplate('Vitals'),
-    user.isFavouriteObsTemplate('History'),
-    user.isFavouriteWard('Ward 7'),
-  ]).toEqual([false, true, true])
+  expect([user.isFavouriteObsTemplate('Vitals'), user.isFavouriteObsTemplate('History')]).toEqual([false, true])
   expect(user.toContract().userProperties).toMatchObject({
     favouriteObsTemplates: 'History###Birth, Plan',
     favouriteWards: 'Ward 7',

@@ -94,12 +94,4 @@ export class User {
   toggleFavoriteObsTemplate(conceptName: string): void {
     this.favouriteObsTemplates = toggle(this.favouriteObsTemplates, conceptName)
   }
-
-  isFavouriteWard(wardName: string): boolean {
-    return this.favouriteWards.includes(wardName)
-  }
-
-  toggleFavoriteWard(wardName: string): void {
-    this.favouriteWards = toggle(this.favouriteWards, wardName)
-  }
 }

@@ -156,7 +156,10 @@ it('finds encounter and visit types by name', () => {
     encounterTypes: { Consultation: 'e1' },
     visitTypes: { OPD: 'v1', IPD: 'v2' },
   })
-  expect([config.getConsultationEncounterTypeUuid(), config.getAdmissionEncounterTypeUuid()]).toEqual(['e1', undefined])
+  expect([config.getConsultationEncounterTypeUuid(), config.getPatientDocumentEncounterTypeUuid()]).toEqual([
+    'e1',
+    undefined,
+  ])
   expect([config.getVisitTypeByUuid('v2'), config.getVisitTypeByUuid('v3')]).toEqual([
     { name: 'IPD', uuid: 'v2' },
     undefined,

@@ -1,6 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { CookieStore } from '../page/browser/cookies'
-import { PageEvents } from '../page/pageEvents'
 import { buildConstants } from '../util/constants/constants'
 import { OfflineService } from './offlineService'
 
@@ -8,7 +7,6 @@ const service = () =>
   new OfflineService({
     $zanvikCookieStore: new CookieStore(),
     constants: buildConstants(localStorage),
-    pageEvents: new PageEvents(),
     storage: localStorage,
   })
 
@@ -18,11 +16,7 @@ describe('platform and storage', () => {
   it('knows the tablet only after the platform was set', () => {
     expect(service().isAndroidApp()).toBe(false)
     service().setAppPlatform('android')
-    expect([service().isAndroidApp(), service().isChromeApp(), service().isChromeBrowser()]).toEqual([
-      true,
-      false,
-      false,
-    ])
+    expect([service().isAndroidApp(), service().isChromeApp()]).toEqual([true, false])
   })
 
   it.each([

@@ -1,7 +1,5 @@
 import type { CookieStore } from '../page/browser/cookies'
 import type { KeyValueStorage } from '../page/browser/storage'
-import type { PageEvents } from '../page/pageEvents'
-import type { SchedulerStage } from '../records/sync'
 import type { LoginInformation, PasswordDigest } from '../records/user'
 import type { Constants } from '../util/constants/constants'
 import { platform } from '../util/platform'
@@ -10,7 +8,6 @@ import { passwordDigest } from './passwordDigest'
 interface Services {
   readonly $zanvikCookieStore: CookieStore
   readonly constants: Pick<Constants, 'platform' | 'platformType' | 'encryptionType' | 'LoginInformation'>
-  readonly pageEvents: PageEvents
   readonly storage: KeyValueStorage
 }
 
@@ -39,10 +36,6 @@ export class OfflineService {
     return this.getAppPlatform() === this.services.constants.platformType.chromeApp
   }
 
-  isChromeBrowser(): boolean {
-    return this.getAppPlatform() === this.services.constants.platformType.chrome
-  }
-
   /** The digest of a password for the type "SHA3"; the value itself for any other type. */
   encrypt(value: string, type: 'SHA3'): PasswordDigest
   encrypt<T>(value: T, type: string): T
@@ -69,10 +62,6 @@ export class OfflineService {
     if (!stored?.password || username === undefined || password === undefined) return false
     if ((stored.username ?? '').toLowerCase() !== username.toLowerCase()) return false
     return sameDigest(stored.password, passwordDigest(password))
-  }
-
-  setSchedulerStatus(stage: SchedulerStage): void {
-    this.services.pageEvents.emit('schedulerStage', stage)
   }
 }
 

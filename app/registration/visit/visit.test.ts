@@ -143,7 +143,7 @@ describe.each([false, true])('the visit page on an encounter that is sent: %s', 
   it('records what it shows anew when its encounter has ended meanwhile, and nothing else', async () => {
     const desk = await aDesk()
     const { screen, enterPulse } = await afterConsultation(desk, isSent)
-    desk.device.time = DateUtil.addMinutes(new Date(), 90)
+    desk.device.time = DateUtil.addSeconds(new Date(), 90 * 60)
     enterPulse(90)
     await screen.submit()
     expect((await onServer(desk)).map(({ values }) => values)).toEqual([

@@ -59,10 +59,6 @@ export abstract class ConceptNode {
     this.label = labelOf(concept)
   }
 
-  getConceptUIConfig(): ConceptSettings {
-    return this.conceptUIConfig
-  }
-
   getDataTypeName(): Concept['dataType'] {
     return this.valueConcept.dataType
   }

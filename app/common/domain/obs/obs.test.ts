@@ -30,14 +30,6 @@ it.each([
   )
 })
 
-it.each([
-  ['scan.pdf', true],
-  ['.pdf', false],
-  [undefined, false],
-])('finds a document in %j: %j', (value, expected) =>
-  expect(new Observation(obs('Scan', value)).hasPDFAsValue()).toBe(expected),
-)
-
 describe('a list of observations', () => {
   const map = (list: ObservationRecord[], config = {}) => new ObservationMapper().map(list, config)
 

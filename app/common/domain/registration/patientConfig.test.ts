@@ -30,7 +30,7 @@ it('places each attribute once: in the first section that lists it, or else in t
 it('has only rows without settings, and no local name without all of its parts', () => {
   const config = aConfig(['healthCenter', 'givenNameLocal', 'familyNameLocal'])
   expect(config.customAttributeRows().map(namesOf)).toEqual(['healthCenter givenNameLocal', 'familyNameLocal'])
-  expect([config.getPatientAttributesSections(), config.local()]).toEqual([undefined, { showNameField: false }])
+  expect([config.getOrderedPatientAttributesSections(), config.local()]).toEqual([[], { showNameField: false }])
 })
 
 it("takes a location's usual visit type from its last mapping", () => {

@@ -88,7 +88,7 @@ describe('the browser app', () => {
   it('runs one search at a time, and is free again after one that failed', async () => {
     const store = await inBrowserApp()
     await expect(store.search({ q: '' })).rejects.toThrow('No patient database is open')
-    store.init(await store.reinitSchema('Zanvik'))
+    store.init(await store.initSchema('Zanvik'))
     await store.createPatient({ patient: people.meena })
     const answers = await Promise.all([store.search({ q: 'mee' }), store.search({ q: 'meen' })])
     expect(answers.map(({ data }) => data.pageOfResults)).toEqual([

@@ -15,10 +15,9 @@ it('keeps values of any kind from one page to the next, and removes them by thei
   expect(cookies.get('zanvik.user.location')).toBeUndefined()
 })
 
-it('lays given options over the defaults, and finds nothing in a cookie of another program', () => {
+it('finds nothing in a cookie of another program or path', () => {
   const cookies = new CookieStore()
-  cookies.setDefaultOptions({ path: '/elsewhere' })
-  cookies.put('hidden', 1)
+  cookies.put('hidden', 1, { path: '/elsewhere' })
   cookies.put('seen', 1, { path: '/' })
   // biome-ignore lint/suspicious/noDocumentCookie: stands for a cookie that the server has set.
   document.cookie = 'JSESSIONID=A0FF; path=/'

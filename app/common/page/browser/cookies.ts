@@ -9,13 +9,8 @@ const SECONDS_A_DAY = 24 * 60 * 60
 
 /** Cookies whose values are JSON text. They reach from one page of the app to the next. */
 export class CookieStore {
-  private defaultOptions: CookieOptions = {}
   private held = new Map<string, unknown>()
   private mayShareHeld = () => true
-
-  setDefaultOptions(options: CookieOptions): void {
-    this.defaultOptions = options
-  }
 
   /**
    * From now on these cookies change for this page only when it writes them itself. What it writes reaches the other
@@ -35,12 +30,12 @@ export class CookieStore {
     return this.held.has(name) ? (this.held.get(name) as T) : this.read(name)
   }
 
-  put(name: string, value: unknown, options?: CookieOptions): void {
-    this.write(name, JSON.stringify(value), { ...this.defaultOptions, ...options })
+  put(name: string, value: unknown, options: CookieOptions = {}): void {
+    this.write(name, JSON.stringify(value), options)
   }
 
   remove(name: string, options?: CookieOptions): void {
-    this.write(name, '', { ...this.defaultOptions, ...options, expires: 0 })
+    this.write(name, '', { ...options, expires: 0 })
   }
 
   private read<T>(name: string): T | undefined {

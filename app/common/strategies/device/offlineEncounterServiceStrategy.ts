@@ -27,9 +27,6 @@ export class OfflineEncounterServiceStrategy {
     return { data: stored?.data?.results?.[0]?.mappings ?? [] }
   }
 
-  /** Programs have no encounter types on the device. */
-  async getEncounterTypeBasedOnProgramUuid(): Promise<undefined> {}
-
   async getStored(encounterUuid: string): Promise<EncounterTransaction | undefined> {
     return (await storeOf(this.services).getEncounterByEncounterUuid(encounterUuid))?.encounter
   }

@@ -37,21 +37,9 @@ it('counts whole days', () => {
 it('tells where a visit stands', () => {
   const answers = (details: VisitSummaryRecord) => {
     const visit = new VisitSummary(details)
-    return [
-      visit.isAdmitted(),
-      visit.isDischarged(),
-      visit.hasBeenAdmitted(),
-      visit.getAdmissionEncounterUuid(),
-      visit.getDischargeEncounterUuid(),
-    ]
+    return [visit.isAdmitted(), visit.isDischarged(), visit.hasBeenAdmitted()]
   }
-  expect(answers({ admissionDetails: { uuid: 'a' } })).toEqual([true, false, true, 'a', undefined])
-  expect(answers({ admissionDetails: {} })).toEqual([false, false, false, undefined, undefined])
-  expect(answers({ admissionDetails: { uuid: 'a' }, dischargeDetails: { uuid: 'd' } })).toEqual([
-    true,
-    true,
-    false,
-    'a',
-    'd',
-  ])
+  expect(answers({ admissionDetails: { uuid: 'a' } })).toEqual([true, false, true])
+  expect(answers({ admissionDetails: {} })).toEqual([false, false, false])
+  expect(answers({ admissionDetails: { uuid: 'a' }, dischargeDetails: { uuid: 'd' } })).toEqual([true, true, false])
 })

@@ -38,14 +38,6 @@ export class VisitSummary {
     return Boolean(this.dischargeDetails?.uuid)
   }
 
-  getAdmissionEncounterUuid(): string | undefined {
-    return this.admissionDetails?.uuid || undefined
-  }
-
-  getDischargeEncounterUuid(): string | undefined {
-    return this.dischargeDetails?.uuid || undefined
-  }
-
   hasBeenAdmitted(): boolean {
     return this.isAdmitted() && !this.isDischarged()
   }

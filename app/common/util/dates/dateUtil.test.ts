@@ -31,7 +31,9 @@ describe.each(zones)('in the zone %s', (zone, minutesAhead) => {
     for (const { date, dayNumber } of DateUtil.createDays('2018-01-01', '2018-12-31')) {
       const day = DateUtil.getDateWithoutTime(date)
       expect(DateUtil.getDateWithoutTime(day)).toBe(day)
-      expect(DateUtil.getDayNumber('2018-01-01', DateUtil.addSeconds(date, 22 * 3600))).toBe(dayNumber)
+      expect(DateUtil.diffInDaysRegardlessOfTime('2018-01-01', DateUtil.addSeconds(date, 22 * 3600))).toBe(
+        dayNumber - 1,
+      )
       expect(DateUtil.getDateWithoutTime(DateUtil.addDays(on(2018, 1, 1, 12), dayNumber - 1))).toBe(day)
     }
     expect(DateUtil.createDays('2018-01-01', '2018-12-31')).toHaveLength(365)
@@ -73,7 +75,6 @@ describe('reading', () => {
     ['Pacific/Auckland', '2018-04-01T02:30:00+1200'],
   ])('stays in the second of two equal hours when %s puts the clock back', (zone, text) => {
     vi.stubEnv('TZ', zone)
-    expect(DateUtil.getDateTimeWithoutSeconds(DateUtil.addSeconds(text, 45))).toBe(DateUtil.parse(text)?.getTime())
     expect(DateUtil.addDays(text, null)).toEqual(DateUtil.parse(text))
   })
 
@@ -85,12 +86,7 @@ describe('reading', () => {
         DateUtil.getDateWithoutTime(empty),
         DateUtil.formatTime(empty),
       ]).toEqual([null, null, null, null])
-      expect([
-        DateUtil.isSameDate(empty, empty),
-        DateUtil.isSameDateTime(empty, empty),
-        DateUtil.isBeforeDate(empty, new Date()),
-      ]).toEqual([false, false, false])
-      expect(DateUtil.getISOString(empty)).toBeNull()
+      expect(DateUtil.isSameDate(empty, empty)).toBe(false)
     }
   })
 })
@@ -134,7 +130,6 @@ describe('differences', () => {
     expect(DateUtil.diffInDays(ten, on(2016, 3, 6, 10))).toBe(1)
     expect(DateUtil.diffInDays(ten, on(2016, 3, 5, 9, 59, 59, 999))).toBe(-1)
     const later = on(2016, 3, 5, 10, 1, 59, 900)
-    expect([DateUtil.diffInMinutes(ten, later), DateUtil.diffInMinutes(later, ten)]).toEqual([1, -1])
     expect([DateUtil.diffInSeconds(ten, later), DateUtil.diffInSeconds(later, ten)]).toEqual([-119, 119])
   })
 
@@ -157,19 +152,8 @@ describe('arithmetic', () => {
     expect(DateUtil.addMonths(lastOfJanuary, 1)).toEqual(on(2018, 2, 28, 10, 45))
     expect(DateUtil.subtractYears('2016-02-29', 1)).toEqual(on(2015, 2, 28))
     expect(DateUtil.addDays(on(2018, 3, 10, 10), 1)).toEqual(on(2018, 3, 11, 10))
-    expect(DateUtil.addMinutes(lastOfJanuary, 20)).toEqual(on(2018, 1, 31, 11, 5))
     for (const nothing of [null, undefined, '', 'x'])
       expect(DateUtil.addDays(lastOfJanuary, nothing)).toEqual(lastOfJanuary)
-  })
-
-  it.each([
-    ['Months', 1, on(2018, 3, 3, 10)],
-    ['Weeks', 2, on(2018, 2, 14, 10)],
-    ['Days', 1, on(2018, 2, 1, 10)],
-    ['Hours', 15, on(2018, 2, 1, 1)],
-    ['Courses', 3, on(2018, 1, 31, 10)],
-  ])('ends an order that lasts %s × %i', (unit, count, end) => {
-    expect(DateUtil.getEndDateFromDuration(on(2018, 1, 31, 10, 45), count, unit)).toEqual(end)
   })
 
   it.each([

@@ -30,7 +30,6 @@ export class OfflineDbService implements LocalStore {
   }
 
   initSchema = this.remote('initSchema')
-  reinitSchema = this.initSchema
 
   init(database: Database): void {
     if (database === METADATA) return
