@@ -43,6 +43,12 @@ describe('configured markup', () => {
     expect(html).toContain('<b>Vitals: p-1</b>')
   })
 
+  it('has one widget by a name, whatever is registered first', () => {
+    const known = markup.widgets.get('zk-label')
+    if (known) markup.registerWidget('zk-label', known.Widget)
+    expect(() => markup.registerWidget('zk-label', () => <i />)).toThrow('zk-label')
+  })
+
   it.each([
     [
       '<i onclick="steal()">a</i><script>steal()</script><iframe srcdoc="<script>steal()</script>"></iframe>',
