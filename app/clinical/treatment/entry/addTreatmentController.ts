@@ -168,7 +168,7 @@ export class AddTreatmentController {
       lines.splice(lines.indexOf(source), 1, line)
     } else {
       if (line.isNewOrderSet)
-        Object.assign(line, { isNewOrderSet: false, orderSetUuid: undefined, sortWeight: undefined })
+        Object.assign(line, { include: undefined, orderSetUuid: undefined, sortWeight: undefined })
       tab.append(line)
     }
   }

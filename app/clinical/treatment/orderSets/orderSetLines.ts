@@ -44,7 +44,7 @@ export function createDrugOrderViewModel(template: OrderTemplate, config: Treatm
   line.effectiveStartDate = start ?? line.encounterDate
   line.instructions = template.administrationInstructions
   line.additionalInstructions = template.additionalInstructions
-  line.isNewOrderSet = true
+  line.include = true
   if (!line.durationUnit) line.calculateDurationUnit()
   line.durationUnit ??= config.inputOptionsConfig.defaultDurationUnit ?? config.durationUnits[0]?.name
   line.calculateQuantityAndUnit()

@@ -66,7 +66,7 @@ describe('a line that is added', () => {
   it('meets its drug under another name, but no other drug, unticked line or order that it revises', () => {
     const ors = { uuid: 'ors', name: 'ORS' }
     const saved = aSavedLine({ drug: ors })
-    const unticked = aLine({ isNewOrderSet: true, include: false })
+    const unticked = aLine({ include: false })
     expect(fitIn(aLine({ drug: ors, drugNameDisplay: 'ORS' }), [saved])).toBe(saved)
     expect(fitIn(aLine(), [saved], [unticked, aLine({ mark: 'edited' })])).toBeUndefined()
     expect(fitIn(saved.revise(), [saved])).toBeUndefined()

@@ -32,9 +32,7 @@ const startsWithEncounter = ({ effectiveStartDate: start, encounterDate }: Line)
 const collisions = (line: Line, saved: readonly Line[], unsaved: readonly Line[]): Line[] =>
   [
     ...saved.filter(order => !revises(line, order)),
-    ...unsaved.filter(
-      other => other !== line && !other.isBeingEdited && !(other.isNewOrderSet && other.include === false),
-    ),
+    ...unsaved.filter(other => other !== line && !other.isBeingEdited && other.include !== false),
   ].filter(other => collide(other, line))
 
 /**

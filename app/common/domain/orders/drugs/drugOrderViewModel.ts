@@ -96,7 +96,7 @@ export class DrugOrderViewModel implements Line {
   orderReasonText?: string | null
   orderAttributes: readonly OrderAttribute[] = []
 
-  isNewOrderSet = false
+  /** Whether a line of the order set that is being added is ticked. Other lines have no such mark. */
   include?: boolean
   orderSetUuid?: string
   orderGroupUuid?: string
@@ -172,6 +172,10 @@ export class DrugOrderViewModel implements Line {
 
   cloneForEdit(config = this.config): DrugOrderViewModel {
     return editableCopyOf<DrugOrderViewModel>(this, config)
+  }
+
+  get isNewOrderSet(): boolean {
+    return this.include !== undefined
   }
 
   /** It is open in the form, or the form holds a copy of it. */

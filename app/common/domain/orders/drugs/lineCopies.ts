@@ -16,7 +16,7 @@ interface Copied<Line> extends Prescribed {
   replaces?: Line
   previousOrderUuid?: string | null
   previousOrderDurationInDays?: number
-  isNewOrderSet: boolean
+  include?: boolean
   mark?: Mark
   drugNameDisplay?: string
   reverseSynced?: boolean
@@ -43,7 +43,7 @@ function successorOf<Line extends Copied<Line>>(source: Line, config?: Treatment
   copy.dateActivated = undefined
   copy.isNotSent = undefined
   copy.savedOrder = undefined
-  copy.isNewOrderSet = false
+  copy.include = undefined
   if (copy.reverseSynced) {
     copy.uniformDosingType = {}
     copy.quantity = undefined
