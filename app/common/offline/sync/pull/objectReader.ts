@@ -61,19 +61,30 @@ export const mayBeOwn = (failure: unknown): failure is HttpFailure =>
  */
 export async function readEvent(pull: Pull, event: LogEvent): Promise<ReadObject> {
   const { uuid = null, category, object } = event
+  const { services, unread } = pull
   try {
     const read = await readObject(pull, event)
-    pull.unread.note(object)
+    unread.note(object)
     return read
   } catch (failure) {
-    const isPassed =
-      mayBeOwn(failure) && (failure.status === 404 || (uuid && pull.unread.isPassedAfter(object, failure.status)))
+    if (mayBeOwn(failure)) unread.note(object, failure.status)
     // What this code fails over is told of when it is read again at the end.
-    if (!isPassed && !isRefusal(failure)) throw failure
-    await logErrorAnswer(pull.services.loggingService, failure)
+    if (!isRefusal(failure) && !isPassed(pull, uuid, failure)) {
+      unread.keep()
+      throw failure
+    }
+    await logErrorAnswer(services.loggingService, failure)
     return postponed({ eventUuid: uuid, category, path: String(object), writes: [] })
   }
 }
+
+/**
+ * A server that answers with a failure may be in trouble, and then the log waits. One that fails over the same record
+ * again would keep back for ever what came after it. Nor does the log wait then for any other in this download: a dozen
+ * of them would hold it up for hours.
+ */
+const isPassed = ({ unread }: Pull, uuid: string | null, failure: unknown) =>
+  mayBeOwn(failure) && (failure.status === 404 || (uuid !== null && unread.hasFailedAgain))
 
 /** After an object that cannot be read or stored, the periodic synchronisation begins anew. */
 export async function reportObject({ services }: Pull, failure: unknown): Promise<void> {

@@ -17,10 +17,11 @@ const STORED = 'unreadObjects'
 
 /** What the device remembers from one download to the next of objects that the server didn't give, by their paths. */
 export class UnreadObjects {
+  /** The server has failed over an object as it did in an earlier download. */
+  hasFailedAgain = false
   private readonly now: number
   private readonly known: Map<string, Unread>
   private readonly failedBefore: ReadonlySet<string>
-  private hasOneFailedAgain = false
 
   constructor(private readonly source: Source) {
     this.now = source.services.clock.now().getTime()
@@ -40,26 +41,14 @@ export class UnreadObjects {
     return DateUtil.diffInDays(absentSince, now) >= 7 && DateUtil.diffInDays(asked, now) === 0
   }
 
-  /**
-   * A server that answers with a failure may be in trouble, and then the event log waits. One that fails over the same
-   * object again would keep back for ever what came after it. Nor does the log wait then for any other in this download:
-   * a dozen of them would hold it up for hours.
-   */
-  isPassedAfter(path: string, status: number): boolean {
-    this.hasOneFailedAgain ||= this.failedBefore.has(path)
-    if (!this.hasOneFailedAgain) {
-      this.note(path, status)
-      this.keep()
-    }
-    return this.hasOneFailedAgain
-  }
-
   /** @param status What the server has answered in place of the object, if it didn't give it. */
   note(path: string, status?: number): void {
     const { now: asked } = this
     if (status === 404) this.known.set(path, { absentSince: this.known.get(path)?.absentSince ?? asked, asked })
-    else if (status) this.known.set(path, { asked })
-    else this.known.delete(path)
+    else if (status) {
+      this.known.set(path, { asked })
+      this.hasFailedAgain ||= this.failedBefore.has(path)
+    } else this.known.delete(path)
   }
 
   keep(): void {
