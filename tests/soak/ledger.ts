@@ -47,6 +47,8 @@ export class Ledger {
   private readonly enteredFor = new Map<number, string>()
   private readonly found = new Map<string, Finding>()
   private readonly openSaves = new Set<OpenSave>()
+  /** Those of them that will get no answer any more. */
+  private readonly cutShort = new Set<OpenSave>()
 
   /** `past` names the encounters that the known patients had before. */
   constructor(
@@ -75,9 +77,10 @@ export class Ledger {
    * earlier ones must be there.
    */
   async resume(window: Window): Promise<void> {
-    for (const open of this.openSaves) {
+    for (const open of this.cutShort) {
       await open.settle(window)
       this.openSaves.delete(open)
+      this.cutShort.delete(open)
       this.counts['saves cut short']++
     }
     for (const uuid of this.recorded.keys()) await this.checkDevice(window, uuid)
@@ -144,7 +147,10 @@ export class Ledger {
     this.counts.saves++
     this.onSave?.()
     const start = performance.now()
-    const answer = await write()
+    const answer = await write().catch(failure => {
+      this.cutShort.add(open)
+      throw failure
+    })
     this.lastSaveTook = performance.now() - start
     this.openSaves.delete(open)
     return answer

@@ -12,6 +12,11 @@ type Trouble = Pick<Fault, 'cut' | 'status' | 'body' | 'afterStoring' | 'delay'>
  */
 const TROUBLED = { login: 0, post: 0.4, record: 0.1, download: 0.004 }
 
+/** A device gives a post that nobody has answered ten seconds, and then asks whether it has arrived. */
+const LONGEST_WAY = 8500
+/** In milliseconds: by then a busy machine has read what a killed browser has sent. */
+const LAST_WORDS = 500
+
 type RequestKind = keyof typeof TROUBLED
 
 function kindOf(method: string, path: string, isFilling: boolean): RequestKind {
@@ -63,6 +68,7 @@ export class Network {
 
   /** Waits until the server has done with everything that was sent to it. */
   async settle(): Promise<void> {
+    await pause(LAST_WORDS)
     await Promise.allSettled(this.underWay)
   }
 
@@ -72,13 +78,17 @@ export class Network {
     // What a tablet has itself meets no trouble on the way.
     if (pathname === '/native') return this.shell.answer(request)
     if (pathname.startsWith(PACKAGED)) return this.server.app.fetch(request, connection as object)
+    const start = performance.now()
     const kind = kindOf(method, pathname, this.weather === 'filling')
     // Read at once: what has left the device arrives, even if the device is gone by then.
     const body = method === 'POST' ? await request.text() : undefined
     await this.onRequest?.(kind)
     const trouble = this.troubleFor(kind)
-    if (trouble?.delay && !trouble.afterStoring) await pause(trouble.delay)
-    else if (trouble) this.server.faults.add({ ...trouble, request: `${method} ${pathname}`, times: 1 })
+    const isDelayed = trouble?.delay && !trouble.afterStoring
+    if (isDelayed) await pause(trouble.delay)
+    const isLost = method === 'POST' && performance.now() - start > LONGEST_WAY
+    const fault = isLost ? { cut: true } : isDelayed ? undefined : trouble
+    if (fault) this.server.faults.add({ ...fault, request: `${method} ${pathname}`, times: 1 })
     return this.server.app.fetch(new Request(url, { method, headers, body }), connection as object)
   }
 
