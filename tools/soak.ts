@@ -51,13 +51,13 @@ const describe = (work: RoundResult['work']) =>
 
 const way = ['screens', 'tablet'].filter(name => name in values).map(name => ` --${name}`)
 
-function tell({ seed, findings, habits, work, failure }: RoundResult): void {
+function tell({ seed, findings, habits, work, failure, story }: RoundResult): void {
   const isGood = findings.length === 0 && !failure
   const server = habits.length ? `; server ${habits.join(', ')}` : ''
   console.log(`seed ${seed} ${isGood ? 'passed' : 'FAILED'} (${describe(work)}${server})`)
   for (const { harm, text } of findings) console.log(`  ${harm} - ${text}`)
   if (failure) console.log('  The round broke off.', failure)
-  if (!isGood) console.log(`  Play it again: npm run soak --${way.join('')} --seed ${seed}`)
+  if (!isGood) console.log(`  What happened: ${story}. Play it again: npm run soak --${way.join('')} --seed ${seed}`)
 }
 
 const isTablet = values.tablet ?? false

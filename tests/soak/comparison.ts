@@ -44,7 +44,7 @@ export function compare(
 
 type Post = Pick<Received, 'path' | 'headers' | 'body' | 'status'>
 
-function factsOfPost({ path, body }: Post): Fact[] {
+export function factsOfPost({ path, body }: Pick<Post, 'path' | 'body'>): Fact[] {
   if (path.endsWith('/zanvikencounter')) return factsOfEncounter(body as EncounterTransaction)
   return path.includes('/patientprofile/') ? factsOfPatient((body as PatientProfile).patient) : []
 }

@@ -2,6 +2,7 @@ import type { Window } from './browser'
 import { compare, type Finding, type Recorded } from './comparison'
 import { type Fact, factsOfFile, subjectOf } from './facts'
 import type { PatientFile } from './page/device'
+import type { Story } from './story'
 
 /** One thing changed on the screen: recorded or corrected under a number, or taken back. */
 export interface Change {
@@ -54,6 +55,7 @@ export class Ledger {
   constructor(
     knownPatients: readonly string[],
     private readonly past: ReadonlySet<string>,
+    private readonly story: Story,
   ) {
     for (const uuid of knownPatients) this.recorded.set(uuid, new Map())
   }
@@ -63,7 +65,10 @@ export class Ledger {
   }
 
   report(findings: readonly Finding[]): void {
-    for (const finding of findings) this.found.set(`${finding.harm} ${finding.text}`, finding)
+    for (const finding of findings) {
+      this.found.set(`${finding.harm} ${finding.text}`, finding)
+      this.story.tell(`${finding.harm} - ${finding.text}`)
+    }
   }
 
   /** The number for what is entered next; without a patient for one who is yet to be registered. */
@@ -145,14 +150,18 @@ export class Ledger {
   private async attempt<T>(write: () => Promise<T>, open: OpenSave): Promise<T> {
     this.openSaves.add(open)
     this.counts.saves++
+    const name = `save ${this.counts.saves}`
+    this.story.tell(`${name}: ${open.changes.map(({ subject, change }) => `${subject} ${change}`).join(', ')}`)
     this.onSave?.()
     const start = performance.now()
     const answer = await write().catch(failure => {
       this.cutShort.add(open)
+      this.story.tell(`${name} is cut short`)
       throw failure
     })
     this.lastSaveTook = performance.now() - start
     this.openSaves.delete(open)
+    this.story.tell(`${name} is confirmed`)
     return answer
   }
 

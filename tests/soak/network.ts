@@ -2,6 +2,8 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { SandboxServer } from '../../sandbox/server'
 import type { Fault } from '../../sandbox/server/control/faults'
 import { Dice } from '../../sandbox/server/hospital/seed'
+import { factsOfPost } from './comparison'
+import type { Story } from './story'
 import { PACKAGED, type TabletShell } from './tablet'
 
 type Trouble = Pick<Fault, 'cut' | 'status' | 'body' | 'afterStoring' | 'delay'>
@@ -58,6 +60,7 @@ export class Network {
     private readonly seed: number,
     private readonly server: SandboxServer,
     private readonly shell: TabletShell,
+    private readonly story: Story,
   ) {}
 
   fetch(request: Request, connection: unknown): Promise<Response> {
@@ -89,7 +92,15 @@ export class Network {
     const isLost = method === 'POST' && performance.now() - start > LONGEST_WAY
     const fault = isLost ? { cut: true } : isDelayed ? undefined : trouble
     if (fault) this.server.faults.add({ ...fault, request: `${method} ${pathname}`, times: 1 })
-    return this.server.app.fetch(new Request(url, { method, headers, body }), connection as object)
+    const answer = await this.server.app.fetch(new Request(url, { method, headers, body }), connection as object)
+    if (kind === 'post' || kind === 'record') this.tell(`${method} ${pathname}`, body, fault ?? trouble, answer.status)
+    return answer
+  }
+
+  private tell(request: string, body: string | undefined, trouble: Trouble | undefined, status: number): void {
+    const facts = body?.startsWith('{') ? factsOfPost({ path: request, body: JSON.parse(body) }) : []
+    const said = facts.map(({ subject, change }) => `${subject} ${change}`).join(', ')
+    this.story.tell(`${request} ${status} ${trouble ? JSON.stringify(trouble) : ''} ${said}`)
   }
 
   private troubleFor(kind: RequestKind): Trouble | undefined {

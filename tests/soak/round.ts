@@ -11,6 +11,7 @@ import { habitsBy, unusual } from './habits'
 import { aHospital, PATIENTS } from './hospital'
 import { Ledger } from './ledger'
 import { Network } from './network'
+import { Story } from './story'
 import { TabletShell } from './tablet'
 import { tryUpTo } from './tryUpTo'
 import type { Staff, Way } from './way'
@@ -39,6 +40,7 @@ const LONGEST_LIFE = 1_800_000
 export class Round {
   readonly network: Network
   readonly ledger: Ledger
+  readonly story = new Story()
   private readonly shell: TabletShell
   private readonly server: SandboxServer
   private readonly known: readonly string[]
@@ -58,8 +60,8 @@ export class Round {
     const { hospital } = this.server
     this.known = Array.from({ length: PATIENTS }, (_, number) => hospital.population.uuidAt(number))
     const past = new Set(this.known.flatMap((_, number) => hospital.encounters.pastOf(number)))
-    this.network = new Network(seed, this.server, this.shell)
-    this.ledger = new Ledger(this.known.slice(0, TREATED), past)
+    this.network = new Network(seed, this.server, this.shell, this.story)
+    this.ledger = new Ledger(this.known.slice(0, TREATED), past, this.story)
     this.staff = way.staff(seed, this.ledger, hospital)
     this.colleagues = new Colleagues(hospital)
   }
@@ -97,6 +99,7 @@ export class Round {
   private async live(life: (browser: Browser, dice: Dice) => Promise<unknown>): Promise<void> {
     const dice = new Dice(`life ${this.lives}`, this.seed)
     const browser = this.startBrowser()
+    this.story.tell(`Life ${this.lives} begins`)
     try {
       await browser.untilKilled(browser.limited('a step on the screen', life(browser, dice), LONGEST_LIFE))
     } finally {
@@ -104,6 +107,7 @@ export class Round {
       this.shell.onCall = undefined
       this.ledger.onSave = undefined
       await browser.kill()
+      this.story.tell(`The browser is dead${this.isPostHeldUp ? ', and a post on its way' : ''}`)
     }
     this.lives++
     if (this.isPostHeldUp) return

@@ -18,6 +18,8 @@ export interface RoundResult {
   readonly work: Readonly<Record<string, number>>
   /** Why the round could not be played to its end. */
   readonly failure?: unknown
+  /** Where a round that didn't pass tells what happened. */
+  readonly story?: string
 }
 
 interface Behind {
@@ -53,7 +55,9 @@ export async function prepareSoak(way: Way) {
     const failure = await round.play().catch((reason: unknown) => reason)
     hospitals.delete(name)
     remove(profile)
-    return { seed, findings: round.ledger.findings, habits: round.habits, work: round.work, failure }
+    const { findings } = round.ledger
+    const story = findings.length || failure ? round.story.write(name) : undefined
+    return { seed, findings, habits: round.habits, work: round.work, failure, story }
   }
 
   const close = () => served.close().finally(() => remove(first))

@@ -9,6 +9,7 @@ import type { Browser, Window } from '../browser'
 import { Treatment } from '../clinician'
 import { ofSecondWindow } from '../consultation'
 import type { Ledger } from '../ledger'
+import { RESULTS } from '../story'
 import type { Staff } from '../way'
 import { workInClinic } from './clinic'
 import { workAtDesk } from './desk'
@@ -16,7 +17,6 @@ import { Turn } from './turn'
 
 export const LOGIN = ['doctor', 'Doctor123'] as const
 
-const PICTURES = 'test-results/soak'
 /** A step may fail over a page that is leaving before it is known where to, by so many milliseconds. */
 const LEAVING = 5000
 
@@ -100,8 +100,8 @@ export class Doctor implements Staff {
   }
 
   private async giveUp(page: Page, cause: unknown): Promise<never> {
-    const path = `${PICTURES}/${this.seed}.png`
-    mkdirSync(PICTURES, { recursive: true })
+    const path = `${RESULTS}/${this.seed}.png`
+    mkdirSync(RESULTS, { recursive: true })
     await Promise.allSettled([page.screenshot({ path, fullPage: true })])
     throw new Error(`The screen at ${page.url()} failed; see ${path}`, { cause })
   }

@@ -1,0 +1,21 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+export const RESULTS = 'test-results/soak'
+
+/** What happened in a round, and when. Played again, the same seed may take another turn. */
+export class Story {
+  private readonly events: string[] = []
+
+  tell(event: string): void {
+    this.events.push(`${new Date().toISOString().slice(11, 23)} ${event}`)
+  }
+
+  /** Answers where it can be read. */
+  write(name: string): string {
+    const path = join(RESULTS, `${name}.txt`)
+    mkdirSync(RESULTS, { recursive: true })
+    writeFileSync(path, `${this.events.join('\n')}\n`)
+    return path
+  }
+}
