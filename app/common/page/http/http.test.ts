@@ -38,6 +38,20 @@ describe('the HTTP client', () => {
     expect(answer.status).toBe(fails ? WRONG_ANSWER : 200)
   })
 
+  it("tells the server's time by new answers only: one that the browser has kept bears the date of its day", async () => {
+    const dates = ['Sun, 20 Dec 2026 08:00:00 GMT', 'Thu, 17 Dec 2026 10:00:00 GMT', 'Sun, 20 Dec 2026 08:00:01 GMT']
+    const left = dates.values()
+    const adapter: HttpAdapter = async () => {
+      const { value = '' } = left.next()
+      return { status: 200, data: '{}', header: () => value }
+    }
+    const http = new Http({ constants: { hostURL: '' } }, adapter)
+    const heard: string[] = []
+    http.onDatedAnswer = ({ dated }) => heard.push(new Date(dated).toUTCString())
+    for (const _ of dates) await http.get('/openmrs/ws/rest/v1/patientImage')
+    expect(heard).toEqual([dates[0], dates[2]])
+  })
+
   it('leaves text alone when asked to', async () => {
     expect((await serverThat(200, '42').http.get('/x', { asText: true })).data).toBe('42')
   })

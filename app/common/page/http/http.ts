@@ -122,6 +122,8 @@ export class Http {
   isSessionForeign: () => boolean | Promise<boolean> = () => false
   /** Hears what time it was at the server when a record left it. */
   onDatedAnswer: ((answer: DatedAnswer) => void) | undefined
+  /** The latest date that the server has put on a record. */
+  private latestDate = 0
   /** What a slow server may have been about to answer: whoever asks for it again gets more time. */
   private readonly givenUp = new Set<string>()
 
@@ -190,8 +192,12 @@ export class Http {
     const { end, ...progress } = watchProgress(patience)
     const asked = Date.now()
     const answer = await this.adapter({ ...request, ...progress }).finally(end)
-    const dated = this.onDatedAnswer && request.url.includes(RECORDS) && Date.parse(answer?.header('Date') ?? '')
-    if (dated) this.onDatedAnswer?.({ asked, answered: Date.now(), dated })
+    const dated = request.url.includes(RECORDS) ? Date.parse(answer?.header('Date') ?? '') : Number.NaN
+    // An earlier one is that of a photo, say, which the browser has kept since.
+    if (dated >= this.latestDate) {
+      this.latestDate = dated
+      this.onDatedAnswer?.({ asked, answered: Date.now(), dated })
+    }
     if (progress.signal.aborted) this.givenUp.add(request.url)
     return answer
   }
