@@ -117,6 +117,12 @@ export interface EncounterTransaction {
   readonly [field: string]: unknown
 }
 
+/** The parts of an encounter that the server may have under identifiers of its own, or that somebody has replaced. */
+export type SentParts = Pick<
+  EncounterTransaction,
+  'orders' | 'drugOrders' | 'zanvikDiagnoses' | 'observations' | 'disposition' | 'newObservations'
+>
+
 /** An encounter that a screen hands in to be saved: what it leaves empty is filled in. */
 export interface EncounterDraft {
   encounterUuid?: string | null

@@ -1,4 +1,4 @@
-import type { EncounterTransaction } from '../../records/encounter'
+import type { EncounterTransaction, SentParts } from '../../records/encounter'
 
 export interface EncounterEvent {
   readonly type: 'encounter'
@@ -22,12 +22,6 @@ export interface PatientEvent {
 
 /** Names a record that is to be sent. What is sent is the record as it stands then. */
 export type PushEvent = EncounterEvent | ErrorLogEvent | PatientEvent
-
-/** The parts of an encounter that the server may have under identifiers of its own, or that somebody has replaced. */
-export type SentParts = Pick<
-  EncounterTransaction,
-  'orders' | 'drugOrders' | 'zanvikDiagnoses' | 'observations' | 'disposition' | 'newObservations'
->
 
 /** What is remembered of earlier tries to send an item. */
 export interface PostHistory {

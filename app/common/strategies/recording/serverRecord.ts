@@ -1,14 +1,15 @@
 import { withKnownNotes } from '../../domain/merge/dispositionMerge'
+import { everyObservation, standing } from '../../domain/merge/observationContent'
 import { RepeatedObservations } from '../../domain/merge/repeatedObservations'
-import { type LostTry, RepeatedSave } from '../../domain/merge/repeatedSave'
-import { readAtServer } from '../../offline/sync/push/atServer'
+import { RepeatedSave } from '../../domain/merge/repeatedSave'
+import { askAfterPost } from '../../offline/sync/push/lostAnswer'
 import { withoutRepeats } from '../../offline/sync/push/repeatedPost'
 import { failureStatus, NO_ANSWER } from '../../page/http/http'
 import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import type { DomainServices } from '../domainServices'
 
-export type ServerRecordServices = Pick<DomainServices, 'encounterService'> & Parameters<typeof readAtServer>[0]
+export type ServerRecordServices = Pick<DomainServices, 'encounterService'> & Parameters<typeof askAfterPost>[0]
 
 function isRefusal(failure: unknown): boolean {
   const status = failureStatus(failure) ?? NO_ANSWER
@@ -22,7 +23,7 @@ function isRefusal(failure: unknown): boolean {
 export class ServerRecord {
   /** What no further try could change. */
   left: Pick<RepeatedSave, 'leavesDrugChanged' | 'stopsLeftOtherwise'> | undefined
-  private readonly lost: LostTry[] = []
+  private readonly lost: EncounterTransaction[] = []
   private readonly observations: RepeatedObservations
 
   /** `before` is the encounter as it stood before the first try, without an identifier if there was none. */
@@ -36,18 +37,27 @@ export class ServerRecord {
   async create(entered: EncounterDraft): Promise<EncounterTransaction> {
     const { before, lost, services } = this
     const draft = entered as EncounterTransaction
-    const atServer = this.observations.wasTried
-      ? await readAtServer(services, draft.encounterUuid, this.observations.known)
-      : undefined
+    const { hasArrived, atServer } = this.observations.wasTried
+      ? await askAfterPost(services, draft.encounterUuid, this.observations.known, this.madeByEachTry())
+      : {}
     const observations = this.observations.toPost(draft.observations ?? [], atServer?.observations)
-    if (!atServer) {
+    if (!atServer || hasArrived === false) {
       const noted = draft.disposition && withKnownNotes(draft.disposition, before.disposition)
-      return this.post(draft, { ...draft, disposition: noted })
+      return this.post(draft, { ...draft, disposition: noted, observations })
     }
-    const repeated = new RepeatedSave(draft, lost, before, atServer)
+    const repeated = new RepeatedSave(draft, lost, before, atServer, hasArrived)
     const answer = await this.post(draft, { ...repeated.toPost(), observations })
     this.left = repeated
     return answer
+  }
+
+  /** The observations of which the server would have one, if any try had arrived. */
+  private madeByEachTry(): readonly unknown[] {
+    const uuidsIn = ({ observations }: Partial<EncounterTransaction>) =>
+      standing(everyObservation(observations)).map(({ uuid }) => uuid)
+    const known = uuidsIn(this.before)
+    const [first = [], ...others] = this.lost.map(uuidsIn)
+    return first.filter(uuid => !known.includes(uuid) && others.every(uuids => uuids.includes(uuid)))
   }
 
   private async post(draft: EncounterTransaction, post: EncounterDraft): Promise<EncounterTransaction> {
@@ -56,7 +66,7 @@ export class ServerRecord {
       return await this.withEachOnce(data, { ...post, zanvikDiagnoses: draft.zanvikDiagnoses })
     } catch (failure) {
       // What is refused may be the browser's own repetition. Only in a new encounter is all that stands surely ours.
-      if (!isRefusal(failure) || !this.before.encounterUuid) this.lost.push({ draft, post })
+      if (!isRefusal(failure) || !this.before.encounterUuid) this.lost.push(draft)
       throw failure
     }
   }

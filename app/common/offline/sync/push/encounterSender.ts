@@ -1,19 +1,20 @@
 import { mergeServerAnswer, unsentPart, withPassedOver } from '../../../domain/encounterMerge'
 import { withoutOthersNotes } from '../../../domain/merge/dispositionMerge'
 import { asPosted, nextOrder, nextPost, withUnsentOrders } from '../../../domain/merge/drugOrderPosts'
+import { arrivedOf, mergeLostAnswer } from '../../../domain/merge/lostPost'
 import { mayHavePassedOver } from '../../../domain/merge/passedOver'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
-import type { EncounterTransaction } from '../../../records/encounter'
+import type { EncounterTransaction, SentParts } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import { sameRecord } from '../../../util/sameRecord'
-import type { EncounterEvent, QueueItem, SentParts } from '../../queue/pushEvent'
+import type { EncounterEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { visitForLater, visitWrites } from '../visitOf'
 import { isAtServer, readAtServer } from './atServer'
 import { LocalEncounter } from './localEncounter'
-import { hasArrived, mergeLostAnswer } from './lostAnswer'
+import { askAfterPost } from './lostAnswer'
 import { AS_RECORD, type PushServices } from './pushServices'
 import { withoutRepeats } from './repeatedPost'
 
@@ -130,13 +131,17 @@ export class EncounterSender {
 
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */
   private async takeLostAnswer(local: LocalEncounter, posted: SentParts): Promise<void> {
-    const stored = await local.read()
-    const isThere = await hasArrived(this.services, posted, stored)
-    const arrived = isThere === false ? {} : posted
-    const known = [...(stored?.observations ?? []), ...(arrived.observations ?? [])]
-    const atServer = await readAtServer(this.services, local.uuid, known)
-    if (atServer)
-      await local.change(current => mergeLostAnswer(current, arrived, withoutRepeats(atServer, arrived), isThere))
+    const { newObservations = [], observations = [] } = (await local.read()) ?? {}
+    const made = newObservations.filter(uuid => posted.newObservations?.includes(uuid))
+    const known = [...observations, ...(posted.observations ?? [])]
+    const { hasArrived, atServer } = await askAfterPost(this.services, local.uuid, known, made)
+    if (!atServer) return
+    await local.change(current => {
+      if (hasArrived === false) return mergeLostAnswer(current, {}, atServer)
+      // Only the device has named a new encounter, so if it is there, the post has arrived.
+      const arrived = arrivedOf(current, posted, atServer, () => hasArrived || !current.visitUuid)
+      return mergeLostAnswer(current, arrived, withoutRepeats(atServer, posted))
+    })
   }
 
   /** The encounter has arrived whatever becomes of this. No download brings it again if the patient lives elsewhere. */

@@ -5,8 +5,7 @@ import {
   isStandingOrderOf,
   withdrawalOf,
 } from '../../../domain/encounterLists'
-import type { DiagnosisRecord, EncounterTransaction, TestOrderRecord } from '../../../records/encounter'
-import type { SentParts } from '../../queue/pushEvent'
+import type { DiagnosisRecord, EncounterTransaction, SentParts, TestOrderRecord } from '../../../records/encounter'
 
 type Said = Pick<SentParts, 'orders' | 'zanvikDiagnoses'>
 

@@ -1,0 +1,91 @@
+import type {
+  DiagnosisRecord,
+  DrugOrderRecord,
+  EncounterTransaction,
+  SentParts,
+  TestOrderRecord,
+} from '../../records/encounter'
+import { diagnosisMeaning, isSameTestOrder } from '../encounterLists'
+import { asShown, mergeServerAnswer } from '../encounterMerge'
+import { DrugCourses } from './drugCourses'
+import { standing } from './observationContent'
+import { fatesOf } from './observationFates'
+
+type Order = TestOrderRecord | DrugOrderRecord
+type IsCertain = (entry: object) => boolean
+
+const changeOf = ({ action, previousOrderUuid }: Order) =>
+  action === 'REVISE' || action === 'DISCONTINUE' ? `${action} ${previousOrderUuid}` : 'NEW'
+
+/**
+ * Which of the orders that were posted have arrived: those of which it is certain, and those that the server has under an
+ * identifier that is new here. The same person may have changed an order elsewhere too, and otherwise: `isRepeated` tells
+ * whether two say the same.
+ */
+function found<T extends Order>(
+  isRepeated: (known: T, posted: T) => boolean,
+  isCertain: IsCertain,
+  [posted = [], current = [], atServer = []]: readonly (readonly T[] | undefined)[],
+): T[] {
+  // On a device the revision or withdrawal of a test has taken the place of the order that it names.
+  const known = new Set(current.flatMap(({ uuid, previousOrderUuid }) => [uuid, previousOrderUuid]))
+  const unknown = atServer.filter(({ uuid }) => !known.has(uuid))
+  return posted.filter(order => {
+    const place = unknown.findIndex(
+      other => changeOf(other) === changeOf(order) && (order.action === 'DISCONTINUE' || isRepeated(other, order)),
+    )
+    if (place >= 0) unknown.splice(place, 1)
+    return place >= 0 || isCertain(order)
+  })
+}
+
+/**
+ * What the server has of posts whose answers were lost. Where that is not `isCertain`, an entry has probably arrived if
+ * the server has one that says the same: it may just as well be a colleague's.
+ */
+export function arrivedOf(
+  current: EncounterTransaction,
+  posted: SentParts,
+  atServer: EncounterTransaction,
+  isCertain: IsCertain,
+): SentParts {
+  const courses = new DrugCourses(current.encounterDateTime)
+  const isSameCourse = (one: DrugOrderRecord, other: DrugOrderRecord) => courses.isRepeatedBy(one, other)
+  const orders = found(isSameTestOrder, isCertain, [posted.orders, current.orders, atServer.orders])
+  const drugOrders = found(isSameCourse, isCertain, [posted.drugOrders, current.drugOrders, atServer.drugOrders])
+  const known = new Set(current.zanvikDiagnoses?.map(({ existingObs }) => existingObs))
+  // One that is voided may have been deleted before that post, and entered again in it. A colleague may have ruled one
+  // out since.
+  const meanings = atServer.zanvikDiagnoses
+    ?.filter(({ existingObs, voided }) => !known.has(existingObs) && !voided)
+    .flatMap(each => [diagnosisMeaning(each), diagnosisMeaning({ ...each, diagnosisStatusConcept: null })])
+  const zanvikDiagnoses = posted.zanvikDiagnoses?.filter(
+    (each: DiagnosisRecord) => !each.existingObs && (isCertain(each) || meanings?.includes(diagnosisMeaning(each))),
+  )
+  // A colleague may have replaced the disposition since. But if the server has none, or still the note that the post took
+  // back, the rest is a colleague's and the post has got lost.
+  const notes = standing(atServer.disposition?.additionalObs).map(({ uuid }) => uuid)
+  const lacksDisposition =
+    !atServer.disposition ||
+    posted.disposition?.additionalObs?.some(({ uuid, voided }) => voided && notes.includes(uuid))
+  const evidence = [orders.filter(({ action }) => action !== 'DISCONTINUE'), drugOrders, zanvikDiagnoses]
+  const isThere = !lacksDisposition && evidence.some(list => list?.length)
+  const disposition = posted.disposition && (isThere || isCertain(posted.disposition)) ? posted.disposition : undefined
+  return { ...posted, orders, drugOrders, zanvikDiagnoses, disposition }
+}
+
+/**
+ * Takes in what earlier posts have left at the server, when their answers never came. All that has not `arrived` stays to
+ * be sent, as does everything that can be sent twice without harm: observations, and edits of diagnoses.
+ */
+export function mergeLostAnswer(
+  current: EncounterTransaction,
+  arrived: SentParts,
+  atServer: EncounterTransaction,
+): EncounterTransaction {
+  const { encounterUuid, observations, patientUuid } = current
+  const leftToServer = Object.fromEntries(Object.entries(current).filter(([, value]) => value === null))
+  const taken = { ...leftToServer, ...arrived, observations: undefined, encounterUuid, patientUuid }
+  const fates = fatesOf(arrived.observations ?? observations, atServer.observations, observations)
+  return mergeServerAnswer(current, taken, asShown(atServer), fates)
+}
