@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { withoutVoided } from '../../../../sandbox/server/hospital/records/findings'
 import { platforms } from '../../../../tests/device/testDevice'
@@ -207,19 +207,22 @@ it('keeps what is typed on a board while an earlier opening still waits for its 
   expect(await atServer()).toMatchObject([{ values: ['Consultation Note: Walk'], disposition: ['HOME'] }])
 })
 
-// Where a server shows no voided members, nothing is left of a correction that she has changed before its answer came.
 it.each([
-  ['a new', undefined, {}],
-  ['a corrected', 105, { answersVoidedMembers: true }],
+  { saved: undefined, answersVoidedMembers: false },
+  { saved: 105, answersVoidedMembers: false },
+  { saved: 105, answersVoidedMembers: true },
 ])(
-  '%s value that a colleague has changed does not come back online after several lost answers',
-  async (_, saved, habits) => {
-    const work = await aConsultation({ habits })
+  'a value that a colleague has changed does not come back online after several lost answers: $saved before, voided members shown: $answersVoidedMembers',
+  async ({ saved, answersVoidedMembers }) => {
+    const work = await aConsultation({ habits: { answersVoidedMembers } })
     const { atServer, board, device, page, save } = work
     const { accounts, encounters } = device.server.hospital
-    const lose = () => {
+    const questions = () => device.server.journal.requests.filter(({ path }) => /zanvikencounter\/./.test(path)).length
+    const lose = async () => {
       device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, afterStoring: true, times: 1 })
-      return save()
+      device.server.journal.clear()
+      await save()
+      await vi.waitUntil(() => questions() > 0)
     }
     ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
     if (saved) await enterInto(work, { 'Pulse Data': saved }, 'Vitals')

@@ -32,13 +32,18 @@ export class RepeatedObservations {
     return [...this.loaded, ...(this.last ?? []), ...asPosted(this.last, this.fates)]
   }
 
-  /** What the next try posts; `stored` is what the server has by then, with all that is voided. */
+  /** Takes note of what the server has made of the last try. `stored` is what it has, with all that is voided. */
+  meet(stored: Observations = []): void {
+    const { fates, last = [], loaded } = this
+    this.fates = { ...fatesOf(asPosted(last, fates), stored, [...loaded, ...last]), ...fates }
+  }
+
+  /** What the next try posts; `stored` is what the server has by then. */
   toPost(observations: Observations, stored: Observations | undefined): Observations {
-    const { last = [], loaded } = this
+    if (stored) this.meet(stored)
     this.last = observations
     if (!stored) return observations
-    const known = { ...fatesOf(asPosted(last, this.fates), stored, [...loaded, ...last]), ...this.fates }
-    const present = underPresentUuids(observations, stored, known)
+    const present = underPresentUuids(observations, stored, this.fates)
     this.fates = present.fates
     return present.observations
   }

@@ -2,6 +2,7 @@ import { withKnownNotes } from '../../domain/merge/dispositionMerge'
 import { everyObservation, standing } from '../../domain/merge/observationContent'
 import { RepeatedObservations } from '../../domain/merge/repeatedObservations'
 import { RepeatedSave } from '../../domain/merge/repeatedSave'
+import { readAtServer } from '../../offline/sync/push/atServer'
 import { askAfterPost } from '../../offline/sync/push/lostAnswer'
 import { withoutRepeats } from '../../offline/sync/push/repeatedPost'
 import { failureStatus, NO_ANSWER } from '../../page/http/http'
@@ -10,6 +11,8 @@ import { diagnosticLog } from '../../util/diagnosticLog'
 import type { DomainServices } from '../domainServices'
 
 export type ServerRecordServices = Pick<DomainServices, 'encounterService'> & Parameters<typeof askAfterPost>[0]
+
+const SHORT_PATIENCE = 10_000
 
 function isRefusal(failure: unknown): boolean {
   const status = failureStatus(failure) ?? NO_ANSWER
@@ -25,6 +28,7 @@ export class ServerRecord {
   left: Pick<RepeatedSave, 'leavesDrugChanged' | 'stopsLeftOtherwise'> | undefined
   private readonly lost: EncounterTransaction[] = []
   private readonly observations: RepeatedObservations
+  private question: Promise<void> | undefined
 
   /** `before` is the encounter as it stood before the first try, without an identifier if there was none. */
   constructor(
@@ -37,6 +41,7 @@ export class ServerRecord {
   async create(entered: EncounterDraft): Promise<EncounterTransaction> {
     const { before, lost, services } = this
     const draft = entered as EncounterTransaction
+    await this.question
     const { hasArrived, atServer } = this.observations.wasTried
       ? await askAfterPost(services, draft.encounterUuid, this.observations.known, this.madeByEachTry())
       : {}
@@ -67,8 +72,16 @@ export class ServerRecord {
     } catch (failure) {
       // What is refused may be the browser's own repetition. Only in a new encounter is all that stands surely ours.
       if (!isRefusal(failure) || !this.before.encounterUuid) this.lost.push(draft)
+      if (!isRefusal(failure)) this.question = this.askAtOnce(draft)
       throw failure
     }
+  }
+
+  /** What the server has made of a corrected value can be told only until somebody else corrects it. */
+  private async askAtOnce({ encounterUuid }: EncounterTransaction): Promise<void> {
+    const { known } = this.observations
+    const atServer = await readAtServer(this.services, encounterUuid, known, SHORT_PATIENCE).catch(() => undefined)
+    if (atServer) this.observations.meet(atServer.observations)
   }
 
   /** Never fails: the save is stored, and a diagnosis that stays twice is listed twice and can be deleted. */

@@ -68,8 +68,9 @@ export async function readAtServer(
   services: Services,
   uuid: string,
   known?: Observations,
+  patience = PATIENCE,
 ): Promise<EncounterTransaction | undefined> {
-  const whole = { ...FRESH, params: { includeAll: 'true' }, accepts: hasIdentifier('encounterUuid', uuid) }
+  const whole = { ...FRESH, patience, params: { includeAll: 'true' }, accepts: hasIdentifier('encounterUuid', uuid) }
   const url = `${services.constants.zanvikEncounterUrl}/${encodeURIComponent(uuid)}`
   try {
     return await withGoneMembers(services, (await services.http.get<EncounterTransaction>(url, whole)).data, known)
