@@ -1,21 +1,29 @@
 import { everyObservation, type Observations, standing } from '../../../domain/merge/observationContent'
-import { findObservation, readAtServer } from './atServer'
+import { findObservation, readAtServer, withGoneMembers } from './atServer'
+
+type Services = Parameters<typeof readAtServer>[0]
 
 /**
- * What has become of an encounter since a post whose answer was lost. The server stores a post whole or not at all, and
- * keeps the identifiers of `made` observations, so it can be asked for one of them. Whether the post `hasArrived` stays
- * open when it held none, or the server won't tell.
+ * Whether a post has arrived: the server stores it whole or not at all, and keeps the identifiers of what was `made` in
+ * it. One alone would prove little where it is missing, because a server may drop a value. Nothing when it can't be told.
  */
+async function hasArrived(services: Services, known: Observations, shown: Observations = [], made: readonly unknown[]) {
+  const isMade = ({ uuid }: { readonly uuid?: string }) => made.includes(uuid)
+  if (everyObservation(shown).some(isMade)) return true
+  const witness = standing(everyObservation(known)).find(isMade)?.uuid
+  const found = witness ? await findObservation(services, witness) : null
+  return found === null ? undefined : found !== undefined
+}
+
+/** What has become of an encounter since a post whose answer was lost, and of the observations `known` here. */
 export async function askAfterPost(
-  services: Parameters<typeof readAtServer>[0],
+  services: Services,
   encounterUuid: string,
   known: Observations,
   made: readonly unknown[],
 ) {
-  const isMade = ({ uuid }: { readonly uuid?: string }) => made.includes(uuid)
-  const witness = standing(everyObservation(known)).find(isMade)?.uuid
-  const found = witness ? await findObservation(services, witness) : null
-  const hasArrived = found === null ? undefined : found !== undefined
-  const old = hasArrived === false ? known.filter(each => !isMade(each)) : known
-  return { hasArrived, atServer: await readAtServer(services, encounterUuid, old) }
+  const read = await readAtServer(services, encounterUuid)
+  const isThere = read && (await hasArrived(services, known, read.observations, made))
+  const old = isThere === false ? known.filter(({ uuid }) => !made.includes(uuid)) : known
+  return { hasArrived: isThere, atServer: read && (await withGoneMembers(services, read, old)) }
 }

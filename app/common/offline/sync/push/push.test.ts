@@ -107,7 +107,7 @@ const changeDiagnosesAtServer = (change: Partial<DiagnosisRecord>) => {
   const stored = atServer() as EncounterTransaction
   const nurse = server.hospital.accounts.find(({ username }) => username === 'nurse')
   const zanvikDiagnoses = stored.zanvikDiagnoses?.map(each => ({ ...each, ...change }))
-  if (nurse) server.hospital.saveEncounter({ ...stored, zanvikDiagnoses }, nurse)
+  if (nurse) server.hospital.saveEncounter({ ...stored, drugOrders: [], zanvikDiagnoses }, nurse)
 }
 const cutOnce = (request: string) => server.faults.add({ request, times: 1, cut: true, afterStoring: true })
 const alreadyThere = {
@@ -724,18 +724,33 @@ describe.each(platforms)('the push on %s', platform => {
     expect([await store.getEncountersByPatientUuid(known()), store.getCurrentDbName()]).toEqual([[], 'Ward_db'])
   })
 
-  it('says a value that the server never keeps once more, and then leaves it at that', async () => {
-    const save = server.hospital.saveEncounter.bind(server.hospital)
-    vi.spyOn(server.hospital, 'saveEncounter').mockImplementation((encounter, user) =>
-      save({ ...encounter, observations: encounter.observations?.filter(({ value }) => value !== 'Cough') }, user),
-    )
-    await consult({ observations: [anObservation('Note', 'Cough'), anObservation('Note', 'Fever')] })
-    expect([await page.offlinePush(), await waiting(), sent('zanvikencounter').length]).toEqual([
-      'succeeded',
-      [0, 0],
-      2,
-    ])
-    expect(standing(atServer()).observations).toEqual(['Fever'])
+  describe('a server that drops a value, and answers otherwise each time,', () => {
+    beforeEach(() => {
+      const save = server.hospital.saveEncounter.bind(server.hospital)
+      let answers = 0
+      vi.spyOn(server.hospital, 'saveEncounter').mockImplementation((encounter, user) => {
+        const observations = encounter.observations?.filter(({ value }) => value !== 'Cough')
+        return { ...anEncounter(), ...save({ ...encounter, observations }, user), answers: ++answers }
+      })
+    })
+
+    it('is told of that value once more, and then left at that', async () => {
+      await consult({ observations: [anObservation('Note', 'Cough'), anObservation('Note', 'Fever')] })
+      expect([await page.offlinePush(), await waiting()]).toEqual(['succeeded', [0, 0]])
+      expect([sent('zanvikencounter').length, standing(atServer()).observations]).toEqual([2, ['Fever']])
+    })
+
+    it('gets nothing else twice after a lost answer', async () => {
+      await consult({ observations: [anObservation('Note', 'Rest')] })
+      await page.offlinePush()
+      const observations = [anObservation('Note', 'Cough'), anObservation('Note', 'Fever')]
+      await consult({ observations, drugOrders: [drug(0)], zanvikDiagnoses: [diagnosis('Tired')] })
+      cutOnce(ENCOUNTERS)
+      await page.offlinePush()
+      changeDiagnosesAtServer({ certainty: 'CONFIRMED' })
+      expect([await page.offlinePush(), await waiting()]).toEqual(['succeeded', [0, 0]])
+      expect([diagnosesAtServer(), standing(atServer()).drugs]).toEqual([['Tired CONFIRMED'], [0]])
+    })
   })
 
   it('drops an event for want of its record only when the database of the event is there', async () => {
