@@ -41,23 +41,23 @@ function found<T extends Order>(
 
 /**
  * What the server has of posts whose answers were lost. Where that is not `isCertain`, an entry has probably arrived if
- * the server has one that says the same: it may just as well be a colleague's.
+ * the server has one that says the same and was not `known` before: it may just as well be a colleague's.
  */
 export function arrivedOf(
-  current: EncounterTransaction,
+  known: Partial<EncounterTransaction>,
   posted: SentParts,
   atServer: EncounterTransaction,
   isCertain: IsCertain,
 ): SentParts {
-  const courses = new DrugCourses(current.encounterDateTime)
+  const courses = new DrugCourses(atServer.encounterDateTime)
   const isSameCourse = (one: DrugOrderRecord, other: DrugOrderRecord) => courses.isRepeatedBy(one, other)
-  const orders = found(isSameTestOrder, isCertain, [posted.orders, current.orders, atServer.orders])
-  const drugOrders = found(isSameCourse, isCertain, [posted.drugOrders, current.drugOrders, atServer.drugOrders])
-  const known = new Set(current.zanvikDiagnoses?.map(({ existingObs }) => existingObs))
+  const orders = found(isSameTestOrder, isCertain, [posted.orders, known.orders, atServer.orders])
+  const drugOrders = found(isSameCourse, isCertain, [posted.drugOrders, known.drugOrders, atServer.drugOrders])
+  const knownObs = new Set(known.zanvikDiagnoses?.map(({ existingObs }) => existingObs))
   // One that is voided may have been deleted before that post, and entered again in it. A colleague may have ruled one
   // out since.
   const meanings = atServer.zanvikDiagnoses
-    ?.filter(({ existingObs, voided }) => !known.has(existingObs) && !voided)
+    ?.filter(({ existingObs, voided }) => !knownObs.has(existingObs) && !voided)
     .flatMap(each => [diagnosisMeaning(each), diagnosisMeaning({ ...each, diagnosisStatusConcept: null })])
   const zanvikDiagnoses = posted.zanvikDiagnoses?.filter(
     (each: DiagnosisRecord) => !each.existingObs && (isCertain(each) || meanings?.includes(diagnosisMeaning(each))),

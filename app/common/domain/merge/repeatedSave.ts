@@ -53,7 +53,7 @@ export class RepeatedSave {
       zanvikDiagnoses: lost.flatMap(({ zanvikDiagnoses = [] }) => zanvikDiagnoses),
       disposition: lost.at(-1)?.disposition,
     }
-    const arrived = arrivedOf({ ...draft, drugOrders: loaded.drugOrders }, posted, atServer, isCertain)
+    const arrived = arrivedOf(loaded, posted, atServer, isCertain)
     this.arrived = { ...arrived, drugOrders: arrived.drugOrders?.map(named) }
     this.drugOrders = draft.drugOrders?.map(named) ?? []
   }

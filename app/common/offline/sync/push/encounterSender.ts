@@ -3,6 +3,8 @@ import { withoutOthersNotes } from '../../../domain/merge/dispositionMerge'
 import { asPosted, nextOrder, nextPost, withUnsentOrders } from '../../../domain/merge/drugOrderPosts'
 import { arrivedOf, mergeLostAnswer } from '../../../domain/merge/lostPost'
 import { mayHavePassedOver } from '../../../domain/merge/passedOver'
+import { withoutRepeats } from '../../../domain/merge/repeatedPost'
+import { takesBack } from '../../../domain/merge/takenBack'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
 import type { EncounterTransaction, SentParts } from '../../../records/encounter'
@@ -16,7 +18,6 @@ import { isAtServer, readAtServer } from './atServer'
 import { LocalEncounter } from './localEncounter'
 import { askAfterPost } from './lostAnswer'
 import { AS_RECORD, type PushServices } from './pushServices'
-import { withoutRepeats } from './repeatedPost'
 
 /** How the server answers to what a record holds. */
 const REFUSED: readonly number[] = [400, 409, 500]
@@ -51,7 +52,7 @@ export class EncounterSender {
   ): Promise<boolean> {
     const local = new LocalEncounter(this.services, event.encounterUuid, database)
     // The server would void a form with all that colleagues have added to it.
-    const posted = item.posted ?? ((await local.takesBackObservations()) ? {} : undefined)
+    const posted = item.posted ?? (takesBack((await local.read())?.observations) ? {} : undefined)
     if (posted) await this.takeLostAnswer(local, posted)
     const whole = await local.readForPost()
     if (!whole) return false

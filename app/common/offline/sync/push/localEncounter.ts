@@ -1,6 +1,5 @@
 import { withoutSettled } from '../../../domain/encounterMerge'
 import { changedBy } from '../../../domain/merge/drugOrderChanges'
-import { takesBack } from '../../../domain/merge/takenBack'
 import type { EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { Database } from '../../store/localStore'
@@ -17,10 +16,6 @@ export class LocalEncounter {
 
   async read(): Promise<EncounterTransaction | undefined> {
     return (await storeOf(this.services).getEncounterByEncounterUuid(this.uuid, this.database))?.encounter
-  }
-
-  async takesBackObservations(): Promise<boolean> {
-    return takesBack((await this.read())?.observations)
   }
 
   /** The encounter, once it is rid of the drugs' ends that a colleague has forestalled. */

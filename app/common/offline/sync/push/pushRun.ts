@@ -20,7 +20,7 @@ const isErrorLog = ({ data }: QueueItem) => data.type === 'Error'
 export class PushRun {
   private result: SyncResult = 'succeeded'
   private isStopped = false
-  private refusesSingleEvents = false
+  private failsSingleEvents = false
   private readonly databases = new Map<string, Database>()
   private readonly encounters: EncounterSender
 
@@ -105,23 +105,23 @@ export class PushRun {
     }
     const { status, url, data, sent } = failure
     if (status >= 400 && !isErrorLog(item)) await loggingService.logSyncError(url, status, data, sent)
-    if (status === 403 || status === 404) return this.putBackRefused(item)
+    if (status === 403 || status === 404) return this.putBackOnce(item, 'refusals')
     this.isStopped = status < 400 || status === 401
     return this.isStopped || item.tube === 'error_queue' ? this.release(item) : eventQueue.moveToErrorQueue(item)
   }
 
   /**
-   * Such an answer can concern all events or this one alone. The second time it is taken to be this one, so that it
-   * holds up no others. Nor does any that follows in this run: there may be many that the present user has no right to
-   * send.
+   * What is refused, or dropped on the way as by a proxy a large photo, can be all events or this one alone. The second
+   * time it is taken to be this one, so that it holds up no others. Nor does any that follows in this run: there may be
+   * many that the present user has no right to send. An error log never does.
    */
-  private async putBackRefused(item: QueueItem): Promise<void> {
-    const refusals = (item.refusals ?? 0) + 1
+  private async putBackOnce(item: QueueItem, reason: 'refusals' | 'silences'): Promise<void> {
+    const times = (item[reason] ?? 0) + 1
     if (!isErrorLog(item)) {
-      this.refusesSingleEvents ||= refusals > 1
-      this.isStopped = !this.refusesSingleEvents
+      this.failsSingleEvents ||= times > 1
+      this.isStopped = !this.failsSingleEvents
     }
-    await this.services.eventQueue.remember(item, { refusals })
+    await this.services.eventQueue.remember(item, { [reason]: times })
     await this.release(item)
   }
 
@@ -134,18 +134,10 @@ export class PushRun {
     )
   }
 
-  /**
-   * Something on the way drops this one request, as a proxy does with a large photo. Once may be a weak network; from
-   * the second time on it holds up no others, and an error log never does. The log names the record and leaves out
-   * what it holds, or it would be dropped too.
-   */
+  /** The log names the record and leaves out what it holds, or it would be dropped too. */
   private async putBackIgnored(item: QueueItem, { url, message }: HttpFailure): Promise<void> {
-    const { eventQueue, loggingService } = this.services
-    const silences = (item.silences ?? 0) + 1
-    this.isStopped = silences < 2 && !isErrorLog(item)
-    if (!isErrorLog(item)) await loggingService.logSyncError(url, NO_ANSWER, message, item.data)
-    await eventQueue.remember(item, { silences })
-    await this.release(item)
+    if (!isErrorLog(item)) await this.services.loggingService.logSyncError(url, NO_ANSWER, message, item.data)
+    await this.putBackOnce(item, 'silences')
   }
 
   private async release(item: QueueItem): Promise<void> {

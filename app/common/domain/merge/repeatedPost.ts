@@ -1,11 +1,5 @@
-import {
-  diagnosisMeaning,
-  isSameTestOrder,
-  isStanding,
-  isStandingOrderOf,
-  withdrawalOf,
-} from '../../../domain/encounterLists'
-import type { DiagnosisRecord, EncounterTransaction, SentParts, TestOrderRecord } from '../../../records/encounter'
+import type { DiagnosisRecord, EncounterTransaction, SentParts, TestOrderRecord } from '../../records/encounter'
+import { diagnosisMeaning, isSameTestOrder, isStanding, isStandingOrderOf, withdrawalOf } from '../encounterLists'
 
 type Said = Pick<SentParts, 'orders' | 'zanvikDiagnoses'>
 
