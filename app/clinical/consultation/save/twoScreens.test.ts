@@ -3,6 +3,7 @@ import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { withoutVoided } from '../../../../sandbox/server/hospital/records/findings'
 import { platforms } from '../../../../tests/device/testDevice'
 import type { ConceptSetSection } from '../../../common/conceptSet/sections/conceptSetSection'
+import { orderTest, withdrawTest } from '../../../common/domain/consultation/testOrder'
 import type { Diagnosis } from '../../../common/domain/diagnosis'
 import { withdrawalOf } from '../../../common/domain/encounterLists'
 import type { EncounterTransaction, ObservationRecord } from '../../../common/records/encounter'
@@ -142,6 +143,34 @@ describe.each([...platforms, 'online'] as const)(
       await save()
       expect(await atServer()).toMatchObject([{ values: ['Pulse Abnormal: true', 'Pulse: 120'] }])
     })
+
+    it.each([false, true])(
+      'withdraws a test that she has withdrawn too, and sends the patient elsewhere; measured: %s',
+      async measured => {
+        const work = await aConsultation({ platform })
+        const { atServer, board, current, device, save } = work
+        const { accounts, encounters } = device.server.hospital
+        await board('/consultation', ConsultationSummaryController)
+        orderTest(current().orders, test('Haemoglobin'))
+        await save()
+        await atServer()
+        const next = await board('/disposition', DispositionController)
+        await settled(next.choices)
+        const stored = encounters.find(String(current().encounterUuid)) as EncounterTransaction
+        const nurse = accounts.find(({ username }) => username === 'nurse')
+        const orders = [{ ...withdrawalOf(test('Haemoglobin')), previousOrderUuid: stored.orders?.[0]?.uuid }]
+        if (nurse) device.server.hospital.saveEncounter({ ...stored, orders }, nurse)
+        withdrawTest(current().orders, conceptUuid('Haemoglobin'))
+        next.choose('ADMIT')
+        if (measured) await enterInto(work, { Height: 160 })
+        // The server refuses the second withdrawal, and everything with it.
+        for (const _ of ['first try', 'second try']) await save()
+        await atServer()
+        expect(await atServer()).toMatchObject([
+          { values: measured ? ['Height: 160'] : [], orders: [], disposition: ['ADMIT'] },
+        ])
+      },
+    )
 
     it('sends the patient elsewhere without the note that she has written for her own choice', async () => {
       const { atServer, board, current, device, save } = await aConsultation({ platform })

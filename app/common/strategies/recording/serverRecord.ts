@@ -46,11 +46,11 @@ export class ServerRecord {
       ? await askAfterPost(services, draft.encounterUuid, this.observations.known, this.madeByEachTry())
       : {}
     const observations = this.observations.toPost(draft.observations ?? [], atServer?.observations)
-    if (!atServer || hasArrived === false) {
+    if (!atServer) {
       const noted = draft.disposition && withKnownNotes(draft.disposition, before.disposition)
       return this.post(draft, { ...draft, disposition: noted, observations })
     }
-    const repeated = new RepeatedSave(draft, lost, before, atServer, hasArrived)
+    const repeated = new RepeatedSave(draft, hasArrived === false ? [] : lost, before, atServer, hasArrived)
     const answer = await this.post(draft, { ...repeated.toPost(), observations })
     this.left = repeated
     return answer
