@@ -65,6 +65,12 @@ test('a mother and her baby, in French on an upright tablet, from the desk to th
     await expect(page.locator('#patientIdentifierValue')).toBeVisible()
     await page.getByLabel('Sexe').selectOption('Femme')
     await saveRecord()
+    await page.getByRole('link', { name: 'Rechercher' }).click()
+    await page.getByLabel('Nom', { exact: true }).fill('Rosa Quispe')
+    await page.keyboard.press('Enter')
+    const found = page.locator('.search-results tbody')
+    for (const text of ['Femme', 'Un hameau', 'Enregistré le', 'Tableau de bord'])
+      await expect(found.getByText(text)).toBeInViewport({ ratio: 1 })
   })
 
   await test.step('vitals, a diagnosis and three drugs, of which one is stopped', async () => {

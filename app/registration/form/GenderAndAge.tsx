@@ -51,8 +51,7 @@ const AGE_PARTS = [
 const Age = observer(({ form }: Parts) => {
   const translate = useTranslate()
   const isRequired = !form.config.dobMandatory
-  // Of a stored patient the months and days stand there already: without the years an adult would become an infant.
-  const needsYears = isRequired && (form.lacksAge || !form.isNew)
+  const needsYears = isRequired && !form.isUnborn && (form.lacksAge || form.isAgeGiven)
   return (
     <Field group label={translate('REGISTRATION_LABEL_AGE')} required={isRequired}>
       <div className="parts age">
@@ -62,7 +61,7 @@ const Age = observer(({ form }: Parts) => {
               {...{ id, max, min: 0, step: 1, inputMode: 'numeric', title: translate(hint) }}
               required={needsYears && part === 'years'}
               aria-required={isRequired && part === 'years'}
-              value={form.patient.age?.[part]}
+              value={form.isUnborn ? null : form.patient.age?.[part]}
               onChange={count => form.setAge({ [part]: count })}
               onFocus={event => event.target.select()}
               onBlur={() => part === 'years' && form.handleUpdate('age')}

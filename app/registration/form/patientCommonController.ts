@@ -27,6 +27,8 @@ export class PatientCommonController {
   readonly opened: ReturnType<typeof snapshotOf>
   /** Something was entered since the form was opened or saved. */
   isEdited = false
+  /** The birth date has given all parts of the age: without the years an adult would become an infant. */
+  isAgeGiven: boolean
   private readonly readOnlyFields: readonly string[]
   private stopWatching = () => {}
 
@@ -36,6 +38,7 @@ export class PatientCommonController {
   ) {
     const { dynamicResourceLoader, settings } = services
     this.isNew = !patient.uuid
+    this.isAgeGiven = !this.isNew
     this.opened = snapshotOf(patient)
     this.config = formConfigOf(settings)
     this.readOnlyFields = this.isNew ? [] : this.config.readOnlyFields.filter(name => patient[name])
@@ -86,6 +89,12 @@ export class PatientCommonController {
   /** Nobody has said how old the patient is. A typed 0 says it. */
   get lacksAge(): boolean {
     return !hasParts(this.patient.age)
+  }
+
+  /** The birth date lies in the future. Its own field says so, and it gives no age. */
+  get isUnborn(): boolean {
+    const { birthdate } = this.patient
+    return Boolean(birthdate) && String(DateUtil.getDateWithoutTime(birthdate)) > this.today
   }
 
   /** The attributes that a rule has taken off the form, where nobody could correct them. */
@@ -148,6 +157,7 @@ export class PatientCommonController {
   setBirthdate(birthdate: Date | null): void {
     this.patient.birthdate = birthdate
     this.patient.calculateAge()
+    this.isAgeGiven = Boolean(birthdate)
   }
 
   /** A saved cause that is no longer on offer is shown and kept. */
