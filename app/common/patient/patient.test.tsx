@@ -1,5 +1,5 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { drawMarkup } from '../page/markup/drawing'
 import { Markup } from '../page/markup/markup'
 import { FallbackSrc } from './FallbackSrc'
@@ -32,6 +32,13 @@ it.each([
   const markup = new Markup({ http: { get: vi.fn() } })
   markup.registerFilters(patientFilters(services))
   expect(render(drawMarkup(markup, `<p>{{ value | ${filter} }}</p>`, { value })).container.textContent).toBe(shown)
+})
+
+it('other languages than English have a word of their own for one day', () => {
+  document.documentElement.lang = 'fr'
+  onTestFinished(() => document.documentElement.setAttribute('lang', 'en'))
+  // The words for several are the page's.
+  expect(patientFilters(services).birthDateToAgeText('2025-01-04')).toBe('1 an 2 months 1 jour ')
 })
 
 it("a photo gives way to the blank one when it can't be loaded, and the next patient's is tried again", () => {

@@ -1,6 +1,6 @@
 import type { Configurations } from '../appFramework/configurations'
 import type { AgeRecord } from '../domain/patient/age'
-import { ageParts } from '../domain/patient/ageParts'
+import { ageParts, unitWord } from '../domain/patient/ageParts'
 import type { Translation } from '../page/translation'
 import { ageInUnit } from '../util/dates/ageUtil'
 import { DateUtil, type DateValue } from '../util/dates/dateUtil'
@@ -25,6 +25,6 @@ export const patientFilters = ({ $zanvikTranslate, configurations }: PatientFilt
     birthDate ? age(DateUtil.diffInYearsMonthsDays(birthDate, referenceDate || DateUtil.now())) : '',
   birthDateToAgeText: (birthDate: DateValue) =>
     ageParts(birthDate)
-      .map(({ count, key }) => `${count} ${$zanvikTranslate.translate(key)} `)
+      .map(part => `${part.count} ${unitWord(part, key => $zanvikTranslate.translate(key))} `)
       .join(''),
 })

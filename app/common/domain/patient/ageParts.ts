@@ -1,9 +1,10 @@
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { otherLanguage } from '../../util/language'
 
 const units = [
-  { unit: 'years', key: 'CLINICAL_YEARS_TRANSLATION_KEY' },
-  { unit: 'months', key: 'CLINICAL_MONTHS_TRANSLATION_KEY' },
-  { unit: 'days', key: 'CLINICAL_DAYS_TRANSLATION_KEY' },
+  { unit: 'years', one: 'year', key: 'CLINICAL_YEARS_TRANSLATION_KEY' },
+  { unit: 'months', one: 'month', key: 'CLINICAL_MONTHS_TRANSLATION_KEY' },
+  { unit: 'days', one: 'day', key: 'CLINICAL_DAYS_TRANSLATION_KEY' },
 ] as const
 
 /** The years, months and days of somebody's age today that are not zero, each with the key of its word. */
@@ -11,4 +12,12 @@ export function ageParts(birthDate: DateValue) {
   if (!birthDate) return []
   const age = DateUtil.diffInYearsMonthsDays(birthDate, DateUtil.now())
   return units.map(part => ({ ...part, count: age[part.unit] })).filter(({ count }) => count)
+}
+
+/** The word for a part of an age. English has one for all numbers; other languages tell one day from several. */
+export function unitWord({ count, one, key }: ReturnType<typeof ageParts>[number], translate: (key: string) => string) {
+  const language = otherLanguage()
+  if (!language || count !== 1) return translate(key)
+  const parts = new Intl.NumberFormat(language, { style: 'unit', unit: one, unitDisplay: 'long' }).formatToParts(1)
+  return parts.find(({ type }) => type === 'unit')?.value ?? translate(key)
 }

@@ -4,7 +4,7 @@ import { recordNames } from '../../util/constants/constants'
 import { calendarDay } from '../../util/dates/calendarDay'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { escapeMarkup } from '../../util/text/escapeMarkup'
-import { ageParts } from './ageParts'
+import { ageParts, unitWord } from './ageParts'
 import { identifierText } from './identifierText'
 import { JPEG } from './photo'
 
@@ -109,8 +109,8 @@ export class PatientMapper {
 
   private ageText({ birthdate }: PersonRecord): string {
     const parts = ageParts(calendarDay(birthdate)).map(
-      ({ count, unit, key }) =>
-        `${count}${unit === 'years' ? ' ' : ''}<span> ${escapeMarkup(this.translation.translate(key))} </span>`,
+      part =>
+        `${part.count}${part.unit === 'years' ? ' ' : ''}<span> ${escapeMarkup(unitWord(part, key => this.translation.translate(key)))} </span>`,
     )
     return parts.join('')
   }
