@@ -131,9 +131,7 @@ export class ConceptSetForm {
 
   /** A field has changed: its rule runs within the node that holds it. */
   observationUpdated(field: ConceptSetTreeNode, container: ConceptSetTreeNode): void {
-    this.conditions.runForChange(field, container)
-    const root = this.rootObservation
-    if (root) this.conditions.endObjections(root.concept.name, root)
+    this.conditions.runForChange(field, container, this.rootObservation)
   }
 
   /** Puts an empty copy right after a field or group. */

@@ -6,7 +6,7 @@ import { fieldsNamed, fieldsOf, getFlattenedObsValues, ruleNamesOf, type Scope, 
 
 export interface ConditionServices {
   readonly formConditions: FormConditions
-  readonly messagingService: Pick<MessagingService, 'showMessage'>
+  readonly messagingService: Pick<MessagingService, 'showMessage' | 'withdraw'>
 }
 
 interface FormConditionResult {
@@ -61,6 +61,9 @@ function setObservationState(nodes: Scope, state: FieldState): void {
   }
 }
 
+const objectionsIn = (group: ConceptSetTreeNode): string[] =>
+  fieldsOf(group).flatMap(member => [...(member.error ? [String(member.error)] : []), ...objectionsIn(member)])
+
 /** Runs the implementation's rules over the tree of one form. Fails when a rule does; what was done by then stays. */
 export class ConditionRunner {
   constructor(
@@ -78,17 +81,22 @@ export class ConditionRunner {
     }
   }
 
-  runForChange(field: ConceptSetTreeNode, container: ConceptSetTreeNode): void {
+  /** @param root Of the form: what a rule objects to may be put right in another field, and then nothing says so. */
+  runForChange(field: ConceptSetTreeNode, container: ConceptSetTreeNode, root: ConceptSetTreeNode | null): void {
+    const told = root ? objectionsIn(root) : []
     for (const name of this.rulesOf(field))
       this.runFormConditionForObs(true, name, {
         formName: container.concept.name,
         scope: scopeOf(container),
         running: [],
       })
+    if (!root) return
+    this.endObjections(root.concept.name, root)
+    const left = objectionsIn(root)
+    for (const text of told) if (!left.includes(text)) this.services.messagingService.withdraw('error', text)
   }
 
-  /** What a rule objects to may be put right in another field. */
-  endObjections(formName: string, group: ConceptSetTreeNode): void {
+  private endObjections(formName: string, group: ConceptSetTreeNode): void {
     for (const member of fieldsOf(group)) {
       const objects = (name: string) => this.ask(name, formName, getFlattenedObsValues(scopeOf(group)))?.error
       if (member.error && !this.rulesOf(member).some(objects)) Object.assign(member, { error: undefined })

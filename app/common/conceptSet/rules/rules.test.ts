@@ -136,7 +136,7 @@ it("a rule's error refuses the form until the rule no longer objects, wherever t
   enter(form, 'Height', '150')
   expect([errors(), form.validateObservationTree().allow]).toEqual([['Swapped?'], false])
   enter(form, 'Height', '170')
-  expect(form.validateObservationTree().allow).toBe(true)
+  expect([errors(), form.validateObservationTree().allow]).toEqual([[], true])
 })
 
 it('a rule that fails is told of, and leaves the form and what was typed', async () => {
