@@ -6,6 +6,7 @@ import { unshown } from '../../common/displayControls/frame/testControls'
 import { calculateUniformDose } from '../../common/domain/orders/dose'
 import { daysOf } from '../../common/domain/orders/drugs/lineArithmetic'
 import { aDesk } from '../../registration/testDesk'
+import { prepareDashboard } from '../start/prepareDashboard'
 import { namesToAskFor } from './knownNames'
 
 const findings = (dashboardConfig: object) => ({ isObservation: true, dashboardConfig })
@@ -139,9 +140,9 @@ it('names every slip of the clinical files, and no section of a dashboard says "
   const other = { title: 'Other', sections: Object.values(BESIDES) }
   const files = { ...ELSEWHERE, 'dashboard.json': { own, other } }
   const { draw, errors, open, page } = await aClinicalPage({ files })
+  prepareDashboard(page)
   await open(dashboardOf(cases.longTerm))
   draw()
-  await page.settingNames.tellUnknown(await namesToAskFor(page))
   const faults = [...Object.keys(ON_DASHBOARD), ...Object.keys(BESIDES), ...TOLD].map(messageOf)
   await waitFor(() => expect(errors()).toEqual(expect.arrayContaining(faults)), { timeout: 20_000 })
   await waitFor(() => expect(unshown()).toEqual(own.sections.map(() => 'failed')), { timeout: 20_000 })
