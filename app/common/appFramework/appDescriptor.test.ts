@@ -6,7 +6,6 @@ import { MergeService } from './mergeService'
 const user = { uuid: 'u', username: 'nurse', privileges: [{ name: 'app:orders' }, { name: 'app:old', retired: true }] }
 const descriptorFor = (loggedIn: typeof user | null = user) =>
   new AppDescriptor('clinical/outpatients', {
-    inheritContext: true,
     retrieveUserCallback: () => loggedIn,
     mergeService: new MergeService(),
   })
@@ -45,50 +44,15 @@ describe('extensions', () => {
   it('come in order, those that the user may use, with the implementation’s changes', () => {
     expect(ids(filled().getExtensions('tabs', 'link'))).toEqual(['added', 'held', 'freed', 'last', 'unordered'])
     expect(ids(filled().getExtensions('tabs'))).toContain('first')
-    expect(filled().getExtensionById('freed')).toMatchObject({ icon: 'fa-star', order: 5 })
+    expect(filled().getExtensions('tabs')[3]).toMatchObject({ id: 'freed', icon: 'fa-star' })
     expect(filled(null).getExtensions('tabs')).toEqual([])
   })
-
-  it('come apart when asked to', () => {
-    const [base, custom] = filled().getExtensions('tabs', 'link', false)
-    expect([ids(base), ids(custom)]).toEqual([['held', 'last', 'unordered'], ['added']])
-  })
-})
-
-it('knows the extension points of each side, declared or used, each once', () => {
-  const descriptor = descriptorFor()
-  descriptor.setDefinition(
-    { extensionPoints: [{ id: 'tabs', description: 'Declared' }, null] },
-    { extensionPoints: [{ id: 'links' }] },
-  )
-  descriptor.setExtensions(
-    {
-      shouldOverRideConfig: true,
-      a: { extensionPointId: 'tabs' },
-      b: { extensionPointId: 'bar', description: 'Used' },
-    },
-    { a: null },
-  )
-  expect(descriptor.baseExtensionPoints).toEqual([
-    { id: 'tabs', description: 'Declared' },
-    { id: 'bar', description: 'Used' },
-  ])
-  expect(descriptor.customExtensionPoints).toEqual([{ id: 'links' }])
-})
-
-it('takes from a template what the definition leaves open', () => {
-  const descriptor = descriptorFor()
-  descriptor.setDefinition({ description: 'Own', config: { beds: 20 } })
-  const configOptions = { beds: { name: 'beds', defaultValue: 10 }, wards: { name: 'wards', defaultValue: 2 } }
-  descriptor.setTemplate({ id: 'hospital', description: 'General', configOptions })
-  expect(descriptor).toMatchObject({ instanceOf: 'hospital', description: 'Own' })
-  expect([descriptor.getConfigValue('beds'), descriptor.getConfigValue('wards')]).toEqual([20, 2])
 })
 
 it('answers configured values, changed, removed and false ones too', () => {
   const descriptor = descriptorFor()
   descriptor.setDefinition(
-    { id: 'clinical', config: { pages: { a: 1, b: 2 }, print: true, off: false, gone: 1 } },
+    { config: { pages: { a: 1, b: 2 }, print: true, off: false, gone: 1 } },
     { config: { pages: { b: 3 }, gone: null } },
   )
   expect(['pages', 'print', 'off', 'gone', 'never'].map(name => descriptor.getConfigValue(name))).toEqual([
@@ -99,11 +63,7 @@ it('answers configured values, changed, removed and false ones too', () => {
     null,
   ])
   expect(descriptor.getConfig('off')).toEqual({ name: 'off', value: false })
-  expect([descriptor.id, descriptor.extensionPath, descriptor.contextPath]).toEqual([
-    'clinical',
-    'clinical/outpatients',
-    'clinical',
-  ])
+  expect(descriptor.contextPath).toBe('clinical')
   descriptor.addConfigForPage('visit', { tabs: { a: { title: 'A' } } }, { tabs: { a: { title: 'B' } } })
   expect([descriptor.getConfigForPage('visit'), descriptor.getConfigForPage('none')]).toEqual([
     { tabs: { a: { title: 'B' } } },

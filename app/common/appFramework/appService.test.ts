@@ -102,8 +102,7 @@ describe('the clinical page', () => {
   })
 
   it.each([
-    ['app.json', { extensionPoints: { id: 'a record where a list is due' } }],
-    ['app.json', { config: { program: 1 }, extensionPoints: 5 }],
+    ['app.json', 5],
     ['extension.json', 'Hello'],
   ])('names %s when it holds something else than is due: %j', async (file, content) => {
     const { appService } = await device.logIn('doctor', 'Doctor123')

@@ -32,7 +32,6 @@ it.each([
 })
 
 const descriptor = new AppDescriptor('clinical', {
-  inheritContext: true,
   retrieveUserCallback: () => user,
   mergeService: new MergeService(),
 })
