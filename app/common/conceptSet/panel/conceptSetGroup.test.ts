@@ -79,7 +79,6 @@ it('the consultation hears of whatever is entered or taken away in the open sect
   expect([
     heard(() => review.minimizeInnerSections()),
     heard(() => review.validate()),
-    heard(() => Object.assign(ulcer, { isOpen: true })),
     heard(() => Object.assign(field(root, 'Waist Data'), { showComment: true })),
     heard(() => review.form?.open()),
     heard(() => Object.assign(field(root, 'Waist Data'), { comment: 'after lunch' })),
@@ -88,7 +87,7 @@ it('the consultation hears of whatever is entered or taken away in the open sect
     heard(() => review.form?.removeClonedObs(field(root, 'Ulcer', 1))),
     heard(() => Object.assign(field(root, 'Tablets a Day'), { value: 2 })),
     heard(() => table.rows[0] && review.form?.addRow(table, table.rows[0])),
-  ]).toEqual([false, false, false, false, false, true, true, true, true, true, true])
+  ]).toEqual([false, false, false, false, true, true, true, true, true, true])
   stop()
   expect(heard(() => Object.assign(field(root, 'Tablets a Day'), { value: 3 }))).toBe(false)
 
@@ -107,7 +106,7 @@ it('the consultation hears of whatever is entered or taken away in the open sect
 })
 
 describe('a section', () => {
-  it('starts open and added with saved values, added by default, and otherwise neither', async () => {
+  it('starts loaded and added with saved values, added by default, and otherwise neither', async () => {
     const { section } = await aPanel()
     const values = saved('Nutrition', [saved('Weight', 50)])
     const sections = [
@@ -115,22 +114,11 @@ describe('a section', () => {
       section('Nutrition', [], { default: true }),
       section('Nutrition', [{ ...values, voided: true }]),
     ]
-    expect(sections.map(({ isOpen, isAdded }) => [isOpen, isAdded])).toEqual([
+    expect(sections.map(({ isLoaded, isAdded }) => [isLoaded, isAdded])).toEqual([
       [true, true],
       [false, true],
       [false, false],
     ])
-  })
-
-  it('opens and closes', async () => {
-    const { section, triage } = await aPanel()
-    const [filled, empty, form] = [
-      section('Nutrition', [saved('Nutrition', [saved('Weight', 50)])]),
-      section('Vitals'),
-      triage(),
-    ]
-    for (const each of [filled, empty, form]) each.toggleDisplay()
-    expect([filled.isOpen, empty.isOpen, form.isOpen, form.isLoaded]).toEqual([false, true, true, true])
   })
 
   it('asks its rule once for each context, and is not on offer when that fails', async () => {

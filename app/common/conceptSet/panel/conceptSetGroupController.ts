@@ -40,7 +40,7 @@ const ACTIVE = 'active'
 export const getNormalized = (name: string) => name.replace(/['.\s()/,\\]+/g, '_')
 
 function collapse(section: Section): void {
-  Object.assign(section, { klass: '', isOpen: false, isLoaded: false })
+  Object.assign(section, { klass: '', isLoaded: false })
   if (isFormTemplate(section)) section.readBack()
 }
 

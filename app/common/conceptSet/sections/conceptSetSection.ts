@@ -46,7 +46,6 @@ export class ConceptSetSection {
   /** Pinned by the user. */
   alwaysShow: boolean
   isAdded: boolean
-  isOpen: boolean
   isLoaded: boolean
   /** "active" asks the panel to open the section. */
   klass = ''
@@ -75,9 +74,8 @@ export class ConceptSetSection {
     this.id = `concept-set-${conceptSet.uuid}`
     this.allowAddMore = config?.allowAddMore
     this.alwaysShow = Boolean(user?.isFavouriteObsTemplate(this.conceptName))
-    this.isOpen = this.hasSomeValue()
-    this.isLoaded = this.isOpen
-    this.isAdded = this.isDefault() || this.isOpen
+    this.isLoaded = this.hasSomeValue()
+    this.isAdded = this.isDefault() || this.isLoaded
     model(this, { services: false, observations: observableRef, availability: false })
   }
 
@@ -109,17 +107,7 @@ export class ConceptSetSection {
   }
 
   show(): void {
-    this.isOpen = true
     this.isLoaded = true
-  }
-
-  hide(): void {
-    this.isOpen = false
-  }
-
-  toggleDisplay(): void {
-    if (this.isOpen) this.hide()
-    else this.show()
   }
 
   toggle(): void {

@@ -39,7 +39,6 @@ export class ObservationForm {
   readonly label: string
   readonly id: string
   alwaysShow: boolean
-  isOpen: boolean
   isLoaded = false
   klass = ''
   collapseInnerSections = { value: false }
@@ -67,7 +66,6 @@ export class ObservationForm {
     this.label = formName
     this.id = `concept-set-${formUuid}`
     this.alwaysShow = Boolean(user?.isFavouriteObsTemplate(formName))
-    this.isOpen = this.observations.length > 0
     this.added = this.hasSomeValue()
     model(this, { services: false, observations: observableRef })
   }
@@ -111,13 +109,7 @@ export class ObservationForm {
   }
 
   show(): void {
-    this.isOpen = true
     this.isLoaded = true
-  }
-
-  toggleDisplay(): void {
-    if (this.isOpen) this.isOpen = false
-    else this.show()
   }
 
   toggle(): void {
@@ -161,9 +153,7 @@ export class ObservationForm {
   }
 
   clone(): ObservationForm {
-    const clone = new ObservationForm(this.services, this.formUuid, this.user, this.formName, this.formVersion, [])
-    clone.isOpen = true
-    return clone
+    return new ObservationForm(this.services, this.formUuid, this.user, this.formName, this.formVersion, [])
   }
 
   /** Forgets all that was entered. */

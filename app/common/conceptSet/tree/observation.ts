@@ -18,16 +18,7 @@ import {
   liveMembersOf,
   type Problem,
 } from './treeNode'
-import {
-  type AnswerValue,
-  answerLabel,
-  isAnswer,
-  isOutside,
-  isSameAnswer,
-  isValue,
-  nameOrValue,
-  numberProblem,
-} from './values'
+import { type AnswerValue, answerLabel, isAnswer, isOutside, isSameAnswer, isValue, numberProblem } from './values'
 
 declare module './treeNode' {
   interface NodeKinds {
@@ -67,14 +58,6 @@ export class Observation extends SavedConceptNode {
   set value(value: unknown) {
     this.held = value
     this.onValueChanged()
-  }
-
-  get autocompleteValue(): unknown {
-    return nameOrValue(this.value)
-  }
-
-  set autocompleteValue(value: unknown) {
-    this.value = value
   }
 
   onValueChanged(): void {
