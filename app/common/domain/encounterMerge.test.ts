@@ -264,7 +264,7 @@ describe('an answer that arrives after a further save', () => {
    */
   function overtaken(before: Partial<EncounterTransaction>, after: Partial<EncounterTransaction>) {
     const hospital = new Hospital()
-    const read = consultation(before)
+    const read = saveAll(consultation(before)) as EncounterTransaction
     const answer = hospital.post(unsentPart(read))
     const current = stored(mergeServerAnswer(saveAll(read, consultation(after)) as EncounterTransaction, read, answer))
     return { current: summary(current), server: summary(hospital.post(unsentPart(current))), left: unsentPart(current) }

@@ -1,5 +1,5 @@
 import type { DiagnosisRecord, EncounterTransaction, ObservationFates, TestOrderRecord } from '../records/encounter'
-import { recordText, sameRecord } from '../util/sameRecord'
+import { sameRecord, without } from '../util/sameRecord'
 import {
   answerOf,
   diagnosisMeaning,
@@ -12,9 +12,10 @@ import {
   withdrawingEach,
 } from './encounterLists'
 import { withKnownNotes, withSentDisposition } from './merge/dispositionMerge'
+import { withKnownNames, withSavedSince } from './merge/drugAnswers'
 import { DrugCourses, drugOrdersBeside } from './merge/drugCourses'
 import { clashingWith, mayHaveArrived, withoutDecidedEnds, withoutSettledEnds } from './merge/drugEnds'
-import { changesSince, isMadeHere, layDrugOrders, withKnownNames, withLocalUuids } from './merge/drugOrderMerge'
+import { isMadeHere, layDrugOrders, withLocalUuids } from './merge/drugOrderMerge'
 import { bringsOverlap, isOvertaken } from './merge/drugRules'
 import { withoutVoided } from './merge/observationContent'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
@@ -30,31 +31,6 @@ const listsOf = (record: EncounterTransaction): Lists => ({
   drugOrders: record.drugOrders ?? [],
 })
 
-function lay(
-  under: Lists,
-  over: Lists,
-  courses: DrugCourses,
-  {
-    knownFates,
-    ...ofDrugs
-  }: {
-    readonly knownFates?: ObservationFates
-    readonly posted?: Lists['drugOrders']
-    readonly known?: Lists['drugOrders']
-    readonly elsewhere?: Lists['drugOrders']
-    readonly others?: Lists['drugOrders']
-  },
-) {
-  const { observations, fates } = underPresentUuids(over.observations, under.observations, knownFates)
-  const lists: Lists = {
-    observations: observations.reduce(layObservation, under.observations),
-    zanvikDiagnoses: over.zanvikDiagnoses.reduce(layDiagnosis, under.zanvikDiagnoses),
-    orders: over.orders.reduce(layTestOrder, under.orders),
-    drugOrders: layDrugOrders(under.drugOrders, over.drugOrders, courses, ofDrugs),
-  }
-  return { lists, fates }
-}
-
 const withFates = (record: EncounterTransaction, observationFates: ObservationFates): EncounterTransaction =>
   Object.keys(observationFates).length > 0 ? { ...record, observationFates } : record
 
@@ -62,25 +38,10 @@ const withFates = (record: EncounterTransaction, observationFates: ObservationFa
 const given = (record: object | null | undefined) =>
   Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => value !== null && value !== undefined))
 
-function without<T>(entries: readonly T[], known: readonly T[]): readonly T[] {
-  const texts = new Set(known.map(recordText))
-  return entries.filter(entry => !texts.has(recordText(entry)))
-}
-
 const isUnsentOrder = ({ uuid }: { readonly uuid?: string | null }) => !uuid
 
 /** An edited diagnosis keeps the server's observation but has no date. */
 const isUnsentDiagnosis = ({ existingObs, diagnosisDateTime }: DiagnosisRecord) => !existingObs || !diagnosisDateTime
-
-/** Withdrawals of the unsent test orders in `before` that `after` no longer has. */
-function withdrawals(
-  before: readonly TestOrderRecord[],
-  after: readonly TestOrderRecord[],
-): readonly TestOrderRecord[] {
-  return before
-    .filter(order => isUnsentOrder(order) && isStanding(order) && !standingOrderOf(after, order))
-    .map(withdrawalOf)
-}
 
 /** A save carries only the specimens that are new in it. */
 function extensionsOf(stored: EncounterTransaction, saved: EncounterTransaction) {
@@ -107,15 +68,18 @@ function laterSave(
   courses: DrugCourses,
   elsewhere: Lists['drugOrders'],
 ) {
-  const others = stored.drugOrders?.filter(order => !isMadeHere(order))
-  const known = { knownFates: stored.observationFates, elsewhere, others }
   const [before, entries] = [listsOf(stored), listsOf(saved)]
-  const orders = withdrawingEach(before.orders, entries.orders)
-  const { lists, fates } = lay(before, { ...entries, orders }, courses, known)
+  const { observations, fates } = underPresentUuids(entries.observations, before.observations, stored.observationFates)
   const merged = {
     ...stored,
     ...given(saved),
-    ...lists,
+    observations: observations.reduce(layObservation, before.observations),
+    zanvikDiagnoses: entries.zanvikDiagnoses.reduce(layDiagnosis, before.zanvikDiagnoses),
+    orders: withdrawingEach(before.orders, entries.orders).reduce(layTestOrder, before.orders),
+    drugOrders: layDrugOrders(before.drugOrders, entries.drugOrders, courses, {
+      elsewhere,
+      others: before.drugOrders.filter(order => !isMadeHere(order)),
+    }),
     ...(saved.disposition && { disposition: withKnownNotes(saved.disposition, stored.disposition) }),
     context: { ...stored.context, ...given(saved.context) },
     extensions: extensionsOf(stored, saved),
@@ -206,41 +170,37 @@ export const mergeDownload = (stored: EncounterTransaction | undefined, download
     ...stored?.observationFates,
   })
 
-/** Diagnoses that were new in `before` and are gone in `after`. The server may have them by now. */
-const removedDiagnoses = (before: readonly DiagnosisRecord[], after: readonly DiagnosisRecord[]) =>
-  before
-    .filter(old => !old.existingObs && !after.some(each => answerOf(each) === answerOf(old)))
-    .map(old => ({ ...old, voided: true }))
-
-/** What was saved since a push read the encounter, as one save. */
-function savedSince(current: EncounterTransaction, sent: EncounterTransaction): Lists {
-  const [now, then] = [listsOf(unsentPart(current)), listsOf(sent)]
-  return {
-    observations: without(now.observations, then.observations),
-    zanvikDiagnoses: [
-      ...removedDiagnoses(then.zanvikDiagnoses, now.zanvikDiagnoses),
-      ...without(now.zanvikDiagnoses, then.zanvikDiagnoses),
-    ],
-    orders: [...withdrawals(then.orders, now.orders), ...without(now.orders, then.orders)],
-    drugOrders: changesSince(without(then.drugOrders, now.drugOrders), without(now.drugOrders, then.drugOrders)),
-  }
+/**
+ * The diagnoses as the server has them, with what was saved since they were `posted`: as an edit of the one that it has
+ * made of the earlier state. What a colleague has entered under the same name is another one.
+ */
+function diagnosesSince(posted: Lists['zanvikDiagnoses'], current: Lists['zanvikDiagnoses'], atServer: typeof posted) {
+  const isSame = (one: DiagnosisRecord) => (other: DiagnosisRecord) => answerOf(one) === answerOf(other)
+  const made = posted.filter(({ existingObs }) => !existingObs)
+  const removed = made.filter(old => !current.some(isSame(old))).map(old => ({ ...old, voided: true }))
+  const since = [...removed, ...without(current, posted)].map(each => {
+    const earlier = each.existingObs ? undefined : made.find(isSame(each))
+    const meaning = earlier && diagnosisMeaning(earlier)
+    const answered = atServer.find(other => !other.voided && diagnosisMeaning(other) === meaning)
+    return answered ? { ...each, existingObs: answered.existingObs } : each
+  })
+  const edits = since.filter(({ existingObs }) => existingObs)
+  return [
+    ...edits.reduce(layDiagnosis, atServer),
+    ...since.filter(({ existingObs, voided }) => !existingObs && !voided),
+  ]
 }
 
-/**
- * A diagnosis that was saved anew since, as an edit of the one that the server has made of its earlier state. What a
- * colleague has entered under the same name is another one.
- */
-function underPresentObs(
-  since: DiagnosisRecord,
-  posted: readonly DiagnosisRecord[],
-  atServer: readonly DiagnosisRecord[],
-) {
-  const earlier = posted.find(old => !old.existingObs && answerOf(old) === answerOf(since))
-  const made =
-    earlier &&
-    !since.existingObs &&
-    atServer.find(each => !each.voided && diagnosisMeaning(each) === diagnosisMeaning(earlier))
-  return made ? { ...since, existingObs: made.existingObs } : since
+/** The same of the tests. One that is withdrawn already may stand for another person, or since a repeated post. */
+function testOrdersSince(posted: Lists['orders'], current: Lists['orders'], atServer: Lists['orders']) {
+  const withdrawn = posted.filter(
+    order => isUnsentOrder(order) && isStanding(order) && !standingOrderOf(current, order),
+  )
+  const isDone = ({ action, previousOrderUuid: uuid }: TestOrderRecord) =>
+    action === 'DISCONTINUE' && atServer.some(order => order.action === action && order.previousOrderUuid === uuid)
+  return [...withdrawn.map(withdrawalOf), ...without(current, posted)]
+    .filter(order => !isDone(order))
+    .reduce(layTestOrder, atServer)
 }
 
 /**
@@ -252,11 +212,6 @@ export function withPassedOver(answer: EncounterTransaction, sent: EncounterTran
   if (unsaid.length === 0) return { answer, fates }
   return { answer: { ...answer, observations: unsaid.reduce(layObservation, present) }, fates }
 }
-
-/** Laid over the list once more, it would withdraw the other order of a test that a repeated post has ordered twice. */
-const isWithdrawn = (orders: readonly TestOrderRecord[], { action, previousOrderUuid }: TestOrderRecord) =>
-  action === 'DISCONTINUE' &&
-  orders.some(order => order.action === action && order.previousOrderUuid === previousOrderUuid)
 
 /**
  * Lays the server's answer into the encounter as it is stored now. `sent` is the record that the push read, whole or as
@@ -272,27 +227,15 @@ export function mergeServerAnswer(
   const { observationFates: knownFates, disposition, ...record } = current
   const answer = withOwnNames(withSentDisposition(read), current, sent)
   if (sameRecord(unsentPart(current), unsentPart(sent))) return withFates(answer, { ...newFates, ...knownFates })
-  const courses = new DrugCourses(current.encounterDateTime)
-  const since = savedSince(current, sent)
-  const atServer = listsOf(answer)
-  const diagnoses = since.zanvikDiagnoses.map(each =>
-    underPresentObs(each, listsOf(sent).zanvikDiagnoses, atServer.zanvikDiagnoses),
-  )
-  const edits = {
-    ...since,
-    zanvikDiagnoses: diagnoses.filter(({ existingObs }) => existingObs),
-    orders: since.orders.filter(order => !isWithdrawn(atServer.orders, order)),
-  }
-  const { lists: laid, fates } = lay(atServer, edits, courses, {
-    knownFates: newFates,
-    posted: listsOf(sent).drugOrders,
-    known: current.drugOrders,
-  })
-  const newDiagnoses = diagnoses.filter(({ existingObs, voided }) => !existingObs && !voided)
+  const [atServer, posted, now] = [answer, sent, unsentPart(current)].map(listsOf) as [Lists, Lists, Lists]
+  const since = without(now.observations, posted.observations)
+  const { observations, fates } = underPresentUuids(since, atServer.observations, newFates)
+  const drugOrders = withSavedSince(atServer.drugOrders, posted.drugOrders, now.drugOrders)
   const lists = {
-    ...laid,
-    zanvikDiagnoses: [...laid.zanvikDiagnoses, ...newDiagnoses],
-    drugOrders: withLocalUuids(atServer.drugOrders, laid.drugOrders, courses),
+    observations: observations.reduce(layObservation, atServer.observations),
+    zanvikDiagnoses: diagnosesSince(posted.zanvikDiagnoses, now.zanvikDiagnoses, atServer.zanvikDiagnoses),
+    orders: testOrdersSince(posted.orders, now.orders, atServer.orders),
+    drugOrders: withLocalUuids(atServer.drugOrders, drugOrders, new DrugCourses(current.encounterDateTime)),
   }
   const changedFields = Object.entries(record).filter(
     ([field, value]) => !(field in lists) && !sameRecord(value, sent[field]),

@@ -7,3 +7,9 @@ const inOrder = (_: string, part: unknown) =>
 export const recordText = (record: unknown): string => JSON.stringify(record, inOrder) ?? ''
 
 export const sameRecord = (a: unknown, b: unknown): boolean => a === b || recordText(a) === recordText(b)
+
+/** The records of which there is no equal among the `others`. */
+export function without<T>(records: readonly T[], others: readonly T[]): readonly T[] {
+  const texts = new Set(others.map(recordText))
+  return records.filter(record => !texts.has(recordText(record)))
+}

@@ -1,0 +1,49 @@
+import type { DrugOrderRecord } from '../../records/encounter'
+import { without } from '../../util/sameRecord'
+import type { DrugCourses } from './drugCourses'
+import { changedBy, isStop, stopOf } from './drugOrderChanges'
+
+type Orders = readonly DrugOrderRecord[]
+
+const WITHOUT_DAYS = { scheduledDate: null, autoExpireDate: null }
+
+const named = (orders: Orders, { localUuid }: DrugOrderRecord) =>
+  localUuid ? orders.findLast(order => order.localUuid === localUuid) : undefined
+
+/** Gives the orders as the server has them the names by which the device knows them, or `posted` them. */
+export function withKnownNames(orders: Orders, known: Orders, courses: DrugCourses, posted: Orders = []): Orders {
+  const names = new Map(known.map(({ uuid, localUuid }) => [uuid, localUuid]))
+  for (const sent of posted) {
+    const isAnswer = (order: DrugOrderRecord) =>
+      !names.has(order.uuid) &&
+      changedBy(order) === changedBy(sent) &&
+      (changedBy(sent) || courses.startTogether(order, sent))
+    const answer = sent.uuid || isStop(sent) ? undefined : orders.findLast(isAnswer)
+    if (answer) names.set(answer.uuid, sent.localUuid)
+  }
+  return orders.map(order => {
+    const localUuid = names.get(order.uuid)
+    return localUuid ? { ...order, localUuid } : order
+  })
+}
+
+/** What takes back posted prescriptions, whatever the server has called them. */
+export const stopsFor = (posted: Orders): Orders =>
+  posted.filter(order => !order.uuid && !changedBy(order)).map(order => stopOf(order, WITHOUT_DAYS))
+
+/**
+ * The orders that the server has `answered` to those that were `posted`, and what was saved since: as a change of the
+ * order that the server has made of the posted one. Whatever others have done meanwhile is left to the person.
+ */
+export function withSavedSince(answered: Orders, posted: Orders, current: Orders): Orders {
+  const since = without(current, posted).filter(({ uuid }) => !uuid)
+  const changes = since.map((order): DrugOrderRecord => {
+    const made = named(posted, order) && named(answered, order)
+    return made ? { ...order, action: isStop(order) ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: made.uuid } : order
+  })
+  const stops = posted.flatMap((order): DrugOrderRecord[] => {
+    const made = order.uuid || changedBy(order) || named(current, order) ? undefined : named(answered, order)
+    return made ? [stopOf({ ...order, uuid: made.uuid }, WITHOUT_DAYS)] : []
+  })
+  return [...answered, ...stops, ...changes]
+}
