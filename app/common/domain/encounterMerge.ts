@@ -14,7 +14,7 @@ import {
 import { withKnownNotes, withSentDisposition } from './merge/dispositionMerge'
 import { withKnownNames, withSavedSince } from './merge/drugAnswers'
 import { DrugCourses, drugOrdersBeside } from './merge/drugCourses'
-import { clashingWith, mayHaveArrived, withoutDecidedEnds, withoutSettledEnds } from './merge/drugEnds'
+import { afterRunOut, clashingWith, mayHaveArrived, withoutSettledEnds } from './merge/drugEnds'
 import { isMadeHere, layDrugOrders, withLocalUuids } from './merge/drugOrderMerge'
 import { bringsOverlap, isOvertaken } from './merge/drugRules'
 import { withoutVoided } from './merge/observationContent'
@@ -104,7 +104,7 @@ export function mergeSavedEncounter(
   const elsewhere = drugOrdersBeside(saved, encounters)
   const merged = stored ? laterSave(stored, saved, courses, elsewhere) : firstSave(saved, courses)
   const [before, entries] = [stored?.drugOrders ?? [], saved.drugOrders ?? []]
-  const after = withoutDecidedEnds(before, entries, merged.drugOrders ?? [], { elsewhere, courses })
+  const after = withoutSettledEnds(merged.drugOrders ?? [], { elsewhere, courses })
   if (isOvertaken({ before, after, saved: entries, elsewhere, courses })) throw new SaveRefusal('orderHasEnded')
   if (bringsOverlap([...elsewhere, ...before], [...elsewhere, ...after], courses))
     throw new SaveRefusal('overlappingDrugOrders')
@@ -113,9 +113,11 @@ export function mergeSavedEncounter(
 
 /** An encounter without the drugs' ends that have nothing left to say. Answers the same record when there are none. */
 export function withoutSettled(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
-  const before = stored.drugOrders ?? []
-  const known = { elsewhere: drugOrdersBeside(stored, encounters), courses: new DrugCourses(stored.encounterDateTime) }
-  const drugOrders = withoutSettledEnds(before, known)
+  const [before, elsewhere] = [stored.drugOrders ?? [], drugOrdersBeside(stored, encounters)]
+  const courses = new DrugCourses(stored.encounterDateTime)
+  const drugOrders = withoutSettledEnds(before, { elsewhere, courses }).map(order =>
+    afterRunOut(order, [...elsewhere, ...before], courses),
+  )
   const isUnchanged = drugOrders.length === before.length && drugOrders.every(order => before.includes(order))
   return isUnchanged ? stored : { ...stored, drugOrders }
 }

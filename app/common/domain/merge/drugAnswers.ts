@@ -36,13 +36,15 @@ export const stopsFor = (posted: Orders): Orders =>
  * order that the server has made of the posted one. Whatever others have done meanwhile is left to the person.
  */
 export function withSavedSince(answered: Orders, posted: Orders, current: Orders): Orders {
+  const news = posted.filter(({ uuid }) => !uuid)
   const since = without(current, posted).filter(({ uuid }) => !uuid)
   const changes = since.map((order): DrugOrderRecord => {
-    const made = named(posted, order) && named(answered, order)
+    const made = named(news, order) && named(answered, order)
     return made ? { ...order, action: isStop(order) ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: made.uuid } : order
   })
-  const stops = posted.flatMap((order): DrugOrderRecord[] => {
-    const made = order.uuid || changedBy(order) || named(current, order) ? undefined : named(answered, order)
+  const withdrawn = news.filter(order => !changedBy(order) && !named(current, order))
+  const stops = withdrawn.flatMap((order): DrugOrderRecord[] => {
+    const made = named(answered, order)
     return made ? [stopOf({ ...order, uuid: made.uuid }, WITHOUT_DAYS)] : []
   })
   return [...answered, ...stops, ...changes]

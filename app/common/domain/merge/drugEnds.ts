@@ -29,35 +29,16 @@ const hasRunOut = ({ effectiveStopDate }: DrugOrderRecord) =>
 /** Whether somebody has stopped the drug by this order. One that has only run out tells of what was taken. */
 const hasStopped = (order: DrugOrderRecord) => isStop(order) || Boolean(order.isCutShort && isOver(order))
 
-/**
- * Whether an unsent order that ends a drug has nothing left to say, because the drug has been stopped already. But a stop
- * stays as long as another encounter gives the drug again for the time that was to be without it.
- */
-function isSettled(order: DrugOrderRecord, own: Orders, { elsewhere, courses }: Known): boolean {
-  const all = [...elsewhere, ...own]
-  const fate = hasStopped(order) ? fateOfChanged(order, all) : undefined
-  if (!fate?.uuid) return false
-  const isGivenAgain = (other: DrugOrderRecord) =>
-    elsewhere.includes(other) && !isOver(other) && courses.overlap({ ...order, action: 'NEW' }, other)
-  if (isStop(order) && standingIn(all).some(isGivenAgain)) return false
-  return isStop(fate) || Boolean(fate.voided)
-}
-
 /** The order that this unsent one revises or stops, when that has run out before the server heard of it. */
 function runOutBefore(order: DrugOrderRecord, known: Orders): DrugOrderRecord | undefined {
   const uuid = order.uuid ? undefined : changedBy(order)
   return known.find(each => each.uuid && each.uuid === uuid && !each.dateStopped && hasRunOut(each))
 }
 
-/**
- * An unsent change of an order that has run out meanwhile, which the server refuses: a stop has nothing left to say, and a
- * revision goes on from there as a new order.
- */
-function afterRunOut(order: DrugOrderRecord, known: Orders, courses: DrugCourses): DrugOrderRecord | undefined {
+/** An unsent revision of an order that has run out meanwhile goes on from there as a new one: the server refuses it. */
+export function afterRunOut(order: DrugOrderRecord, known: Orders, courses: DrugCourses): DrugOrderRecord {
   const earlier = runOutBefore(order, known)
-  if (!earlier) return order
-  if (isStop(order)) return undefined
-  const rest = courses.restAfter(order, earlier)
+  const rest = earlier && courses.restAfter(order, earlier)
   return rest ? { ...rest, action: null, previousOrderUuid: null } : order
 }
 
@@ -86,47 +67,28 @@ export function mayHaveArrived(change: DrugOrderRecord, known: Orders): boolean 
   return sent.some(old => old.uuid === changedBy(change) && !isStop(old)) && !successorOf(sent, changedBy(change))
 }
 
-/**
- * Has an unsent end of a drug nothing left to say? Others have ended the drug too and nobody gives it, or it has run out.
- * Then it is left out, because the server would refuse it and everything with it. So it would the days before the stop of
- * a prescription, when somebody else has given the drug for them.
- */
-export function withoutSettledEnds(orders: Orders, known: Known): Orders {
-  const { elsewhere, courses } = known
-  const own = orders.filter(({ uuid }) => uuid)
-  const clashing = clashingWith(elsewhere, orders, courses)
-  const isRefusedRemainder = (order: DrugOrderRecord) =>
-    hasStopped(order) && !changedBy(order) && clashing.includes(order)
-  return orders
-    .filter(order => !isSettled(order, own, known) && !isRefusedRemainder(order))
-    .map(order => afterRunOut(order, [...elsewhere, ...own], courses))
-    .filter(order => order !== undefined)
+/** Whether others have ended the drug too and nobody gives it, or a save has decided what becomes of it since. */
+function isForestalled(order: DrugOrderRecord, own: Orders, { elsewhere, courses }: Known): boolean {
+  const [all, uuid] = [[...elsewhere, ...own], changedBy(order)]
+  const sent = all.filter(each => each.uuid)
+  const fate = latest(all, successorOf(sent, uuid) ?? sent.find(each => each.uuid === uuid && each.voided))
+  const isGivenAgain = (other: DrugOrderRecord) =>
+    elsewhere.includes(other) && !isOver(other) && courses.overlap({ ...order, action: 'NEW' }, other)
+  if (!fate?.uuid) return fate !== undefined
+  return (isStop(fate) || Boolean(fate.voided)) && !(isStop(order) && standingIn(all).some(isGivenAgain))
 }
 
 /**
- * The same for the ends that a save has just decided about: it goes on with what others have made of the drug, or it stops
- * an unsent order of which the server would refuse what is left, the days before or the stop of a revision that came late.
+ * Has an unsent end of a drug nothing left to say? It was forestalled, or the drug has run out. Then it is left out,
+ * because the server would refuse it and everything with it. So it would the days before the stop of a prescription,
+ * when somebody else has given the drug for them.
  */
-export function withoutDecidedEnds(
-  before: Orders,
-  saved: Orders,
-  after: Orders,
-  { elsewhere, courses }: Known,
-): Orders {
-  const known = [...elsewhere, ...after.filter(({ uuid }) => uuid)]
-  const revised = saved.filter(entry => !isStop(entry)).map(changedBy)
-  const isRevoked = (order: DrugOrderRecord) => {
-    const fate = hasStopped(order) ? fateOfChanged(order, known)?.uuid : undefined
-    return fate && fate !== changedBy(order) && revised.includes(fate)
-  }
-  const stopped = saved.filter(isStop).flatMap(({ replaces }) => replaces ?? [])
-  const isRemainder = (order: DrugOrderRecord) =>
-    isStop(order) && !before.includes(order)
-      ? before.some(old => !old.uuid && !isStop(old) && changedBy(old) === changedBy(order))
-      : stopped.some(name => courses.hasName(order, name))
-  const orders = after.filter(order => !isRevoked(order))
-  const clashing = clashingWith(elsewhere, orders, courses)
-  const isRefused = (order: DrugOrderRecord) =>
-    clashing.includes(order) && !mayHaveArrived(order, [...elsewhere, ...before])
-  return orders.filter(order => !isRefused(order) || !isRemainder(order))
+export function withoutSettledEnds(orders: Orders, known: Known): Orders {
+  const clashing = clashingWith(known.elsewhere, orders, known.courses)
+  const all = [...known.elsewhere, ...orders]
+  const isSettled = (order: DrugOrderRecord) =>
+    changedBy(order)
+      ? isForestalled(order, orders, known) || (isStop(order) && runOutBefore(order, all))
+      : clashing.includes(order)
+  return orders.filter(order => order.uuid || !hasStopped(order) || !isSettled(order))
 }

@@ -58,7 +58,9 @@ function changed(
   target: DrugOrderRecord | undefined,
   courses: DrugCourses,
 ): Orders {
-  const { replaces: _, isNotSent: __, isRefused: ___, ...next } = entry
+  const { replaces: _, isNotSent: __, isRefused, ...next } = entry
+  // Whoever stops what the server refuses takes it back. Others have decided about the drug.
+  if (isRefused && isStop(entry) && target && !target.uuid) return orders.filter(order => order !== target)
   if (!target && changedBy(next)) return [...orders, next]
   const isStanding = target && standingIn(orders).includes(target)
   if (target?.uuid && (isStanding || !isStop(target)))
