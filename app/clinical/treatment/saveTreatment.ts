@@ -2,7 +2,7 @@ import { stopOf } from '../../common/domain/merge/drugOrderChanges'
 import { latest } from '../../common/domain/merge/drugOrderMerge'
 import { overlappingLines } from '../../common/domain/orders/drugs/conflicts'
 import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
-import { isSameDrug, isSameOrder } from '../../common/domain/orders/drugs/identity'
+import { isSameOrder, readsAsSameDrug } from '../../common/domain/orders/drugs/identity'
 import { gatherTreatments, linesToSave, type Prescriptions } from '../../common/domain/orders/drugs/prescriptions'
 import { isRunning } from '../../common/domain/orders/drugs/savedOrders'
 import type { StopReason } from '../../common/domain/orders/drugs/treatmentConfig'
@@ -44,7 +44,7 @@ export function saveTreatment(
   const { discontinuedDrugs, newlyAddedTreatments } = consultation
   const stopped = discontinuedDrugs.filter(({ savedOrder }) => !savedOrder?.isRefused)
   const decided = [...stopped, ...newlyAddedTreatments.filter(line => line.previousOrderUuid)]
-  const settled = refusedStops.filter(stop => decided.some(line => isSameDrug(line, stop)))
+  const settled = refusedStops.filter(stop => decided.some(line => readsAsSameDrug(line, stop)))
   consultation.removableDrugs = [...discontinuedDrugs, ...settled].flatMap(marked => {
     const order = orderToStop(marked, running)
     return order?.savedOrder ? [stopOrder(order.savedOrder, marked)] : []
@@ -52,7 +52,7 @@ export function saveTreatment(
 }
 
 export const stoppedAndOrdered = ({ discontinuedDrugs }: Prescriptions, lines: readonly Line[]): Line[] =>
-  lines.filter(line => discontinuedDrugs.some(marked => isSameDrug(marked, line)))
+  lines.filter(line => discontinuedDrugs.some(marked => readsAsSameDrug(marked, line)))
 
 export const QUANTITY_MISSING = 'MEDICATION_QUANTITY_MISSING_KEY'
 

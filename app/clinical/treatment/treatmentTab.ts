@@ -1,7 +1,7 @@
 import type { Consultation } from '../../common/domain/consultation/consultation'
 import { getConflictingDrugOrder, setEffectiveDates } from '../../common/domain/orders/drugs/conflicts'
 import { DrugOrderViewModel } from '../../common/domain/orders/drugs/drugOrderViewModel'
-import { isSameDrug, isSameOrder } from '../../common/domain/orders/drugs/identity'
+import { isSameOrder, readsAsSameDrug } from '../../common/domain/orders/drugs/identity'
 import { quantityOf } from '../../common/domain/orders/drugs/lineArithmetic'
 import { TabBucket } from '../../common/domain/orders/drugs/prescriptions'
 import { runOutSince } from '../../common/domain/orders/drugs/savedOrders'
@@ -49,7 +49,7 @@ export class TreatmentTab {
     this.patient = patientContext.patient
     this.bucket = consultation.newlyAddedTabTreatments[tabConfigName] ?? new TabBucket()
     const lines = activeDrugOrders.map(lineOf)
-    const isGiven = (stop: DrugOrderViewModel) => lines.some(line => line.uuid && isSameDrug(line, stop))
+    const isGiven = (stop: DrugOrderViewModel) => lines.some(line => line.uuid && readsAsSameDrug(line, stop))
     this.refusedStops = lines.filter(line => line.isNotSent && line.action === 'DISCONTINUE' && isGiven(line))
     this.running = lines.filter(line => !this.refusedStops.includes(line))
     this.runOut = since ? runOutSince(since, earlierDrugOrders).map(lineOf) : []

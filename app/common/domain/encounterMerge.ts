@@ -14,7 +14,7 @@ import {
 import { withKnownNotes, withSentDisposition } from './merge/dispositionMerge'
 import { withKnownNames, withSavedSince } from './merge/drugAnswers'
 import { DrugCourses, drugOrdersBeside } from './merge/drugCourses'
-import { afterRunOut, clashingWith, mayHaveArrived, withoutSettledEnds } from './merge/drugEnds'
+import { afterRunOut, clashingWith, withoutSettledEnds } from './merge/drugEnds'
 import { isMadeHere, layDrugOrders, withLocalUuids } from './merge/drugOrderMerge'
 import { bringsOverlap, isOvertaken } from './merge/drugRules'
 import { withoutVoided } from './merge/observationContent'
@@ -125,11 +125,8 @@ export function withoutSettled(stored: EncounterTransaction, encounters: readonl
 /** The unsent drug orders that the server refuses until somebody has settled them, as far as the `encounters` tell. */
 export function refusedDrugOrders(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
   if (!stored.drugOrders?.some(isUnsentOrder)) return []
-  const unsettled = withoutSettled(stored, encounters)
-  const elsewhere = drugOrdersBeside(stored, encounters)
-  const known = [...elsewhere, ...(unsettled.drugOrders ?? [])]
-  const clashing = clashingWith(elsewhere, unsettled.drugOrders ?? [], new DrugCourses(stored.encounterDateTime))
-  return clashing.filter(order => !mayHaveArrived(order, known))
+  const { drugOrders = [], encounterDateTime } = withoutSettled(stored, encounters)
+  return clashingWith(drugOrdersBeside(stored, encounters), drugOrders, new DrugCourses(encounterDateTime))
 }
 
 /**

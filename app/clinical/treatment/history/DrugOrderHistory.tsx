@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
-import { isSameDrug } from '../../../common/domain/orders/drugs/identity'
+import { readsAsSameDrug } from '../../../common/domain/orders/drugs/identity'
 import { NotShown } from '../../../common/page/load/Loaded'
 import { type Translation, useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
@@ -62,7 +62,7 @@ const Mark = ({ label, title, isSet, ...attributes }: MarkProps) => (
 
 function hintOf(order: Line, { tab }: SavedOrderActions): string | undefined {
   if (isRefused(order)) return 'MEDICATION_REFUSED_KEY'
-  if (tab.refusedStops.some(stop => isSameDrug(stop, order))) return 'MEDICATION_STOP_REFUSED_KEY'
+  if (tab.refusedStops.some(stop => readsAsSameDrug(stop, order))) return 'MEDICATION_STOP_REFUSED_KEY'
   return tab.waitsForPush(order) ? 'MEDICATION_WAITS_FOR_PUSH_KEY' : undefined
 }
 

@@ -19,11 +19,12 @@ function isSameMoment(one: unknown, other: unknown, within = SECOND): boolean {
   return first === undefined || second === undefined ? first === second : Math.abs(first - second) < within
 }
 
-/** As the server compares them: a typed name is the same in any letters. */
+/** A typed name is the same in any letters. */
 const drugOf = ({ concept, drug, drugNonCoded }: DrugOrderName) =>
   drug?.uuid || drugNonCoded?.toLowerCase() || (concept as Partial<NamedRecord> | null | undefined)?.uuid
 
-export const isSameDrug = (one: DrugOrderName, other: DrugOrderName) =>
+/** Whether the server takes two orders for one drug, which it gives once at a time. */
+export const isSameDrugAtServer = (one: DrugOrderName, other: DrugOrderName) =>
   Boolean(drugOf(one)) && drugOf(one) === drugOf(other)
 
 /** What the patient is told to take, however the server writes it. */
@@ -79,7 +80,9 @@ export class DrugCourses {
   /** Whether two orders give one drug from the same moment on, as far as the server keeps that. */
   startTogether(order: DrugOrderRecord, other: DrugOrderName): boolean {
     const startOf = ({ scheduledDate }: DrugOrderName) => scheduledDate || this.encounterDateTime
-    return isSameDrug(order, other) && isSameMoment(startOf(order), startOf(other), order.uuid ? MINUTE : SECOND)
+    return (
+      isSameDrugAtServer(order, other) && isSameMoment(startOf(order), startOf(other), order.uuid ? MINUTE : SECOND)
+    )
   }
 
   /**
@@ -97,7 +100,7 @@ export class DrugCourses {
   /** As for the server, also when one ends in the second in which the other starts. */
   overlap(one: DrugOrderRecord, other: DrugOrderRecord): boolean {
     const [first, second] = [this.spanOf(one), this.spanOf(other)]
-    return isSameDrug(one, other) && first.start <= second.stop && second.start <= first.stop
+    return isSameDrugAtServer(one, other) && first.start <= second.stop && second.start <= first.stop
   }
 
   /** Whether the order gives the drug for a time that was to be without it since that stop. */

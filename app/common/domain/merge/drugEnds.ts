@@ -12,27 +12,17 @@ interface Known {
   readonly courses: DrugCourses
 }
 
-/** What other encounters have made of the order that this one revises or stops, if the device knows of that. */
-function fateOfChanged(order: DrugOrderRecord, elsewhere: Orders): DrugOrderRecord | undefined {
-  const changed = order.uuid ? undefined : changedBy(order)
-  return changed
-    ? latest(elsewhere, elsewhere.find(({ uuid }) => uuid === changed) ?? successorOf(elsewhere, changed))
-    : undefined
-}
-
-const isOver = ({ autoExpireDate }: DrugOrderRecord) =>
-  Number(DateUtil.parse(autoExpireDate as DateValue) ?? Number.POSITIVE_INFINITY) <= Number(DateUtil.now())
-
-const hasRunOut = ({ effectiveStopDate }: DrugOrderRecord) =>
-  Number(DateUtil.parse(effectiveStopDate as DateValue) ?? Number.POSITIVE_INFINITY) < Number(DateUtil.now())
+const isPast = (date: unknown) =>
+  Number(DateUtil.parse(date as DateValue) ?? Number.POSITIVE_INFINITY) <= Number(DateUtil.now())
 
 /** Whether somebody has stopped the drug by this order. One that has only run out tells of what was taken. */
-const hasStopped = (order: DrugOrderRecord) => isStop(order) || Boolean(order.isCutShort && isOver(order))
+const hasStopped = (order: DrugOrderRecord) =>
+  isStop(order) || Boolean(order.isCutShort && isPast(order.autoExpireDate))
 
 /** The order that this unsent one revises or stops, when that has run out before the server heard of it. */
 function runOutBefore(order: DrugOrderRecord, known: Orders): DrugOrderRecord | undefined {
   const uuid = order.uuid ? undefined : changedBy(order)
-  return known.find(each => each.uuid && each.uuid === uuid && !each.dateStopped && hasRunOut(each))
+  return known.find(each => each.uuid && each.uuid === uuid && !each.dateStopped && isPast(each.effectiveStopDate))
 }
 
 /** An unsent revision of an order that has run out meanwhile goes on from there as a new one: the server refuses it. */
@@ -42,29 +32,16 @@ export function afterRunOut(order: DrugOrderRecord, known: Orders, courses: Drug
   return rest ? { ...rest, action: null, previousOrderUuid: null } : order
 }
 
-/** Whether an order revises or stops one that has run out, or that another encounter has revised or stopped. */
-function changesEnded(order: DrugOrderRecord, elsewhere: Orders): boolean {
-  if (runOutBefore(order, elsewhere)) return true
-  const fate = fateOfChanged(order, elsewhere)
-  return fate !== undefined && (fate.uuid !== changedBy(order) || !standingIn(elsewhere).includes(fate))
-}
-
 /**
- * The unsent orders that the server refuses, as far as the device knows what it has. An order gives way also to a change
- * of it that is still to be sent.
+ * The unsent orders that the server refuses, as far as the device knows what it has: others have changed the same order,
+ * or give the drug.
  */
 export function clashingWith(elsewhere: Orders, own: Orders, courses: DrugCourses): Orders {
   const all = [...elsewhere, ...own]
   const [sent, standing] = [all.filter(({ uuid }) => uuid), standingIn(all)]
   const overlaps = (order: DrugOrderRecord) =>
     standing.includes(order) && standing.some(other => sent.includes(other) && courses.overlap(order, other))
-  return own.filter(order => !order.uuid && (changesEnded(order, sent) || overlaps(order)))
-}
-
-/** Whether an order has been ended nobody knows how: maybe by this unsent change of it, whose answer was lost. */
-export function mayHaveArrived(change: DrugOrderRecord, known: Orders): boolean {
-  const sent = known.filter(({ uuid }) => uuid)
-  return sent.some(old => old.uuid === changedBy(change) && !isStop(old)) && !successorOf(sent, changedBy(change))
+  return own.filter(order => !order.uuid && (successorOf(sent, changedBy(order)) || overlaps(order)))
 }
 
 /** Whether others have ended the drug too and nobody gives it, or a save has decided what becomes of it since. */
@@ -73,7 +50,7 @@ function isForestalled(order: DrugOrderRecord, own: Orders, { elsewhere, courses
   const sent = all.filter(each => each.uuid)
   const fate = latest(all, successorOf(sent, uuid) ?? sent.find(each => each.uuid === uuid && each.voided))
   const isGivenAgain = (other: DrugOrderRecord) =>
-    elsewhere.includes(other) && !isOver(other) && courses.overlap({ ...order, action: 'NEW' }, other)
+    elsewhere.includes(other) && !isPast(other.autoExpireDate) && courses.overlap({ ...order, action: 'NEW' }, other)
   if (!fate?.uuid) return fate !== undefined
   return (isStop(fate) || Boolean(fate.voided)) && !(isStop(order) && standingIn(all).some(isGivenAgain))
 }

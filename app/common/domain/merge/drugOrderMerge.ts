@@ -2,7 +2,7 @@ import type { DrugOrderRecord } from '../../records/encounter'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { generateUuid } from '../../util/uuid'
 import { isStopped } from '../orders/drugs/savedOrders'
-import { type DrugCourses, isSameDrug } from './drugCourses'
+import { type DrugCourses, isSameDrugAtServer } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
@@ -40,11 +40,11 @@ export function targetOf(
   if (previous) return latest(own, orders.find(({ uuid }) => uuid === previous) ?? successorOf(own, previous))
   if (!name) {
     const isMeant = (order: DrugOrderRecord) =>
-      isStop(entry) ? isSameDrug(order, entry) : !others.includes(order) && courses.areOneCourse(order, entry)
+      isStop(entry) ? isSameDrugAtServer(order, entry) : !others.includes(order) && courses.areOneCourse(order, entry)
     return standing.find(isMeant)
   }
   const isNamed = (order: DrugOrderRecord) => !isStop(order) && courses.hasName(order, name)
-  return latest(orders, standing.find(isNamed) ?? orders.findLast(isNamed))
+  return latest(own, standing.find(isNamed) ?? orders.findLast(isNamed))
 }
 
 /**
@@ -119,7 +119,7 @@ export function withLocalUuids(before: Orders, after: Orders, courses: DrugCours
     if (isStop(given)) return given.dateStopped
     const moment = courses.momentOfEntry()
     const isEnd = (order: DrugOrderRecord) =>
-      order !== given && isSameDrug(order, given) && courses.endOf(order) === Number(moment)
+      order !== given && isSameDrugAtServer(order, given) && courses.endOf(order) === Number(moment)
     return after.some(isEnd) ? DateUtil.addSeconds(moment, 1) : moment
   }
   return after.map(order =>

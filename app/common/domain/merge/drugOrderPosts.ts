@@ -1,6 +1,6 @@
 import type { DrugOrderRecord, EncounterDraft, EncounterTransaction } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import { isSameDrug } from './drugCourses'
+import { isSameDrugAtServer } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
@@ -29,12 +29,14 @@ const turnOf = (order: DrugOrderRecord) => (isStop(order) ? STOP : changedBy(ord
 
 /** Of one drug: first all stops, then the revisions, then what is new. */
 const hasToWait = (order: DrugOrderRecord, orders: Orders) =>
-  orders.some(other => isSameDrug(order, other) && turnOf(other) < turnOf(order))
+  orders.some(other => isSameDrugAtServer(order, other) && turnOf(other) < turnOf(order))
 
 /** Revisions of one drug go one after the other. */
 function isInTurn(order: DrugOrderRecord, orders: Orders): boolean {
   if (hasToWait(order, orders)) return false
-  return turnOf(order) !== REVISION || order === orders.find(other => isSameDrug(order, other) && changedBy(other))
+  return (
+    turnOf(order) !== REVISION || order === orders.find(other => isSameDrugAtServer(order, other) && changedBy(other))
+  )
 }
 
 /**

@@ -2,16 +2,17 @@ import { describe, expect, it } from 'vitest'
 import type { DrugOrderRecord, EncounterTransaction } from '../../records/encounter'
 import { anEncounter } from '../../records/testRecords'
 import { DateUtil } from '../../util/dates/dateUtil'
-import { mergeSavedEncounter } from '../encounterMerge'
+import { mergeSavedEncounter, refusedDrugOrders, withoutSettled } from '../encounterMerge'
 import { drugOrdersOf } from '../orders/drugs/savedOrders'
 import { replacementOf, stopOf } from './drugOrderChanges'
 import type { SaveRefusal } from './saveRefusal'
 
 /**
  * What becomes of a save of drug orders. Since its screen was drawn, somebody may have changed the drug, and that may have
- * been sent or not. An outcome is the dose that the patient takes then: `yours` is that of the save, `none` means that the
- * drug is not taken. Or the save is refused and keeps its entries: as `overtaken`, because the screen has not shown what
- * others did, or for an `overlap`, because the drug would be taken twice.
+ * been sent or not: another window and a colleague may have worked on this very device. An outcome is the dose that the
+ * patient takes then: `yours` is that of the save, `none` means that the drug is not taken. Or the save is refused and
+ * keeps its entries: as `overtaken`, because the screen has not shown what others did, or for an `overlap`, because the
+ * drug would be taken twice.
  */
 const RULES = `
 since then               | others have | you prescribe it | you revise it | you stop it
@@ -47,6 +48,24 @@ another window, sent     | stopped it  | yours            | overtaken     | none
 your other device        | stopped it  | yours            | overtaken     | none
 a colleague, not sent    | stopped it  | yours            | overtaken     | none
 a colleague              | stopped it  | yours            | overtaken     | none
+`
+
+/**
+ * What becomes of drug orders that are saved but not sent, when somebody else changes the drug at the server first. They
+ * are `sent`, or `left out`, because they have nothing left to say. Or each `waits`, marked as refused by the server, until
+ * somebody has settled it.
+ */
+const RULES_OF_SENDING = `
+before yours is sent     | others have | you prescribed it| you revised it| you stopped it
+-------------------------|-------------|------------------|---------------|------------
+nobody                   | done nothing| sent             | sent          | sent
+nobody                   | let it end  | sent             | sent          | left out
+your other device        | given it    | waits            |               |
+a colleague              | given it    | waits            |               |
+your other device        | revised it  |                  | waits         | waits
+a colleague              | revised it  |                  | waits         | waits
+your other device        | stopped it  |                  | waits         | left out
+a colleague              | stopped it  |                  | waits         | left out
 `
 
 type Encounters = readonly EncounterTransaction[]
@@ -127,17 +146,51 @@ const TAKEN_SINCE: Encounters[] = [
   sent([inEncounter('earlier', tea(FIRST))]),
   sent(save([], inEncounter('yours', tea(FIRST)))),
 ]
+const cellsOf = (rows: string) =>
+  rows
+    .trim()
+    .split('\n')
+    .map(row => row.split('|').map(cell => cell.trim()))
 const [, ...parts] = RULES.split(/^The patient .*$/m)
 const headings = RULES.match(/^The patient .*$/gm) ?? []
 
 describe.each(headings.map((heading, at) => ({ heading, at })))('$heading', ({ at }) => {
-  const rows = (parts[at] ?? '').trim().split('\n')
-  it.each(rows.map(row => row.split('|').map(cell => cell.trim())))(
-    'Since then, %s has %s',
-    (who, did, ...outcomes) => {
-      const expected = outcomes.filter(Boolean)
-      const acts = yours.slice(0, expected.length)
-      expect(acts.map(act => outcomeOf(TAKEN_SINCE[at] ?? [], who ?? '', did ?? '', act))).toEqual(expected)
-    },
-  )
+  it.each(cellsOf(parts[at] ?? ''))('Since then, %s has %s', (who, did, ...outcomes) => {
+    const expected = outcomes.filter(Boolean)
+    const acts = yours.slice(0, expected.length)
+    expect(acts.map(act => outcomeOf(TAKEN_SINCE[at] ?? [], who ?? '', did ?? '', act))).toEqual(expected)
+  })
+})
+
+/** The server's side, which knows nothing of what the device has saved. */
+function changedThere(before: Encounters, who: string, did: string): Encounters {
+  const change = others[did]
+  if (change) {
+    const order = change(before.flatMap(drugOrdersOf)[0] ?? {})
+    return sent([...before, inEncounter(who === 'a colleague' ? 'hers' : 'yours', order)], { fromHere: false })
+  }
+  const ended = { effectiveStopDate: did === 'let it end' ? DateUtil.subtractDays(NOW, 1) : undefined }
+  return before.map(each => ({ ...each, drugOrders: each.drugOrders?.map(order => ({ ...order, ...ended })) }))
+}
+
+function fateOfUnsent(before: Encounters, who: string, did: string, act: (shown: DrugOrderRecord) => DrugOrderRecord) {
+  const [shown = {}] = before.flatMap(drugOrdersOf)
+  const saved = mergeSavedEncounter(undefined, inEncounter('yours', act(shown)), before)
+  const known = changedThere(before, who, did)
+  const answered = known.find(({ encounterUuid }) => encounterUuid === 'yours')?.drugOrders ?? []
+  const stored = { ...saved, drugOrders: [...answered, ...(saved.drugOrders ?? [])] }
+  const encounters = [...known.filter(({ encounterUuid }) => encounterUuid !== 'yours'), stored]
+  if (withoutSettled(stored, encounters).drugOrders?.every(({ uuid }) => uuid)) return 'left out'
+  return refusedDrugOrders(stored, encounters).length ? 'waits' : 'sent'
+}
+
+describe('Before yours is sent', () => {
+  it.each(cellsOf(RULES_OF_SENDING).slice(2))('%s has %s', (who, did, ...outcomes) => {
+    const fates = outcomes.map((expected, at) => {
+      const act = yours[at]
+      const before = TAKEN_SINCE[at === 0 ? 0 : 1] ?? []
+      return expected && act && fateOfUnsent(before, who ?? '', did ?? '', act)
+    })
+    expect(fates).toEqual(outcomes)
+  })
 })

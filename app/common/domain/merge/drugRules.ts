@@ -23,45 +23,30 @@ interface LaidSave {
   readonly courses: DrugCourses
 }
 
-/** Whether the patient would go on with a drug that the save stops. */
-function goesOn(stop: DrugOrderRecord, { before, after, saved, elsewhere, courses }: LaidSave): boolean {
-  const [known, now] = [
-    [...elsewhere, ...before],
-    [...elsewhere, ...after],
-  ]
-  const [uuid, name] = [changedBy(stop), stop.replaces]
-  const unsent = known.find(order => !isStop(order) && name?.localUuid && order.localUuid === name.localUuid)
-  const named = unsent ?? known.find(order => uuid && order.uuid === uuid)
-  const fate = latest(now, named)
-  // Of an order that has ended, the device may not know yet that a colleague has revised it.
-  const isMissed = fate && !isStop(fate) && !fate.voided && now.includes(fate) && !targetOf(before, stop, courses)
-  if (isMissed && unsent) return true
-  const stood = standingIn(known).filter(order => order.uuid && order === named)
-  const isOwn = (order: DrugOrderRecord) => saved.some(entry => !isStop(entry) && courses.isRepeatedBy(order, entry))
-  const isGivenAnew = (order: DrugOrderRecord) =>
-    courses.isGivenDespite(order, stop) && !isOwn(order) && !stood.some(each => courses.overlap(order, each))
-  return standingIn(now).some(order => order === fate || isGivenAnew(order))
-}
-
-/** Whether the save revises what the patient no longer takes. */
-function revisesEnded(entry: DrugOrderRecord, { before, elsewhere, courses }: LaidSave): boolean {
-  const [known, uuid, name] = [[...elsewhere, ...before], changedBy(entry), entry.replaces]
-  const standing = standingIn(known)
-  if (standing.some(order => before.includes(order) && courses.isRepeatedBy(order, entry))) return false
-  const unsent = name && before.find(order => !isStop(order) && courses.hasName(order, name))
-  const named = unsent ?? known.find(order => uuid && order.uuid === uuid)
-  if (!named) return Boolean(name) && !uuid
-  const fate = latest(before.filter(isMadeHere), named)
-  return !fate || !standing.includes(fate)
-}
-
 /**
  * Is the save overtaken? Laid over all that the device knows, it would leave the patient with a drug that it stops, or it
  * revises what is no longer taken. Then its screen has not shown what others did meanwhile.
  */
-export const isOvertaken = (save: LaidSave): boolean =>
-  save.saved.some(entry => {
+export function isOvertaken({ before, after, saved, elsewhere, courses }: LaidSave): boolean {
+  const [known, now] = [[...elsewhere, ...before], standingIn([...elsewhere, ...after])]
+  const others = [...elsewhere, ...before.filter(order => !isMadeHere(order))]
+  const standing = standingIn(known)
+  const isRepeated = (order: DrugOrderRecord) =>
+    saved.some(entry => !isStop(entry) && courses.isRepeatedBy(order, entry))
+
+  const goesOn = (stop: DrugOrderRecord, stopped: DrugOrderRecord | undefined) => {
+    const fate = latest([...elsewhere, ...after], stopped)
+    const stood = stopped?.uuid && standing.includes(stopped) ? stopped : undefined
+    const isGivenAnew = (order: DrugOrderRecord) =>
+      courses.isGivenDespite(order, stop) && !isRepeated(order) && !(stood && courses.overlap(order, stood))
+    return now.some(order => order === fate || isGivenAnew(order))
+  }
+  return saved.some(entry => {
     if (entry.uuid || entry.isRefused) return false
-    if (isStop(entry)) return goesOn(entry, save)
-    return Boolean(entry.replaces || changedBy(entry)) && revisesEnded(entry, save)
+    const isNamed = entry.replaces || changedBy(entry)
+    const target = isNamed ? targetOf(known, entry, courses, { others }) : undefined
+    if (isStop(entry)) return goesOn(entry, target)
+    if (!isNamed || standing.some(order => before.includes(order) && courses.isRepeatedBy(order, entry))) return false
+    return target ? !standing.includes(target) : !changedBy(entry)
   })
+}

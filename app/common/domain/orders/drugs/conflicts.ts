@@ -1,10 +1,10 @@
 import { DateUtil } from '../../../util/dates/dateUtil'
 import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
-import { isSameDrug, isSameOrder, revises } from './identity'
+import { isSameOrder, readsAsSameDrug, revises } from './identity'
 
 const { addSeconds, isSameDate, subtractSeconds } = DateUtil
 
-const collide = (a: Line, b: Line) => isSameDrug(a, b) && a.overlappingScheduledWith(b)
+const collide = (a: Line, b: Line) => readsAsSameDrug(a, b) && a.overlappingScheduledWith(b)
 
 /** The line ends on the day on which the other order starts. */
 function endBefore(line: Line, other: Line): void {

@@ -5,10 +5,11 @@ const same = (a: unknown, b: unknown) => Boolean(a) && a === b
 const nameOf = (line: Line) => line.getDisplayName()?.toLowerCase()
 
 /**
- * A drug without a form is named "ORS" when it is chosen and "ORS ()" when it is read back, so names alone won't do.
- * To the server a typed name is the same in any letters.
+ * Whether two lines are one drug to the person who reads them. A drug without a form is named "ORS" when it is chosen and
+ * "ORS ()" when it is read back, so names alone won't do.
  */
-export const isSameDrug = (a: Line, b: Line): boolean => same(a.drug?.uuid, b.drug?.uuid) || same(nameOf(a), nameOf(b))
+export const readsAsSameDrug = (a: Line, b: Line): boolean =>
+  same(a.drug?.uuid, b.drug?.uuid) || same(nameOf(a), nameOf(b))
 
 const scheduledSecond = ({ savedOrder }: Line) =>
   Math.floor(Number(DateUtil.parse(savedOrder?.scheduledDate as DateValue)) / 1000)
@@ -20,7 +21,7 @@ export function isSameOrder(a: Line, b: Line): boolean {
   return (
     Boolean(a.isNotSent || b.isNotSent) &&
     same(a.encounterUuid, b.encounterUuid) &&
-    isSameDrug(a, b) &&
+    readsAsSameDrug(a, b) &&
     scheduledSecond(a) === scheduledSecond(b)
   )
 }

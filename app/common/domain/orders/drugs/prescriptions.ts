@@ -2,7 +2,7 @@ import { list, model } from '../../../page/model'
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import type { DrugOrderViewModel as Line } from './drugOrderViewModel'
-import { isSameDrug, revises } from './identity'
+import { readsAsSameDrug, revises } from './identity'
 import { isCountedOtherwise } from './lineArithmetic'
 
 /** The order set that is being looked for, or has been added. */
@@ -58,7 +58,7 @@ function startAfterEarlier(line: Line, orders: readonly Line[], encounterDateTim
   const from = line.scheduledDate ?? DateUtil.parse(encounterDateTime)
   for (const order of orders) {
     const [start, stop] = [line.effectiveStartDate, order.effectiveStopDate]
-    if (!from || !start || !isSameDrug(order, line)) continue
+    if (!from || !start || !readsAsSameDrug(order, line)) continue
     if (revises(line, order)) {
       if (Number(order.effectiveStartDate) > Number(from)) line.scheduledDate = start
     } else if (stop && stop >= from && stop < DateUtil.now() && DateUtil.isSameDate(stop, start)) {
@@ -81,7 +81,9 @@ export function gatherTreatments(consultation: Prescriptions, runOut: readonly L
     if (encounterDateTime && !DateUtil.isSameDate(start, encounterDateTime)) line.scheduledDate = start
     startAfterEarlier(line, [...runOut, ...activeAndScheduledDrugOrders], encounterDateTime)
     // The server counts the duration from the moment of saving, and would run the line into the one that follows it.
-    const isFollowed = all.some(other => isSameDrug(other, line) && Number(other.effectiveStartDate) > Number(stop))
+    const isFollowed = all.some(
+      other => readsAsSameDrug(other, line) && Number(other.effectiveStartDate) > Number(stop),
+    )
     if (stop && (isFollowed || (isCountedOtherwise(line) && stop > DateUtil.now()))) line.autoExpireDate = stop
   }
   consultation.newlyAddedTreatments = lines
