@@ -15,8 +15,8 @@ import { withKnownNotes, withSentDisposition } from './merge/dispositionMerge'
 import { withKnownNames, withSavedSince } from './merge/drugAnswers'
 import { DrugCourses, drugOrdersBeside } from './merge/drugCourses'
 import { afterRunOut, clashingWith, withoutSettledEnds } from './merge/drugEnds'
-import { isMadeHere, layDrugOrders, withLocalUuids } from './merge/drugOrderMerge'
-import { bringsOverlap, isOvertaken } from './merge/drugRules'
+import { withLocalUuids } from './merge/drugOrderMerge'
+import { saveDrugOrders } from './merge/drugRules'
 import { withoutVoided } from './merge/observationContent'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
 import { passedOver } from './merge/passedOver'
@@ -51,23 +51,17 @@ function extensionsOf(stored: EncounterTransaction, saved: EncounterTransaction)
 }
 
 /** Even a first save may take back an order, which then was never there. */
-function firstSave(saved: EncounterTransaction, courses: DrugCourses): EncounterTransaction {
-  const { orders, drugOrders, disposition } = saved
+function firstSave(saved: EncounterTransaction): EncounterTransaction {
+  const { orders, disposition } = saved
   const sentOrders = orders?.filter(order => !isUnsentOrder(order)) ?? []
   return {
     ...saved,
     ...(orders && { orders: orders.filter(isUnsentOrder).reduce<Lists['orders']>(layTestOrder, sentOrders) }),
-    ...(drugOrders && { drugOrders: layDrugOrders([], drugOrders, courses) }),
     ...(disposition && { disposition: withKnownNotes(disposition, null) }),
   }
 }
 
-function laterSave(
-  stored: EncounterTransaction,
-  saved: EncounterTransaction,
-  courses: DrugCourses,
-  elsewhere: Lists['drugOrders'],
-) {
+function laterSave(stored: EncounterTransaction, saved: EncounterTransaction): EncounterTransaction {
   const [before, entries] = [listsOf(stored), listsOf(saved)]
   const { observations, fates } = underPresentUuids(entries.observations, before.observations, stored.observationFates)
   const merged = {
@@ -76,10 +70,7 @@ function laterSave(
     observations: observations.reduce(layObservation, before.observations),
     zanvikDiagnoses: entries.zanvikDiagnoses.reduce(layDiagnosis, before.zanvikDiagnoses),
     orders: withdrawingEach(before.orders, entries.orders).reduce(layTestOrder, before.orders),
-    drugOrders: layDrugOrders(before.drugOrders, entries.drugOrders, courses, {
-      elsewhere,
-      others: before.drugOrders.filter(order => !isMadeHere(order)),
-    }),
+    drugOrders: before.drugOrders,
     ...(saved.disposition && { disposition: withKnownNotes(saved.disposition, stored.disposition) }),
     context: { ...stored.context, ...given(saved.context) },
     extensions: extensionsOf(stored, saved),
@@ -100,15 +91,11 @@ export function mergeSavedEncounter(
   encounters: readonly EncounterTransaction[] = [],
 ): EncounterTransaction {
   if (stored && stored.patientUuid !== saved.patientUuid) throw new SaveRefusal('anotherPatient')
+  const merged = stored ? laterSave(stored, saved) : firstSave(saved)
+  if (!merged.drugOrders) return merged
   const courses = new DrugCourses(saved.encounterDateTime ?? stored?.encounterDateTime)
-  const elsewhere = drugOrdersBeside(saved, encounters)
-  const merged = stored ? laterSave(stored, saved, courses, elsewhere) : firstSave(saved, courses)
-  const [before, entries] = [stored?.drugOrders ?? [], saved.drugOrders ?? []]
-  const after = withoutSettledEnds(merged.drugOrders ?? [], { elsewhere, courses })
-  if (isOvertaken({ before, after, saved: entries, elsewhere, courses })) throw new SaveRefusal('orderHasEnded')
-  if (bringsOverlap([...elsewhere, ...before], [...elsewhere, ...after], courses))
-    throw new SaveRefusal('overlappingDrugOrders')
-  return merged.drugOrders ? { ...merged, drugOrders: withLocalUuids(before, after, courses) } : merged
+  const known = { elsewhere: drugOrdersBeside(saved, encounters), courses }
+  return { ...merged, drugOrders: saveDrugOrders(stored?.drugOrders ?? [], saved.drugOrders ?? [], known) }
 }
 
 /** An encounter without the drugs' ends that have nothing left to say. Answers the same record when there are none. */

@@ -2,15 +2,9 @@ import type { DrugOrderRecord } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { DrugCourses } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
-import { latest, standingIn, successorOf } from './drugOrderMerge'
+import { type Known, latest, standingIn, successorOf } from './drugOrderMerge'
 
 type Orders = readonly DrugOrderRecord[]
-
-interface Known {
-  /** The drug orders of the patient's other encounters. */
-  readonly elsewhere: Orders
-  readonly courses: DrugCourses
-}
 
 const isPast = (date: unknown) =>
   Number(DateUtil.parse(date as DateValue) ?? Number.POSITIVE_INFINITY) <= Number(DateUtil.now())

@@ -7,17 +7,21 @@ import { changedBy, isStop } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
 
+export interface Known {
+  /** The drug orders of the patient's other encounters. */
+  readonly elsewhere: Orders
+  readonly courses: DrugCourses
+}
+
 /** What another device, or the online client, has ordered in the same encounter bears no name of this device. */
 export const isMadeHere = ({ uuid, localUuid }: DrugOrderRecord) => Boolean(!uuid || localUuid)
 
 export const successorOf = (orders: Orders, uuid: string | null | undefined) =>
   uuid ? orders.find(order => !order.voided && changedBy(order) === uuid) : undefined
 
-/** The orders that nothing has ended, as far as they and those of other encounters tell. */
-export function standingIn(orders: Orders, elsewhere: Orders = []): DrugOrderRecord[] {
-  const known = [...orders, ...elsewhere]
-  return orders.filter(order => !order.voided && !isStopped(order) && !isStop(order) && !successorOf(known, order.uuid))
-}
+/** The orders that nothing has ended, as far as these tell. */
+export const standingIn = (orders: Orders): DrugOrderRecord[] =>
+  orders.filter(order => !order.voided && !isStopped(order) && !isStop(order) && !successorOf(orders, order.uuid))
 
 /** What has become of an order: itself, or its last revision, or its stop. */
 export function latest(orders: Orders, order: DrugOrderRecord | undefined): DrugOrderRecord | undefined {
@@ -83,16 +87,16 @@ function changed(
 /**
  * Lays the drug orders of a save over those of its encounter. All entries speak of the orders as they stood before the
  * save. What stands already is left alone, also by the other entries, so that a repeated save changes nothing. A
- * prescription neither repeats nor corrects an order that another encounter, `elsewhere`, has ended.
+ * prescription neither repeats nor corrects an order that another encounter, `elsewhere`, has ended, nor does it correct
+ * what `others` have ordered in this one.
  */
 export function layDrugOrders(
   stored: Orders,
   saved: Orders,
-  courses: DrugCourses,
-  { elsewhere, others }: { readonly elsewhere?: Orders; readonly others?: Orders } = {},
+  { courses, elsewhere, others = stored.filter(order => !isMadeHere(order)) }: Known & { readonly others?: Orders },
 ): Orders {
   const orders = [...stored, ...saved.filter(({ uuid }) => uuid && !stored.some(order => order.uuid === uuid))]
-  const standing = standingIn(orders, elsewhere)
+  const standing = standingIn([...orders, ...elsewhere]).filter(order => orders.includes(order))
   const twinOf = (entry: DrugOrderRecord) =>
     isStop(entry) ? undefined : standing.find(order => courses.isRepeatedBy(order, entry))
   const entries = saved.filter(({ uuid }) => !uuid)

@@ -1,52 +1,68 @@
 import type { DrugOrderRecord } from '../../records/encounter'
-import type { DrugCourses } from './drugCourses'
+import { withoutSettledEnds } from './drugEnds'
 import { changedBy, isStop } from './drugOrderChanges'
-import { isMadeHere, latest, standingIn, targetOf } from './drugOrderMerge'
+import { isMadeHere, type Known, latest, layDrugOrders, standingIn, targetOf, withLocalUuids } from './drugOrderMerge'
+import { SaveRefusal } from './saveRefusal'
 
 type Orders = readonly DrugOrderRecord[]
 
-/** Whether one of the orders that `after` has gained would have the patient take a drug twice at a time. */
-export function bringsOverlap(before: Orders, after: Orders, courses: DrugCourses): boolean {
-  const standing = standingIn(after)
-  return standing.some(
-    order => !before.includes(order) && standing.some(other => other !== order && courses.overlap(order, other)),
-  )
+/** The drug orders of an encounter as they were stored, as a save names them, and as it leaves them. */
+interface Laid {
+  readonly before: Orders
+  readonly saved: Orders
+  readonly after: Orders
 }
 
-interface LaidSave {
-  /** The drug orders of the encounter as they were stored, and as the save leaves them. */
-  readonly before: Orders
-  readonly after: Orders
-  readonly saved: Orders
-  /** Those of the patient's other encounters. */
-  readonly elsewhere: Orders
-  readonly courses: DrugCourses
+const isNamedBy = (order: DrugOrderRecord, { replaces }: DrugOrderRecord) =>
+  Boolean(replaces?.localUuid) && order.localUuid === replaces?.localUuid && !isStop(order)
+
+/** Whether an order that the save has brought would have the patient take a drug twice at a time. */
+function bringsOverlap({ before, after }: Laid, { elsewhere, courses }: Known): boolean {
+  const standing = standingIn([...elsewhere, ...after])
+  const isNew = (order: DrugOrderRecord) => !elsewhere.includes(order) && !before.includes(order)
+  return standing.some(
+    order => isNew(order) && standing.some(other => other !== order && courses.overlap(order, other)),
+  )
 }
 
 /**
  * Is the save overtaken? Laid over all that the device knows, it would leave the patient with a drug that it stops, or it
  * revises what is no longer taken. Then its screen has not shown what others did meanwhile.
  */
-export function isOvertaken({ before, after, saved, elsewhere, courses }: LaidSave): boolean {
-  const [known, now] = [[...elsewhere, ...before], standingIn([...elsewhere, ...after])]
+function isOvertaken({ before, saved, after }: Laid, { elsewhere, courses }: Known): boolean {
+  const [known, now] = [
+    [...elsewhere, ...before],
+    [...elsewhere, ...after],
+  ]
   const others = [...elsewhere, ...before.filter(order => !isMadeHere(order))]
-  const standing = standingIn(known)
+  const [standing, taken] = [standingIn(known), standingIn(now)]
   const isRepeated = (order: DrugOrderRecord) =>
     saved.some(entry => !isStop(entry) && courses.isRepeatedBy(order, entry))
 
   const goesOn = (stop: DrugOrderRecord, stopped: DrugOrderRecord | undefined) => {
-    const fate = latest([...elsewhere, ...after], stopped)
+    const fate = latest(now, stopped)
     const stood = stopped?.uuid && standing.includes(stopped) ? stopped : undefined
     const isGivenAnew = (order: DrugOrderRecord) =>
       courses.isGivenDespite(order, stop) && !isRepeated(order) && !(stood && courses.overlap(order, stood))
-    return now.some(order => order === fate || isGivenAnew(order))
+    return taken.some(order => order === fate || isGivenAnew(order))
   }
   return saved.some(entry => {
     if (entry.uuid || entry.isRefused) return false
     const isNamed = entry.replaces || changedBy(entry)
     const target = isNamed ? targetOf(known, entry, courses, { others }) : undefined
-    if (isStop(entry)) return goesOn(entry, target)
+    // Another window may have moved the start, so that the stop has not met the order.
+    const missed = target ? undefined : known.find(order => isNamedBy(order, entry))
+    if (isStop(entry)) return Boolean(missed && !isStop(latest(now, missed) ?? missed)) || goesOn(entry, target)
     if (!isNamed || standing.some(order => before.includes(order) && courses.isRepeatedBy(order, entry))) return false
     return target ? !standing.includes(target) : !changedBy(entry)
   })
+}
+
+/** The drug orders of an encounter after a save. Throws a `SaveRefusal` for what the patient would not take as it says. */
+export function saveDrugOrders(before: Orders, saved: Orders, known: Known): Orders {
+  const after = withoutSettledEnds(layDrugOrders(before, saved, known), known)
+  const laid = { before, saved, after }
+  if (isOvertaken(laid, known)) throw new SaveRefusal('orderHasEnded')
+  if (bringsOverlap(laid, known)) throw new SaveRefusal('overlappingDrugOrders')
+  return withLocalUuids(before, after, known.courses)
 }
