@@ -25,34 +25,38 @@ function bringsOverlap({ before, after }: Laid, { elsewhere, courses }: Known): 
   )
 }
 
+/** Whether the patient goes on with a drug, or is given it anew, that `stop` was to end. */
+function goesOn(stop: DrugOrderRecord, stopped: DrugOrderRecord | undefined, laid: Laid, known: Known): boolean {
+  const { courses, elsewhere } = known
+  const now = [...elsewhere, ...laid.after]
+  const fate = latest(now, stopped)
+  const stood = stopped?.uuid && standingIn([...elsewhere, ...laid.before]).includes(stopped) ? stopped : undefined
+  const isAnew = (order: DrugOrderRecord) =>
+    courses.isGivenDespite(order, stop) && !(stood && courses.overlap(order, stood))
+  const isSaved = (order: DrugOrderRecord) =>
+    laid.saved.some(entry => !isStop(entry) && courses.isRepeatedBy(order, entry))
+  return standingIn(now).some(order => (order === fate || isAnew(order)) && !isSaved(order))
+}
+
 /**
  * Is the save overtaken? Laid over all that the device knows, it would leave the patient with a drug that it stops, or it
  * revises what is no longer taken. Then its screen has not shown what others did meanwhile.
  */
-function isOvertaken({ before, saved, after }: Laid, { elsewhere, courses }: Known): boolean {
-  const [known, now] = [
-    [...elsewhere, ...before],
-    [...elsewhere, ...after],
-  ]
-  const others = [...elsewhere, ...before.filter(order => !isMadeHere(order))]
-  const [standing, taken] = [standingIn(known), standingIn(now)]
-  const isRepeated = (order: DrugOrderRecord) =>
-    saved.some(entry => !isStop(entry) && courses.isRepeatedBy(order, entry))
-
-  const goesOn = (stop: DrugOrderRecord, stopped: DrugOrderRecord | undefined) => {
-    const fate = latest(now, stopped)
-    const stood = stopped?.uuid && standing.includes(stopped) ? stopped : undefined
-    const isGivenAnew = (order: DrugOrderRecord) =>
-      courses.isGivenDespite(order, stop) && !isRepeated(order) && !(stood && courses.overlap(order, stood))
-    return taken.some(order => order === fate || isGivenAnew(order))
-  }
+function isOvertaken(laid: Laid, known: Known): boolean {
+  const { courses, elsewhere } = known
+  const { before, saved, after } = laid
+  const all = [...elsewhere, ...before]
+  const [standing, others] = [standingIn(all), [...elsewhere, ...before.filter(order => !isMadeHere(order))]]
   return saved.some(entry => {
     if (entry.uuid || entry.isRefused) return false
     const isNamed = entry.replaces || changedBy(entry)
-    const target = isNamed ? targetOf(known, entry, courses, { others }) : undefined
-    // Another window may have moved the start, so that the stop has not met the order.
-    const missed = target ? undefined : known.find(order => isNamedBy(order, entry))
-    if (isStop(entry)) return Boolean(missed && !isStop(latest(now, missed) ?? missed)) || goesOn(entry, target)
+    const target = isNamed ? targetOf(all, entry, courses, { others }) : undefined
+    if (isStop(entry)) {
+      // Another window may have moved the start, so that the stop has not met the order.
+      const missed = target ? undefined : all.find(order => isNamedBy(order, entry))
+      const fate = latest([...elsewhere, ...after], missed)
+      return (fate !== undefined && !isStop(fate)) || goesOn(entry, target, laid, known)
+    }
     if (!isNamed || standing.some(order => before.includes(order) && courses.isRepeatedBy(order, entry))) return false
     return target ? !standing.includes(target) : !changedBy(entry)
   })
