@@ -5,10 +5,11 @@ import { changedBy, isStop, stopOf } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
 
-const WITHOUT_DAYS = { scheduledDate: null, autoExpireDate: null }
-
-const named = (orders: Orders, { localUuid }: DrugOrderRecord) =>
-  localUuid ? orders.findLast(order => order.localUuid === localUuid) : undefined
+/** What stands for an order among these: a change of the same order, or the prescription of the same name. */
+const standingFor = (orders: Orders, order: DrugOrderRecord) =>
+  orders.findLast(each =>
+    changedBy(order) ? changedBy(each) === changedBy(order) : order.localUuid && each.localUuid === order.localUuid,
+  )
 
 /** Gives the orders as the server has them the names by which the device knows them, or `posted` them. */
 export function withKnownNames(orders: Orders, known: Orders, courses: DrugCourses, posted: Orders = []): Orders {
@@ -27,10 +28,6 @@ export function withKnownNames(orders: Orders, known: Orders, courses: DrugCours
   })
 }
 
-/** What takes back posted prescriptions, whatever the server has called them. */
-export const stopsFor = (posted: Orders): Orders =>
-  posted.filter(order => !order.uuid && !changedBy(order)).map(order => stopOf(order, WITHOUT_DAYS))
-
 /**
  * The orders that the server has `answered` to those that were `posted`, and what was saved since: as a change of the
  * order that the server has made of the posted one. Whatever others have done meanwhile is left to the person.
@@ -39,13 +36,13 @@ export function withSavedSince(answered: Orders, posted: Orders, current: Orders
   const news = posted.filter(({ uuid }) => !uuid)
   const since = without(current, posted).filter(({ uuid }) => !uuid)
   const changes = since.map((order): DrugOrderRecord => {
-    const made = named(news, order) && named(answered, order)
+    const made = standingFor(news, order) && standingFor(answered, order)
     return made ? { ...order, action: isStop(order) ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: made.uuid } : order
   })
-  const withdrawn = news.filter(order => !changedBy(order) && !named(current, order))
+  const withdrawn = news.filter(order => !changedBy(order) && !standingFor(current, order))
   const stops = withdrawn.flatMap((order): DrugOrderRecord[] => {
-    const made = named(answered, order)
-    return made ? [stopOf({ ...order, uuid: made.uuid }, WITHOUT_DAYS)] : []
+    const made = standingFor(answered, order)
+    return made ? [stopOf({ ...order, uuid: made.uuid }, { scheduledDate: null, autoExpireDate: null })] : []
   })
   return [...answered, ...stops, ...changes]
 }

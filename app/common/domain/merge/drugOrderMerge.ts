@@ -34,7 +34,7 @@ export function targetOf(
   orders: Orders,
   entry: DrugOrderRecord,
   courses: DrugCourses,
-  { others = [] as Orders, standing = standingIn(orders) } = {},
+  { others, standing = standingIn(orders) }: { others: Orders; standing?: Orders },
 ): DrugOrderRecord | undefined {
   const own = orders.filter(order => !others.includes(order))
   const [previous, name] = [changedBy(entry), entry.replaces]
@@ -88,13 +88,10 @@ function changed(
  * Lays the drug orders of a save over those of its encounter. All entries speak of the orders as they stood before the
  * save. What stands already is left alone, also by the other entries, so that a repeated save changes nothing. A
  * prescription neither repeats nor corrects an order that another encounter, `elsewhere`, has ended, nor does it correct
- * what `others` have ordered in this one.
+ * what others have ordered in this one.
  */
-export function layDrugOrders(
-  stored: Orders,
-  saved: Orders,
-  { courses, elsewhere, others = stored.filter(order => !isMadeHere(order)) }: Known & { readonly others?: Orders },
-): Orders {
+export function layDrugOrders(stored: Orders, saved: Orders, { courses, elsewhere }: Known): Orders {
+  const others = stored.filter(order => !isMadeHere(order))
   const orders = [...stored, ...saved.filter(({ uuid }) => uuid && !stored.some(order => order.uuid === uuid))]
   const standing = standingIn([...orders, ...elsewhere]).filter(order => orders.includes(order))
   const twinOf = (entry: DrugOrderRecord) =>
