@@ -91,11 +91,13 @@ test('new drugs on two tabs reach the server and the paper as the screen has the
     await fillInDose(page, '1', '5')
     await pressAdd(page)
     await expect(dialog).toContainText('You can stop the active drug order and create a new one.')
-    await expect(dialog).toContainText('A stop takes effect with the next save.')
+    await expect(dialog).toContainText('A stop takes effect with the next save')
     await press(dialog, 'Ok')
     await press(savedLine(page, 'Atenolol'), 'Stop')
     await pressAdd(page)
-    await expect(dialog).toContainText('is stopped with the next save. The new order can be added after it.')
+    await expect(dialog).toContainText(
+      'is stopped with the next save. Press "Clear" and save, then enter the new order.',
+    )
     await press(dialog, 'Ok')
     await press(savedLine(page, 'Atenolol'), 'Undo')
     await chooseDrug(page, 'doxy')
