@@ -117,7 +117,7 @@ for (const platform of platforms) {
       const uuid = hospital.patients.ownerOf('ZAN700001') ?? ''
       const { attributes = [], preferredAddress } = hospital.patients.find(uuid)?.person ?? {}
       expect(
-        Object.fromEntries(attributes.map(({ attributeType, value }) => [attributeType.name, value])),
+        Object.fromEntries(attributes.map(({ attributeType, value }) => [attributeType.display, value])),
       ).toMatchObject({
         caste: 'Negu',
         distanceFromCenter: '2.05',

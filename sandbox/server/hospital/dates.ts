@@ -25,10 +25,13 @@ export function serverDate(moment: Date | number): string {
   return new Date(wholeSecond(moment) + offsetMinutes * 60_000).toISOString().replace('Z', '+0530')
 }
 
+/** In the one form that the language reads alike everywhere; a text without an offset is in UTC. */
+const inFull = (text: string) => text.replace(/([+-]\d\d)(\d\d)$/, '$1:$2').replace(/(T[\d:.]+)$/, '$1Z')
+
 /** Reads what clients send: texts with or without a colon in the offset, milliseconds, or nothing. */
 export function momentOf(value: unknown): Date | undefined {
   if (value === null || value === undefined || value === '') return undefined
-  const moment = new Date(typeof value === 'string' ? value.replace(/([+-]\d\d)(\d\d)$/, '$1:$2') : Number(value))
+  const moment = new Date(typeof value === 'string' ? inFull(value) : Number(value))
   return Number.isNaN(moment.getTime()) ? undefined : moment
 }
 

@@ -16,9 +16,9 @@ function lineOf({ uuid, identifiers = [], person }: PatientRecord) {
   const { cityVillage } = (person.preferredAddress ?? {}) as Fields
   const [primary, ...extra] = identifiers
   const typeNameOf = ({ identifierType }: (typeof identifiers)[number]) =>
-    typeof identifierType === 'object' ? identifierType.name : identifierType
+    typeof identifierType === 'object' ? identifierType.display : identifierType
   const attributes = Object.fromEntries(
-    (person.attributes ?? []).map(({ attributeType, value }) => [attributeType.name, value]),
+    (person.attributes ?? []).map(({ attributeType, value }) => [attributeType.display, value]),
   )
   return {
     uuid,
@@ -52,11 +52,11 @@ export const patientSearchRoutes = ({ patients, relationships }: Hospital): Rout
     const { givenName, middleName, familyName } = (patient.person.preferredName ?? {}) as Fields
     const wanted = request.req.queries('personAttributes') ?? []
     const attributes = (patient.person.attributes ?? []).filter(({ attributeType }) =>
-      wanted.includes(String(attributeType.name)),
+      wanted.includes(String(attributeType.display)),
     )
     const types = request.req.queries('patientIdentifiers') ?? []
     const extra = (patient.identifiers ?? []).flatMap(({ identifierType, identifier }) => {
-      const name = typeof identifierType === 'object' ? String(identifierType.name) : ''
+      const name = typeof identifierType === 'object' ? String(identifierType.display) : ''
       return types.includes(name) ? [[name, identifier] as const] : []
     })
     return {
@@ -69,7 +69,10 @@ export const patientSearchRoutes = ({ patients, relationships }: Hospital): Rout
       identifier: patient.identifiers?.[0]?.identifier,
       additionalPatientIdentifiers: Object.fromEntries(extra),
       personAttributes: Object.fromEntries(
-        attributes.map(({ attributeType, value }) => [attributeType.name, { description: attributeType.name, value }]),
+        attributes.map(({ attributeType, value }) => [
+          attributeType.display,
+          { description: attributeType.display, value },
+        ]),
       ),
     }
   },

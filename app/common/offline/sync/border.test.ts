@@ -60,6 +60,19 @@ it.each([
   expect(told.includes('should be between the visit start and stop dates')).toBe(keeps)
 })
 
+it('a consultation from a clock that runs ahead arrives once its time has come, and the error log says why it waits', async () => {
+  const server = createServer({ patients: 3, habits: { keepsToOpenVisit: true } })
+  const device = await (await aDevice({ server })).setUp()
+  const patientUuid = server.hospital.population.uuidAt(0)
+  const encounterDateTime = new Date(device.time.getTime() + 600_000).toISOString()
+  await save(device, anEncounter({ encounterUuid: 'ahead', patientUuid, encounterDateTime }))
+  expect([await device.synchronise(), await waiting(device)]).toEqual(['failed', [0, 1]])
+  const told = JSON.stringify(server.journal.sentTo('log').map(({ body }) => body))
+  expect(told).toContain('Encounter datetime cannot be in the future')
+  device.time = new Date(device.time.getTime() + 601_000)
+  expect([await device.synchronise(), await waiting(device)]).toEqual(['succeeded', [0, 0]])
+})
+
 it('asks for the files of a few areas at a time, however many there are', async () => {
   const server = createServer({ patients: 60, patientsPerFile: 5 })
   let [open, most] = [0, 0]

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { DrugOrderRecord } from '../../../../app/common/records/encounter'
-import { Refusal } from '../../http/answers'
+import { Refusal, withinLimit } from '../../http/answers'
 import { clock, momentOf, wholeSecond } from '../dates'
 import type { Habits } from '../habits'
 import type { Circumstances } from '../records/observationRecord'
@@ -73,6 +73,8 @@ export function layDrugOrders(stored: Orders, sent: Orders, about: Circumstances
   const made = new Map<string, DrugOrderRecord>()
   const all = inSequence(sent, habits).reduce<Orders>((orders, order) => {
     if (lacksQuantity(order)) throw refuse('quantity')
+    withinLimit(order.drugNonCoded, 'drugNonCoded', 255)
+    withinLimit(order.orderReasonText, 'orderReasonNonCoded', 255)
     const uuid = randomUUID()
     const next = drugRecord(uuid, order, activationOf(order, arrival), about)
     made.set(uuid, order)

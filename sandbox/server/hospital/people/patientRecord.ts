@@ -12,7 +12,7 @@ export const dateOnly = (text: string): string => `${text.slice(0, 10)}T00:00:00
 
 export function identifierRecord(uuid: string, typeUuid: string, identifier: string): PatientIdentifier {
   const type = identifierTypes.find(known => known.uuid === typeUuid)
-  const identifierType = { uuid: typeUuid, display: type?.name, name: type?.name, retired: false }
+  const identifierType = { uuid: typeUuid, display: type?.name }
   return {
     uuid,
     display: `${type?.name} = ${identifier}`,
@@ -26,7 +26,7 @@ export function identifierRecord(uuid: string, typeUuid: string, identifier: str
 export function attributeRecord(uuid: string, name: string, value: unknown): PersonAttribute {
   const type = attributeTypeNamed(name)
   if (!type) throw new Error(`There is no person attribute ${name}`)
-  return { uuid, value, attributeType: { uuid: type.uuid, display: name, name, retired: false }, voided: false }
+  return { uuid, value, attributeType: { uuid: type.uuid, display: name }, voided: false }
 }
 
 function attributesOf(person: Villager): PersonAttribute[] {

@@ -46,9 +46,11 @@ function nameOf(sent: PersonRecord, stored: PatientRecord | undefined): Part {
   }
 }
 
-function addressOf(sent: PersonRecord, stored: PatientRecord | undefined): Part {
+/** Nothing for somebody who never had one. */
+function addressOf(sent: PersonRecord, stored: PatientRecord | undefined): Part | null {
   const address = (sent.addresses?.[0] ?? {}) as Part
   const known = stored?.person.addresses?.[0]
+  if (!known && !Object.values(address).some(Boolean)) return null
   return {
     ...known,
     ...address,
@@ -119,7 +121,7 @@ export function settleProfile(
       preferredName: name,
       preferredAddress: address,
       names: [name],
-      addresses: [address],
+      addresses: address ? [address] : [],
       attributes: attributesOf(sent, stored),
       voided: false,
       auditInfo: dateCreated,

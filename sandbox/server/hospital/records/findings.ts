@@ -10,6 +10,8 @@ function written(
   about: Circumstances,
 ): ObservationRecord {
   return {
+    comment: null,
+    interpretation: null,
     ...known,
     ...entry,
     uuid: entry.uuid || randomUUID(),

@@ -9,7 +9,7 @@ type Names = readonly { readonly name: string; readonly conceptNameType: string 
 export function conceptInEncounter(uuid: string) {
   const concept = conceptByUuid(uuid)
   if (!concept) return undefined
-  const { units = null, hiNormal = null, lowNormal = null, set } = concept
+  const { units, hiNormal = null, lowNormal = null, set } = concept
   const shortName = (concept.names as Names).find(({ conceptNameType }) => conceptNameType === 'SHORT')?.name ?? null
   const dataType = (concept.datatype as Named).name
   return {
@@ -18,7 +18,7 @@ export function conceptInEncounter(uuid: string) {
     shortName,
     dataType,
     conceptClass: (concept.conceptClass as Named).name,
-    units,
+    ...(units ? { units } : {}),
     hiNormal,
     lowNormal,
     set,
