@@ -113,6 +113,17 @@ describe('a patient who arrives', () => {
     expect(updated.patient.person.attributes ?? []).toEqual([])
   })
 
+  it('has no address without any, and types of identifiers that don’t tell their names', async () => {
+    const { patient } = sent()
+    const person = { ...patient.person, addresses: [{ cityVillage: null }] }
+    const { data } = await ask(`${V1}/zanvikcore/patientprofile/`, { patient: { ...patient, person } })
+    expect([data.patient.person.preferredAddress, data.patient.person.addresses ?? []]).toEqual([null, []])
+    expect(data.patient.identifiers[0].identifierType).toEqual({
+      uuid: cast.patientId.uuid,
+      display: cast.patientId.name,
+    })
+  })
+
   it.each([
     ['a number that somebody else has', { identifier: 'ZAN200900' }, 409],
     ['an unknown source', { identifierSourceUuid: 'none' }, 400],
@@ -180,6 +191,7 @@ describe('an encounter that arrives', () => {
       'already stopped',
     ],
     ['a patient whom nobody knows', { patientUuid: 'none' }, 'no patient', 400],
+    ['a drug with too long a name', { drugOrders: [order({ drugNonCoded: 'a'.repeat(256) })] }, 'Invalid', 400],
   ])('is refused whole for %s', async (_, changes, message, status = 500) => {
     await ask(encounters, anEncounter({ drugOrders: [order()] }))
     const sent = anEncounter({ observations: [anObservation('Pulse', 72)], ...changes })

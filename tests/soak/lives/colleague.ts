@@ -2,7 +2,7 @@ import { drugOrdersOf, isRunning } from '../../../app/common/domain/orders/drugs
 import type { DrugOrderRecord, EncounterTransaction, ObservationRecord } from '../../../app/common/records/encounter'
 import type { SandboxServer } from '../../../sandbox/server'
 import { conceptOf } from '../../../sandbox/server/hospital/cases/chart'
-import { serverDate } from '../../../sandbox/server/hospital/dates'
+import { clock, serverDate } from '../../../sandbox/server/hospital/dates'
 import type { Dice } from '../../../sandbox/server/hospital/seed'
 import { drugKey, standing, subjectOf } from '../facts'
 import type { Change } from '../ledger'
@@ -31,7 +31,7 @@ export class Colleague {
 
   /** Gives a drug, or changes or stops what the patient is given of it. Answers nothing when the server refuses that. */
   prescribe(dice: Dice, change: number): Change {
-    const now = new Date()
+    const now = clock.now()
     const name = dice.pick(DRUGS)
     const old = this.runningOrders().find(order => drugKey(order) === name)
     const isStopped = old !== undefined && dice.chance(0.4)
@@ -60,13 +60,13 @@ export class Colleague {
 
   private runningOrders(): DrugOrderRecord[] {
     const orders = this.server.hospital.encounters.of(this.patientUuid).flatMap(drugOrdersOf)
-    return standing(orders).filter(order => isRunning(order, new Date()))
+    return standing(orders).filter(order => isRunning(order, clock.now()))
   }
 
   private save(order: DrugOrderRecord): void {
     const { accounts } = this.server.hospital
     const [now, begun] = [
-      Date.now(),
+      Number(clock.now()),
       Number(new Date(String(this.encounter?.encounterDateTime).replace('+0530', '+05:30'))),
     ]
     const isOpen = now - begun < SESSION

@@ -1,5 +1,7 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { createServer } from '../../../sandbox/server'
+import { clock as serverClock } from '../../../sandbox/server/hospital/dates'
+import { Dice } from '../../../sandbox/server/hospital/seed'
 import { aDevice, platforms, type TestPlatform } from '../../device/testDevice'
 import { Life } from './life'
 import { Wire } from './wire'
@@ -8,6 +10,8 @@ import { Wire } from './wire'
 const { LIVES = '20', FIRST_LIFE = '1' } = process.env
 /** The first life of a device begins with its first synchronisation, and the machine may be busy. */
 const LONGEST_LIFE = 180_000
+/** Milliseconds by which the server's clock is ahead of the device's. */
+const CLOCKS_APART = [0, -600_000, 600_000, -86_400_000, 86_400_000]
 const seeds = Array.from({ length: Number(LIVES) }, (_, number) => Number(FIRST_LIFE) + number)
 
 async function aSurgery(platform: TestPlatform) {
@@ -24,6 +28,8 @@ describe.each(platforms)('on %s', platform => {
     async seed => {
       vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-04T00:00:00Z').getTime() + seed * 86_400_000 })
       onTestFinished(() => void vi.useRealTimers())
+      const apart = new Dice('clocks', seed).pick(CLOCKS_APART)
+      vi.spyOn(serverClock, 'now').mockImplementation(() => new Date(Date.now() + apart))
       // What waits to be settled would be tried again by all later lives.
       const { device, wire } = surgery ?? (await aSurgery(platform))
       surgery = undefined
