@@ -157,6 +157,13 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     expect(shown('Tea')).toEqual([[1, 6]])
   })
 
+  it('a stop that was entered a minute before the save, with which its encounter begins, is taken', async () => {
+    await doctor.stop('Metformin')
+    doctor.device.time = addSeconds(today, 60)
+    await saveAndSend()
+    expect(days('Metformin')).toEqual([[-9, 0, 1]])
+  })
+
   it('a drug can be stopped and prescribed again before anything is sent', async () => {
     await doctor.stop('Metformin')
     await doctor.save()
