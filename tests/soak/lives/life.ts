@@ -1,6 +1,7 @@
 import { vi } from 'vitest'
 import type { SandboxServer } from '../../../sandbox/server'
 import { Chart } from '../../../sandbox/server/hospital/cases/chart'
+import { clock as serverClock } from '../../../sandbox/server/hospital/dates'
 import { Dice } from '../../../sandbox/server/hospital/seed'
 import type { TestDevice } from '../../device/testDevice'
 import type { Finding } from '../comparison'
@@ -143,6 +144,8 @@ export class Life {
   }
 
   private async recover(): Promise<void> {
+    // A server takes nothing that is dated ahead of its clock.
+    this.pass(Math.max(0, Date.now() - Number(serverClock.now())))
     for (let run = 0; run < CALM_RUNS; run++) {
       this.pass(MINUTE)
       await this.device.synchronise()
