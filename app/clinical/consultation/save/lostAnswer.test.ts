@@ -270,6 +270,27 @@ describe('in the online client, a save whose answer was lost', () => {
     expect(doctor.atServer()).toHaveLength(3 + further.length)
   })
 
+  it.each([
+    ['both stored', LOST, LOST],
+    ['the first stored', LOST, NOT_ARRIVED],
+    ['the second stored', NOT_ARRIVED, LOST],
+  ])('gives each drug as it was corrected between the tries: %s', async (_, first, second) => {
+    const doctor = await aPrescriber()
+    const revised = doctor.board.tab.saved[1]?.getDisplayName() ?? ''
+    await doctor.add('"Eye drops"')
+    doctor.revise(revised, 3)
+    for (const [at, fault] of [first, second].entries()) {
+      doctor.device.server.faults.add(fault)
+      expect(await doctor.save()).toBe(false)
+      const [added, revision] = doctor.lines
+      Object.assign(added ?? {}, { duration: 7 + at })
+      Object.assign(revision?.uniformDosingType ?? {}, { dose: 4 + at })
+    }
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    const standing = doctor.atServer().filter(order => !order.endsWith('(ended)'))
+    expect(standing).toEqual([expect.stringMatching(/Eye drops: 1 .* for 8 Day/), expect.stringMatching(/: 5 /)])
+  })
+
   const notesRash = (doctor: Prescriber) => doctor.board.actions.setStopNotes(doctor.saved('Metformin'), 'Rash')
 
   it.each<[string, typeof NOT_ARRIVED, (doctor: Prescriber) => unknown, boolean]>([

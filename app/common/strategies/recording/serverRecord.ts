@@ -2,7 +2,7 @@ import { withKnownNotes } from '../../domain/merge/dispositionMerge'
 import { everyObservation, standing } from '../../domain/merge/observationContent'
 import { RepeatedObservations } from '../../domain/merge/repeatedObservations'
 import { withoutRepeats } from '../../domain/merge/repeatedPost'
-import { RepeatedSave } from '../../domain/merge/repeatedSave'
+import { type LostTry, RepeatedSave } from '../../domain/merge/repeatedSave'
 import { readAtServer } from '../../offline/sync/push/atServer'
 import { askAfterPost } from '../../offline/sync/push/lostAnswer'
 import { failureStatus, NO_ANSWER } from '../../page/http/http'
@@ -26,7 +26,7 @@ function isRefusal(failure: unknown): boolean {
 export class ServerRecord {
   /** What no further try could change. */
   left: Pick<RepeatedSave, 'leavesDrugChanged' | 'stopsLeftOtherwise'> | undefined
-  private readonly lost: EncounterTransaction[] = []
+  private readonly lost: LostTry[] = []
   private readonly observations: RepeatedObservations
   private question: Promise<void> | undefined
 
@@ -61,7 +61,7 @@ export class ServerRecord {
     const uuidsIn = ({ observations }: Partial<EncounterTransaction>) =>
       standing(everyObservation(observations)).map(({ uuid }) => uuid)
     const known = uuidsIn(this.before)
-    const [first = [], ...others] = this.lost.map(uuidsIn)
+    const [first = [], ...others] = this.lost.map(({ draft }) => uuidsIn(draft))
     return first.filter(uuid => !known.includes(uuid) && others.every(uuids => uuids.includes(uuid)))
   }
 
@@ -71,7 +71,7 @@ export class ServerRecord {
       return await this.withEachOnce(data, { ...post, zanvikDiagnoses: draft.zanvikDiagnoses })
     } catch (failure) {
       // What is refused may be the browser's own repetition. Only in a new encounter is all that stands surely ours.
-      if (!isRefusal(failure) || !this.before.encounterUuid) this.lost.push(draft)
+      if (!isRefusal(failure) || !this.before.encounterUuid) this.lost.push({ draft, post })
       if (!isRefusal(failure)) this.question = this.askAtOnce(draft)
       throw failure
     }
