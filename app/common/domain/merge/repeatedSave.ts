@@ -6,7 +6,6 @@ import { standingOrderOf } from '../encounterLists'
 import { unsentPart } from '../encounterMerge'
 import { DrugCourses } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
-import { layDrugOrders, stopsFor } from './drugOrderMerge'
 import { arrivedOf, mergeLostAnswer } from './lostPost'
 
 export const dayOfStop = ({ scheduledDate, dateActivated }: DrugOrderRecord) =>
@@ -18,14 +17,28 @@ const termsOf = (stop: DrugOrderRecord) => [
   stop.orderReasonText || null,
 ]
 
-const entriesOf = ({ disposition, orders = [], zanvikDiagnoses = [] }: SentParts) =>
-  [disposition, ...orders, ...zanvikDiagnoses].map(recordText)
+const entriesOf = ({ disposition, drugOrders = [], orders = [], zanvikDiagnoses = [] }: SentParts) =>
+  [disposition, ...drugOrders, ...orders, ...zanvikDiagnoses].map(recordText)
 
-/** A try whose answer never came. */
+/**
+ * The orders as the server has them, without those that a later try has `revised`: the revision stands in their place, as
+ * if it had been asked for at once.
+ */
+function asAskedAtOnce(atServer: readonly DrugOrderRecord[], revised: readonly unknown[]): readonly DrugOrderRecord[] {
+  const orders: DrugOrderRecord[] = []
+  for (const order of atServer) {
+    const isRevision = revised.includes(changedBy(order)) && !isStop(order)
+    const place = isRevision ? orders.findIndex(({ uuid }) => uuid === changedBy(order)) : -1
+    const earlier = orders[place]
+    if (earlier) orders[place] = { ...order, action: earlier.action, previousOrderUuid: earlier.previousOrderUuid }
+    else orders.push(order)
+  }
+  return orders
+}
+
+/** A try whose answer never came: all that the screen had to say of the encounter, and what was left of that to post. */
 export interface LostTry {
-  /** All that the screen had to say of the encounter as it had loaded it. */
   readonly draft: EncounterTransaction
-  /** What was left of that to be posted. */
   readonly post: EncounterDraft
 }
 
@@ -34,63 +47,92 @@ export interface LostTry {
  * what has been corrected or removed on the screen since is corrected or taken back.
  */
 export class RepeatedSave {
-  private readonly courses: DrugCourses
+  private readonly arrived: SentParts
+  private readonly drugOrders: readonly DrugOrderRecord[]
+  private readonly lost: readonly EncounterTransaction[]
+  private readonly atServer: EncounterTransaction
 
   constructor(
     private readonly draft: EncounterTransaction,
-    private readonly lost: readonly LostTry[],
+    tries: readonly LostTry[],
     private readonly loaded: Partial<EncounterTransaction>,
-    private readonly atServer: EncounterTransaction,
-    private readonly hasArrived: boolean | undefined,
+    read: EncounterTransaction,
+    hasArrived: boolean | undefined,
   ) {
-    this.courses = new DrugCourses(atServer.encounterDateTime)
+    const lost = tries.map(({ draft }) => draft)
+    const known = loaded.drugOrders?.map(({ uuid }) => uuid) ?? []
+    const revised = tries.flatMap(({ post }) => post.drugOrders?.map(changedBy) ?? [])
+    const ownRevised = revised.filter(uuid => uuid && !known.includes(uuid))
+    const atServer = { ...read, drugOrders: asAskedAtOnce(read.drugOrders ?? [], ownRevised) }
+    this.lost = lost
+    this.atServer = atServer
+    const said = lost.map(each => new Set(entriesOf(each)))
+    const isCertain = (entry: object) => Boolean(hasArrived) && said.every(each => each.has(recordText(entry)))
+    const courses = new DrugCourses(atServer.encounterDateTime)
+    const given = lost.flatMap(({ drugOrders = [] }) => drugOrders)
+    /** A prescription that corrects one of an earlier try bears the same name. */
+    const named = (order: DrugOrderRecord) => {
+      const place = changedBy(order)
+        ? -1
+        : given.findIndex(each => !changedBy(each) && courses.areOneCourse(each, order))
+      return place < 0 ? order : { ...order, localUuid: String(place) }
+    }
+    const posted = {
+      orders: lost.flatMap(({ orders = [] }) => orders),
+      drugOrders: given,
+      zanvikDiagnoses: lost.flatMap(({ zanvikDiagnoses = [] }) => zanvikDiagnoses),
+      disposition: lost.at(-1)?.disposition,
+    }
+    const arrived = arrivedOf(loaded, posted, atServer, isCertain)
+    this.arrived = { ...arrived, drugOrders: arrived.drugOrders?.map(named) }
+    this.drugOrders = draft.drugOrders?.map(named) ?? []
   }
 
   /** The observations stay as the draft has them. */
   toPost(): EncounterDraft {
-    const { atServer, draft, hasArrived, loaded } = this
-    const { encounterDateTime, visitUuid } = atServer
-    const said = this.lost.map(each => new Set(entriesOf(each.draft)))
-    const isCertain = (entry: object) => Boolean(hasArrived) && said.every(each => each.has(recordText(entry)))
-    const posted = {
-      orders: this.lostOf(({ orders }) => orders),
-      zanvikDiagnoses: this.lostOf(({ zanvikDiagnoses }) => zanvikDiagnoses),
-      disposition: this.lost.at(-1)?.draft.disposition,
+    const { encounterDateTime, visitUuid } = this.atServer
+    const nothing = { observations: [], newObservations: [] }
+    const entered = { drugOrders: this.drugOrders.filter(order => !this.arrivedStopOf(order)) }
+    const current = {
+      ...this.draft,
+      ...nothing,
+      ...entered,
+      orders: this.testOrders(),
+      disposition: this.disposition(),
     }
-    const arrived = arrivedOf(loaded, posted, atServer, isCertain)
-    const apart = { observations: [], drugOrders: [] }
-    const current = { ...draft, ...apart, orders: this.testOrders(arrived), disposition: this.disposition() }
-    const merged = mergeLostAnswer(current, { ...arrived, drugOrders: [] }, { ...atServer, ...apart })
-    return unsentPart({ ...merged, drugOrders: this.drugOrders(), encounterDateTime, visitUuid })
+    const stops = this.arrived.drugOrders?.filter(isStop) ?? []
+    const merged = mergeLostAnswer({ ...current, drugOrders: [...current.drugOrders, ...stops] }, this.arrived, {
+      ...this.atServer,
+      observations: [],
+    })
+    const drugOrders = unsentPart(merged).drugOrders?.map(({ localUuid: _, dateActivated: __, ...order }) => order)
+    return { ...unsentPart(merged), drugOrders, encounterDateTime, visitUuid }
   }
 
   /** A drug was revised or stopped, and the screen no longer says so: no save can bring the earlier order back. */
   get leavesDrugChanged(): boolean {
-    const named = this.draft.drugOrders?.map(changedBy) ?? []
-    const undone = this.lostOf(({ drugOrders }) => drugOrders).flatMap(entry => changedBy(entry) ?? [])
-    return this.arrivedDrugOrders().some(
-      order => undone.includes(changedBy(order) ?? '') && !named.includes(changedBy(order)),
-    )
+    const named = this.drugOrders.map(changedBy)
+    return Boolean(this.arrived.drugOrders?.some(order => changedBy(order) && !named.includes(changedBy(order))))
   }
 
   /** The stops that have arrived with another day or reason than the screen has now: no save can change a stop. */
   get stopsLeftOtherwise(): DrugOrderRecord[] {
-    const asked = this.draft.drugOrders?.filter(isStop) ?? []
-    return this.arrivedDrugOrders()
-      .filter(isStop)
-      .filter(stop =>
-        asked.some(entry => changedBy(entry) === changedBy(stop) && !sameRecord(termsOf(entry), termsOf(stop))),
-      )
+    return this.drugOrders.flatMap(order => {
+      const stop = this.arrivedStopOf(order)
+      return stop && !sameRecord(termsOf(order), termsOf(stop)) ? [stop] : []
+    })
   }
 
-  private lostOf<T>(listOf: (save: EncounterTransaction) => readonly T[] | undefined): T[] {
-    return this.lost.flatMap(({ draft }) => listOf(draft) ?? [])
+  private arrivedStopOf(order: DrugOrderRecord): DrugOrderRecord | undefined {
+    return isStop(order)
+      ? this.arrived.drugOrders?.find(each => isStop(each) && changedBy(each) === changedBy(order))
+      : undefined
   }
 
   /** A test that the screen no longer names is to stand as it was loaded. */
-  private testOrders(arrived: SentParts) {
+  private testOrders() {
     const { orders = [] } = this.draft
-    const undone = arrived.orders?.filter(old => !orders.some(({ concept }) => concept.uuid === old.concept.uuid))
+    const undone = this.arrived.orders?.filter(old => !orders.some(({ concept }) => concept.uuid === old.concept.uuid))
     const loaded = undone?.flatMap(old => standingOrderOf(this.loaded.orders ?? [], old) ?? []) ?? []
     return [
       ...loaded.map(({ concept, commentToFulfiller, urgency }) => ({ concept, commentToFulfiller, urgency })),
@@ -98,29 +140,10 @@ export class RepeatedSave {
     ]
   }
 
-  private drugOrders(): readonly DrugOrderRecord[] {
-    const entries = this.draft.drugOrders ?? []
-    const isCorrected = (lost: DrugOrderRecord) =>
-      entries.some(entry => !isStop(entry) && !changedBy(entry) && this.courses.areOneCourse(lost, entry))
-    const removed = this.lostOf(({ drugOrders }) => drugOrders).filter(lost => !isCorrected(lost))
-    return layDrugOrders(this.arrivedDrugOrders(), [...stopsFor(removed), ...entries], this.courses)
-  }
-
-  /** Only what this screen has asked for: what another has prescribed in the encounter is not its to revise or stop. */
-  private arrivedDrugOrders(): DrugOrderRecord[] {
-    const known = this.loaded.drugOrders?.map(({ uuid }) => uuid) ?? []
-    const asked = [...this.lost.map(({ post }) => post), this.draft].flatMap(({ drugOrders }) => drugOrders ?? [])
-    const isAnswerTo = (order: DrugOrderRecord, entry: DrugOrderRecord) =>
-      changedBy(order) === changedBy(entry) && (isStop(entry) ? isStop(order) : this.courses.isRepeatedBy(order, entry))
-    return (this.atServer.drugOrders ?? []).filter(
-      order => !known.includes(order.uuid) && asked.some(entry => isAnswerTo(order, entry)),
-    )
-  }
-
   /** The same for where the patient goes next, and for the note that goes with it. */
   private disposition(): EncounterTransaction['disposition'] {
     const [{ disposition }, stored] = [this.draft, this.atServer.disposition]
-    const posted = this.lost.map(({ draft }) => draft.disposition).filter(each => each && each.code === stored?.code)
+    const posted = this.lost.map(each => each.disposition).filter(each => each && each.code === stored?.code)
     if (!stored || posted.length === 0) return disposition
     if (!disposition) return { ...stored, voided: true }
     if (disposition.additionalObs?.length || !posted.some(each => each?.additionalObs?.length)) return disposition
