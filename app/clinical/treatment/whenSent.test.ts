@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { backAt, clock as serverClock } from '../../../sandbox/server/hospital/dates'
 import { conceptUuid } from '../../../sandbox/server/hospital/dictionary'
 import { otherHabits as other, standardHabits as standard } from '../../../sandbox/server/hospital/habits'
@@ -17,10 +17,13 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
   /** The day of the consultation in which the patient was given all that the chart holds: some hours more than nine ago. */
   let begun: number
   beforeEach(async () => {
+    // Days are counted, and after midnight the patient's earlier visits lie one further back.
+    vi.useFakeTimers({ toFake: ['Date'], now: addSeconds(DateUtil.today(), 12 * 3600) })
     doctor = await aPrescriber('chrome-app', habits)
     today = DateUtil.now()
     begun = takenAtServer('Metformin')[0]?.days[0] ?? 0
   })
+  afterEach(() => void vi.useRealTimers())
 
   async function onDay(days: number) {
     doctor.device.time = addDays(today, days)
