@@ -1,4 +1,7 @@
 import { resolve } from 'node:path'
+import { expect } from '../expect'
+import { watchPrinter } from '../printer'
+import { expectMessage, save } from '../registration/steps'
 import { test } from '../sandbox'
 import { enterHost, logIn } from '../steps'
 import { BUILDS, type Stop, shortWayOf } from './stops'
@@ -42,3 +45,49 @@ for (const build of BUILDS) {
     )
   })
 }
+
+test('its own patterns, sections, layout, templates and rules hold for a child who is registered and seen', async ({
+  page,
+  context,
+  sandbox,
+}) => {
+  test.setTimeout(300_000)
+  const nextSheet = await watchPrinter(context)
+  await page.goto(`${sandbox.address}/`)
+  await logIn(page, 'doctor', 'Doctor123')
+  await page.getByRole('button', { name: 'OK' }).click({ timeout: 240_000 })
+  await page.getByRole('link', { name: 'People' }).click()
+  await page.goto(`${sandbox.address}/registration/index.html#/patient/new`)
+
+  await page.locator('#givenName').fill('Tara')
+  await page.locator('#familyName').fill('  ')
+  await page.getByLabel('Gender').selectOption('Female')
+  await page.getByLabel('Years').fill('8')
+  await page.locator('#cityVillage').fill('Banjkot')
+  const phone = page.getByLabel('Phone', { exact: false }).first()
+  const refused = () => page.locator('input:invalid').evaluateAll(all => all.map(({ id }) => id))
+  await phone.fill('call me please')
+  await save(page)
+  expect(await refused()).toEqual(['familyName', await phone.getAttribute('id')])
+  await expect(page.getByRole('button', { name: 'How to reach them' })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Living' })).toBeHidden()
+
+  await page.locator('#familyName').fill('Negi')
+  await phone.fill('(977) 12-34 56')
+  await save(page)
+  await expectMessage(page, 'Saved')
+  await page.getByRole('button', { name: 'Wristband' }).click()
+  expect((await nextSheet()).text).toMatch(/^Tara Negi\s+, 8 y, Female/)
+
+  const patient = /patient\/([\w-]+)/.exec(page.url())?.[1]
+  const board = `/default/patient/${patient}/dashboard/concept-set-group/observations`
+  await page.goto(`${sandbox.address}/clinical/index.html#${board}`)
+  await expect(page.getByRole('button', { name: 'Nutrition' })).toBeVisible()
+  const temperature = page.getByLabel('Temperature').first()
+  await temperature.fill('44')
+  await temperature.press('Tab')
+  await expectMessage(page, 'Is this temperature in °C?')
+  await temperature.fill('37')
+  await temperature.press('Tab')
+  await expect(page.locator('.messages')).toBeEmpty()
+})
