@@ -95,7 +95,7 @@ it('asks a tablet for little before the search, and for the rest before the firs
   const asked = vi.spyOn(page.androidDbService, 'getReferenceData')
   const names = () => asked.mock.calls.splice(0).map(([name]) => name)
   await page.navigation.go('search')
-  expect(names()).toEqual(['IdentifierTypes', 'AddressHierarchyLevels'])
+  expect(names()).toEqual(['IdentifierTypes', 'AddressHierarchyLevels', 'Genders'])
   await page.initialization.loadAhead()
   expect(names()).toContain('RelationshipType')
   await page.navigation.go('newpatient')
