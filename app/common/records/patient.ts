@@ -73,7 +73,7 @@ export interface PatientProfile {
   readonly patient: PatientRecord
   readonly image?: string
   readonly relationships?: readonly unknown[]
-  /** What was changed on the device since the server had the patient. Missing for one whom it has never had. */
+  /** What was changed on the device since the server had the patient. Counts for nothing until her first post. */
   readonly edited?: readonly string[]
   readonly [field: string]: unknown
 }

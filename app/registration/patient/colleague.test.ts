@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { conceptNamed } from '../../../sandbox/server/hospital/dictionary'
 import { attributeRecord, identifierRecord } from '../../../sandbox/server/hospital/people/patientRecord'
+import { DATABASE } from '../../../tests/device/testDevice'
 import type { NamedRecord } from '../../common/records/common'
 import type { PatientRecord } from '../../common/records/patient'
 import { identifierTypes, people } from '../../common/records/testRecords'
@@ -101,8 +102,18 @@ const registered = async ({ device, newPatient, server }: Desk) => {
   return String(screen.form.patient.uuid)
 }
 
+/** The app was killed in an edit, after that had announced itself to the push and before it was stored. */
+const cutShort = async (desk: Desk) => {
+  const patientUuid = await downloaded(desk)
+  const { constants, eventQueue } = desk.device.openPage()
+  const url = `${constants.RESTWS_V1}/zanvikcore/patientprofile/${patientUuid}`
+  await eventQueue.addToEventQueue({ url, patientUuid, dbName: DATABASE })
+  return patientUuid
+}
+
 it.each([
   ['a patient', 'chrome-app', downloaded],
+  ['a patient after an edit that was cut short', 'chrome-app', cutShort],
   ['a patient', 'android', downloaded],
   ['an untidy record', 'chrome-app', untidy],
   ['a new patient whose post was never answered', 'chrome-app', registered],
@@ -125,6 +136,16 @@ it.each([
       person: { names: [{ uuid: 'name 2' }], addresses: [{ uuid: 'address 2' }] },
     },
   })
+})
+
+it('an edit that was cut short takes nothing back', async () => {
+  const desk = await aDesk()
+  const { hospital } = desk.server
+  const uuid = await cutShort(desk)
+  const hers = changed(hospital.patients.find(uuid) ?? people.meena, 2)
+  hospital.changePatient(hers)
+  expect(await desk.device.synchronise()).toBe('succeeded')
+  expect(contentOf(hospital.patients.find(uuid) ?? people.meena)).toEqual(contentOf(hers))
 })
 
 it('shows what a colleague has changed after an edit of a patient of whom the event log tells this device nothing', async () => {

@@ -83,9 +83,10 @@ async function consult(changes: Partial<EncounterTransaction>, encounterUuid = '
 }
 
 const base = '/openmrs/ws/rest/v1/zanvikcore/patientprofile/'
-async function register(patient: PatientRecord, isNew = true) {
-  const event: PushEvent = { url: isNew ? base : base + patient.uuid, patientUuid: patient.uuid, dbName: DATABASE }
-  await page.eventQueue.saveAndQueue(event, () => device.store.createPatient({ patient }))
+/** `edited` makes it an edit of somebody whom the server may have. */
+async function register(patient: PatientRecord, edited?: readonly string[]) {
+  const event: PushEvent = { url: edited ? base + patient.uuid : base, patientUuid: patient.uuid, dbName: DATABASE }
+  await page.eventQueue.saveAndQueue(event, () => device.store.createPatient({ patient, edited }))
 }
 
 const atServer = (uuid = 'first') => server.hospital.encounters.find(uuid)
@@ -457,7 +458,7 @@ describe.each(platforms)('the push on %s', platform => {
       await register(patient)
       server.faults.add({ request: PROFILES, times: 1, afterStoring: true, ...fault })
       await page.offlinePush()
-      await register({ ...patient, person: { ...patient.person, names: [{ givenName: 'Bimla' }] } }, false)
+      await register({ ...patient, person: { ...patient.person, names: [{ givenName: 'Bimla' }] } }, ['givenName'])
       for (const failing of [
         { request: PROFILES, status: 401 },
         { request: PROFILES + patient.uuid, status: 500 },
@@ -636,7 +637,7 @@ describe.each(platforms)('the push on %s', platform => {
       async ({ isNew, met, left }) => {
         const { messagingService } = page
         const patient = aPatient(isNew ? {} : { uuid: known() })
-        await register(patient, isNew)
+        await register(patient, isNew ? undefined : ['givenName'])
         await consult({ patientUuid: patient.uuid, drugOrders: [drug(0)] })
         await consult({}, 'second')
         server.faults.add({ request: PROFILES, times: 2, status: 409, body: { error: { message: 'Number is taken' } } })

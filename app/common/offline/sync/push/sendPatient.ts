@@ -51,7 +51,7 @@ async function noteEditsFromNow(
 ): Promise<void> {
   const store = storeOf(services)
   const current = await store.getPatientByUuid(patientUuid, database)
-  if (current && !current.edited) await store.createPatient({ ...current, edited: [] }, database)
+  if (current) await store.createPatient({ ...current, edited: [] }, database)
 }
 
 /**
@@ -86,11 +86,12 @@ function personToPost({ preferredName, preferredAddress, ...person }: PersonReco
 async function post(
   services: PushServices,
   event: PatientEvent,
-  { edited, ...profile }: PatientProfile,
+  // An edit that was cut short has left its event, and nothing to say.
+  { edited = [], ...profile }: PatientProfile,
   database: Database | undefined,
 ) {
   const isNew = isNewPatient(event)
-  const current = isNew || !edited ? profile.patient : await overCurrent(services, profile.patient, edited, database)
+  const current = isNew ? profile.patient : await overCurrent(services, profile.patient, edited, database)
   const patient = { ...current, person: personToPost(current.person, isNew) }
   const accepts = (data: unknown) => isRecord(data) && hasIdentifier('uuid', event.patientUuid)(data.patient)
   return services.http.post<PatientProfile>(

@@ -70,9 +70,9 @@ export class PatientServiceStrategy {
       const stored = await this.stored(uuid)
       const types = await local.getAttributeTypes()
       const profile = this.edited(stored, edit(asRead(stored, types)), attributeTypes, wasUnsent)
-      const earlier = wasUnsent ? stored.edited : []
-      const edited = earlier && [...new Set([...earlier, ...editedParts(stored.patient, profile.patient, types)])]
-      return local.create(edited ? { ...profile, edited } : profile)
+      const earlier = (wasUnsent && stored.edited) || []
+      const edited = [...new Set([...earlier, ...editedParts(stored.patient, profile.patient, types)])]
+      return local.create({ ...profile, edited })
     })
     return { data: data && asRead(data, attributeTypes) }
   }
