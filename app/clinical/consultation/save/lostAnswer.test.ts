@@ -291,6 +291,26 @@ describe('in the online client, a save whose answer was lost', () => {
     expect(standing).toEqual([expect.stringMatching(/Eye drops: 1 .* for 8 Day/), expect.stringMatching(/: 5 /)])
   })
 
+  it('gives a drug that was taken back in one lost try and entered again', async () => {
+    const doctor = await aPrescriber()
+    await doctor.add('"Eye drops"')
+    for (const _ of ['given', 'taken back']) {
+      doctor.device.server.faults.add(LOST)
+      expect(await doctor.save()).toBe(false)
+      doctor.lines.shift()
+    }
+    // The server takes no order of a drug in the second in which another ends.
+    doctor.device.time = DateUtil.addSeconds(doctor.device.time, 60)
+    await doctor.add('"Eye drops"')
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    expect(
+      doctor
+        .atServer()
+        .filter(order => !order.endsWith('(ended)'))
+        .at(-1),
+    ).toMatch(/^NEW Eye drops/)
+  })
+
   const notesRash = (doctor: Prescriber) => doctor.board.actions.setStopNotes(doctor.saved('Metformin'), 'Rash')
 
   it.each<[string, typeof NOT_ARRIVED, (doctor: Prescriber) => unknown, boolean]>([

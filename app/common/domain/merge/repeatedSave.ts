@@ -21,17 +21,17 @@ const entriesOf = ({ disposition, drugOrders = [], orders = [], zanvikDiagnoses 
   [disposition, ...drugOrders, ...orders, ...zanvikDiagnoses].map(recordText)
 
 /**
- * The orders as the server has them, without those that a later try has `revised`: the revision stands in their place, as
- * if it had been asked for at once.
+ * The orders as the server has them, but for those that a later try has `changed`: what was revised stands as if it had
+ * been asked for at once, and what was taken back as if it had never been.
  */
-function asAskedAtOnce(atServer: readonly DrugOrderRecord[], revised: readonly unknown[]): readonly DrugOrderRecord[] {
+function asAskedAtOnce(atServer: readonly DrugOrderRecord[], changed: readonly unknown[]): readonly DrugOrderRecord[] {
   const orders: DrugOrderRecord[] = []
   for (const order of atServer) {
-    const isRevision = revised.includes(changedBy(order)) && !isStop(order)
-    const place = isRevision ? orders.findIndex(({ uuid }) => uuid === changedBy(order)) : -1
-    const earlier = orders[place]
-    if (earlier) orders[place] = { ...order, action: earlier.action, previousOrderUuid: earlier.previousOrderUuid }
-    else orders.push(order)
+    const isOwn = changed.includes(changedBy(order))
+    const place = isOwn ? orders.findIndex(({ uuid }) => uuid === changedBy(order)) : -1
+    const { action, previousOrderUuid } = orders[place] ?? order
+    if (place < 0) orders.push(order)
+    else orders.splice(place, 1, ...(isStop(order) ? [] : [{ ...order, action, previousOrderUuid }]))
   }
   return orders
 }
@@ -61,9 +61,9 @@ export class RepeatedSave {
   ) {
     const lost = tries.map(({ draft }) => draft)
     const known = loaded.drugOrders?.map(({ uuid }) => uuid) ?? []
-    const revised = tries.flatMap(({ post }) => post.drugOrders?.map(changedBy) ?? [])
-    const ownRevised = revised.filter(uuid => uuid && !known.includes(uuid))
-    const atServer = { ...read, drugOrders: asAskedAtOnce(read.drugOrders ?? [], ownRevised) }
+    const changed = tries.flatMap(({ post }) => post.drugOrders?.map(changedBy) ?? [])
+    const ownChanged = changed.filter(uuid => uuid && !known.includes(uuid))
+    const atServer = { ...read, drugOrders: asAskedAtOnce(read.drugOrders ?? [], ownChanged) }
     this.lost = lost
     this.atServer = atServer
     const said = lost.map(each => new Set(entriesOf(each)))
