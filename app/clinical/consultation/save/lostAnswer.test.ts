@@ -291,6 +291,19 @@ describe('in the online client, a save whose answer was lost', () => {
     expect(standing).toEqual([expect.stringMatching(/Eye drops: 1 .* for 8 Day/), expect.stringMatching(/: 5 /)])
   })
 
+  it('records what was taken back in one lost try and entered again', async () => {
+    const { atServer, device, enter, errors, save } = await aClinician()
+    device.server.faults.add({ ...LOST, times: 2 })
+    for (const certainty of ['PRESUMED', undefined, 'PRESUMED']) {
+      await enter({ diagnoses: { Sprain: certainty }, tests: ['Bilirubin'] })
+      await save()
+    }
+    expect([errors(), await atServer()]).toMatchObject([
+      [],
+      [{ diagnoses: ['Sprain, PRESUMED'], orders: ['Bilirubin'] }],
+    ])
+  })
+
   it('gives a drug that was taken back in one lost try and entered again', async () => {
     const doctor = await aPrescriber()
     await doctor.add('"Eye drops"')

@@ -1,5 +1,11 @@
 import type { NamedRecord } from '../../records/common'
-import type { DrugOrderRecord, EncounterDraft, EncounterTransaction, SentParts } from '../../records/encounter'
+import type {
+  DrugOrderRecord,
+  EncounterDraft,
+  EncounterTransaction,
+  SentParts,
+  TestOrderRecord,
+} from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { recordText, sameRecord } from '../../util/sameRecord'
 import { standingOrderOf } from '../encounterLists'
@@ -63,7 +69,11 @@ export class RepeatedSave {
     const known = loaded.drugOrders?.map(({ uuid }) => uuid) ?? []
     const changed = tries.flatMap(({ post }) => post.drugOrders?.map(changedBy) ?? [])
     const ownChanged = changed.filter(uuid => uuid && !known.includes(uuid))
-    const atServer = { ...read, drugOrders: asAskedAtOnce(read.drugOrders ?? [], ownChanged) }
+    // One that a try has taken back is ordered again when the screen names it again.
+    const isNamedByAll = ({ concept }: TestOrderRecord) =>
+      lost.every(({ orders }) => orders?.some(each => each.concept.uuid === concept.uuid))
+    const orders = read.orders?.filter(order => !order.dateStopped || isNamedByAll(order))
+    const atServer = { ...read, orders, drugOrders: asAskedAtOnce(read.drugOrders ?? [], ownChanged) }
     this.lost = lost
     this.atServer = atServer
     const said = lost.map(each => new Set(entriesOf(each)))
