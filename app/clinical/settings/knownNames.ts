@@ -1,4 +1,5 @@
 import { among, type Known } from '../../common/appFramework/settings/settingNames'
+import { diagnosticLog } from '../../common/util/diagnosticLog'
 import type { ClinicalServices } from '../clinicalServices'
 
 /** Newer servers have more of the numbered fields. */
@@ -19,7 +20,9 @@ export function loadedNames({ configurations, orderTypeService }: ClinicalServic
 
 /** What has to be asked for. */
 export async function namesToAskFor({ configurations, knownConcepts }: ClinicalServices): Promise<Known> {
-  await configurations.load(['identifierTypesConfig'])
+  await configurations
+    .load(['identifierTypesConfig'])
+    .catch(failure => diagnosticLog('The kinds of numbers could not be looked up', failure))
   const kinds = configurations.identifierTypesConfig()?.map(({ name }) => name)
   return { ...knownConcepts.names, 'kind of number': among(kinds) }
 }

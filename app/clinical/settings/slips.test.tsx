@@ -1,6 +1,7 @@
 import { screen, waitFor } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { cases } from '../../../sandbox/server/hospital/cases'
+import { V1 } from '../../../sandbox/server/http/paths'
 import { aClinicalPage, dashboardOf } from '../../../tests/device/clinicalPage'
 import { unshown } from '../../common/displayControls/frame/testControls'
 import { calculateUniformDose } from '../../common/domain/orders/dose'
@@ -254,6 +255,18 @@ it.each([
 ] as const)('finds nothing wrong with a right configuration: %s, %s', async (platform, configuration) => {
   const { errors, open, page } = await aClinicalPage({ platform, configuration })
   await open(dashboardOf(cases.longTerm))
+  await page.settingNames.tellUnknown(await namesToAskFor(page))
+  expect(errors()).toEqual([])
+})
+
+it.each([403, 500])('says nothing of names that the server answers with %s', async status => {
+  const patientContext = { additionalPatientIdentifiers: ['National-ID'] }
+  const config = { patientContext, obsIgnoreList: ['Registration Fees'] }
+  const { device, errors, open, page } = await aClinicalPage({ files: { 'app.json': { config } } })
+  await open(dashboardOf(cases.longTerm))
+  const body = { error: { message: 'Privileges required' } }
+  for (const resource of ['concept', 'idgen/identifiertype'])
+    device.server.faults.add({ request: `GET ${V1}/${resource}`, status, body })
   await page.settingNames.tellUnknown(await namesToAskFor(page))
   expect(errors()).toEqual([])
 })

@@ -1,15 +1,17 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { createServer } from '../../../../sandbox/server'
 import { V1 } from '../../../../sandbox/server/http/paths'
-import { aDevice, type TestPlatform } from '../../../../tests/device/testDevice'
+import { aDevice, type DevicePage, type TestPlatform } from '../../../../tests/device/testDevice'
 import { KnownConcepts } from './knownConcepts'
 
 async function aPage(platform: TestPlatform) {
   const device = await (await aDevice({ platform, server: createServer({ patients: 1 }) })).setUp('nurse')
   const { server } = device
-  const page = device.openPage({ knownConcepts: KnownConcepts }) as unknown as { knownConcepts: KnownConcepts }
+  const page = device.openPage({ knownConcepts: KnownConcepts }) as unknown as DevicePage & {
+    knownConcepts: KnownConcepts
+  }
   const silence = () => server.faults.add({ request: `GET ${V1}/concept`, status: 503, body: '' })
-  return { device, known: page.knownConcepts, silence, server }
+  return { device, known: page.knownConcepts, page, silence, server }
 }
 
 it.each(['online', 'chrome-app'] as const)(
@@ -31,6 +33,14 @@ it('denies nothing that only the server could know while it is silent', async ()
     undefined,
     undefined,
   ])
+})
+
+it('reads no more of the store than the concept of that name: a tablet stands still meanwhile', async () => {
+  const { known, page, silence } = await aPage('chrome-app')
+  silence()
+  const read = vi.spyOn(page.offlineDbService, 'getConceptByName')
+  await known.has('Pulze')
+  expect(read.mock.calls).toEqual([['Pulze']])
 })
 
 it('asks once a day for a name that there is, and each time for one that is missing', async () => {

@@ -1,19 +1,18 @@
 import type { Known } from '../../appFramework/settings/settingNames'
 import type { OfflineService } from '../../offline/offlineService'
+import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import { hasList } from '../../page/http/answers'
 import { type Http, HttpFailure } from '../../page/http/http'
 import type { Results } from '../../records/common'
 import type { ConceptRecord } from '../../records/metadata'
-import type { ConceptDomainService } from '../../strategies/domainServices'
 import type { Constants } from '../../util/constants/constants'
 import type { Clock } from '../../util/dates/clock'
 
-interface Services {
+interface Services extends StoreChoice {
   readonly clock: Clock
-  readonly conceptSetService: Pick<ConceptDomainService, 'getConcept'>
   readonly constants: Pick<Constants, 'conceptSearchByFullNameUrl'>
   readonly http: Pick<Http, 'get'>
-  readonly offlineService: Pick<OfflineService, 'getItem' | 'isOfflineApp' | 'setItem'>
+  readonly offlineService: Pick<OfflineService, 'getItem' | 'isAndroidApp' | 'isOfflineApp' | 'setItem'>
 }
 
 interface Remembered {
@@ -65,10 +64,10 @@ export class KnownConcepts {
     return this.answers.get(name)
   }
 
+  /** Other spellings are left to the server: here they would take a look through all that the device has. */
   private async ofDevice(name: string): Promise<string | undefined> {
-    const { conceptSetService, offlineService } = this.services
-    if (!offlineService.isOfflineApp()) return undefined
-    return (await conceptSetService.getConcept({ name, v: NAME })).data.results[0]?.name.name
+    if (!this.services.offlineService.isOfflineApp()) return undefined
+    return (await storeOf(this.services).getConceptByName(name))?.data.results[0]?.name.name
   }
 
   private async ofServer(name: string): Promise<string | null | undefined> {

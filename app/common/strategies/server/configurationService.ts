@@ -40,7 +40,8 @@ function requests(constants: Constants): Readonly<Record<string, Request | undef
       url: `${constants.openmrsUrl}/module/addresshierarchy/ajax/getOrderedAddressHierarchyLevels.form`,
     },
     allTestsAndPanelsConcept: concept(constants.allTestsAndPanelsConceptName, members),
-    identifierTypesConfig: { url: constants.idgenConfigurationURL },
+    // The online client registers nobody: without them its search only names no kind.
+    identifierTypesConfig: { url: constants.idgenConfigurationURL, expected: [400, 403, 404, 500] },
     genderMap: property('mrs.genders'),
     relationshipTypeMap: property('zanvik.relationshipTypeMap'),
     relationshipTypeConfig: {
