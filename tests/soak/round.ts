@@ -26,6 +26,8 @@ const WORKING_LIVES = 3
 const FILLING_REQUESTS = 200
 const CALM_RUNS = 5
 const A_BREAK = 60_000
+/** About so many records are downloaded for each save. */
+const DOWNLOADED_FOR_ONE = 6
 /** Outlasts a restart of the browser, but not the time that the push queue gives a post. */
 const HELD_UP = 7000
 /** About so many calls of a tablet's shell make a save. */
@@ -141,7 +143,8 @@ export class Round {
     // one.
     const share = dice.number(0, killedAt === 'save' ? 120 : 200) / 100
     const leavesPostBehind = killedAt === 'post' && dice.chance(0.3)
-    const fuse = atCall(dice.number(...this.way.killedBetween), () => {
+    const perCall = killedAt === 'record' ? DOWNLOADED_FOR_ONE : 1
+    const fuse = atCall(dice.number(...this.way.killedBetween) * perCall, () => {
       this.killSoon(browser, share * this.ledger.lastSaveTook)
       return leavesPostBehind && this.holdUpPost()
     })
