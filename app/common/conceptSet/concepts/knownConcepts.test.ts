@@ -25,6 +25,13 @@ it.each(['online', 'chrome-app'] as const)(
   },
 )
 
+it('finds the concept of that very name among others that differ in capitals', async () => {
+  const { known, server } = await aPage('online')
+  const body = { results: ['PULSE', 'Pulse'].map(name => ({ uuid: name, name: { name } })) }
+  server.faults.add({ request: `GET ${V1}/concept`, status: 200, body })
+  expect(await known.hasSpelt('Pulse')).toBe(true)
+})
+
 it('denies nothing that only the server could know while it is silent', async () => {
   const { known, silence } = await aPage('chrome-app')
   silence()

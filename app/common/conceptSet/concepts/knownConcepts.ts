@@ -76,7 +76,8 @@ export class KnownConcepts {
     try {
       const options = { ...UNNOTICED, params: { name, v: NAME } }
       const { data } = await http.get<Results<ConceptRecord>>(constants.conceptSearchByFullNameUrl, options)
-      return data.results[0]?.name.name ?? null
+      const names = data.results.map(({ name: { name } }) => name)
+      return names.find(found => found === name) ?? names[0] ?? null
     } catch (failure) {
       if (!(failure instanceof HttpFailure)) throw failure
       this.isServerSilent = true
