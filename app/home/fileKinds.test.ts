@@ -1,5 +1,5 @@
 import { asValue } from 'awilix'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { aDevice } from '../../tests/device/testDevice'
 import { launcherInitialization } from './dashboard/launcherInitialization'
 import { homeFileKinds } from './fileKinds'
@@ -18,12 +18,14 @@ it.each([
   }
   await device.store.insertConfig('home', files, null)
   const page = device.openPage({ fileKinds: asValue(homeFileKinds) }) as unknown as HomeServices
+  const read = vi.spyOn(page.offlineDbService, 'getConfig')
   await launcherInitialization(page)
+  expect(read).toHaveBeenCalledTimes(1)
   const told = [
     'true or false is expected, in home/extension.json: desk.exclusiveOnlineModule',
     'One of org.zanvik.home.dashboard is expected, in home/extension.json: desk.extensionPointId',
-    'There is no extension point "", in home/extension.json: clinic.extensionPointId',
     fault,
+    'There is no extension point "", in home/extension.json: clinic.extensionPointId',
   ]
   expect(page.messagingService.messages.error.map(({ value }) => value)).toEqual(
     told.flatMap(text => (text ? [`Incorrect Configuration:  ${text}`] : [])),

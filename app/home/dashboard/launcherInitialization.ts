@@ -11,8 +11,9 @@ type Services = Pick<HomeServices, 'appService' | 'messagingService' | 'settingN
 export async function launcherInitialization(services: Services): Promise<string | undefined> {
   const { appService, messagingService, settingNames } = services
   try {
-    await appService.initApp('home')
-    await Promise.all([settingNames.tellUnknown(), checkInterval(services)])
+    // Side by side they take one look into the store.
+    await Promise.all([appService.initApp('home'), checkInterval(services)])
+    await settingNames.tellUnknown()
     return undefined
   } catch (failure) {
     if (!(failure instanceof BrokenFile)) throw failure

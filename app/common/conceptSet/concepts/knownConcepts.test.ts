@@ -52,9 +52,13 @@ it('reads no more of the store than the concept of that name: a tablet stands st
 
 it('asks once a day for a name that there is, and each time for one that is missing', async () => {
   const { device, known, silence } = await aPage('online')
-  await Promise.all([known.has('Pulse'), known.has('Pulze')])
+  await Promise.all(['Pulse', 'pulse', 'Pulze'].map(name => known.has(name)))
   silence()
   const later = (device.openPage({ knownConcepts: KnownConcepts }) as unknown as { knownConcepts: KnownConcepts })
     .knownConcepts
-  expect([await later.has('Pulse'), await later.has('Pulze')]).toEqual([true, undefined])
+  expect([await later.has('Pulse'), await later.hasSpelt('pulse'), await later.has('Pulze')]).toEqual([
+    true,
+    false,
+    undefined,
+  ])
 })

@@ -17,7 +17,8 @@ interface Services extends StoreChoice {
 
 interface Remembered {
   readonly day: string
-  readonly names: readonly string[]
+  /** What the concept is called, by the name in the settings. */
+  readonly names: Readonly<Record<string, string>>
 }
 
 const REMEMBERED = 'knownConcepts'
@@ -54,12 +55,12 @@ export class KnownConcepts {
 
   /** What the concept is called; null when there is none. */
   private async find(name: string): Promise<string | null | undefined> {
-    if (this.remembered.includes(name)) return name
+    if (Object.hasOwn(this.remembered, name)) return this.remembered[name]
     if (!this.answers.has(name)) {
       const found = (await this.ofDevice(name)) ?? (await this.ofServer(name))
       if (found === undefined) return undefined
       this.answers.set(name, found)
-      if (found && isThat(found, name)) this.remember(name)
+      if (found) this.remember(name, found)
     }
     return this.answers.get(name)
   }
@@ -89,12 +90,12 @@ export class KnownConcepts {
     return this.services.clock.now().toDateString()
   }
 
-  private get remembered(): readonly string[] {
+  private get remembered(): Remembered['names'] {
     const last = this.services.offlineService.getItem<Remembered>(REMEMBERED)
-    return last?.day === this.today ? last.names : []
+    return last?.day === this.today ? last.names : {}
   }
 
-  private remember(name: string): void {
-    this.services.offlineService.setItem(REMEMBERED, { day: this.today, names: [...this.remembered, name] })
+  private remember(name: string, found: string): void {
+    this.services.offlineService.setItem(REMEMBERED, { day: this.today, names: { ...this.remembered, [name]: found } })
   }
 }
