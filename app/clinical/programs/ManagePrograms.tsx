@@ -3,6 +3,7 @@ import { NotShown } from '../../common/page/load/Loaded'
 import { widget } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Card } from '../../common/ui/page'
+import { useFormQuestions } from '../../common/uiHelper/leaving/formQuestions'
 import type { EnrolmentRow } from './enrolmentRow'
 import { ManageProgramController } from './manageProgramController'
 import { NewEnrolment } from './NewEnrolment'
@@ -12,6 +13,7 @@ import './managePrograms.css'
 const View = observer(({ controller }: { controller: ManageProgramController }) => {
   const translate = useTranslate()
   const { missing, rows, isReloading } = controller
+  useFormQuestions(controller)
   const group = (title: string, ofKind: readonly EnrolmentRow[] = []) =>
     ofKind.length > 0 && (
       <section className="stack" aria-label={translate(title)}>

@@ -4,6 +4,7 @@ import { HttpFailure } from '../../common/page/http/http'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
 import type { PatientStateRecord, ProgramRecord } from '../../common/records/program'
+import { mayGiveUp } from '../../common/uiHelper/leaving/formQuestions'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { instantOf } from '../../common/util/dates/instantOf'
 import type { ClinicalServices } from '../clinicalServices'
@@ -14,6 +15,7 @@ import { EnrolmentDraft, EnrolmentRow } from './enrolmentRow'
 type Services = Pick<
   ClinicalServices,
   | '$zanvikTranslate'
+  | 'appService'
   | 'confirmBox'
   | 'messagingService'
   | 'navigation'
@@ -68,6 +70,10 @@ export class ManageProgramController {
 
   get hasUnsaved(): boolean {
     return (this.isFormOpen && this.form.hasEntries) || this.allRows.some(row => row.hasEntries)
+  }
+
+  mayClose(): boolean {
+    return mayGiveUp(this.services, this)
   }
 
   /** Asks for what has not been answered. */

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { referrers } from '../../../sandbox/server/hospital/programs/catalogue'
 import { aDevice, asValues, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
 import { Programs } from '../../common/displayControls/programs/Programs'
@@ -197,6 +197,24 @@ describe('an active enrolment', () => {
     await press('Enrol')
     await waitFor(() => expect(posts()).toHaveLength(2))
     await waitFor(() => expect(page.session.unsaved).toBe(false))
+  })
+
+  it('asks before another screen opens over what is typed, and only then', async () => {
+    const mayLose = vi.spyOn(window, 'confirm').mockReturnValue(false)
+    onTestFinished(() => mayLose.mockRestore())
+    const { stateRegistry, stateService, globals } = page.router
+    stateService.defaultErrorHandler(() => undefined)
+    for (const name of ['programs', 'dashboard']) stateRegistry.register({ name })
+    const go = (name: string) => act(() => stateService.go(name).catch(() => undefined))
+    await open()
+    await go('programs')
+    await press('Edit', form('Tuberculosis'))
+    await userEvent.clear(form('Tuberculosis').getByLabelText('Treatment supporter'))
+    await go('dashboard')
+    expect([globals.current.name, mayLose.mock.calls.length]).toEqual(['programs', 1])
+    await press('Cancel', form('Tuberculosis'))
+    await go('dashboard')
+    expect([globals.current.name, mayLose.mock.calls.length]).toEqual(['dashboard', 1])
   })
 
   it('forgets outcome, start and attributes at "Cancel"', async () => {

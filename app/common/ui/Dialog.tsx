@@ -16,7 +16,8 @@ interface DialogProps {
   className?: string
 }
 
-function show(dialog: HTMLDialogElement | null) {
+/** Also when it closes: the browser closes a dialog that refuses twice in a row. */
+export function showDialog(dialog: HTMLDialogElement | null) {
   if (dialog?.isConnected && !dialog.open) dialog.showModal()
 }
 
@@ -35,7 +36,7 @@ export function Dialog({ title, children, actions, onClose, closeLabel, closesOu
   // Only a dialog that is closed while it still stands in the page gives the focus back to where it came from.
   useLayoutEffect(() => {
     const element = dialog.current
-    show(element)
+    showDialog(element)
     return () => element?.close()
   }, [])
   const cancel = (event: SyntheticEvent) => {
@@ -58,8 +59,7 @@ export function Dialog({ title, children, actions, onClose, closeLabel, closesOu
       aria-describedby={title ? `${id}-text` : undefined}
       onCancel={cancel}
       onClick={closesOutside ? pressOutside : undefined}
-      // The browser closes a dialog that refuses twice in a row.
-      onClose={() => show(dialog.current)}
+      onClose={() => showDialog(dialog.current)}
     >
       {(title || closeLabel) && (
         // biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: outside `main` it would be a second banner.

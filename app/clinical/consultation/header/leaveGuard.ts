@@ -1,5 +1,6 @@
 import type { HookResult, Transition } from '@uirouter/core'
 import { model } from '../../../common/page/model'
+import { refuseMove } from '../../../common/page/routing/refuseMove'
 import { closeAllDialogs } from '../../../common/ui/Dialog'
 import { stopAskingOnExit } from '../../../common/uiHelper/leaving/confirmations'
 import type { ClinicalServices } from '../../clinicalServices'
@@ -97,13 +98,7 @@ export class LeaveGuard {
     return answer === 'save' ? this.parts.saving.store() : answer === 'dontSave'
   }
 
-  /**
-   * After Back the router would write the address that stays over the earlier entry, and the way back would be lost.
-   */
   private refuse(move: Transition): false {
-    const { globals, stateService, urlService } = this.services.router
-    if (move.originalTransition().options().source === 'url')
-      urlService.url(stateService.href(globals.current, globals.params).replace(/^#/, ''))
-    return false
+    return refuseMove(this.services.router, move)
   }
 }

@@ -11,7 +11,7 @@ function page(address = '#/consultation', isDevice = true) {
   const form = observable({ hasEntries: false })
   session.watchForm(() => form.hasEntries)
   const navigation = { openPage: vi.fn() }
-  const messagingService = { showMessage: vi.fn() }
+  const messagingService = { showMessage: vi.fn(), withdraw: vi.fn() }
   const offlineService = { isOfflineApp: () => isDevice }
   const sessionService = { isLoginOver: false, lacksServerSession: false }
   answerLoginRequests({
@@ -64,13 +64,15 @@ it('leaves unsaved work alone, says so once, and opens the login after the save'
 })
 
 it('in the online client, lets work go on after a save, which needed a new login, and opens the login when one is missing', async () => {
-  const { ask, form, openPage, showMessage } = page(undefined, false)
+  const { ask, form, openPage, showMessage, withdraw } = page(undefined, false)
   form.hasEntries = true
   ask()
   await settled()
   expect(showMessage).toHaveBeenLastCalledWith('error', 'LOGIN_NEEDED_FOR_SAVE_KEY')
+  expect(withdraw).not.toHaveBeenCalled()
   form.hasEntries = false
   await settled()
+  expect(withdraw).toHaveBeenCalledWith('error', 'LOGIN_NEEDED_FOR_SAVE_KEY')
   expect(openPage).not.toHaveBeenCalled()
   ask()
   await settled()

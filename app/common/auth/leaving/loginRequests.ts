@@ -14,7 +14,7 @@ export const LOGIN_PAGE = '../home/index.html#/login'
 export const LOGIN_REQUIRED = 'loginRequired'
 
 interface Services {
-  readonly messagingService: Pick<MessagingService, 'showMessage'>
+  readonly messagingService: Pick<MessagingService, 'showMessage' | 'withdraw'>
   readonly navigation: Pick<Navigation, 'openPage'>
   readonly offlineService: Pick<OfflineService, 'isOfflineApp'>
   readonly pageEvents: PageEvents
@@ -46,13 +46,14 @@ export function answerLoginRequests({
   // Whoever has logged in without the server works on when it is back. What waits goes out after the next login.
   const mayGoOn = () =>
     !savesAtServer && session.currentUser !== null && !sessionService.isLoginOver && sessionService.lacksServerSession
-  const advise = () =>
-    messagingService.showMessage('error', savesAtServer ? 'LOGIN_NEEDED_FOR_SAVE_KEY' : 'LOGIN_NEEDED_AFTER_SAVE_KEY')
+  const advice = savesAtServer ? 'LOGIN_NEEDED_FOR_SAVE_KEY' : 'LOGIN_NEEDED_AFTER_SAVE_KEY'
+  const advise = () => messagingService.showMessage('error', advice)
   const answer = shareCall(async () => {
     await workAtHand()
     while (session.unsaved) {
       advise()
       await when(() => !session.unsaved)
+      messagingService.withdraw('error', advice)
       // Saved at the server, so somebody has logged in again; if not, the next request asks anew.
       if (savesAtServer) return
       await workAtHand()

@@ -1,12 +1,11 @@
-import { useRouter } from '@uirouter/react'
 import { observer } from 'mobx-react-lite'
-import { useEffect } from 'react'
 import { ConceptSet } from '../../conceptSet/form/ConceptSet'
 import { isPlain, type SavedNode } from '../../conceptSet/tree/treeNode'
 import { widget } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { Button } from '../../ui/Button'
 import { useFocusOnInputErrors } from '../../uiHelper/forms/focus'
+import { useFormQuestions } from '../../uiHelper/leaving/formQuestions'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { ControlDialog } from '../frame/ControlDialog'
 import { ControlFrame } from '../frame/ControlFrame'
@@ -17,30 +16,11 @@ interface Parts {
   controller: EditObservationController
 }
 
-/** Asks before the edits are lost with the screen, or with the page. */
-function useLeaveQuestions(controller: EditObservationController): void {
-  const { transitionService } = useRouter()
-  const question = useTranslate()('BROWSER_CLOSE_DIALOG_MESSAGE_KEY')
-  useEffect(
-    () => transitionService.onBefore({}, move => move.dynamic() || controller.mayClose()) as () => void,
-    [transitionService, controller],
-  )
-  useEffect(() => {
-    const ask = (event: BeforeUnloadEvent) => {
-      if (!controller.shouldPrompt) return
-      event.preventDefault()
-      event.returnValue = question
-    }
-    window.addEventListener('beforeunload', ask)
-    return () => window.removeEventListener('beforeunload', ask)
-  }, [controller, question])
-}
-
 /** Unlike the title of a group, the label of a single field says more than the heading: it names the unit. */
 const isField = (root: SavedNode | null) => root !== null && (!isPlain(root) || root.isFormElement())
 
 const Editor = observer(function Editor({ controller, title }: Parts & { title?: string }) {
-  useLeaveQuestions(controller)
+  useFormQuestions(controller)
   useFocusOnInputErrors()
   return (
     <ControlFrame title={title} className="edit-observation" load={controller.edit} empty="OBSERVATION_IS_GONE_KEY">

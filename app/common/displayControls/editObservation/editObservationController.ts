@@ -9,10 +9,11 @@ import { Load } from '../../page/load/load'
 import { model } from '../../page/model'
 import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
 import { EncounterRecord } from '../../strategies/recording/encounterRecord'
+import { mayGiveUp } from '../../uiHelper/leaving/formQuestions'
 import { known } from '../../util/calls/notOnDevice'
 import type { DateValue } from '../../util/dates/dateUtil'
 import { diagnosticLog } from '../../util/diagnosticLog'
-import { configValue, type Uses } from '../frame/services'
+import type { Uses } from '../frame/services'
 
 export interface EditInputs {
   /** Without a `uuid` all observations of the encounter are edited. */
@@ -78,16 +79,8 @@ export class EditObservationController {
     return this.isSaving || Boolean(this.edit.value?.form.isUploading)
   }
 
-  /** Whether the person is asked before the edits are given up. A failed save leaves them unsaved. */
-  get shouldPrompt(): boolean {
-    return this.hasUnsaved && Boolean(configValue(this.services, 'showSaveConfirmDialog'))
-  }
-
   mayClose(): boolean {
-    if (this.isSaving) return false
-    return (
-      !this.shouldPrompt || window.confirm(this.services.$zanvikTranslate.translate('POP_UP_CLOSE_DIALOG_MESSAGE_KEY'))
-    )
+    return !this.isSaving && mayGiveUp(this.services, this)
   }
 
   async save(): Promise<void> {

@@ -3,12 +3,14 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isReached } from '../../appFramework/network/offlineStatusService'
 import { useTranslate } from '../../page/translation'
 import { Button } from '../../ui/Button'
+import { showDialog } from '../../ui/Dialog'
 import { Icon } from '../../ui/Icon'
 import { Bar, IconButton } from '../../ui/page'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { isolated } from '../../util/text/text'
 import { FileNotShown, StoredImage } from '../display/StoredImage'
 import { isPdf } from '../display/storedFiles'
+import { useFormQuestions } from '../leaving/formQuestions'
 import type { GalleryController, GalleryImage } from './galleryController'
 import { ImpressionsPanel } from './ImpressionsPanel'
 
@@ -74,7 +76,7 @@ function useWholePage(gallery: GalleryController) {
       if (key === 'ArrowRight') gallery.showNext()
       if (key === 'ArrowLeft') gallery.showPrev()
     }
-    element?.showModal()
+    showDialog(element)
     document.body.classList.add('gallery-open')
     document.addEventListener('keydown', turn)
     return () => {
@@ -89,6 +91,7 @@ function useWholePage(gallery: GalleryController) {
 /** The viewer: one picture or paper at a time. */
 export const ZkGalleryPane = observer(function ZkGalleryPane({ gallery }: Props) {
   const translate = useTranslate()
+  useFormQuestions(gallery)
   const { activeImage: image, showImpression, inputs } = gallery
   const { name, identifier } = inputs.patient ?? {}
   const title = [name && isolated(name), identifier && `(${identifier})`].filter(Boolean).join(' ')
@@ -101,7 +104,11 @@ export const ZkGalleryPane = observer(function ZkGalleryPane({ gallery }: Props)
       id="gallery-pane"
       aria-label={title}
       onClick={event => event.stopPropagation()}
-      onCancel={() => gallery.close()}
+      onCancel={event => {
+        event.preventDefault()
+        gallery.close()
+      }}
+      onClose={event => showDialog(event.currentTarget)}
     >
       <Bar title={title} start={back}>
         {impressions && (

@@ -1,7 +1,7 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { type ReactNode, StrictMode } from 'react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { TestPlatform } from '../../../../tests/device/testDevice'
 import { aFormPage, saved } from '../../conceptSet/testForms'
 import { ImageObservation } from '../../domain/obs/imageObservation'
@@ -95,6 +95,27 @@ it('saves an impression against its picture, and keeps the text when that fails'
   expect(screen.getByTitle('has impression')).toBeTruthy()
   await press('GALLERY_NEXT_KEY')
   expect(screen.queryByText(/Clear lungs/)).toBeNull()
+})
+
+it('asks before the viewer closes, or another screen opens, over an impression that is not saved', async () => {
+  const { page } = await openImpressions()
+  const mayLose = vi.spyOn(window, 'confirm').mockReturnValue(false)
+  onTestFinished(() => mayLose.mockRestore())
+  page.router.stateRegistry.register({ name: 'elsewhere' })
+  page.router.stateService.defaultErrorHandler(() => undefined)
+  const goElsewhere = () => act(() => page.router.stateService.go('elsewhere').catch(() => undefined))
+  await userEvent.type(screen.getByRole('textbox'), 'Clear lungs')
+  await press('BACK_LINK_KEY')
+  await goElsewhere()
+  expect([mayLose.mock.calls.length, page.router.globals.current.name]).toEqual([2, ''])
+  expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Clear lungs')
+
+  mayLose.mockReturnValue(true)
+  await press('BACK_LINK_KEY')
+  expect([screen.queryByRole('dialog'), page.session.unsaved]).toEqual([null, false])
+  await goElsewhere()
+  expect([mayLose.mock.calls.length, page.router.globals.current.name]).toEqual([3, 'elsewhere'])
+  page.router.dispose()
 })
 
 it('tells on the page of an impression that was not saved, for those who have closed the viewer meanwhile', async () => {

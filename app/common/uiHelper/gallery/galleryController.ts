@@ -3,6 +3,7 @@ import type { ImageObservation } from '../../domain/obs/imageObservation'
 import { list, model } from '../../page/model'
 import type { DateValue } from '../../util/dates/dateUtil'
 import { documentUrl } from '../display/storedFiles'
+import { type FormQuestionServices, mayGiveUp } from '../leaving/formQuestions'
 import { type ImpressionServices, Impressions } from './impressions'
 
 export interface GalleryImage {
@@ -23,7 +24,7 @@ export interface GalleryInputs {
 /** What is read of an image observation. */
 export type ImageRecord = Pick<ImageObservation, 'concept' | 'imageObservation'> & { readonly provider?: unknown }
 
-interface GalleryServices extends ImpressionServices {
+interface GalleryServices extends ImpressionServices, FormQuestionServices {
   readonly router: Pick<UIRouter, 'transitionService'>
 }
 
@@ -47,12 +48,12 @@ export class GalleryController {
   }
 
   start() {
-    return this.services.router.transitionService.onStart({}, () => this.close()) as () => void
+    return this.services.router.transitionService.onStart({}, () => this.hide()) as () => void
   }
 
-  /** Also once the viewer is closed: it opens again with what was typed. */
+  /** Also once the viewer is closed, if a save that was under way has failed. */
   get hasUnsaved(): boolean {
-    return [...this.impressions.values()].some(({ text }) => text.trim() !== '')
+    return [...this.impressions.values()].some(({ hasUnsaved }) => hasUnsaved)
   }
 
   image({ concept, imageObservation: observation, provider }: ImageRecord): GalleryImage {
@@ -95,8 +96,17 @@ export class GalleryController {
     for (const each of this.impressions.values()) void each.load.run()
   }
 
+  /** Behind a closed viewer nobody would see what is not saved, and the next tab would take it away. */
   close(): void {
-    this.isOpen = false
+    if (this.mayClose()) this.hide()
+  }
+
+  /** What is on its way stays until it has arrived. */
+  mayClose(): boolean {
+    const typed = [...this.impressions.values()].filter(({ hasUnsaved, isSaving }) => hasUnsaved && !isSaving)
+    return mayGiveUp(this.services, { hasUnsaved: typed.length > 0 }, () => {
+      for (const each of typed) each.text = ''
+    })
   }
 
   get activeImage(): GalleryImage | undefined {
@@ -126,6 +136,10 @@ export class GalleryController {
   /** Counted from 1. */
   getCurrentIndex(): number {
     return this.imageIndex + 1
+  }
+
+  private hide(): void {
+    this.isOpen = false
   }
 
   private move(step: number): void {

@@ -53,6 +53,10 @@ export class Impressions {
     model(this, { services: false })
   }
 
+  get hasUnsaved(): boolean {
+    return this.text.trim() !== ''
+  }
+
   get hasObsRelationship(): boolean {
     return this.sourceObs.length > 0
   }
