@@ -26,7 +26,7 @@ const States = () => (
       <LoadNote state="needsServer" action={<Button>Try again</Button>}>
         This needs the server, which does not answer.
       </LoadNote>
-      <LoadNote state="notOnDevice">This is not kept on this device.</LoadNote>
+      <LoadNote state="notOnDevice">A device can't show this. The online client does.</LoadNote>
     </Card>
     <Card title="Progress">
       <p className="line">
