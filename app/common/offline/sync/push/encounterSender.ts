@@ -125,7 +125,12 @@ export class EncounterSender {
       const order = nextOrder(stored, tried)
       if (!order) break
       tried.push(order.localUuid)
-      await this.post(item, local, withUnsentOrders(stored, order), REFUSED).catch(passOverRefusal)
+      const single = withUnsentOrders(stored, order)
+      await this.post(item, local, single, REFUSED).catch(async refusal => {
+        passOverRefusal(refusal)
+        // If it is stored all the same, the next answer would bring it like an order of somebody else.
+        await this.takeLostAnswer(local, partsOf(single))
+      })
     }
     if (isSettled && stored) await this.services.eventQueue.remember(item, { settled: withUnsentOrders(stored) })
   }

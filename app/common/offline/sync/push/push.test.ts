@@ -251,6 +251,19 @@ describe.each(platforms)('the push on %s', platform => {
       expect([atServer()?.zanvikDiagnoses?.length, standing(atServer()).drugs]).toEqual([1, [0]])
     })
 
+    it('prescribes a drug once when the server fails after storing it alone, and then takes the next', async () => {
+      await consult({ drugOrders: [drug(0), drug(1)] })
+      const unharmed = { delay: 0 }
+      for (const fault of [{ status: 409 }, unharmed, { status: 500, afterStoring: true }])
+        server.faults.add({ request: ENCOUNTERS, times: 1, ...fault })
+      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['failed', 'succeeded'])
+      const onDevice = await device.store.getEncounterByEncounterUuid('first')
+      expect([standing(atServer()).drugs, standing(onDevice?.encounter).drugs]).toEqual([
+        [0, 1],
+        [0, 1],
+      ])
+    })
+
     it('takes no older order of the same thing for the one that was posted', async () => {
       await consult({ orders: [test('Urea')] })
       await page.offlinePush()
