@@ -145,11 +145,11 @@ it('names every slip of the clinical files, and no section of a dashboard says "
   await open(dashboardOf(cases.longTerm))
   draw()
   const faults = [...Object.keys(ON_DASHBOARD), ...Object.keys(BESIDES), ...TOLD].map(messageOf)
-  await waitFor(() => expect(errors()).toEqual(expect.arrayContaining(faults)), { timeout: 20_000 })
+  await waitFor(() => expect(errors()).toEqual(expect.arrayContaining(faults)), { timeout: 60_000 })
   await waitFor(() => expect(unshown()).toEqual(own.sections.map(() => 'failed')), { timeout: 20_000 })
   expect(errors().filter(text => text.startsWith('Incorrect'))).toHaveLength(faults.length)
   expect(screen.queryAllByText(/nothing|no data|was recorded/i)).toEqual([])
-})
+}, 90_000)
 
 it('shows what is right beside a slip, and a section whose looks alone are wrong', async () => {
   const sections = ['text', { type: 'diagnosis', title: 'Illness', displayType: 'half' }, null, { type: 'programs' }]

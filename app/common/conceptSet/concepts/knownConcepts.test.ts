@@ -50,6 +50,17 @@ it('reads no more of the store than the concept of that name: a tablet stands st
   expect(read.mock.calls).toEqual([['Pulze']])
 })
 
+it('lets a person type between two names that are looked up on a tablet', async () => {
+  const { known } = await aPage('android')
+  const done: string[] = []
+  setTimeout(() => done.push('typed'))
+  for (const name of ['Pulse', 'Temperature']) {
+    await known.has(name)
+    done.push(name)
+  }
+  expect(done).toEqual(['typed', 'Pulse', 'Temperature'])
+})
+
 it('asks once a day for a name that there is, and each time for one that is missing', async () => {
   const { device, known, silence } = await aPage('online')
   await Promise.all(['Pulse', 'pulse', 'Pulze'].map(name => known.has(name)))

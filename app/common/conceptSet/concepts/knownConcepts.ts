@@ -5,6 +5,7 @@ import { hasList } from '../../page/http/answers'
 import { type Http, HttpFailure } from '../../page/http/http'
 import type { Results } from '../../records/common'
 import type { ConceptRecord } from '../../records/metadata'
+import { pause } from '../../util/calls/pause'
 import type { Constants } from '../../util/constants/constants'
 import type { Clock } from '../../util/dates/clock'
 
@@ -68,6 +69,8 @@ export class KnownConcepts {
   /** Other spellings are left to the server: here they would take a look through all that the device has. */
   private async ofDevice(name: string): Promise<string | undefined> {
     if (!this.services.offlineService.isOfflineApp()) return undefined
+    // A tablet's store keeps the page from everything else while it answers, and settings hold dozens of names.
+    await pause()
     return (await storeOf(this.services).getConceptByName(name))?.data.results[0]?.name.name
   }
 
