@@ -61,15 +61,12 @@ it('lets a person type between two names that are looked up on a tablet', async 
   expect(done).toEqual(['typed', 'Pulse', 'Temperature'])
 })
 
-it('asks once a day for a name that there is, and each time for one that is missing', async () => {
+it('asks once a day for a name that there is, and each time for one that is misspelt or missing', async () => {
   const { device, known, silence } = await aPage('online')
   await Promise.all(['Pulse', 'pulse', 'Pulze'].map(name => known.has(name)))
   silence()
   const later = (device.openPage({ knownConcepts: KnownConcepts }) as unknown as { knownConcepts: KnownConcepts })
     .knownConcepts
-  expect([await later.has('Pulse'), await later.hasSpelt('pulse'), await later.has('Pulze')]).toEqual([
-    true,
-    false,
-    undefined,
-  ])
+  const answers = await Promise.all(['Pulse', 'pulse', 'Pulze'].map(name => later.has(name)))
+  expect(answers).toEqual([true, undefined, undefined])
 })

@@ -18,8 +18,7 @@ interface Services extends StoreChoice {
 
 interface Remembered {
   readonly day: string
-  /** What the concept is called, by the name in the settings. */
-  readonly names: Readonly<Record<string, string>>
+  readonly names: readonly string[]
 }
 
 const REMEMBERED = 'knownConcepts'
@@ -56,12 +55,13 @@ export class KnownConcepts {
 
   /** What the concept is called; null when there is none. */
   private async find(name: string): Promise<string | null | undefined> {
-    if (Object.hasOwn(this.remembered, name)) return this.remembered[name]
+    if (this.remembered.includes(name)) return name
     if (!this.answers.has(name)) {
       const found = (await this.ofDevice(name)) ?? (await this.ofServer(name))
       if (found === undefined) return undefined
       this.answers.set(name, found)
-      if (found) this.remember(name, found)
+      // Whoever gives a concept its right spelling sees at once that it is right.
+      if (found && isThat(found, name)) this.remember(name)
     }
     return this.answers.get(name)
   }
@@ -93,12 +93,12 @@ export class KnownConcepts {
     return this.services.clock.now().toDateString()
   }
 
-  private get remembered(): Remembered['names'] {
+  private get remembered(): readonly string[] {
     const last = this.services.offlineService.getItem<Remembered>(REMEMBERED)
-    return last?.day === this.today ? last.names : {}
+    return last?.day === this.today ? last.names : []
   }
 
-  private remember(name: string, found: string): void {
-    this.services.offlineService.setItem(REMEMBERED, { day: this.today, names: { ...this.remembered, [name]: found } })
+  private remember(name: string): void {
+    this.services.offlineService.setItem(REMEMBERED, { day: this.today, names: [...this.remembered, name] })
   }
 }
