@@ -378,6 +378,39 @@ describe.each(platforms)('prescribing on %s', platform => {
     expect(runningAtServer()).not.toContain('Metformin')
   })
 
+  it.each([
+    { how: 'stops', change: () => doctor.stop('Tea'), left: [] },
+    { how: 'revises', change: async () => doctor.revise('Tea', 2), left: ['Tea'] },
+  ])('$how a drug that an earlier version has stored without a name, when its answer was lost', async each => {
+    await doctor.add('"Tea"')
+    await doctor.save()
+    const stored = await doctor.device.store.getEncounterByEncounterUuid(String(doctor.consultation.encounterUuid))
+    const drugOrders = stored?.encounter.drugOrders?.map(({ dateActivated, localUuid, ...order }) => order)
+    if (stored) await doctor.device.store.insertEncounterData({ ...stored.encounter, drugOrders })
+    doctor.device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1, afterStoring: true })
+    await doctor.device.synchronise()
+    await doctor.reload()
+    await each.change()
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 1)
+    expect(await doctor.device.synchronise()).toBe('succeeded')
+    expect(runningAtServer().filter(name => name === 'Tea')).toEqual(each.left)
+  })
+
+  it('takes the stop of a drug that has run out under the open tab, and all that is saved with it', async () => {
+    await doctor.add('"Tea"', { days: 1 })
+    await doctor.save()
+    await doctor.device.synchronise()
+    await (await doctor.reload()).stop('Tea')
+    await doctor.add('"Honey"')
+    doctor.device.time = DateUtil.addDays(DateUtil.now(), 2)
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    await expectAtServer(
+      'NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)',
+      'NEW Tea: 1 Tablet(s) Twice a day for 1 Day(s)',
+    )
+  })
+
   describe('beside another device of the same doctor', () => {
     /** In the encounter of this device. */
     const otherDevice = (order: DrugOrderRecord) =>

@@ -12,7 +12,7 @@ import {
   withdrawingEach,
 } from './encounterLists'
 import { withKnownNotes, withSentDisposition } from './merge/dispositionMerge'
-import { withKnownNames, withSavedSince } from './merge/drugAnswers'
+import { withKnownNames, withPresentNames, withSavedSince } from './merge/drugAnswers'
 import { DrugCourses, drugOrdersBeside } from './merge/drugCourses'
 import { afterRunOut, clashingWith, withoutSettledEnds } from './merge/drugEnds'
 import { withLocalUuids } from './merge/drugOrderMerge'
@@ -102,7 +102,7 @@ export function mergeSavedEncounter(
 export function withoutSettled(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
   const [before, elsewhere] = [stored.drugOrders ?? [], drugOrdersBeside(stored, encounters)]
   const courses = new DrugCourses(stored.encounterDateTime)
-  const drugOrders = withoutSettledEnds(before, { elsewhere, courses }).map(order =>
+  const drugOrders = withoutSettledEnds(before, { elsewhere, courses }).flatMap(order =>
     afterRunOut(order, [...elsewhere, ...before], courses),
   )
   const isUnchanged = drugOrders.length === before.length && drugOrders.every(order => before.includes(order))
@@ -142,11 +142,11 @@ export const asShown = (read: EncounterTransaction): EncounterTransaction =>
 function withOwnNames(
   answer: EncounterTransaction,
   current: EncounterTransaction | undefined,
-  sent?: EncounterTransaction,
+  posted?: Lists['drugOrders'],
 ): EncounterTransaction {
   if (!answer.drugOrders || !current?.drugOrders) return answer
   const courses = new DrugCourses(answer.encounterDateTime)
-  return { ...answer, drugOrders: withKnownNames(answer.drugOrders, current.drugOrders, courses, sent?.drugOrders) }
+  return { ...answer, drugOrders: withKnownNames(answer.drugOrders, current.drugOrders, courses, posted) }
 }
 
 /** A download takes the place of the stored encounter, of which a screen may still be open. */
@@ -211,17 +211,19 @@ export function mergeServerAnswer(
   newFates = fatesOf(sent.observations, read.observations, current.observations),
 ): EncounterTransaction {
   const { observationFates: knownFates, disposition, ...record } = current
-  const answer = withOwnNames(withSentDisposition(read), current, sent)
+  const courses = new DrugCourses(current.encounterDateTime)
+  const postedDrugs = withPresentNames(listsOf(sent).drugOrders, listsOf(current).drugOrders, courses)
+  const answer = withOwnNames(withSentDisposition(read), current, postedDrugs)
   if (sameRecord(unsentPart(current), unsentPart(sent))) return withFates(answer, { ...newFates, ...knownFates })
   const [atServer, posted, now] = [answer, sent, unsentPart(current)].map(listsOf) as [Lists, Lists, Lists]
   const since = without(now.observations, posted.observations)
   const { observations, fates } = underPresentUuids(since, atServer.observations, newFates)
-  const drugOrders = withSavedSince(atServer.drugOrders, posted.drugOrders, now.drugOrders)
+  const drugOrders = withSavedSince(atServer.drugOrders, postedDrugs, now.drugOrders)
   const lists = {
     observations: observations.reduce(layObservation, atServer.observations),
     zanvikDiagnoses: diagnosesSince(posted.zanvikDiagnoses, now.zanvikDiagnoses, atServer.zanvikDiagnoses),
     orders: testOrdersSince(posted.orders, now.orders, atServer.orders),
-    drugOrders: withLocalUuids(atServer.drugOrders, drugOrders, new DrugCourses(current.encounterDateTime)),
+    drugOrders: withLocalUuids(atServer.drugOrders, drugOrders, courses),
   }
   const changedFields = Object.entries(record).filter(
     ([field, value]) => !(field in lists) && !sameRecord(value, sent[field]),

@@ -19,11 +19,16 @@ function runOutBefore(order: DrugOrderRecord, known: Orders): DrugOrderRecord | 
   return known.find(each => each.uuid && each.uuid === uuid && !each.dateStopped && isPast(each.effectiveStopDate))
 }
 
-/** An unsent revision of an order that has run out meanwhile goes on from there as a new one: the server refuses it. */
-export function afterRunOut(order: DrugOrderRecord, known: Orders, courses: DrugCourses): DrugOrderRecord {
+/**
+ * What is left of an unsent change of an order that has run out meanwhile, which the server refuses: a revision goes on
+ * from there as a new order, and a stop has nothing left to say.
+ */
+export function afterRunOut(order: DrugOrderRecord, known: Orders, courses: DrugCourses): Orders {
   const earlier = runOutBefore(order, known)
-  const rest = earlier && courses.restAfter(order, earlier)
-  return rest ? { ...rest, action: null, previousOrderUuid: null } : order
+  if (!earlier) return [order]
+  if (isStop(order)) return []
+  const rest = courses.restAfter(order, earlier)
+  return [rest ? { ...rest, action: null, previousOrderUuid: null } : order]
 }
 
 /**
@@ -50,16 +55,13 @@ function isForestalled(order: DrugOrderRecord, own: Orders, { elsewhere, courses
 }
 
 /**
- * Has an unsent end of a drug nothing left to say? It was forestalled, or the drug has run out. Then it is left out,
- * because the server would refuse it and everything with it. So it would the days before the stop of a prescription,
- * when somebody else has given the drug for them.
+ * Has an unsent end of a drug nothing left to say? It was forestalled. Then it is left out, because the server would
+ * refuse it and everything with it. So it would the days before the stop of a prescription, when somebody else has given
+ * the drug for them.
  */
 export function withoutSettledEnds(orders: Orders, known: Known): Orders {
   const clashing = clashingWith(known.elsewhere, orders, known.courses)
-  const all = [...known.elsewhere, ...orders]
   const isSettled = (order: DrugOrderRecord) =>
-    changedBy(order)
-      ? isForestalled(order, orders, known) || (isStop(order) && runOutBefore(order, all))
-      : clashing.includes(order)
+    changedBy(order) ? isForestalled(order, orders, known) : clashing.includes(order)
   return orders.filter(order => order.uuid || !hasStopped(order) || !isSettled(order))
 }
