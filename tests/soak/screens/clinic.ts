@@ -13,13 +13,13 @@ export async function workInClinic(turn: Turn): Promise<void> {
     const before = seen.at(-1)
     const patient = turn.patientOtherThan(before)
     const isRecent = seen.includes(patient)
-    if (before) await leave(turn, before, () => (isRecent ? switchTo(turn, patient) : goToList(turn)))
+    if (before) await leave(turn, before, isRecent ? patient : undefined)
     if (!isRecent) await expectPatientList(page)
     await (isRecent ? expectPatient : openPatient)(page, turn.searchFor(patient).text)
     seen.push(patient)
     await consult(turn, patient)
   }
-  await leave(turn, seen.at(-1) ?? '', () => goToList(turn))
+  await leave(turn, seen.at(-1) ?? '')
   await expectPatientList(page)
   await page.getByRole('link', { name: 'Home' }).click()
   await expectLauncher(page)
@@ -45,15 +45,20 @@ async function consult(turn: Turn, patient: string): Promise<void> {
   }
 }
 
-/** Leaving asks what becomes of the latest entries. Those that are given up must turn up nowhere. */
-async function leave(turn: Turn, patient: string, go: () => Promise<void>): Promise<void> {
+/**
+ * To the next patient's dashboard or the list. Leaving asks what becomes of the latest entries. Those that are given up
+ * must turn up nowhere.
+ */
+async function leave(turn: Turn, patient: string, next?: string): Promise<void> {
   const { dice, page } = turn
   const changes = dice.chance(0.6) ? await enter(turn, patient) : []
-  await go()
+  await (next ? switchTo(turn, next) : goToList(turn))
   const question = page.getByRole('dialog').filter({ hasText: "Don't save" })
   if (changes.length > 0 && dice.chance(0.5)) return turn.save(patient, changes, () => press(question, 'Save'))
-  // With nothing to lose the way from the dashboard to the list is free.
-  await question.or(page.locator('#patientIdentifier')).waitFor()
+  // With nothing to lose the way is free.
+  const heading = page.getByRole('banner').getByRole('heading', { level: 1 })
+  const arrival = next ? heading.filter({ hasText: turn.searchFor(next).text }) : page.locator('#patientIdentifier')
+  await question.or(arrival).waitFor()
   if (changes.length > 0 || (await question.isVisible())) await press(question, "Don't save")
 }
 
