@@ -62,7 +62,10 @@ function renameOnDevice(window: DevicePage, number: number, name: string) {
     dbName: DATABASE,
   }
   return window.eventQueue.saveAndQueue(event, async () =>
-    device.store.createPatient({ patient: named((await stored(number)) as PatientRecord, name) }),
+    device.store.createPatient({
+      patient: named((await stored(number)) as PatientRecord, name),
+      edited: ['givenName'],
+    }),
   )
 }
 
