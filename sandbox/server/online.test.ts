@@ -40,10 +40,9 @@ it('finds the encounter that a provider has in hand, and none for another', asyn
   const search = (providerUuid?: string) =>
     ask(`${core}/zanvikencounter/find`, { patientUuid, providerUuids: [providerUuid] })
   expect(await search(doctor?.providerUuid)).toMatchObject({ encounterUuid: null })
-  const { encounterUuid, visitUuid } = await consult({ observations: [anObservation('Pulse', 70)] })
+  const { encounterUuid } = await consult({ observations: [anObservation('Pulse', 70)] })
   expect(await search(doctor?.providerUuid)).toMatchObject({ encounterUuid, observations: [{ value: 70 }] })
   expect(await search('somebody else')).toMatchObject({ encounterUuid: null })
-  expect(await ask(`${core}/zanvikencounter/find`, { visitUuids: [visitUuid] })).toMatchObject([{ encounterUuid }])
 })
 
 it('answers observations by name, visit and scope, and as a flow sheet', async () => {
@@ -111,10 +110,8 @@ it('opens and ends visits', async () => {
   const inside = async () =>
     (await ask(`${core}/sql?q=emrapi.sqlSearch.activePatients`)).map(({ uuid }: { uuid: string }) => uuid)
   expect(await inside()).toEqual([patientUuid])
-  await ask(`${core}/visit/endVisitAndCreateEncounter?visitUuid=${visit.uuid}`, {
-    patientUuid,
-    encounterType: 'DISCHARGE',
-  })
+  await ask(`${core}/zanvikencounter`, { patientUuid, visitUuid: visit.uuid, encounterType: 'DISCHARGE' })
+  await ask(`${core}/visit/endVisit?visitUuid=${visit.uuid}`, {})
   expect(await inside()).toEqual([])
   expect(await ask(`${core}/visit/summary?visitUuid=${visit.uuid}`)).toMatchObject({
     dischargeDetails: { uuid: expect.any(String) },

@@ -44,14 +44,11 @@ export interface EncounterDomainService {
     loginLocationUuid?: string | null,
   ): Promise<NamedRecord | (ReferenceRow<string> & { readonly uuid?: undefined }) | undefined>
   create(encounter: EncounterDraft): Answer<EncounterTransaction>
-  delete(encounterUuid: string, reason: string): Answer
-  search(visitUuid: string, encounterDate?: string): Answer
   /** The patient's active encounter, or an empty one. */
   find(query: EncounterQuery): Answer<EncounterTransaction | EmptyEncounter>
   findByEncounterUuid(encounterUuid: string): Answer<EncounterTransaction | NothingOnDevice>
   getEncountersForEncounterType(patientUuid: string, encounterTypeUuid: string): Answer<Results<object>>
   getDigitized(patientUuid: string): Answer<Results<object>>
-  discharge(encounter: EncounterDraft): Answer
   /** Whether this device has saved something for a patient that the server doesn't know yet. */
   hasUnsent(patientUuid: string): Promise<boolean>
 }
@@ -59,9 +56,6 @@ export interface EncounterDomainService {
 export interface VisitDomainService {
   getVisit(uuid: string, representation?: string): Answer<object>
   endVisit(visitUuid: string): Answer
-  /** In the online client only. */
-  endVisitAndCreateEncounter?(visitUuid: string, encounter: EncounterDraft): Answer
-  updateVisit(visitUuid: string, attributes: object): Answer
   createVisit(visitDetails: object): Answer<object>
   getVisitSummary(visitUuid: string): Answer<object>
   search(query: {
@@ -69,7 +63,6 @@ export interface VisitDomainService {
     readonly v?: string
     readonly includeInactive?: boolean
   }): Answer<Results<VisitRecord>>
-  getVisitType(): Answer<object>
 }
 
 export interface ObservationDomainService extends ObservationQueries {
@@ -235,7 +228,6 @@ export interface ConfigFileSource {
 }
 
 export interface DomainServices {
-  readonly DateTimeFormatter: { getDateWithoutTime(date?: DateValue): string | null }
   readonly appInfoStrategy: { getVersion(): string | number }
   readonly configurationService: ConfigurationDomainService
   readonly conceptSetService: ConceptDomainService

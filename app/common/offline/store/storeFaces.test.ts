@@ -2,7 +2,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { nativeObjects } from '../../../../sandbox/tablet/nativeObjects'
 import { withOwnKeys } from '../../../../tests/device/withOwnKeys'
-import { aConcept, anAttribute, anEncounter, anObservation, aPatient, aVisit, people } from '../../records/testRecords'
+import { anAttribute, anEncounter, anObservation, aPatient, aVisit, people } from '../../records/testRecords'
 import { generateUuid } from '../../util/uuid'
 import { memoryStoreWorker } from './browser/memoryStoreWorker'
 import { OfflineDbService } from './browser/offlineDbService'
@@ -100,16 +100,6 @@ describe('the browser app', () => {
   it('answers empty lab results for a patient who has none', async () => {
     const answer = await (await opened(inBrowserApp())).getLabOrderResultsForPatient({ patientUuid: generateUuid() })
     expect(answer).toEqual({ results: { results: [], tabularResult: { dates: [], orders: [], values: [] } } })
-  })
-
-  it("stores a set's members and renews a member's sets, each on its own", async () => {
-    const store = await opened(inBrowserApp())
-    const [vitals, pulse] = [aConcept('Vitals'), aConcept('Pulse')]
-    await store.insertConceptAndUpdateHierarchy({ results: [{ ...vitals, setMembers: [pulse] }] })
-    await store.updateChildren({ ...vitals, setMembers: [aConcept('Weight')] })
-    await store.updateParentJson({ ...pulse, units: '/min' })
-    expect(await store.getAllParentsInHierarchy('Weight')).toEqual(['Weight', 'Vitals'])
-    expect((await store.getConcept(vitals.uuid))?.data.results[0]?.setMembers).toMatchObject([{ units: '/min' }])
   })
 })
 

@@ -146,9 +146,6 @@ export class EncounterService implements EncounterDomainService {
     return (await eventQueue.unsentAmong(storeOf(this.services).getCurrentDbName() ?? '', uuids)).size > 0
   }
 
-  delete = emptyResults
-  search = emptyResults
   getEncountersForEncounterType = emptyResults
   getDigitized = emptyResults
-  discharge = emptyResults
 }

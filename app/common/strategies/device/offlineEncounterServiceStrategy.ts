@@ -3,7 +3,6 @@ import type { EncounterNeeds } from '../../offline/store/localStore'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Envelope, NamedRecord, Results } from '../../records/common'
 import type { EncounterTransaction } from '../../records/encounter'
-import { emptyResults } from '../fixedAnswers'
 
 type ActiveEncounterQuery = { readonly patientUuid: string; readonly providerUuids: readonly string[] }
 
@@ -49,9 +48,6 @@ export class OfflineEncounterServiceStrategy {
     const encounters = others.map(other => other.encounter)
     return { stored, merged: plain(mergeSavedEncounter(stored, encounter, encounters)) }
   }
-
-  delete = emptyResults
-  search = emptyResults
 
   find(query: ActiveEncounterQuery) {
     return storeOf(this.services).getActiveEncounter(query)

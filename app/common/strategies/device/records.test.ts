@@ -249,12 +249,9 @@ describe.each(platforms)('records on %s', platform => {
       {
         empty: { data: { results: [] } },
         of: [
-          encounters.delete('e', 'mistake'),
-          encounters.search('v'),
           encounters.findByEncounterUuid('e'),
           encounters.getEncountersForEncounterType('p', 't'),
           encounters.getDigitized('p'),
-          encounters.discharge({ patientUuid }),
           observations.getByUuid('o'),
           observations.fetchForEncounter('e', []),
           observations.fetchForPatientProgram('p', []),
@@ -265,13 +262,7 @@ describe.each(platforms)('records on %s', platform => {
       },
       {
         empty: { data: { results: {} } },
-        of: [
-          visits.getVisit('v'),
-          visits.endVisit('v'),
-          visits.updateVisit('v', {}),
-          visits.createVisit({}),
-          visits.getVisitType(),
-        ],
+        of: [visits.getVisit('v'), visits.endVisit('v'), visits.createVisit({})],
       },
       {
         empty: { data: {} },
@@ -311,13 +302,5 @@ describe.each(platforms)('records on %s', platform => {
     const stored = { DrugOrderConfig: { routes: [] }, NonCodedDrugConcept: 'other-medicine', LocaleList: 'en, fr' }
     for (const [key, data] of Object.entries(stored)) await store.insertReferenceData(key, data, null)
     expect(await read()).toEqual(Object.values(stored))
-  })
-
-  it('writes dates as the platform expects them', () => {
-    const { DateTimeFormatter } = services
-    expect([
-      DateTimeFormatter.getDateWithoutTime(new Date(2026, 2, 5)),
-      DateTimeFormatter.getDateWithoutTime(),
-    ]).toEqual([isTablet ? '03-05-2026' : '2026-03-05', null])
   })
 })

@@ -29,7 +29,5 @@ export class VisitService implements VisitDomainService {
 
   getVisit = emptyResultsRecord
   endVisit = emptyResultsRecord
-  updateVisit = emptyResultsRecord
   createVisit = emptyResultsRecord
-  getVisitType = emptyResultsRecord
 }

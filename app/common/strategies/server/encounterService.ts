@@ -105,20 +105,6 @@ export class EncounterService implements EncounterDomainService {
     return this.save({ ...encounter, ...nothingElse, ...rest })
   }
 
-  discharge(encounter: EncounterDraft) {
-    return this.post(this.services.constants.dischargeUrl, this.buildEncounter(encounter))
-  }
-
-  delete(encounterUuid: string, reason: string) {
-    return this.services.http.delete(this.addressOf(encounterUuid), { params: { reason } })
-  }
-
-  search(visitUuid: string, encounterDate?: string) {
-    const { emrEncounterUrl, includeAllObservations: includeAll } = this.services.constants
-    if (!encounterDate) return this.post(this.addressOf('find'), { visitUuids: [visitUuid], includeAll })
-    return this.get(emrEncounterUrl, { visitUuid, encounterDate, includeAll })
-  }
-
   find(query: EncounterQuery) {
     const { http } = this.services
     return http.post<EncounterTransaction | EmptyEncounter>(this.addressOf('find'), query, {
@@ -150,9 +136,5 @@ export class EncounterService implements EncounterDomainService {
 
   private get<T>(url: string, params: Readonly<Record<string, string | boolean | undefined>>) {
     return this.services.http.get<T>(url, { params })
-  }
-
-  private post<T>(url: string, body: object) {
-    return this.services.http.post<T>(url, body)
   }
 }

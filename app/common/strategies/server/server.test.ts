@@ -83,9 +83,8 @@ describe('after a consultation, the online client', () => {
     expect(sent?.body).toHaveProperty('observations.0.groupMembers', [pulse])
   })
 
-  it('finds, discharges and deletes encounters', async () => {
+  it('finds encounters', async () => {
     const { configurations, encounterService: encounters } = services
-    const day = String(saved.encounterDateTime).slice(0, 10)
     const encounterType = String(saved.encounterTypeUuid)
     await expectOf(
       encounters.find({ patientUuid, providerUuids: ['on-duty'] }),
@@ -97,14 +96,6 @@ describe('after a consultation, the online client', () => {
       { data: saved },
       `GET /zanvikencounter/${encounterUuid}`,
       { includeAll: 'true' },
-    )
-    await expectOf(encounters.search(visitUuid), { data: among({ encounterUuid }) }, 'POST /zanvikencounter/find')
-    const ofDay = { visitUuid, encounterDate: day, includeAll: 'false' }
-    await expectOf(
-      encounters.search(visitUuid, day),
-      { data: among({ encounterUuid }) },
-      'GET /emrapi/encounter',
-      ofDay,
     )
     const ofType = { patient: patientUuid, encounterType, v: anyText }
     await expectOf(
@@ -120,17 +111,6 @@ describe('after a consultation, the online client', () => {
       v: 'custom:(uuid,obs:(uuid))',
     }
     await expectOf(encounters.getDigitized(patientUuid), { data: { results: [] } }, 'GET /encounter', papers)
-    await expectOf(
-      encounters.discharge({ patientUuid, encounterType: 'DISCHARGE' }),
-      { data: { encounterType: 'DISCHARGE' } },
-      'POST /discharge',
-    )
-    await expectOf(
-      encounters.delete(encounterUuid, 'wrong patient'),
-      { status: 204 },
-      `DELETE /zanvikencounter/${encounterUuid}`,
-      { reason: 'wrong patient' },
-    )
     await expect(encounters.findByEncounterUuid('../patient')).rejects.toMatchObject({
       status: 404,
       url: expect.stringContaining('/..%2Fpatient'),
@@ -153,7 +133,7 @@ describe('after a consultation, the online client', () => {
     })
   })
 
-  it('reads, changes, ends and opens visits', async () => {
+  it('reads, ends and opens visits', async () => {
     const { visitService: visits } = services
     const ended = { data: { stopDatetime: anyText } }
     await expectOf(visits.getVisit(visitUuid), { data: { uuid: visitUuid } }, `GET /visit/${visitUuid}`, {
@@ -167,20 +147,9 @@ describe('after a consultation, the online client', () => {
       ...open,
       includeInactive: 'false',
     })
-    await expectOf(
-      visits.updateVisit(visitUuid, { indication: 'Fever' }),
-      { data: { indication: 'Fever' } },
-      `POST /visit/${visitUuid}`,
-    )
     await expectOf(visits.endVisit(visitUuid), ended, 'POST /visit/endVisit', { visitUuid })
-    await expectOf(visits.getVisitType(), { data: { results: among({ name: 'OPD' }) } }, 'GET /visittype')
-    const next = (await visits.createVisit({ patient: patientUuid, visitType: 'OPD', location: OPD })).data as {
-      readonly uuid: string
-    }
-    const ending = Promise.resolve(visits.endVisitAndCreateEncounter?.(next.uuid, { patientUuid }))
-    await expectOf(ending, { data: { visitUuid: next.uuid } }, 'POST /visit/endVisitAndCreateEncounter', {
-      visitUuid: next.uuid,
-    })
+    const next = { patient: patientUuid, visitType: 'OPD', location: OPD }
+    await expectOf(visits.createVisit(next), { data: { uuid: anyText, stopDatetime: null } }, 'POST /visit')
   })
 
   it('reads observations by patient, visit, encounter and identifier, and as a flow sheet', async () => {

@@ -1,6 +1,6 @@
 import { hasList } from '../../page/http/answers'
 import type { Results } from '../../records/common'
-import type { EncounterDraft, VisitRecord } from '../../records/encounter'
+import type { VisitRecord } from '../../records/encounter'
 import type { VisitDomainService } from '../domainServices'
 import type { ServerServices } from './serverServices'
 
@@ -19,17 +19,6 @@ export class VisitService implements VisitDomainService {
     return http.post(constants.endVisitUrl, undefined, { params: { visitUuid } })
   }
 
-  endVisitAndCreateEncounter(visitUuid: string, encounterTransaction: EncounterDraft) {
-    const { constants, http } = this.services
-    return http.post(constants.endVisitAndCreateEncounterUrl, encounterTransaction, {
-      params: { visitUuid },
-    })
-  }
-
-  updateVisit(visitUuid: string, attributes: object) {
-    return this.services.http.post(this.addressOf(visitUuid), attributes)
-  }
-
   createVisit(visitDetails: object) {
     const { constants, http } = this.services
     return http.post<VisitRecord>(constants.visitUrl, visitDetails)
@@ -43,11 +32,6 @@ export class VisitService implements VisitDomainService {
   search(query: { readonly patient: string; readonly v?: string; readonly includeInactive?: boolean }) {
     const { constants, http } = this.services
     return http.get<Results<VisitRecord>>(constants.visitUrl, { params: query, accepts: hasList('results') })
-  }
-
-  getVisitType() {
-    const { constants, http } = this.services
-    return http.get<Results<object>>(constants.visitTypeUrl)
   }
 
   private addressOf = (uuid: string) => `${this.services.constants.visitUrl}/${encodeURIComponent(uuid)}`

@@ -5,7 +5,6 @@ import { VisitSummary, type VisitSummaryRecord } from './visitSummary'
 const constants = {
   hostURL: 'https://emr.example',
   documentsPath: '/document_images',
-  dateDisplayFormat: 'DD-MMM-YYYY',
 } as const
 const filters = displayFilters(constants)
 const afternoon = new Date(2015, 2, 5, 14, 30)

@@ -47,7 +47,6 @@ const texts = {
   messageForNoObservation: 'No observations captured for this visit.',
   messageForNoFulfillment: 'No observations captured for this order.',
   noNavigationLinksMessage: 'No navigation links available.',
-  messageForNoDisposition: 'NO_DISPOSTIONS_AVAILABLE_MESSAGE_KEY',
 } as const
 
 export const recordNames = {
@@ -64,7 +63,6 @@ export const recordNames = {
   dispositionConcept: 'Disposition',
   dispositionNoteConcept: 'Disposition Note',
   ruledOutdiagnosisStatus: 'Ruled Out Diagnosis',
-  validationNotesEncounterType: 'VALIDATION NOTES',
   patientAttributeDateFieldFormat: 'org.openmrs.util.AttributableDate',
   qualifiedByRelationshipType: 'qualified-by',
   abnormalConceptClassName: 'Abnormal',
@@ -92,7 +90,6 @@ const privileges = {
 const settings = {
   syncButtonConfiguration: { delay: 1000, repeat: 1 },
   ServerDateTimeFormat: 'YYYY-MM-DDTHH:mm:ssZZ',
-  dateDisplayFormat: 'DD-MMM-YYYY',
   includeAllObservations: false,
 } as const
 

@@ -54,16 +54,12 @@ export function serverAddresses(hostURL: string) {
     patientImageUrlByPatientUuid: `${RESTWS_V1}/patientImage?patientUuid=`,
 
     visitUrl: `${RESTWS_V1}/visit`,
-    visitTypeUrl: `${RESTWS_V1}/visittype`,
     visitSummaryUrl: `${core}/visit/summary`,
     endVisitUrl: `${core}/visit/endVisit`,
-    endVisitAndCreateEncounterUrl: `${core}/visit/endVisitAndCreateEncounter`,
-    dischargeUrl: `${core}/discharge`,
     bedFromVisit: `${RESTWS_V1}/beds`,
 
     encounterUrl: `${RESTWS_V1}/encounter`,
     encounterTypeUrl: `${RESTWS_V1}/encountertype`,
-    emrEncounterUrl: `${emrapi}/encounter`,
     zanvikEncounterUrl: `${core}/zanvikencounter`,
     encounterModifierUrl: `${core}/zanvikencountermodifier`,
     observationsUrl: `${core}/observations`,

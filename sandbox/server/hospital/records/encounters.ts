@@ -25,7 +25,6 @@ function typeOf({ encounterTypeUuid, encounterType }: EncounterTransaction): Nam
 export class Encounters {
   private readonly written = new Map<string, EncounterTransaction>()
   private readonly past: PastRecords
-  private readonly deleted = new Set<string>()
 
   constructor(
     private readonly population: Population,
@@ -37,7 +36,6 @@ export class Encounters {
   }
 
   find(uuid: string): EncounterTransaction | undefined {
-    if (this.deleted.has(uuid)) return undefined
     const past = this.past.find(uuid)
     return this.written.get(uuid) ?? (past && pastEncounter(this.population.at(past[0]), past[1]))
   }
@@ -70,14 +68,9 @@ export class Encounters {
     return this.past.of(number)
   }
 
-  delete(uuid: string): void {
-    this.deleted.add(uuid)
-  }
-
   /** Takes a save in, whole or not at all, and answers the encounters that it changed, the saved one first. */
   save(sent: EncounterTransaction, user: Account): EncounterTransaction[] {
     const stored = this.find(sent.encounterUuid)
-    if (this.deleted.has(sent.encounterUuid)) throw new Refusal(409, `Encounter ${sent.encounterUuid} has been deleted`)
     if (stored && stored.patientUuid !== sent.patientUuid)
       throw new Refusal(400, 'Encounter belongs to another patient')
     const type = typeOf(sent)

@@ -1,8 +1,7 @@
-import type { EncounterTransaction, VisitRecord } from '../../../../app/common/records/encounter'
+import type { VisitRecord } from '../../../../app/common/records/encounter'
 import { clock, serverDate } from '../../hospital/dates'
 import type { Hospital } from '../../hospital/hospital'
 import { withAdmissionStatus } from '../../hospital/records/admissionStatus'
-import { visitTypes } from '../../hospital/registry'
 import { listed, type Request, type Routes, represented } from '../../http/answers'
 import { core, V1 } from '../../http/paths'
 
@@ -28,7 +27,6 @@ export const visitRoutes = (hospital: Hospital): Routes => {
       : null
   }
   return {
-    [`GET ${V1}/visittype`]: request => listed(request, visitTypes),
     [`GET ${V1}/visit`]: request => {
       const { patient = '', includeInactive } = request.req.query()
       return listed(
@@ -41,10 +39,6 @@ export const visitRoutes = (hospital: Hospital): Routes => {
       return visits.open({ patientUuid: patient, type: visitType, locationUuid: location, start: clock.now() })
     },
     [`GET ${V1}/visit/:uuid`]: request => represented(request, withAdmissionStatus(named(request), encounters)),
-    [`POST ${V1}/visit/:uuid`]: async request => {
-      const visit = named(request)
-      return visit && visits.write({ ...visit, ...(await request.req.json<Partial<VisitRecord>>()), uuid: visit.uuid })
-    },
     [`GET ${core}/visit/summary`]: request => {
       const visit = named(request)
       if (!visit) return undefined
@@ -59,16 +53,5 @@ export const visitRoutes = (hospital: Hospital): Routes => {
       }
     },
     [`POST ${core}/visit/endVisit`]: request => end(named(request)),
-    [`POST ${core}/visit/endVisitAndCreateEncounter`]: async request => {
-      const visit = named(request)
-      const encounter =
-        visit &&
-        hospital.saveEncounter(
-          { ...(await request.req.json<EncounterTransaction>()), visitUuid: visit.uuid },
-          request.get('user'),
-        )
-      end(named(request))
-      return encounter
-    },
   }
 }

@@ -78,8 +78,6 @@ export class OfflineDbService implements LocalStore {
   getConcept = this.remote('getConcept')
   /** Each of a dashboard's sections climbs to the same sets, the largest records of all. */
   getConceptByName = shareCall(this.remote('getConceptByName'))
-  updateChildren = this.remote('updateChildren')
-  updateParentJson = this.remote('updateParentJson')
   getAllParentsInHierarchy = this.remote('getAllParentsInHierarchy')
   insertForm = this.remote('insertForm')
   getFormByUuid = this.remote('getFormByUuid')

@@ -1,4 +1,3 @@
-import type { ConceptRecord } from '../../../records/metadata'
 import type { AtOnce } from '../localStore'
 import type { Scope } from './scope'
 import * as conceptDbService from './tables/conceptDbService'
@@ -43,7 +42,5 @@ export function metaDataOperations({ metaData: db, patients, now }: Scope) {
   return {
     ...operations,
     getLocationByUuid: (uuid: string) => locationDbService.getLocationByUuid(db(), uuid),
-    updateChildren: (concept: ConceptRecord) => conceptDbService.updateChildren(db(), concept),
-    updateParentJson: (concept: ConceptRecord) => conceptDbService.updateParentJson(db(), concept),
   }
 }

@@ -77,10 +77,6 @@ export class OfflineObservationsServiceStrategy {
     return { data: rows.map(({ observation }) => this.mapper.preProcessObs(observation)) }
   }
 
-  async getAllParentsInHierarchy(conceptName: string): Promise<Envelope<readonly string[]>> {
-    return { data: (await storeOf(this.services).getAllParentsInHierarchy(conceptName)) ?? [] }
-  }
-
   /** The names, and those of all sets that hold them, on any level. The store's own hierarchy follows only one. */
   async withAncestors(conceptNames: readonly string[]): Promise<{ searched: string[]; unknown: string[] }> {
     const store = storeOf(this.services)

@@ -49,26 +49,22 @@ function storeConcept(sql: Sql, concept: ConceptRecord, parents: readonly Concep
   })
 }
 
-export function updateChildren(sql: Sql, { uuid, name, setMembers }: ConceptRecord): void {
-  sql.transaction(() => {
-    // A set's copy of itself is less than the set.
-    for (const member of setMembers ?? [])
-      if (member.uuid !== uuid) storeConcept(sql, member, [{ conceptName: name.name, uuid }])
-  })
+function updateChildren(sql: Sql, { uuid, name, setMembers }: ConceptRecord): void {
+  // A set's copy of itself is less than the set.
+  for (const member of setMembers ?? [])
+    if (member.uuid !== uuid) storeConcept(sql, member, [{ conceptName: name.name, uuid }])
 }
 
 /** Renews the copy of a concept in every set above it. */
-export function updateParentJson(sql: Sql, concept: ConceptRecord): void {
+function updateParentJson(sql: Sql, concept: ConceptRecord): void {
   const renewed = new Map([[concept.uuid, concept]])
-  sql.transaction(() => {
-    for (const uuid of setsAbove(sql, concept.uuid)) {
-      const set = getConcept(sql, uuid)?.data.results[0]
-      if (!set) continue
-      const next = { ...set, setMembers: set.setMembers?.map(member => renewed.get(member.uuid) ?? member) }
-      storeConcept(sql, next, [])
-      renewed.set(uuid, next)
-    }
-  })
+  for (const uuid of setsAbove(sql, concept.uuid)) {
+    const set = getConcept(sql, uuid)?.data.results[0]
+    if (!set) continue
+    const next = { ...set, setMembers: set.setMembers?.map(member => renewed.get(member.uuid) ?? member) }
+    storeConcept(sql, next, [])
+    renewed.set(uuid, next)
+  }
 }
 
 /**
