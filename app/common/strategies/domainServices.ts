@@ -36,8 +36,6 @@ export interface EncounterQuery {
 }
 
 export interface EncounterDomainService {
-  /** Completes the record as a save does, without saving it. */
-  buildEncounter(encounter: EncounterDraft): EncounterDraft
   /** The device knows the default type by its name alone, which is the `data` of a stored entry. */
   getEncounterType(
     programUuid?: string | null,
@@ -88,7 +86,6 @@ export interface ConceptQuery {
 
 export interface ConceptDomainService {
   getConcept(query: ConceptQuery, cache?: boolean): Answer<Results<ConceptRecord>>
-  getComputedValue<T extends object>(data: T): Answer<T>
   getObsTemplatesForProgram(programUuid: string): Answer<Results<{ readonly mappings?: readonly NamedRecord[] }>>
 }
 

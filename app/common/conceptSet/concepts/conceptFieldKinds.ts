@@ -1,24 +1,10 @@
-import {
-  anything,
-  byNameOf,
-  count,
-  either,
-  nameOf,
-  record,
-  wholeNumber,
-  yesNo,
-} from '../../appFramework/settings/kinds'
-import type { ConceptSettings, FreeTextSearch } from './conceptSetUi'
-
-/** No screen offers what these two are for. */
-type Offered = {
-  [K in keyof ConceptSettings as string extends K ? never : Exclude<K, 'showPreviousButton' | 'computeDrugs'>]: unknown
-}
+import { anything, byNameOf, either, nameOf, record, wholeNumber, yesNo } from '../../appFramework/settings/kinds'
+import type { ConceptSettings } from './conceptSetUi'
 
 const year = wholeNumber(1800, 2200)
 
 /** How the field of a concept may be configured. */
-export const conceptField = record<Offered>({
+export const conceptField = record<ConceptSettings>({
   required: yesNo,
   allowAddMore: yesNo,
   multiple: wholeNumber(0, 100),
@@ -28,13 +14,7 @@ export const conceptField = record<Offered>({
   autocomplete: yesNo,
   dropdown: yesNo,
   multiSelect: yesNo,
-  freeTextAutocomplete: either(
-    yesNo,
-    record<Pick<FreeTextSearch, 'codedConceptName' | 'conceptSetName'>>({
-      codedConceptName: nameOf('concept'),
-      conceptSetName: nameOf('concept'),
-    }),
-  ),
+  freeTextAutocomplete: either(yesNo, record({})),
   answersConceptName: nameOf('concept'),
   codedConceptName: nameOf('concept'),
   nonCodedConceptName: nameOf('concept'),
@@ -47,7 +27,6 @@ export const conceptField = record<Offered>({
   maxYear: year,
   grid: yesNo,
   isTabular: yesNo,
-  numberOfVisits: count,
 })
 
 const defaults = byNameOf('concept spelt', anything)

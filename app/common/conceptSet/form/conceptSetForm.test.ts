@@ -133,15 +133,3 @@ it('takes an upload only when the server says where it keeps the file', async ()
   await expect(upload()).rejects.toThrow()
   expect(picture.value).toBe(path)
 })
-
-it('finds the previous values of its fields, the newest first', async () => {
-  const { start, device, patient } = await aFormPage()
-  const { form, root } = await start('Vitals')
-  await form.showPrevious()
-  const earlier = (await device.openPage().observationsService.fetch(patient.uuid, ['Respiratory Rate'])).data
-  const newestFirst = earlier.toSorted((a, b) => String(b.encounterDateTime).localeCompare(String(a.encounterDateTime)))
-  expect(earlier.length).toBeGreaterThan(1)
-  expect(field(root, 'Respiratory Rate').previous).toEqual(
-    newestFirst.map(({ value, observationDateTime: date }) => ({ value, date })),
-  )
-})

@@ -1,5 +1,4 @@
 import type { ObservationSource } from '../../domain/observationFilter'
-import { ObservationValueMapper } from '../../domain/observationValueMapper'
 import { HttpFailure } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import { model } from '../../page/model'
@@ -10,7 +9,6 @@ import type { DomainServices } from '../../strategies/domainServices'
 import type { SharedServices } from '../../strategies/shared'
 import type { UiHelperServices } from '../../uiHelper/uiHelperServices'
 import { dataAddressOf } from '../../util/dataAddress'
-import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { type ConceptSetUi, NO_SETTINGS } from '../concepts/conceptSetUi'
 import type { ConceptSetUiConfigService } from '../concepts/conceptSetUiConfigService'
 import { ConditionRunner, type ConditionServices } from '../rules/conditionRunner'
@@ -23,7 +21,6 @@ import {
   isPlain,
   isTable,
   liveMembersOf,
-  nodesBelow,
   type SavedNode,
 } from '../tree/treeNode'
 import { type Defaults, setDefaultsForGroupMembers } from './defaults'
@@ -31,7 +28,7 @@ import { ALLOWED, findInvalidNodes, type Validation } from './validation'
 
 export interface ConceptSetFormServices
   extends ConditionServices,
-    Pick<DomainServices, 'conceptSetService' | 'observationsService'>,
+    Pick<DomainServices, 'conceptSetService'>,
     Pick<SharedServices, 'visitDocumentService'>,
     Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'> {
   readonly conceptSetUiConfigService: ConceptSetUiConfigService
@@ -54,11 +51,6 @@ interface ConceptSetFormInputs {
 interface ValidationRegistry {
   add(validation: () => Validation): void
 }
-
-const everyRecord = (records: readonly ObservationRecord[]): ObservationRecord[] =>
-  records.flatMap(record => [record, ...everyRecord(record.groupMembers ?? [])])
-const timeOf = ({ encounterDateTime }: ObservationRecord) =>
-  DateUtil.parse(encounterDateTime as DateValue)?.getTime() ?? 0
 
 /**
  * The form of one concept set: its tree, rules and validation. It needs no view, and outlives the one that draws it.
@@ -171,23 +163,6 @@ export class ConceptSetForm {
       node.value = data.url
     } finally {
       this.isUploading = false
-    }
-  }
-
-  /** Gives every node what was recorded of its concept in earlier visits, the newest first. */
-  async showPrevious(): Promise<void> {
-    const { observationsService, spinner } = this.services
-    const { patient, conceptSetName } = this.inputs
-    const asking = observationsService.find({
-      patientUuid: patient.uuid ?? '',
-      conceptNames: [conceptSetName],
-      numberOfVisits: this.settings.numberOfVisits,
-    })
-    const earlier = everyRecord((await spinner.forAjaxPromise(asking)).data).sort((a, b) => timeOf(b) - timeOf(a))
-    for (const node of this.rootObservation ? [this.rootObservation, ...nodesBelow(this.rootObservation)] : []) {
-      const own = earlier.filter(({ concept, voided }) => !voided && concept.uuid === node.concept.uuid)
-      if (own.length)
-        node.previous = own.map(each => ({ value: ObservationValueMapper.map(each), date: each.observationDateTime }))
     }
   }
 

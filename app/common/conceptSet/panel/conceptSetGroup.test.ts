@@ -12,7 +12,6 @@ import type { MultiSelectObservation } from '../tree/multiSelectObservation'
 import type { TabularObservations } from '../tree/tabularObservations'
 import type { SavedNode } from '../tree/treeNode'
 import { ConceptSetGroupController, getNormalized } from './conceptSetGroupController'
-import { ConceptSetGroupPanelViewValidationHandler } from './validationHandlers'
 
 async function aPanel() {
   const setting = await aFormPage()
@@ -234,34 +233,6 @@ describe('the panel', () => {
     panel.remove(form)
     expect([form.component, form.observations, form.isAdded]).toEqual([undefined, [], false])
   })
-
-  it('takes the values and drugs that the server works out', async () => {
-    const { panel, section, add, consultation, device } = await aPanel()
-    const nutrition = await add(section('Nutrition'))
-    consultation.preSaveHandler.register('collect', () =>
-      Object.assign(consultation, { observations: nutrition.observations }),
-    )
-    field(rootOf(nutrition), 'Height').value = '200'
-    const members = [saved('Height', 200), saved('Weight', null), saved('BMI', 20)]
-    const drugOrders = [{ drugNonCoded: 'Food supplement', dosingInstructions: { dose: 1 } }]
-    const body = { encounterModifierObservations: [saved('Nutrition', members)], drugOrders }
-    device.server.faults.add({ request: 'POST *modifier', status: 200, body })
-    await panel.computeField(nutrition)
-    expect(toSave(rootOf(nutrition))).toBe('+Height=200, +BMI=20')
-    expect(consultation.newlyAddedTreatments).toMatchObject([{ drugNonCoded: 'Food supplement' }])
-  })
-})
-
-it('a validation that is added goes to the one open section, or is dropped', async () => {
-  const { section } = await aPanel()
-  const sections = [section('Vitals'), section('Nutrition')]
-  const handler = new ConceptSetGroupPanelViewValidationHandler(sections)
-  const refusal = { allow: false, errorMessage: 'Not yet' }
-  handler.add(() => refusal)
-  expect(handler.validate().allow).toBe(true)
-  Object.assign(sections[1] ?? {}, { klass: 'active' })
-  handler.add(() => refusal)
-  expect([handler.validate(), sections.map(({ isValid }) => isValid)]).toEqual([refusal, [undefined, false]])
 })
 
 it('names an element after a template', () => {

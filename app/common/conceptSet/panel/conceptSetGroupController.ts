@@ -8,17 +8,11 @@ import type { PageEvents } from '../../page/pageEvents'
 import type { Translation } from '../../page/translation'
 import type { ObservationRecord } from '../../records/encounter'
 import type { UiHelperServices } from '../../uiHelper/uiHelperServices'
-import type { ConceptSetServices } from '../conceptSetServices'
-import type { ConceptSetSection } from '../sections/conceptSetSection'
 import { watchEdits } from '../sections/edits'
 import { isFormTemplate, type ObservationPageSection as Section } from '../sections/observationPageSection'
-import { type ComputeServices, computeField } from './computeField'
 import { ConceptSetGroupPanelViewValidationHandler } from './validationHandlers'
 
-export interface ConceptSetGroupServices
-  extends ComputeServices,
-    Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'>,
-    Pick<ConceptSetServices, 'conceptSetUiConfigService'> {
+export interface ConceptSetGroupServices extends Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'> {
   readonly $zanvikTranslate: Translation
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly pageEvents: PageEvents
@@ -161,20 +155,6 @@ export class ConceptSetGroupController {
       () => consultation.isEdited,
       () => consultation.markEdited(),
     )
-  }
-
-  showPreviousButton(conceptSetName: string): boolean {
-    return Boolean(this.services.conceptSetUiConfigService.getConfig()[conceptSetName]?.showPreviousButton)
-  }
-
-  async showPrevious(conceptSetName: string): Promise<void> {
-    const open = this.leftPanelConceptSet
-    if (open && !isFormTemplate(open) && open.conceptName === conceptSetName) await open.form?.showPrevious()
-  }
-
-  computeField(section: ConceptSetSection): Promise<void> {
-    const { consultation, patient } = this.inputs
-    return this.services.spinner.forAjaxPromise(computeField(this.services, consultation, patient, section))
   }
 
   /** The host opens a section by marking it active. Of several, the last ends open. */

@@ -52,7 +52,6 @@ export class ConceptSetSection {
   collapseInnerSections = { value: false }
   /** From the first opening on. */
   form: ConceptSetForm | undefined = undefined
-  validation: (() => Validation) | undefined = undefined
   /** How the last validation ended. */
   isValid: boolean | undefined = undefined
   errorMessage: string | null = null
@@ -120,13 +119,12 @@ export class ConceptSetSection {
     const form = this.form ?? new ConceptSetForm(this.services, { conceptSetName, observations, patient })
     form.atLeastOneValueIsSet = this.hasSomeValue()
     this.form = form
-    this.validation = () => form.validateObservationTree()
     return form.open()
   }
 
   /** Nothing for a section that was never opened. */
   validate(): Validation | undefined {
-    const validation = this.validation?.()
+    const validation = this.form?.validateObservationTree()
     this.isValid = validation?.allow
     this.errorMessage = validation?.errorMessage ?? null
     return validation
@@ -152,7 +150,6 @@ export class ConceptSetSection {
     // A list of its own: a form that is still loading will put its root into the old one.
     this.observations = list()
     this.form = undefined
-    this.validation = undefined
     this.isValid = undefined
     this.errorMessage = null
     this.isAdded = false

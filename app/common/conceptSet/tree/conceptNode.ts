@@ -2,7 +2,6 @@ import { createAtom } from 'mobx'
 import type { Concept } from '../../domain/conceptMapper'
 import { type ConceptSettings, isOn, NO_SETTINGS } from '../concepts/conceptSetUi'
 import { labelOf } from './nodeState'
-import type { PreviousValue } from './treeNode'
 
 /** What decides whether a node is drawn, with the first values. A group watches only this of its members. */
 const PLACE = { hidden: false, voided: false, hide: false }
@@ -30,7 +29,6 @@ export abstract class ConceptNode {
   declare hide: boolean
   declare error: string | undefined
   readonly label: string
-  previous?: readonly PreviousValue[]
   private readonly observed: Record<string, unknown> = { ...FIRST_VALUES }
   private readonly placeAtom = createAtom('place')
   private readonly contentAtom = createAtom('content')

@@ -53,11 +53,6 @@ export interface ConceptSetNodeRecord {
   readonly unlisted?: readonly ObservationRecord[]
 }
 
-export interface PreviousValue {
-  readonly value: unknown
-  readonly date: unknown
-}
-
 export type Answer = ServerConcept | Concept
 
 export const isTreeNode = (source: ObservationSource | null | undefined): source is SavedNode =>

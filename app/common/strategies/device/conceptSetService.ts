@@ -16,7 +16,5 @@ export class ConceptSetService implements ConceptDomainService {
     return (await storedConcept(storeOf(this.services), query.name)) ?? emptyResults()
   }
 
-  /** Only the server computes: here the values stay as the person entered them. */
-  getComputedValue = async <T extends object>(data: T) => ({ data })
   getObsTemplatesForProgram = emptyResults
 }

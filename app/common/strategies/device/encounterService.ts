@@ -39,16 +39,6 @@ const isOfAnotherEncounter = (order: DrugOrderRecord, { encounterUuid }: Encount
 export class EncounterService implements EncounterDomainService {
   constructor(private readonly services: Services) {}
 
-  buildEncounter(encounter: EncounterDraft): EncounterDraft {
-    return this.build(encounter, false, this.services.uuids.generateUuid)
-  }
-
-  private build(encounter: EncounterDraft, isActive: boolean, newUuid: () => string): EncounterDraft {
-    if (!encounter.providers?.length) encounter.providers = encounterProviders(this.services)
-    encounter.observations = completeObservations(encounter, this.services.clock.now(), newUuid, isActive)
-    return encounter
-  }
-
   async getEncounterType(programUuid?: string | null, loginLocationUuid?: string | null) {
     const { offlineEncounterServiceStrategy: local } = this.services
     const ofLocation =
@@ -94,14 +84,16 @@ export class EncounterService implements EncounterDomainService {
     encounter.visitType ||= stored?.visitType || VISIT_TYPE
     encounter.encounterTypeUuid = null
     if (!encounter.providers?.length) encounter.providers = stored?.providers
+    if (!encounter.providers?.length) encounter.providers = encounterProviders(this.services)
     const isActive = stored !== undefined && (await this.isActive(encounter))
     // A save that is tried again names the same ones, which may be at the server by now.
     const known = new Set(everyObservation(stored?.observations).map(({ uuid }) => uuid))
     const made = encounter.newObservations?.filter(uuid => !known.has(uuid)) ?? []
-    this.build(encounter, isActive, () => {
+    const newUuid = () => {
       made.push(uuids.generateUuid())
       return String(made.at(-1))
-    })
+    }
+    encounter.observations = completeObservations(encounter, clock.now(), newUuid, isActive)
     encounter.newObservations = made.length ? made : undefined
     encounter.encounterType ||= stored?.encounterType || (await local.getDefaultEncounterType())?.data
     return encounter as EncounterTransaction

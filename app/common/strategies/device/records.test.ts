@@ -85,9 +85,6 @@ describe.each(platforms)('records on %s', platform => {
     expect((await services.conceptSetService.getConcept(query)).data.results[0]?.name.name).toBe('Vitals')
     expect(query).toEqual({ name: 'Vitals', locale: 'en' })
     expect(await services.conceptSetService.getConcept({ name: 'Unknown' })).toEqual({ data: { results: [] } })
-    expect(await services.conceptSetService.getComputedValue({ drugOrders: [1] })).toEqual({
-      data: { drugOrders: [1] },
-    })
   })
 
   it('answers all stored visits, whatever else is asked for', async () => {

@@ -4,7 +4,7 @@ import type { ConceptRecord } from '../../records/metadata'
 import type { ConceptDomainService, ConceptQuery } from '../domainServices'
 import { RememberedAnswers } from '../rememberedAnswers'
 import { typeMapping } from './entityMapping'
-import { JSON_HEADERS, type ServerServices } from './serverServices'
+import type { ServerServices } from './serverServices'
 
 interface Services extends ServerServices {
   readonly $zanvikTranslate: { use(): string }
@@ -24,11 +24,6 @@ export class ConceptSetService implements ConceptDomainService {
     return source.get<Results<ConceptRecord>>(this.services.constants.conceptSearchByFullNameUrl, {
       params: query as Readonly<Record<string, QueryValue>>,
     })
-  }
-
-  getComputedValue<T extends object>(data: T) {
-    const { constants, http } = this.services
-    return http.post<T>(constants.encounterModifierUrl, data, { headers: JSON_HEADERS })
   }
 
   getObsTemplatesForProgram(programUuid: string) {

@@ -41,7 +41,7 @@ const nothingElse = { zanvikDiagnoses: [], orders: [], drugOrders: [], extension
 export class EncounterService implements EncounterDomainService {
   constructor(private readonly services: Services) {}
 
-  buildEncounter(encounter: EncounterDraft): EncounterDraft {
+  private buildEncounter(encounter: EncounterDraft): EncounterDraft {
     encounter.observations = reduceConcepts(encounter.observations ?? [])
     if (!encounter.providers?.length)
       encounter.providers = encounterProviders(this.services).map(({ uuid }) => ({ uuid }))

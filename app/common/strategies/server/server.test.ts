@@ -204,7 +204,7 @@ describe('after a consultation, the online client', () => {
     await expectOf(sheet, { data: { headers: [{ name: 'Pulse' }] } }, 'GET /observations/flowSheet', asked)
   })
 
-  it('reads concepts in the language in force, and lets the server compute', async () => {
+  it('reads concepts in the language in force', async () => {
     const { conceptSetService: concepts } = services
     const byName = { s: 'byFullySpecifiedName', name: 'Vitals', locale: 'en' }
     await expectOf(
@@ -212,11 +212,6 @@ describe('after a consultation, the online client', () => {
       { data: { results: [{ display: 'Vitals' }] } },
       'GET /concept',
       byName,
-    )
-    await expectOf(
-      concepts.getComputedValue({ drugOrders: [{ duration: 5 }] }),
-      { data: { drugOrders: [{ duration: 5 }] } },
-      'POST /zanvikencountermodifier',
     )
     const ofProgram = { entityUuid: 'p', mappingType: 'program_obstemplate', s: 'byEntityAndMappingType' }
     await expectOf(concepts.getObsTemplatesForProgram('p'), { data: { results: [] } }, 'GET /entitymapping', ofProgram)

@@ -61,7 +61,6 @@ export function serverAddresses(hostURL: string) {
     encounterUrl: `${RESTWS_V1}/encounter`,
     encounterTypeUrl: `${RESTWS_V1}/encountertype`,
     zanvikEncounterUrl: `${core}/zanvikencounter`,
-    encounterModifierUrl: `${core}/zanvikencountermodifier`,
     observationsUrl: `${core}/observations`,
     obsRelationshipUrl: `${core}/obsrelationships`,
     formDataUrl: `${RESTWS_V1}/obs`,

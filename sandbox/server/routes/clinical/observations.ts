@@ -64,9 +64,5 @@ export const observationRoutes = (hospital: Hospital): Routes => {
         .flatMap(({ observations = [] }) => withoutVoided(observations))
         .filter(({ targetObsRelation }) => (targetObsRelation as Relation)?.targetObs?.uuid === targetObsUuid)
     },
-    [`POST ${core}/zanvikencountermodifier`]: async request => {
-      const { encounterModifierObservations = [], drugOrders = [] } = await request.req.json()
-      return { encounterModifierObservations, drugOrders }
-    },
   }
 }
