@@ -28,11 +28,11 @@ export const SyncButtons = observer(() => {
 
 /** Below the head of every screen: what holds for all that is done there. */
 export const PageNotices = observer(() => {
-  const { clinicalController, session } = useServices<ClinicalServices>()
+  const { session } = useServices<ClinicalServices>()
   const translate = useTranslate()
   const day = DateUtil.formatDateWithoutTime(session.retrospectiveDate)
   return (
-    <div className={`page-notices ${clinicalController.getLocaleCSS()}`}>
+    <div className="page-notices">
       {day && <Notice kind="wait">{translate('RETROSPECTIVE_NOTICE_KEY', { day })}</Notice>}
       <NetworkBanner />
     </div>
