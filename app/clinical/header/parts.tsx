@@ -28,11 +28,11 @@ export const SyncButtons = observer(() => {
 
 /** Below the head of every screen: what holds for all that is done there. */
 export const PageNotices = observer(() => {
-  const { session } = useServices<ClinicalServices>()
+  const { clinicalController, session } = useServices<ClinicalServices>()
   const translate = useTranslate()
   const day = DateUtil.formatDateWithoutTime(session.retrospectiveDate)
   return (
-    <div className="page-notices">
+    <div className={`page-notices ${clinicalController.getLocaleCSS()}`}>
       {day && <Notice kind="wait">{translate('RETROSPECTIVE_NOTICE_KEY', { day })}</Notice>}
       <NetworkBanner />
     </div>

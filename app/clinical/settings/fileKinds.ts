@@ -71,6 +71,7 @@ export const clinicalConfig = record({
   networkConnectivity: record({
     showNetworkStatusMessage: yesNo,
     networkStatusCheckInterval: either(wholeNumber(0, 0), wholeNumber(1000, A_DAY * 1000)),
+    locales: listOf(record({ locale: text, css: text })),
   }),
   patientContext: record<PatientContextSettings>({
     personAttributes: namesOf('person attribute'),

@@ -1,6 +1,15 @@
 import type { RuntimeServices } from '../../common/appFramework/runtimeServices'
 import { model } from '../../common/page/model'
+import type { ClinicalAppConfigService } from '../clinicalAppConfigService'
 import type { ClinicalParameters } from '../clinicalParameters'
+
+interface Connectivity {
+  readonly locales?: readonly { readonly locale: string; readonly css: string }[]
+}
+
+interface Services extends Pick<RuntimeServices, 'session'> {
+  readonly clinicalAppConfigService: ClinicalAppConfigService
+}
 
 /** What all screens of the clinical page share. */
 export class ClinicalController {
@@ -11,7 +20,7 @@ export class ClinicalController {
   /** Tells which tab the patient list showed last. */
   currentSearchType: string | undefined = undefined
 
-  constructor(private readonly services: Pick<RuntimeServices, 'session'>) {
+  constructor(private readonly services: Services) {
     model(this, { services: false })
   }
 
@@ -31,5 +40,13 @@ export class ClinicalController {
 
   collapseControlPanel(): void {
     this.showControlPanel = false
+  }
+
+  /** Names the styles of the network's banner for the user's language. */
+  getLocaleCSS(): string {
+    const { clinicalAppConfigService, session } = this.services
+    const locales = clinicalAppConfigService.value<Connectivity>('networkConnectivity')?.locales ?? []
+    const language = session.currentUser?.userProperties.defaultLocale
+    return locales.findLast(({ locale }) => locale === language)?.css ?? 'offline-language-english'
   }
 }
