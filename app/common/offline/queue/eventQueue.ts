@@ -91,17 +91,11 @@ export class EventQueue implements PushQueue {
   }
 
   saveAndQueue<T>(event: PushEvent, write: (wasUnsent: boolean) => Promise<T>): Promise<T> {
-    return whileLocked(SAVES, 'exclusive', async () => {
-      const { held, isNew, wasUnsent } = await this.hold(event)
-      const written = await write(wasUnsent).catch(async failure => {
-        // The caller must hear why the write failed. An item that stays reserved comes back by itself.
-        await Promise.allSettled([isNew ? this.removeFromQueue(held) : this.releaseFromQueue(held)])
-        throw failure
-      })
-      // Record and event are both safe now. Told of a failure, a clerk would register the patient a second time.
-      await this.letGo(held).catch(failure => diagnosticLog('An event stays reserved until its time is over', failure))
-      return written
-    })
+    return this.saveTogether(save => save(event, write))
+  }
+
+  saveTogether<T>(saves: (save: PushQueue['saveAndQueue']) => Promise<T>): Promise<T> {
+    return whileLocked(SAVES, 'exclusive', () => saves((event, write) => this.save(event, write)))
   }
 
   async isUnsent(dbName: string, recordUuid: string): Promise<boolean> {
@@ -176,6 +170,18 @@ export class EventQueue implements PushQueue {
     const reserved = { ...item, ...this.reservation() }
     await items.put(reserved)
     return reserved
+  }
+
+  private async save<T>(event: PushEvent, write: (wasUnsent: boolean) => Promise<T>): Promise<T> {
+    const { held, isNew, wasUnsent } = await this.hold(event)
+    const written = await write(wasUnsent).catch(async failure => {
+      // The caller must hear why the write failed. An item that stays reserved comes back by itself.
+      await Promise.allSettled([isNew ? this.removeFromQueue(held) : this.releaseFromQueue(held)])
+      throw failure
+    })
+    // Record and event are both safe now. Told of a failure, a clerk would register the patient a second time.
+    await this.letGo(held).catch(failure => diagnosticLog('An event stays reserved until its time is over', failure))
+    return written
   }
 
   /**

@@ -84,6 +84,8 @@ export interface PushQueue {
    * patient.
    */
   saveAndQueue<T>(event: PushEvent, write: (wasUnsent: boolean) => Promise<T>): Promise<T>
+  /** Several saves as one step: nothing else is stored before the last of them. Each goes through the given `save`. */
+  saveTogether<T>(saves: (save: PushQueue['saveAndQueue']) => Promise<T>): Promise<T>
   /** Whether a change of this record (encounter, patient or error log) has not reached the server yet. */
   isUnsent(dbName: string, recordUuid: string): Promise<boolean>
   /** Those of the records that have such a change. */

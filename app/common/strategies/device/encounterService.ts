@@ -15,7 +15,7 @@ import type { OfflineEncounterServiceStrategy } from './offlineEncounterServiceS
 
 interface Services extends ProviderSources, StoreChoice {
   readonly clock: Clock
-  readonly eventQueue: Pick<PushQueue, 'saveAndQueue' | 'unsentAmong'>
+  readonly eventQueue: Pick<PushQueue, 'saveTogether' | 'unsentAmong'>
   readonly offlineEncounterServiceStrategy: OfflineEncounterServiceStrategy
   readonly uuids: Uuids
 }
@@ -48,31 +48,28 @@ export class EncounterService implements EncounterDomainService {
 
   /** Completes the given record in place, and answers the encounter with everything that is recorded in it. */
   async create(encounter: EncounterDraft): Promise<Envelope<EncounterTransaction>> {
+    const { eventQueue, offlineEncounterServiceStrategy: local } = this.services
     const saved = await this.complete(encounter)
-    const { drugOrders = [], encounterTypeUuid, patientUuid } = saved
-    const stopped = drugOrders.filter(order => isOfAnotherEncounter(order, saved))
-    if (stopped.length === 0) return this.save(saved)
-    const stops = stopped.map(stop => ({
+    const { drugOrders, encounterTypeUuid, patientUuid } = saved
+    const stops = drugOrders?.filter(order => isOfAnotherEncounter(order, saved)) ?? []
+    const others = stops.map(stop => ({
       encounterUuid: String(stop.encounterUuid),
       encounterTypeUuid,
       patientUuid,
       drugOrders: [stop],
     }))
-    // One that is refused must be so before anything is stored.
-    for (const stop of stops) await this.services.offlineEncounterServiceStrategy.merge(stop)
-    // A save that breaks off in between can be made again: what stands already is left alone.
-    const answer = await this.save({ ...saved, drugOrders: drugOrders.filter(order => !stopped.includes(order)) })
-    for (const stop of stops) await this.save(stop)
-    return answer
-  }
-
-  private save(saved: EncounterTransaction): Promise<Envelope<EncounterTransaction>> {
-    const { eventQueue, offlineEncounterServiceStrategy: local } = this.services
     const dbName = storeOf(this.services).getCurrentDbName()
     if (!dbName) throw new Error('No patient database is open')
-    return eventQueue.saveAndQueue({ type: 'encounter', encounterUuid: saved.encounterUuid, dbName }, () =>
-      local.create(saved),
-    )
+    return eventQueue.saveTogether(async save => {
+      const store = (each: EncounterTransaction) =>
+        save({ type: 'encounter', encounterUuid: each.encounterUuid, dbName }, () => local.create(each))
+      // One that is refused must be so before anything is stored.
+      for (const other of others) await local.merge(other)
+      // A save that breaks off in between can be made again: what stands already is left alone.
+      const answer = await store({ ...saved, drugOrders: drugOrders?.filter(order => !stops.includes(order)) })
+      for (const other of others) await store(other)
+      return answer
+    })
   }
 
   private async complete(encounter: EncounterDraft): Promise<EncounterTransaction> {

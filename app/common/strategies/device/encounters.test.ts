@@ -1,8 +1,12 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { aDevice, DATABASE, type DevicePage, platforms, type TestDevice } from '../../../../tests/device/testDevice'
+import { replacementOf, stopOf } from '../../domain/merge/drugOrderChanges'
+import { drugOrdersOf } from '../../domain/orders/drugs/savedOrders'
+import { SAVES } from '../../offline/saves'
 import { storeOf } from '../../offline/store/storeOf'
 import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'
 import { anEncounter, anObservation, aVisit, people } from '../../records/testRecords'
+import { ifUnlocked } from '../../util/calls/locks'
 
 const patientUuid = people.meena.uuid
 const nurse = { uuid: 'nurse', name: 'Nurse Tamang' }
@@ -138,6 +142,28 @@ describe.each(platforms)('encounters on %s', platform => {
     vi.spyOn(store, 'insertEncounterData').mockRejectedValue(new Error('disk full'))
     await expect(services.encounterService.create(draft())).rejects.toThrow('disk full')
     expect(await services.eventQueue.getCount()).toBe(0)
+  })
+
+  it('are stored with what they stop in earlier ones, or not at all, though an answer of the server waits to be stored', async () => {
+    const tea = { drugNonCoded: 'Tea', dosingInstructions: { dose: 1 }, duration: 5, durationUnits: 'Day(s)' }
+    const earlier = await services.encounterService.create(
+      draft({ encounterDateTime: new Date(2026, 11, 25), drugOrders: [tea] }),
+    )
+    const [shown = {}] = drugOrdersOf(earlier.data)
+    const changed = [
+      { ...shown, uuid: 'sent' },
+      { ...replacementOf({ uuid: 'sent' }, tea), uuid: 'hers', dosingInstructions: { dose: 3 } },
+    ]
+    const read = store.getEncountersByPatientUuid.bind(store)
+    vi.spyOn(store, 'getEncountersByPatientUuid').mockImplementationOnce(async (...query) => {
+      const known = await read(...query)
+      await ifUnlocked(SAVES, () => store.insertEncounterData({ ...earlier.data, drugOrders: changed }))
+      return known
+    })
+    const stop = stopOf(shown, { dateStopped: NOW, scheduledDate: NOW })
+    const { data } = await services.encounterService.create(draft({ drugOrders: [{ drugNonCoded: 'Milk' }, stop] }))
+    expect(data.drugOrders).toMatchObject([{ drugNonCoded: 'Milk' }])
+    expect((await storedAs(earlier.data.encounterUuid)).drugOrders).toMatchObject([{ isCutShort: true }])
   })
 
   it('are found while they are active, and not for another day', async () => {
