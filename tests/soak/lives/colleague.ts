@@ -4,6 +4,7 @@ import type { SandboxServer } from '../../../sandbox/server'
 import { conceptOf } from '../../../sandbox/server/hospital/cases/chart'
 import { clock, serverDate } from '../../../sandbox/server/hospital/dates'
 import type { Dice } from '../../../sandbox/server/hospital/seed'
+import { Refusal } from '../../../sandbox/server/http/answers'
 import { drugKey, standing, subjectOf } from '../facts'
 import type { Change } from '../ledger'
 import { DRUGS } from './seat'
@@ -30,12 +31,12 @@ export class Colleague {
   ) {}
 
   /** Gives a drug, or changes or stops what the patient is given of it. Answers nothing when the server refuses that. */
-  prescribe(dice: Dice, change: number): Change {
+  prescribe(dice: Dice, change: number): Change | undefined {
     const now = clock.now()
     const name = dice.pick(DRUGS)
     const old = this.runningOrders().find(order => drugKey(order) === name)
     const isStopped = old !== undefined && dice.chance(0.4)
-    this.save({
+    const isTaken = this.save({
       drugNonCoded: name,
       duration: 60,
       durationUnits: 'Day(s)',
@@ -43,7 +44,9 @@ export class Colleague {
       ...(old && { action: isStopped ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: old.uuid }),
       ...(isStopped && { dateStopped: now }),
     })
-    return { subject: subjectOf(this.patientUuid, 'drug', name), change: isStopped ? undefined : change }
+    return isTaken
+      ? { subject: subjectOf(this.patientUuid, 'drug', name), change: isStopped ? undefined : change }
+      : undefined
   }
 
   /** Measures something for the doctor, in his latest encounter; nothing as long as the server has none. */
@@ -63,7 +66,8 @@ export class Colleague {
     return standing(orders).filter(order => isRunning(order, clock.now()))
   }
 
-  private save(order: DrugOrderRecord): void {
+  /** Answers whether the server has taken it. */
+  private save(order: DrugOrderRecord): boolean {
     const { accounts } = this.server.hospital
     const [now, begun] = [
       Number(clock.now()),
@@ -73,6 +77,13 @@ export class Colleague {
     const account = accounts.find(({ username }) => username === 'visitor') ?? accounts[0]
     const { encounterUuid = '', encounterDateTime = serverDate(now) } = (isOpen && this.encounter) || {}
     const draft = { patientUuid: this.patientUuid, encounterUuid, encounterDateTime, drugOrders: [order] }
-    if (account) this.encounter = this.server.hospital.saveEncounter(draft, account)
+    if (!account) return false
+    try {
+      this.encounter = this.server.hospital.saveEncounter(draft, account)
+      return true
+    } catch (failure) {
+      if (failure instanceof Refusal) return false
+      throw failure
+    }
   }
 }

@@ -1,8 +1,9 @@
 import { refusedDrugOrders } from '../../../app/common/domain/encounterMerge'
 import { drugOrdersOf, isRunning } from '../../../app/common/domain/orders/drugs/savedOrders'
 import type { EncounterTransaction } from '../../../app/common/records/encounter'
+import { DateUtil, type DateValue } from '../../../app/common/util/dates/dateUtil'
 import { compare, type Finding } from '../comparison'
-import { type Fact, factsOfEncounter, standing } from '../facts'
+import { drugKey, type Fact, factsOfEncounter, standing } from '../facts'
 import type { Change } from '../ledger'
 
 /** The number of the change that stands, or nothing after something was taken back. */
@@ -27,6 +28,27 @@ export function factsOfLife(patientUuid: string, encounters: readonly EncounterT
     ...encounters.flatMap(each => factsOfEncounter({ ...each, patientUuid: each.encounterUuid, drugOrders: [] })),
     ...factsOfEncounter({ encounterUuid: '', patientUuid, drugOrders }),
   ]
+}
+
+/**
+ * Whether the patient has taken a drug, or is to take it, by an order that has ended, at the time from which a consultation
+ * would give it: one that was begun yesterday gives it since then. The doctor is told, and can choose another day.
+ */
+export function wasTakenSince(
+  consultationDate: unknown,
+  drug: string,
+  encounters: readonly EncounterTransaction[],
+): boolean {
+  const [now, begun] = [DateUtil.now(), DateUtil.parse(consultationDate as DateValue)]
+  const start = begun && !DateUtil.isSameDate(begun, now) ? begun : now
+  const orders = encounters.flatMap(drugOrdersOf).filter(order => drugKey(order) === drug)
+  const given = standing(orders).filter(order => isRunning(order, now))
+  return orders.some(
+    order =>
+      order.action !== 'DISCONTINUE' &&
+      !given.includes(order) &&
+      Number(DateUtil.parse(order.effectiveStopDate as DateValue)) > Number(start),
+  )
 }
 
 /** Remembers what each person was told, and who could know of it. */

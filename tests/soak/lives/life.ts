@@ -8,8 +8,8 @@ import type { Finding } from '../comparison'
 import type { Change } from '../ledger'
 import { TROUBLES } from '../network'
 import { Colleague } from './colleague'
-import { Expectations, factsOfLife } from './expectations'
-import { Seat } from './seat'
+import { Expectations, factsOfLife, wasTakenSince } from './expectations'
+import { type Entered, Seat } from './seat'
 import type { Wire } from './wire'
 
 const STEPS = 14
@@ -103,14 +103,25 @@ export class Life {
     const isSaved = await seat.prescriber.save()
     if (isSaved && running && running !== seat.consultation.encounterUuid)
       this.findings.push({ harm: 'doubled', text: `A second encounter beside ${running}: ${words}` })
-    const changes = seat.changesOf(entries)
     this.tell(`${words} - ${isSaved ? 'saved' : seat.prescriber.errors}`)
-    if (isSaved) expectations.saved(seat, seat.shownAt, changes)
-    else if (!changes.some(({ subject }) => expectations.isNewsFor(seat, seat.shownAt, subject)))
-      this.findings.push({ harm: 'lost', text: `Refused although nobody else has changed anything: ${words}` })
+    if (isSaved) expectations.saved(seat, seat.shownAt, seat.changesOf(entries))
+    else if (!(await this.isRightlyRefused(seat, entries)))
+      this.findings.push({ harm: 'lost', text: `Refused without a reason that anybody was told: ${words}` })
     if (isSaved) seat.shownAt = expectations.now()
     else await this.sitDown(seat)
     this.findings.push(...expectations.check(await this.onDevice(), 'the device'))
+  }
+
+  /** The doctor is told, and others have changed the same thing since, or the drug is in the way of a new order of it. */
+  private async isRightlyRefused(seat: Seat, entries: readonly Entered[]): Promise<boolean> {
+    const { consultation, prescriber, shownAt } = seat
+    if (prescriber.errors.length === 0) return false
+    const isNews = ({ subject }: Change) => this.expectations.isNewsFor(seat, shownAt, subject)
+    if (seat.changesOf(entries).some(isNews)) return true
+    const stored = await this.storedEncounters()
+    return entries.some(
+      ({ kind, what }) => kind === 'drug' && wasTakenSince(consultation.encounterDateTime, what, stored),
+    )
   }
 
   /** One impression in a life: further ones would stand beside it. */
@@ -157,12 +168,13 @@ export class Life {
     )
   }
 
-  private async onDevice() {
+  private async storedEncounters() {
     const stored = await this.device.store.getEncountersByPatientUuid(this.patientUuid)
-    return factsOfLife(
-      this.patientUuid,
-      stored.map(({ encounter }) => encounter),
-    )
+    return stored.map(({ encounter }) => encounter)
+  }
+
+  private async onDevice() {
+    return factsOfLife(this.patientUuid, await this.storedEncounters())
   }
 
   private atServer() {

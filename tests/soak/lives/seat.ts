@@ -17,7 +17,7 @@ const TESTS = ['Haemoglobin', 'Urea'].map(conceptOf)
 const IMPRESSION = conceptOf('Impression')
 export const DRUGS = ['Ginger tea', 'Honey']
 
-interface Entered {
+export interface Entered {
   readonly kind: Kind
   readonly what: string
   readonly change: number | undefined
