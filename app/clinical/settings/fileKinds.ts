@@ -11,6 +11,7 @@ import {
   namesOf,
   number,
   oneOf,
+  oneOfWords,
   record,
   text,
   texts,
@@ -21,15 +22,9 @@ import type { FileKinds } from '../../common/appFramework/settings/usable'
 import { conceptFields } from '../../common/conceptSet/concepts/conceptFieldKinds'
 import { textOrTexts } from '../../common/displayControls/controlKinds'
 import type { PatientContextSettings } from '../../common/displayControls/patient/patientContextController'
+import type { ProgramDisplayConfig } from '../../common/records/program'
 import { medicationFile } from './medicationKinds'
 import { dashboardTab, tabFile, visitTab } from './sectionKinds'
-
-const RADIOLOGY_OPTIONS = ['Urgent', 'NeedsPrint']
-/** Capitals don't matter. */
-const radiologyOption: Kind = (value, reader, path) => {
-  const known = RADIOLOGY_OPTIONS.find(option => option.toLowerCase() === String(value).toLowerCase())
-  oneOf(...RADIOLOGY_OPTIONS)(known, reader, path)
-}
 
 const BOARDS = ['diagnosis', 'orders', 'treatment', 'investigation', 'disposition', 'consultation']
 const boardAddress: Kind = (value, reader, path) => {
@@ -63,7 +58,7 @@ export const clinicalConfig = record({
   defaultVisitType: nameOf('visit type'),
   visitTypeForRetrospectiveEntries: nameOf('visit type'),
   diagnosisStatus: text,
-  enableRadiologyOrderOptions: listOf(radiologyOption),
+  enableRadiologyOrderOptions: listOf(oneOfWords('Urgent', 'NeedsPrint')),
   otherInvestigationsMap: byNameOf('concept spelt', nameOf('order type')),
   obsIgnoreList: namesOf('concept'),
   quickPrints: yesNo,
@@ -79,7 +74,7 @@ export const clinicalConfig = record({
     preferredIdentifier: nameOf('person attribute'),
   }),
   program,
-  programDisplayControl: record({ showProgramStateInTimeline: yesNo }),
+  programDisplayControl: record<ProgramDisplayConfig>({ programAttributes: texts, showProgramStateInTimeline: yesNo }),
   conceptSetUI: conceptFields,
 })
 

@@ -78,6 +78,12 @@ const BESIDES = {
   },
 }
 
+/** Nothing is to be said of it. Capitals don't matter. */
+const IN_ORDER = {
+  type: 'observationGraph',
+  config: { yAxisConcepts: ['weight'], xAxisConcept: 'observationdatetime' },
+}
+
 const ELSEWHERE = {
   'app.json': {
     config: {
@@ -95,6 +101,7 @@ const ELSEWHERE = {
       defaultVisitType: 'OPDD',
       enableRadiologyOrderOptions: ['urgent', 'Fast'],
       program: { caseWorker: { required: 'yes' } },
+      programDisplayControl: { programAttributes: 'caseWorker' },
     },
   },
   'extension.json': {
@@ -127,6 +134,7 @@ const TOLD = [
   'There is no visit type "OPDD", in clinical/app.json: config.defaultVisitType',
   'One of "Urgent", "NeedsPrint" is expected, in clinical/app.json: config.enableRadiologyOrderOptions.1',
   'true or false is expected, in clinical/app.json: config.program.caseWorker.required',
+  'A list is expected, in clinical/app.json: config.programDisplayControl.programAttributes',
   /^One of "concept-set-group.observations".* in clinical\/extension.json: tests.url$/,
   'A record is expected, in clinical/extension.json: template.extensionParams',
   'There is no extension point "", in clinical/extension.json: nowhere.extensionPointId',
@@ -139,7 +147,8 @@ const messageOf = (fault: string | RegExp) =>
 it('names every slip of the clinical files, and no section of a dashboard says "none" for one', async () => {
   const own = { title: 'Own', displayByDefault: true, sections: Object.values(ON_DASHBOARD) }
   const other = { title: 'Other', sections: Object.values(BESIDES) }
-  const files = { ...ELSEWHERE, 'dashboard.json': { own, other } }
+  const right = { title: 'Right', sections: [IN_ORDER] }
+  const files = { ...ELSEWHERE, 'dashboard.json': { own, right, other } }
   const { draw, errors, open, page } = await aClinicalPage({ files })
   prepareDashboard(page)
   await open(dashboardOf(cases.longTerm))

@@ -7,6 +7,7 @@ import {
   namesOf,
   number,
   oneOf,
+  oneOfWords,
   record,
   text,
   texts,
@@ -48,7 +49,7 @@ export const orders = record<OrdersConfig>({ ...observations.keys, showHeader: y
 
 export const graph = record<Omit<GraphSettings, 'lowNormal' | 'hiNormal'>>({
   yAxisConcepts: namesOf('concept'),
-  xAxisConcept: either(oneOf('Age', 'observationDateTime'), nameOf('concept')),
+  xAxisConcept: either(oneOfWords('Age', 'observationDateTime'), nameOf('concept')),
   numberOfVisits: count,
   referenceData: text,
   unit: text,

@@ -71,10 +71,12 @@ export const pattern = kind(
   'A pattern that can be read',
   value => typeof value === 'string' && patternOf(value) !== null,
 )
-export const oneOf = (...values: readonly string[]) =>
-  kind(`${values.length > 1 ? 'One of ' : ''}${values.map(value => `"${value}"`).join(', ')}`, value =>
-    values.includes(value as string),
-  )
+const choice = (values: readonly string[], fits: (value: unknown) => boolean) =>
+  kind(`${values.length > 1 ? 'One of ' : ''}${values.map(value => `"${value}"`).join(', ')}`, fits)
+export const oneOf = (...values: readonly string[]) => choice(values, value => values.includes(value as string))
+/** Capitals don't matter. */
+export const oneOfWords = (...values: readonly string[]) =>
+  choice(values, value => values.some(each => each.toLowerCase() === String(value).toLowerCase()))
 /** How many of something there may be; the server takes no larger number. */
 export const count = wholeNumber(0, 2 ** 31 - 1)
 
