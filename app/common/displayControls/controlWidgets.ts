@@ -12,6 +12,7 @@ import { OrdersControl } from './orders/OrdersControl'
 import { PacsOrders } from './orders/PacsOrders'
 import { PatientContext } from './patient/PatientContext'
 import { PatientProfile } from './patient/PatientProfile'
+import { booleanFilter } from './patient/patientTexts'
 import { Programs } from './programs/Programs'
 import { BY_UUID, OF_PATIENT, registerRecordWidgets } from './recordWidgets'
 import { ChronicTreatmentChart } from './regimen/ChronicTreatmentChart'
@@ -25,7 +26,7 @@ import { VisitsTable } from './visits/VisitsTable'
 /** Lets the implementation's markup place every control of the clinical page. Harmless to repeat. */
 export function registerControlWidgets(markup: Markup): void {
   registerRecordWidgets(markup)
-  markup.registerFilters({ decimalFilter })
+  markup.registerFilters({ booleanFilter, decimalFilter })
   markup.registerWidget('admission-details', AdmissionDetails)
   markup.registerWidget('chronic-treatment-chart', ChronicTreatmentChart, OF_PATIENT)
   markup.registerWidget('disposition', Disposition)

@@ -147,14 +147,18 @@ it('leaves an empty section out of a print, but never one that could not be read
 
 it("draws configured markup again without asking again, and never takes a patient's data for markup", async () => {
   const { asked, show } = await aClinic('online')
-  const template = `{% if enrollment %}<b>Enrolled</b>{% endif %}<p>{{ patient.name }}</p>
+  const template = `{% if enrollment %}<b>Enrolled</b>{% endif %}<p>{{ patient.name }}</p><p>{{ patient.isInsured | booleanFilter }}</p>
     <zanvik-diagnosis patient-uuid="patient.uuid" config='{"title": "Known"}' show-latest-diagnosis="true"></zanvik-diagnosis>`
   const name = '<visits-table></visits-table>{{ config }}'
   const section = (enrollment?: string) => (
-    <CustomDisplayControl config={{ template }} patient={{ ...longTerm, name }} enrollment={enrollment} />
+    <CustomDisplayControl
+      config={{ template }}
+      patient={{ ...longTerm, name, isInsured: true }}
+      enrollment={enrollment}
+    />
   )
   const { text, redraw } = await show(section())
-  expect(text).toContain(`${name} Known Initial Current Diabetes Mellitus`)
+  expect(text).toContain(`${name} Yes Known Initial Current Diabetes Mellitus`)
   redraw(section('enrolment'))
   expect(screen.getByText('Enrolled')).toBeTruthy()
   expect(screen.getByText('Diabetes Mellitus')).toBeTruthy()

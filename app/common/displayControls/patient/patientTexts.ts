@@ -1,6 +1,6 @@
 /** How what is known of a patient is put into words. */
 
-function booleanFilter<T>(value: T): T | 'Yes' | 'No' {
+export function booleanFilter<T>(value: T): T | 'Yes' | 'No' {
   if (typeof value !== 'boolean') return value
   return value ? 'Yes' : 'No'
 }
