@@ -16,9 +16,6 @@ export const ClinicalConstants = {
   otherInvestigationsConceptSetName: 'Other Investigations',
   otherInvestigationCategoriesConceptSetName: 'Other Investigations Categories',
   commentConceptName: 'COMMENTS',
-  messageForNoLabOrders: 'No lab orders.',
-  messageForNoObservation: 'No observations captured for this visit.',
-  messageForNoActiveVisit: 'No active visit.',
   dischargeSummaryConceptName: 'Discharge Summary',
   flexibleDosingInstructionsClass:
     'org.openmrs.module.zanvikemrapi.drugorder.dosinginstructions.FlexibleDosingInstructions',
@@ -26,13 +23,6 @@ export const ClinicalConstants = {
   asDirectedInstruction: 'As directed',
   dosingTypes: { uniform: 'uniform', variable: 'variable' },
   orderActions: { discontinue: 'DISCONTINUE', new: 'NEW', revise: 'REVISE' },
-  errorMessages: {
-    discontinuingAndOrderingSameDrug: 'Discontinuing and ordering the same drug is not allowed. Instead, use edit',
-    incompleteForm: 'Please click on Add or Clear to continue',
-    invalidItems:
-      'Highlighted items in New Prescription section are incomplete. Please edit or remove them to continue',
-    conceptNotNumeric: "Concept ':conceptName''s datatype is not Numeric. At :placeErrorAccurred.",
-  },
   caseIntakeConceptClass: 'Case Intake',
   dialog: 'DIALOG',
   dashboard: 'DASHBOARD',

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { fileAt, filesImportedBy, readSources } from '../../tools/checks/imports'
 
-const KEY = /'([A-Z][A-Z0-9]*(?:_[A-Z0-9]+)+)'/g
+const KEY = /['"]([A-Z][A-Z0-9]*(?:_[A-Z0-9]+)+)['"]/g
 /** Written like keys, but names of other things. */
 const OTHER_NAMES = [
   'FULLY_SPECIFIED',
@@ -19,6 +19,7 @@ const OTHER_NAMES = [
 const SHOWN_ONLY_ON: Readonly<Record<string, string>> = {
   LOGIN_LABEL: 'home',
   NO_DISPOSTIONS: 'clinical',
+  MEDICATION_ALREADY_ACTIVE: 'clinical',
   MEDICATION_CHANGED: 'clinical',
 }
 /** These pages carry the code for records along with the services, but show none of them. */
@@ -56,6 +57,14 @@ it.each(pages)('the page %s has an English sentence for every key that its code 
   const keys = shown.flatMap(([, code]) => [...code.matchAll(KEY)].map(([, key = '']) => key))
   const missing = [...new Set(keys)].filter(key => isShownOn(page, key) && (!texts[key] || texts[key] === key))
   expect(missing).toEqual([])
+})
+
+/** What a view says in words of its own. Nobody could read these in another language. */
+const WORDS = /(?<=[^=]>\s*)[A-Za-z][^<>{}=;()]*[a-z]{2}[^<>{}=;]*?(?=\s*<\/)/g
+
+it.each(['clinical', 'registration'])('the views of the page %s say nothing in English alone', page => {
+  const views = [...codeOf(`app/${page}/main.tsx`)].filter(([file]) => file.endsWith('.tsx'))
+  expect(views.flatMap(([file, code]) => [...code.matchAll(WORDS)].map(([words]) => [file, words]))).toEqual([])
 })
 
 // No language stands in for another: a text that one lacks shows as its key.

@@ -35,7 +35,7 @@ export function LabOrders({ dashboard, section, patient: { uuid: patientUuid } }
   return (
     <InvestigationResults
       title={useTitle(section)}
-      details={{ title: 'All Lab Results', content }}
+      details={{ title: useTitle('ALL_LAB_RESULTS_KEY'), content }}
       params={{ ...dashboardConfig, patientUuid }}
     />
   )

@@ -18,7 +18,7 @@ class ConsultationContextController {
     readonly inputs: Pick<PatientInputs, 'patientContext' | 'visitHistory'>,
   ) {
     this.patientInformation = {
-      title: 'Patient Information',
+      translationKey: 'PATIENT_INFORMATION_KEY',
       name: 'patientInformation',
       patientAttributes: [],
       ageLimit: appService.getAppDescriptor()?.getConfigValue<Settings>('program')?.patientInformation?.ageLimit,

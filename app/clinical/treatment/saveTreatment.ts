@@ -9,7 +9,6 @@ import type { StopReason } from '../../common/domain/orders/drugs/treatmentConfi
 import type { DrugOrderRecord } from '../../common/records/encounter'
 import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
 import { DateUtil } from '../../common/util/dates/dateUtil'
-import { ClinicalConstants } from '../constants'
 
 export const nameOfReason = (reason: StopReason | null | undefined): string | undefined =>
   typeof reason?.name === 'object' ? reason.name.name : reason?.name
@@ -54,6 +53,7 @@ export function saveTreatment(
 export const stoppedAndOrdered = ({ discontinuedDrugs }: Prescriptions, lines: readonly Line[]): Line[] =>
   lines.filter(line => discontinuedDrugs.some(marked => readsAsSameDrug(marked, line)))
 
+export const STOPPED_AND_ORDERED = 'MEDICATION_STOPPED_AND_ORDERED_KEY'
 export const QUANTITY_MISSING = 'MEDICATION_QUANTITY_MISSING_KEY'
 
 export const lacksQuantity = ({ isQuantityAsked, quantity }: Line): boolean => isQuantityAsked && !quantity
@@ -72,8 +72,7 @@ export function noteRevisedOrders({ discontinuedDrugs }: Prescriptions, orders: 
 
 /** Why the prescriptions can't be saved, whichever board is open. A device would hear it from the server too late. */
 export function treatmentObjection(consultation: Prescriptions): string | undefined {
-  if (stoppedAndOrdered(consultation, linesToSave(consultation)).length)
-    return ClinicalConstants.errorMessages.discontinuingAndOrderingSameDrug
+  if (stoppedAndOrdered(consultation, linesToSave(consultation)).length) return STOPPED_AND_ORDERED
   // Their stops would not be sent, and the drugs would go on.
   if (consultation.discontinuedDrugs.some(marked => marked.isRevisedMeanwhile))
     return 'MEDICATION_CHANGED_MEANWHILE_KEY'

@@ -1,17 +1,14 @@
 import type { GuardVerdict } from '../../common/uiHelper/leaving/contextChangeHandler'
 import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
 import type { ClinicalServices } from '../clinicalServices'
-import { ClinicalConstants } from '../constants'
 import { AddTreatmentController } from './entry/addTreatmentController'
 import { CustomDrugOrderHistoryController } from './history/customDrugOrderHistoryController'
 import { DrugOrderHistoryController } from './history/drugOrderHistoryController'
 import { SavedOrderActions } from './history/savedOrderActions'
 import { NewDrugOrdersController } from './newOrders/newDrugOrdersController'
 import { OrderSetsController } from './orderSets/orderSetsController'
-import { lacksQuantity, overlapping, QUANTITY_MISSING, stoppedAndOrdered } from './saveTreatment'
+import { lacksQuantity, overlapping, QUANTITY_MISSING, STOPPED_AND_ORDERED, stoppedAndOrdered } from './saveTreatment'
 import { type TreatmentInputs, TreatmentTab } from './treatmentTab'
-
-const { discontinuingAndOrderingSameDrug, incompleteForm } = ClinicalConstants.errorMessages
 
 /** A medication tab: the form and the order sets, the new prescription, and what the patient has had. */
 export class TreatmentController {
@@ -56,12 +53,12 @@ export class TreatmentController {
     const { bucket, consultation } = this.tab
     const own = [...bucket.treatments, ...bucket.included]
     const refused = (errorMessage: string) => ({ allow: false, errorMessage })
-    if (stoppedAndOrdered(consultation, own).length) return refused(discontinuingAndOrderingSameDrug)
+    if (stoppedAndOrdered(consultation, own).length) return refused(STOPPED_AND_ORDERED)
     if (this.entry.incompleteDrugOrders()) {
       this.entry.formInvalid = true
       return { allow: false }
     }
-    if (this.entry.unaddedDrugOrders()) return refused(incompleteForm)
+    if (this.entry.unaddedDrugOrders()) return refused('MEDICATION_NOT_ADDED_KEY')
     if (own.some(lacksQuantity)) return refused(QUANTITY_MISSING)
     return overlapping(consultation).some(line => own.includes(line)) ? refused(CONFLICTING_DRUGS) : { allow: true }
   }

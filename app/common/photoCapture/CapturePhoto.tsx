@@ -13,6 +13,7 @@ interface Parts {
 }
 
 const PhotoDialog = observer(({ controller }: Parts) => {
+  const translate = useTranslate()
   const video = useRef<HTMLVideoElement>(null)
   const shutter = useRef<HTMLButtonElement>(null)
   const confirm = useRef<HTMLButtonElement>(null)
@@ -28,18 +29,18 @@ const PhotoDialog = observer(({ controller }: Parts) => {
   const actions = (
     <>
       <Button ref={shutter} icon="fa-camera" onClick={click}>
-        Click Photo
+        {translate('PHOTO_TAKE_KEY')}
       </Button>
       <Button ref={confirm} kind="main" disabled={!snapshot} onClick={() => controller.confirmImage()}>
-        Confirm Photo
+        {translate('PHOTO_CONFIRM_KEY')}
       </Button>
     </>
   )
   return (
     <Dialog
-      title="Take Patient's Photo"
+      title={translate('PHOTO_TITLE_KEY')}
       className="capture-photo"
-      closeLabel={useTranslate()('DIALOG_CLOSE_KEY')}
+      closeLabel={translate('DIALOG_CLOSE_KEY')}
       onClose={() => controller.close()}
       actions={actions}
     >

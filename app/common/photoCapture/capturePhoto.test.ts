@@ -5,7 +5,7 @@ function aCamera(onPhoto = vi.fn()) {
   const track = { stop: vi.fn() }
   const getUserMedia = vi.fn(async () => ({ getTracks: () => [track] }))
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } })
-  const controller = new CapturePhotoController({}, { onPhoto })
+  const controller = new CapturePhotoController({ $zanvikTranslate: { translate: key => key } }, { onPhoto })
   return {
     controller,
     leave: controller.start(),
@@ -19,10 +19,7 @@ it('asks once at a time, and again after a refusal', async () => {
   const { controller, getUserMedia, alert } = aCamera()
   getUserMedia.mockRejectedValueOnce(new Error('Denied'))
   await Promise.all([controller.launchPhotoCapturePopup(), controller.launchPhotoCapturePopup()])
-  expect(alert.mock.calls.flat()).toEqual([
-    expect.stringContaining('wait for photo capture'),
-    expect.stringContaining('Could not get access'),
-  ])
+  expect(alert.mock.calls.flat()).toEqual(['PHOTO_ALLOW_CAMERA_KEY', 'PHOTO_NO_CAMERA_KEY'])
   await controller.launchPhotoCapturePopup()
   expect(controller.stream).not.toBeNull()
 })

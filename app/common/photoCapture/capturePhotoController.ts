@@ -1,4 +1,5 @@
 import { model } from '../page/model'
+import type { Translation } from '../page/translation'
 
 interface Inputs {
   /** Takes the picture, as the data address of a JPEG. The dialog stays open if it fails. */
@@ -27,10 +28,10 @@ export class CapturePhotoController {
   private isShown = false
 
   constructor(
-    _services: object,
+    private readonly services: { readonly $zanvikTranslate: Translation },
     private readonly inputs: Inputs,
   ) {
-    model(this, { inputs: false, isAsking: false, isShown: false })
+    model(this, { services: false, inputs: false, isAsking: false, isShown: false })
   }
 
   start() {
@@ -42,17 +43,15 @@ export class CapturePhotoController {
   }
 
   async launchPhotoCapturePopup(): Promise<void> {
-    if (this.isAsking || this.stream)
-      return window.alert('Please allow access to web camera and wait for photo capture dialog to be launched')
-    if (!navigator.mediaDevices?.getUserMedia)
-      return window.alert('Photo capture is not supported in your browser. Please use chrome')
+    if (this.isAsking || this.stream) return this.tell('PHOTO_ALLOW_CAMERA_KEY')
+    if (!navigator.mediaDevices?.getUserMedia) return this.tell('PHOTO_NOT_SUPPORTED_KEY')
     this.isAsking = true
     try {
       const stream = await navigator.mediaDevices.getUserMedia({ video: true, audio: false })
       if (this.isShown) this.stream = stream
       else turnOff(stream)
     } catch {
-      if (this.isShown) window.alert('Could not get access to web camera. Please allow access to web camera')
+      if (this.isShown) this.tell('PHOTO_NO_CAMERA_KEY')
     } finally {
       this.isAsking = false
     }
@@ -72,12 +71,16 @@ export class CapturePhotoController {
       await this.inputs.onPhoto(this.snapshot)
       this.close()
     } catch {
-      window.alert('Failed to save image. Please try again later')
+      this.tell('PHOTO_NOT_SAVED_KEY')
     }
   }
 
   close(): void {
     turnOff(this.stream)
     this.stream = null
+  }
+
+  private tell(key: string): void {
+    window.alert(this.services.$zanvikTranslate.translate(key))
   }
 }

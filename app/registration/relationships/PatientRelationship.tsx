@@ -53,7 +53,12 @@ function Saved({ controller, relationship }: Parts & { relationship: Relationshi
         {relationship.endDate &&
           `${translate('REGISTRATION_LABEL_TILL')} ${DateUtil.formatDateWithoutTime(relationship.endDate)}`}
       </span>
-      <Remove onClick={zkConfirmClick(() => controller.removeRelationship(relationship))} />
+      <Remove
+        onClick={zkConfirmClick(
+          () => controller.removeRelationship(relationship),
+          translate('REGISTRATION_ARE_YOU_SURE_KEY'),
+        )}
+      />
     </li>
   )
 }

@@ -191,7 +191,7 @@ it('says one thing at each refused press, stores nothing, and keeps the entries 
   expect(desk.page.session.unsaved).toBe(true)
   expect(await refusal()).toEqual(['REGISTRATION_LABEL_ENTER_MANDATORY_FIELDS'])
   enter('Registration Fee', 9000)
-  expect(await refusal()).toEqual([expect.stringContaining('outside the range')])
+  expect(await refusal()).toEqual(['OBS_REFUSED_OUT_OF_RANGE_KEY'])
   enter('Registration Fee', 0)
   vi.spyOn(desk.page.AndroidOfflineService, 'insertEncounterData').mockImplementationOnce(() => {
     throw new Error('The disk is full')

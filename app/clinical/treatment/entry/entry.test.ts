@@ -121,11 +121,11 @@ describe('the form', () => {
     board.entry.form.setNumber('dose', 'x')
     expect([board.contextChange(), board.entry.formInvalid]).toEqual([{ allow: false }, true])
     await doctor.enter('Cetirizine')
-    expect(board.contextChange().errorMessage).toBe('Please click on Add or Clear to continue')
+    expect(board.contextChange().errorMessage).toBe('MEDICATION_NOT_ADDED_KEY')
     board.entry.clearForm()
     board.actions.refill(doctor.saved('Metformin'))
     await doctor.stop('Metformin')
-    expect(board.contextChange().errorMessage).toMatch(/^Discontinuing and ordering the same drug/)
+    expect(board.contextChange().errorMessage).toBe('MEDICATION_STOPPED_AND_ORDERED_KEY')
   })
 
   it('shows the whole dose where it has no field for a fraction', async () => {
@@ -212,7 +212,7 @@ describe('the change of several durations', () => {
     newOrders.setBulk({ bulkDuration: 2, bulkDurationUnit: 'Week(s)' })
     newOrders.bulkDurationChangeDone()
     expect(doctor.lines.map(({ quantity }) => quantity)).toEqual([10, 28, 7])
-    expect(doctor.board.contextChange().errorMessage).toMatch(/^One or more drugs/)
+    expect(doctor.board.contextChange().errorMessage).toBe('MEDICATION_ALREADY_ACTIVE_KEY')
     if (later) newOrders.remove(later)
     await doctor.save()
     const saved = ordersAt(doctor.device.server, PATIENT).find(({ drug }) => drug?.name?.startsWith('Cetirizine'))

@@ -103,10 +103,7 @@ describe('a stop', () => {
     await doctor.stop('Metformin')
     expect(doctor.board.contextChange()).toEqual({ allow: true })
     doctor.leave()
-    expect([await doctor.save(), doctor.errors]).toEqual([
-      false,
-      [expect.stringMatching(/^Discontinuing and ordering/)],
-    ])
+    expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_STOPPED_AND_ORDERED_KEY']])
   })
 })
 
@@ -114,10 +111,10 @@ it('refuses two refills of one order, also from two tabs', async () => {
   doctor.board.actions.refill(doctor.saved('Metformin'))
   await doctor.open(LONG_TERM)
   doctor.board.actions.refill(doctor.saved('Metformin'))
-  expect(doctor.board.contextChange().errorMessage).toMatch(/^One or more drugs/)
+  expect(doctor.board.contextChange().errorMessage).toBe('MEDICATION_ALREADY_ACTIVE_KEY')
   doctor.leave()
   doctor.device.server.journal.clear()
-  expect([await doctor.save(), doctor.errors]).toEqual([false, [expect.stringMatching(/^One or more drugs/)]])
+  expect([await doctor.save(), doctor.errors]).toEqual([false, ['MEDICATION_ALREADY_ACTIVE_KEY']])
   expect(doctor.device.server.journal.records).toEqual([])
 })
 

@@ -7,7 +7,7 @@ import { nodesBelow } from '../tree/treeNode'
 import { ConceptSetForm } from './conceptSetForm'
 
 const REVIEW = 'Chronic Care Review'
-const RANGE = expect.stringContaining('outside the range of allowable values')
+const RANGE = 'OBS_REFUSED_OUT_OF_RANGE_KEY'
 
 it('puts its root in the place of the saved observation, once', async () => {
   const { start } = await aFormPage()
@@ -90,13 +90,8 @@ it.each<[string, Record<string, unknown>, boolean, unknown]>([
   ['Vitals', { 'Pain Score': 0 }, false, null],
   ['Vitals', { 'Pulse Data': 80 }, true, null],
   ['Vitals', { 'Pulse Data': '300.5' }, false, RANGE],
-  [
-    'Vitals',
-    { 'Pulse Data': 80, 'Systolic Data': '120.5' },
-    false,
-    'Please enter Integer value, decimal value is not allowed',
-  ],
-  ['Vitals', { 'Pulse Data': '8o' }, false, 'Please enter Numeric values'],
+  ['Vitals', { 'Pulse Data': 80, 'Systolic Data': '120.5' }, false, 'OBS_REFUSED_DECIMAL_KEY'],
+  ['Vitals', { 'Pulse Data': '8o' }, false, 'OBS_REFUSED_NOT_A_NUMBER_KEY'],
   [REVIEW, { 'Tablets a Day': 21 }, false, RANGE],
   [REVIEW, { 'Illness Data': 'Gout' }, false, null],
   [REVIEW, { 'Diagnosed In': 'Invalid Date' }, false, null],

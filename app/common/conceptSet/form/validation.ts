@@ -7,10 +7,9 @@ export interface Validation {
 
 export const ALLOWED: Validation = { allow: true, errorMessage: null }
 
-const OUT_OF_RANGE =
-  'The value you entered (red field) is outside the range of allowable values for that record. Please check the value.'
-const DECIMAL = 'Please enter Integer value, decimal value is not allowed'
-const NOT_A_NUMBER = 'Please enter Numeric values'
+const OUT_OF_RANGE = 'OBS_REFUSED_OUT_OF_RANGE_KEY'
+const DECIMAL = 'OBS_REFUSED_DECIMAL_KEY'
+const NOT_A_NUMBER = 'OBS_REFUSED_NOT_A_NUMBER_KEY'
 
 function validateChildNode(node: ConceptSetTreeNode): string | undefined {
   if (!isPlain(node) && !isYesNo(node)) return undefined

@@ -176,7 +176,7 @@ describe('the panel', () => {
     expect(page.contextChangeHandler.execute()).toEqual({ allow: false })
     expect(allTemplates.map(({ isValid }) => isValid)).toEqual([undefined, false, true])
     await panel.showLeftPanelConceptSet(nutrition)
-    expect(page.contextChangeHandler.execute().errorMessage).toContain('outside the range')
+    expect(page.contextChangeHandler.execute().errorMessage).toBe('OBS_REFUSED_OUT_OF_RANGE_KEY')
   })
 
   it('lists what is on offer and added or pinned, and keeps a pin for the user', async () => {

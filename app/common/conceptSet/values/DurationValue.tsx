@@ -64,7 +64,7 @@ const Parts = observer(function Parts({
   }
   return (
     <span className="parts concept-duration">
-      for
+      {translate('OBS_DURATION_FOR_KEY')}
       <Input
         type="number"
         {...attributes}

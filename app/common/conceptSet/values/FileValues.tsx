@@ -112,9 +112,7 @@ function Player({ src }: { src: string }) {
   if (hasFailed) return <FileNotShown onRetry={() => setFailed(false)} />
   return (
     // biome-ignore lint/a11y/useMediaCaption: what a clinician films has no captions
-    <video controls preload="metadata" src={src} onError={() => setFailed(true)}>
-      Your browser does not support the video tag.
-    </video>
+    <video controls preload="metadata" src={src} onError={() => setFailed(true)} />
   )
 }
 

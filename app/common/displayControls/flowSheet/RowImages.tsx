@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useServices } from '../../page/screen'
+import { useTranslate } from '../../page/translation'
 import type { ObservationRecord } from '../../records/encounter'
 import { StoredImage } from '../../uiHelper/display/StoredImage'
 import { documentUrl, isPdf } from '../../uiHelper/display/storedFiles'
@@ -56,6 +57,7 @@ function ImageDisplay({ row, controller }: RowProps) {
 
 /** A thumbnail that opens the row's pictures below its other values. */
 export function RowImages({ observation, ...ofRow }: RowProps & { observation: ObservationRecord }) {
+  const translate = useTranslate()
   const [isOpen, setOpen] = useState(false)
   if (usePrinting()) return <Thumbnail observation={observation} />
   return (
@@ -64,7 +66,7 @@ export function RowImages({ observation, ...ofRow }: RowProps & { observation: O
         <Thumbnail observation={observation} />
       </button>
       {isOpen && (
-        <ControlDialog title="Image" onClose={() => setOpen(false)}>
+        <ControlDialog title={translate('IMAGE_KEY')} onClose={() => setOpen(false)}>
           <ImageDisplay {...ofRow} />
         </ControlDialog>
       )}

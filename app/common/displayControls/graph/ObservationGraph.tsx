@@ -11,7 +11,7 @@ const Graph = widget(
       title={title}
       load={graph}
       concepts={concepts}
-      empty="No Data"
+      empty="GRAPH_NO_DATA_KEY"
       latestVisits={inputs.visitUuid ? undefined : inputs.params?.config?.numberOfVisits}
     >
       {({ config, lines }) => <LineChart config={config} lines={lines} title={title} />}

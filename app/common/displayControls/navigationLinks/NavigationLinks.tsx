@@ -4,7 +4,7 @@ import { formatUrl } from '../../appFramework/formatUrl'
 import { type Titled, titleTranslate } from '../../i18n/titleTranslate'
 import { Load } from '../../page/load/load'
 import { hasAllowedScheme } from '../../page/routing/links'
-import { useServices, widget } from '../../page/screen'
+import { widget } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { LinkButton } from '../../ui/Button'
 import { ControlCard } from '../frame/ControlCard'
@@ -92,7 +92,6 @@ class NavigationLinksController {
 export const NavigationLinks = widget(
   NavigationLinksController,
   observer(({ controller }: { controller: NavigationLinksController }) => {
-    const { constants } = useServices<Uses<'constants'>>()
     const translate = useTranslate()
     const { params = {} } = controller.inputs
     const title = useTitle(params)
@@ -102,7 +101,7 @@ export const NavigationLinks = widget(
     )
     return (
       <ControlCard title={title}>
-        {offersNone(params) && <p className="sentence soft">{constants.noNavigationLinksMessage}</p>}
+        {offersNone(params) && <p className="sentence soft">{translate('NO_NAVIGATION_LINKS_KEY')}</p>}
         {links.size > 0 && (
           <div className="links">
             {[...links].map(([key, link]) => (

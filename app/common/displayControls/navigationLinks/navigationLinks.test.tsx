@@ -19,7 +19,7 @@ it('offers a link once its places can be filled, each once, and none that runs c
     expect(addresses()[1]).toBe('../clinical/index.html#/default/patient/p/dashboard/visit/v/?encounterUuid=active'),
   )
   expect((await show(<NavigationLinks params={{ showLinks: [] }} />)).text).toBe('')
-  expect((await show(<NavigationLinks params={{}} />)).text).toBe('No navigation links available.')
+  expect((await show(<NavigationLinks params={{}} />)).text).toBe('NO_NAVIGATION_LINKS_KEY')
 })
 
 it('offers no page to somebody who may not use it', async () => {

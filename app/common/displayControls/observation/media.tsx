@@ -41,7 +41,6 @@ export const Video = ({ observation }: MediaProps) => (
   // biome-ignore lint/a11y/useMediaCaption: a clinician's recording comes without captions.
   <video controls preload="metadata">
     <source src={useAddress(observation)} type="video/mp4" />
-    Your browser does not support the video tag.
   </video>
 )
 

@@ -1,12 +1,11 @@
 import { observer } from 'mobx-react-lite'
 import type { ComponentType } from 'react'
-import { useServices, widget } from '../../page/screen'
+import { widget } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { ControlFrame } from '../frame/ControlFrame'
 import { Fold } from '../frame/Fold'
 import { Sign } from '../frame/marks'
-import type { Uses } from '../frame/services'
 import { useAllOf, useTitle } from '../frame/titles'
 import { ZanvikObservation } from '../observation/ZanvikObservation'
 import type { FulfilledOrder } from './orderService'
@@ -21,7 +20,6 @@ function Order({
   isFirst: boolean
   controller: OrdersController
 }) {
-  const { constants } = useServices<Uses<'constants'>>()
   const translate = useTranslate()
   const { patient, config } = controller.inputs
   const fulfilment = (
@@ -30,7 +28,7 @@ function Order({
       // These name the orders. A report has a concept of its own.
       config={{ ...config, conceptNames: undefined }}
       observations={order.zanvikObservations ?? []}
-      message={constants.messageForNoFulfillment}
+      message="ORDER_NOT_FULFILLED_KEY"
     />
   )
   if (!controller.showsHeadings) return <div className="group">{fulfilment}</div>

@@ -13,7 +13,7 @@ it('lists orders with what fulfils them, or only that', async () => {
   )
   fireEvent.click(screen.getByRole('button', { name: /X-Ray Spine/ }))
   await settled()
-  expect(textOf(document.body)).toContain('No observations captured for this order.')
+  expect(textOf(document.body)).toContain('ORDER_NOT_FULFILLED_KEY')
   const { text } = await show(<OrdersControl {...inputs} config={{ showHeader: false, showGroupDateTime: false }} />)
   expect(text).toBe('X-rays Radiology Result Impression Shadow over the right lower lobe. No fluid.')
   const chosen = { conceptNames: ['X-Ray Chest'], showGroupDateTime: false }
@@ -47,7 +47,7 @@ it('opens an image only when the archive has it, at an address that the values c
     asked: [address, { method: 'HEAD', credentials: 'omit' }],
     opened: [address, '_blank', 'noopener'],
   })
-  const missing = { opened: undefined, said: expect.stringContaining('No image available yet for order: Chest') }
+  const missing = { opened: undefined, said: expect.stringContaining('NO_IMAGE_YET_KEY') }
   expect(await press(template, async () => new Response(null, { status: 401 }))).toMatchObject(missing)
   expect(await press(template, () => Promise.reject(new TypeError('Failed to fetch')))).toMatchObject(missing)
   for (const unfit of ['javascript:alert(1)', undefined])

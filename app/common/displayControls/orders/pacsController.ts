@@ -30,7 +30,7 @@ export class PacsController {
   links: ReadonlyMap<FulfilledOrder, string> = new Map()
 
   constructor(
-    private readonly services: OrderSources & Uses<'constants' | 'messagingService'>,
+    private readonly services: OrderSources & Uses<'$zanvikTranslate' | 'constants' | 'messagingService'>,
     readonly inputs: OrdersInputs,
   ) {
     model(this, { services: false, inputs: false, orders: false })
@@ -44,7 +44,12 @@ export class PacsController {
     this.sought = null
     if (isFound && mayOpenWindow()) window.open(address, '_blank', 'noopener')
     else if (isFound) this.links = new Map([...this.links, [order, address]])
-    else this.services.messagingService.showMessage('info', `No image available yet for order: ${labelOf(order)}`)
+    else this.tellOfNone(order)
+  }
+
+  private tellOfNone(order: FulfilledOrder): void {
+    const { $zanvikTranslate, messagingService } = this.services
+    messagingService.showMessage('info', $zanvikTranslate.translate('NO_IMAGE_YET_KEY', { order: labelOf(order) }))
   }
 
   private addressOf({ orderNumber }: FulfilledOrder): string | undefined {

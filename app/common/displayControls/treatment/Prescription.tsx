@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import type { DrugOrderViewModel } from '../../domain/orders/drugs/drugOrderViewModel'
 import { NotShown } from '../../page/load/Loaded'
 import { widget } from '../../page/screen'
+import { useTranslate } from '../../page/translation'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { isolated } from '../../util/text/text'
 import { ControlFrame } from '../frame/ControlFrame'
@@ -12,24 +13,31 @@ import { useProviderName } from '../frame/Signature'
 import { PrescriptionController } from './prescriptionController'
 import { Struck } from './TreatmentTable'
 
-const COLUMNS = ['S. No.', 'Drug Name', 'Dosage Instructions', 'Quantity', 'Start Date']
+const COLUMNS = [
+  'PRESCRIPTION_NUMBER_KEY',
+  'PRESCRIPTION_DRUG_KEY',
+  'PRESCRIPTION_DOSAGE_KEY',
+  'PRESCRIPTION_QUANTITY_KEY',
+  'PRESCRIPTION_START_KEY',
+]
 
 const Particulars = observer(({ controller }: { controller: PrescriptionController }) => {
+  const translate = useTranslate()
   const { name, gender, identifier, address } = controller.inputs.patient
-  const particulars = {
-    'Name: ': name,
-    'Age / Sex: ': `${controller.age} / ${gender ?? ''}`,
-    'Registration No. ': identifier,
-    'Village / Town: ': address?.cityVillage,
-    'P.O. ': address?.address2,
-    'District: ': address?.countyDistrict,
-    'Visit Date: ': DateUtil.formatDateWithoutTime(controller.visitDate),
-  }
+  const particulars = [
+    ['PRESCRIPTION_NAME_KEY', name],
+    ['PRESCRIPTION_AGE_AND_SEX_KEY', `${controller.age} / ${gender ?? ''}`],
+    ['PRESCRIPTION_REGISTRATION_KEY', identifier],
+    ['PRESCRIPTION_VILLAGE_KEY', address?.cityVillage],
+    ['PRESCRIPTION_POST_OFFICE_KEY', address?.address2],
+    ['PRESCRIPTION_DISTRICT_KEY', address?.countyDistrict],
+    ['PRESCRIPTION_VISIT_DATE_KEY', DateUtil.formatDateWithoutTime(controller.visitDate)],
+  ] as const
   return (
     <ul className="particulars">
-      {Object.entries(particulars).map(([label, value]) => (
+      {particulars.map(([label, value]) => (
         <li key={label}>
-          <span className="soft">{label}</span>
+          <span className="soft">{translate(label)}</span>{' '}
           <strong>
             <bdi>{String(value ?? '')}</bdi>
           </strong>
@@ -40,13 +48,12 @@ const Particulars = observer(({ controller }: { controller: PrescriptionControll
 })
 
 function PrescribedDrug({ order, number }: { order: DrugOrderViewModel; number: number }) {
+  const translate = useTranslate()
   const printing = usePrinting()
   const isStopped = order.isDiscontinuedOrStopped()
+  const { additionalInstructions: notes, effectiveStopDate: stop } = order
   return (
-    <Line
-      cells={COLUMNS.length}
-      note={order.additionalInstructions && `Treatment Notes: ${isolated(order.additionalInstructions)}`}
-    >
+    <Line cells={COLUMNS.length} note={notes && translate('PRESCRIPTION_NOTES_KEY', { notes: isolated(notes) })}>
       <td>{number}.</td>
       <th scope="row">
         <Struck when={isStopped}>{order.getDisplayName()}</Struck> {order.isNotSent && !printing && <NotSentYet />}
@@ -54,7 +61,9 @@ function PrescribedDrug({ order, number }: { order: DrugOrderViewModel; number: 
       <td>
         {order.getDescription() || ' - '}{' '}
         {isStopped && (
-          <span className="tag bad">stopped {DateUtil.formatDateWithoutTime(order.effectiveStopDate)}</span>
+          <span className="tag bad">
+            {translate('PRESCRIPTION_STOPPED_KEY', { stop: DateUtil.formatDateWithoutTime(stop) })}
+          </span>
         )}
       </td>
       <td className="num">{order.getQuantityWithUnit()}</td>
@@ -64,18 +73,19 @@ function PrescribedDrug({ order, number }: { order: DrugOrderViewModel; number: 
 }
 
 function Treatment({ orders }: { orders: readonly DrugOrderViewModel[] }) {
+  const translate = useTranslate()
   const provider = useProviderName(orders.at(-1)?.provider)
   return (
     <div className="group">
       {/* The patient's particulars above it have no heading. */}
-      <h3 aria-level={2}>Treatment</h3>
+      <h3 aria-level={2}>{translate('PRESCRIPTION_TREATMENT_KEY')}</h3>
       <div className="scroll">
         <table className="lines">
           <thead>
             <tr>
               {COLUMNS.map(column => (
                 <th key={column} scope="col" className="num">
-                  {column}
+                  {translate(column)}
                 </th>
               ))}
             </tr>

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import type { DrugOrderViewModel } from '../../domain/orders/drugs/drugOrderViewModel'
-import { OTHER_ACTIVE } from '../../domain/orders/drugs/savedOrders'
 import { useTranslate } from '../../page/translation'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { Line } from '../frame/Line'
@@ -72,12 +71,16 @@ export function TreatmentTable({
   drugOrderSections: readonly TreatmentSection[]
   params: TreatmentSettings
 }) {
-  const visitOn = useTranslate()('VISIT_ON_TRANSLATION_KEY')
-  return drugOrderSections.map(({ visit, courses }) => (
-    <div key={courses[0]?.first.key} className="group treatments">
-      <h3>{visit ? `${visitOn} ${DateUtil.formatDateWithoutTime(visit.startDateTime) ?? ''}` : OTHER_ACTIVE}</h3>
+  const translate = useTranslate()
+  const headingOf = ({ visit }: TreatmentSection) =>
+    visit
+      ? `${translate('VISIT_ON_TRANSLATION_KEY')} ${DateUtil.formatDateWithoutTime(visit.startDateTime) ?? ''}`
+      : translate('OTHER_ACTIVE_DRUGS_KEY')
+  return drugOrderSections.map(section => (
+    <div key={section.courses[0]?.first.key} className="group treatments">
+      <h3>{headingOf(section)}</h3>
       <table className="lines">
-        {courses.map(course => (
+        {section.courses.map(course => (
           <TreatmentTableRow key={course.first.key} course={course} params={params} />
         ))}
       </table>

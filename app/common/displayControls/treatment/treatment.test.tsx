@@ -50,7 +50,7 @@ it.each(['chrome-app', 'android'] as const)(
     const before = (await show(record)).text
     expect(counted(before)).toEqual([1, 1, 2, 2, 5])
     expect(before).toContain(`DIAGNOSIS_IS_PRIMARY_KEY ${DateUtil.formatDateWithoutTime(new Date())}`)
-    expect(before).toContain(`Visit Date: ${DateUtil.formatDateWithoutTime(new Date())}`)
+    expect(before).toContain(`PRESCRIPTION_VISIT_DATE_KEY ${DateUtil.formatDateWithoutTime(new Date())}`)
     expect(before).toContain(`( ${page.session.currentProvider?.name} )`)
     backInReach()
     await device.synchronise()
@@ -63,7 +63,7 @@ it("keeps an earlier visit's drugs off today's prescription, but in sight for as
   const treatments = <TreatmentData params={{ patientUuid: longTerm.uuid, showOtherActive: true }} />
   const prescribed = async () => {
     const { text } = await show(prescriptionOf(longTerm), { printed: true })
-    expect(text).toContain(`Visit Date: ${DateUtil.formatDateWithoutTime(new Date())}`)
+    expect(text).toContain(`PRESCRIPTION_VISIT_DATE_KEY ${DateUtil.formatDateWithoutTime(new Date())}`)
     return textsOf('tbody th')
   }
   const backInReach = device.loseServer()
@@ -78,7 +78,7 @@ it("keeps an earlier visit's drugs off today's prescription, but in sight for as
   await device.synchronise()
   expect(await prescribed()).toEqual([expect.stringContaining('Cetirizine')])
   await show(treatments)
-  expect(textsOf('.treatments').at(-1)).toMatch(/^Other Active DrugOrders .*Metformin/)
+  expect(textsOf('.treatments').at(-1)).toMatch(/^OTHER_ACTIVE_DRUGS_KEY .*Metformin/)
   expect(textsOf('.treatments').at(-1)).not.toContain('Enalapril')
 })
 
@@ -167,14 +167,16 @@ it('prints the drugs of order sets first, each order once, and no name that it d
   server.faults.add({ request: '*prescribedAndActive*', status: 200, body: { visitDrugOrders } })
   const { text } = await show(prescriptionOf(child), { printed: true })
   expect(textsOf('tbody th')).toEqual(['Of a set', 'Newer', 'Older'])
-  expect(text).toMatch(/^Name: Sanu Bohara .* Registration No. ZAN100001 Village \/ Town: Rampur .* 02 Mar 26$/)
+  expect(text).toMatch(
+    /^PRESCRIPTION_NAME_KEY Sanu Bohara .* PRESCRIPTION_REGISTRATION_KEY ZAN100001 PRESCRIPTION_VILLAGE_KEY Rampur .* 02 Mar 26$/,
+  )
 })
 
 it('says on the screen, but not on paper, that a prescription has no drugs', async () => {
   const { server, show } = await aClinic('online')
   server.faults.add({ request: '*prescribedAndActive*', status: 200, body: { visitDrugOrders: [] } })
   expect((await show(prescriptionOf(child))).text).toContain('NO_DRUGS_IN_LATEST_VISIT_KEY')
-  expect((await show(prescriptionOf(child), { printed: true })).text).toMatch(/Visit Date:$/)
+  expect((await show(prescriptionOf(child), { printed: true })).text).toMatch(/PRESCRIPTION_VISIT_DATE_KEY$/)
 })
 
 it("keeps its section's title above the heading that its settings give the list", async () => {

@@ -36,7 +36,7 @@ class VisitsController {
 
   /** Only the server opens visits, so a device may hold today's consultation and no visit. */
   get noVisits(): string {
-    return this.services.offlineService.isOfflineApp() ? 'NO_VISITS_ON_DEVICE_KEY' : 'No Visits for this patient.'
+    return this.services.offlineService.isOfflineApp() ? 'NO_VISITS_ON_DEVICE_KEY' : 'NO_VISITS_KEY'
   }
 
   openVisit({ uuid }: Visit): Promise<void> {
@@ -76,7 +76,7 @@ export const VisitsTable = widget(
   VisitsController,
   observer(({ controller }: { controller: VisitsController }) => {
     const translate = useTranslate()
-    const { params, title = params?.title ?? 'Visits', details } = controller.inputs
+    const { params, title = params?.title ?? translate('VISITS_KEY'), details } = controller.inputs
     const latest = params?.maximumNoOfVisits ?? 4
     return (
       <ControlFrame title={title} details={details} load={controller.visits} empty={controller.noVisits}>

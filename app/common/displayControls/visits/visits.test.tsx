@@ -11,7 +11,7 @@ it('lists the latest visits and says how many there are, stars the open one, and
   const { text } = await show(<VisitsTable patientUuid={longTerm.uuid} />)
   expect(text).toMatch(/LATEST_VISITS_KEY$/)
   expect(textsOf('tr')).toEqual(Array(4).fill(expect.stringMatching(/^\d\d \w+ \d\d - \d\d \w+ \d\d OPD$/)))
-  expect((await show(<VisitsTable patientUuid={inpatient.uuid} />)).text).toMatch(/^Visits \d\d \w+ \d\d ★ IPD$/)
+  expect((await show(<VisitsTable patientUuid={inpatient.uuid} />)).text).toMatch(/^VISITS_KEY \d\d \w+ \d\d ★ IPD$/)
   fireEvent.click(screen.getByRole('button'))
   expect(page.navigation.go).toHaveBeenCalledWith('patient.dashboard.visit', {
     visitUuid: server.hospital.visits.of(inpatient.uuid)[0]?.uuid,

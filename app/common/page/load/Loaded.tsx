@@ -15,7 +15,7 @@ const SENTENCES = {
   notOnDevice: 'LOAD_NOT_ON_DEVICE_KEY',
 } satisfies Record<Unshown, string>
 
-/** Keys of sentences that say more than the general ones, such as `empty="NO_DIAGNOSIS_KEY"`. */
+/** Keys of sentences that say more than the general ones. */
 export type LoadSentences = Partial<Record<Unshown, string>>
 
 interface NotShownProps extends LoadSentences {

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { useTranslate } from '../../page/translation'
 import { classNames } from '../../ui/classNames'
 import { known } from '../../util/calls/notOnDevice'
 import { validateOn } from '../forms/fieldValidity'
@@ -48,6 +49,7 @@ export function ZanvikAutocomplete<Answer, Item extends AutocompleteItem = Autoc
 ) {
   const { value, onChange, source, responseMap, onSelect, onEdit, initialValue, ...others } = props
   const { isInvalid, onValidity, validationMessage, className, ref, ...attributes } = others
+  const translate = useTranslate()
   const selection = useSelection(value ?? '', initialValue)
   const isUnchosen = Boolean(attributes.strictSelect) && selection.isUnchosen
   const isWrong = isUnchosen || isInvalid
@@ -61,7 +63,7 @@ export function ZanvikAutocomplete<Answer, Item extends AutocompleteItem = Autoc
     <Autocomplete<Item>
       {...attributes}
       ref={input => {
-        validateOn(!isWrong, validationMessage || 'Please select a value from auto complete')(input)
+        validateOn(!isWrong, validationMessage || translate('AUTOCOMPLETE_CHOOSE_KEY'))(input)
         if (typeof ref === 'function') ref(input)
         else if (ref) ref.current = input
       }}

@@ -63,7 +63,7 @@ it('a choice is told as a change first, and only a chosen or empty text is valid
   }
   expect(validity).toEqual([true, false, true, false, true, false])
   expect(heard.slice(0, 3)).toEqual(['Ramgar', 'Rampur', RAMPUR])
-  expect([input.value, input.validationMessage]).toEqual(['Rampurb', 'Please select a value from auto complete'])
+  expect([input.value, input.validationMessage]).toEqual(['Rampurb', 'AUTOCOMPLETE_CHOOSE_KEY'])
   await userEvent.clear(input)
   expect(input.validity.valid).toBe(true)
 })

@@ -56,10 +56,11 @@ it('brings an added group into view once', () => {
 it('acts on a press only once it is confirmed', () => {
   const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true)
   const remove = vi.fn()
-  zkConfirmClick(remove)()
+  const press = zkConfirmClick(remove, 'Remove Malaria?')
+  press()
   expect(remove).not.toHaveBeenCalled()
-  zkConfirmClick(remove, 'Remove Malaria?')()
-  expect([confirm.mock.calls.flat(), remove.mock.calls.length]).toEqual([['Are you sure?', 'Remove Malaria?'], 1])
+  press()
+  expect([confirm.mock.calls.flat(), remove.mock.calls.length]).toEqual([['Remove Malaria?', 'Remove Malaria?'], 1])
 })
 
 it('edits the day of a date, in local time', () => {

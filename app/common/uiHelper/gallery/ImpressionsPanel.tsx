@@ -7,8 +7,6 @@ import { Notice } from '../../ui/Notice'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { type Impressions, NOT_SAVED } from './impressions'
 
-const PROMPT = 'Enter impression on image'
-
 interface ImpressionsPanelProps {
   title: string | undefined
   impressions: Impressions
@@ -16,6 +14,7 @@ interface ImpressionsPanelProps {
 
 export const ImpressionsPanel = observer(function ImpressionsPanel({ title, impressions }: ImpressionsPanelProps) {
   const translate = useTranslate()
+  const prompt = translate('GALLERY_ENTER_IMPRESSION_KEY')
   const { load, sourceObs, text, isSaving, hasFailed } = impressions
   return (
     <aside className="stack">
@@ -30,8 +29,8 @@ export const ImpressionsPanel = observer(function ImpressionsPanel({ title, impr
       ))}
       {load.state !== 'shown' && <NotShown state={load.state} onRetry={() => load.run()} />}
       <TextArea
-        aria-label={PROMPT}
-        placeholder={PROMPT}
+        aria-label={prompt}
+        placeholder={prompt}
         readOnly={isSaving}
         value={text}
         onChange={typed => {
@@ -44,7 +43,7 @@ export const ImpressionsPanel = observer(function ImpressionsPanel({ title, impr
         </Notice>
       )}
       <Button kind="main" disabled={!text || isSaving} onClick={() => void impressions.saveImpression()}>
-        Add
+        {translate('GALLERY_ADD_IMPRESSION_KEY')}
       </Button>
     </aside>
   )

@@ -20,6 +20,7 @@ interface Props {
 
 /** A frame doesn't tell when its file has not come, so the server is asked apart. */
 function Paper({ src, title }: GalleryImage) {
+  const translate = useTranslate()
   const [isMissing, setMissing] = useState(false)
   useEffect(() => {
     if (!isMissing) void isReached(src).then(reached => setMissing(!reached))
@@ -28,7 +29,7 @@ function Paper({ src, title }: GalleryImage) {
   return (
     <div className="gallery-paper">
       <a href={src} target="_blank" rel="noreferrer">
-        Click here to open Document in new window
+        {translate('GALLERY_OPEN_DOCUMENT_KEY')}
       </a>
       <iframe src={src} title={title} />
     </div>
@@ -52,15 +53,17 @@ const Slide = observer(function Slide({ gallery, image }: Props & { image: Galle
       <figcaption aria-live="polite">
         <p className="line">
           {gallery.impressionsOf(image)?.hasObsRelationship && (
-            <span role="img" title="has impression">
+            <span role="img" title={translate('GALLERY_HAS_IMPRESSION_KEY')}>
               <Icon name="fa-comment" />
             </span>
           )}
           {providerName && <strong>{providerName}</strong>}
           <span>{DateUtil.formatDateWithTime(date)}</span>
-          <span className="num">{`(${gallery.getCurrentIndex()} of ${gallery.getTotalLength()})`}</span>
+          <span className="num">
+            {`(${gallery.getCurrentIndex()} ${translate('GALLERY_OF_KEY')} ${gallery.getTotalLength()})`}
+          </span>
         </p>
-        {desc && <p>Comments: {desc}</p>}
+        {desc && <p>{translate('GALLERY_COMMENTS_KEY', { comments: desc })}</p>}
       </figcaption>
     </figure>
   )
@@ -118,7 +121,11 @@ export const ZkGalleryPane = observer(function ZkGalleryPane({ gallery }: Props)
         )}
       </Bar>
       <div className="gallery-body">
-        {image ? <Slide gallery={gallery} image={image} /> : <p className="gallery-stage">No images to display</p>}
+        {image ? (
+          <Slide gallery={gallery} image={image} />
+        ) : (
+          <p className="gallery-stage">{translate('GALLERY_EMPTY_KEY')}</p>
+        )}
         {showImpression && impressions && <ImpressionsPanel title={image.title} impressions={impressions} />}
       </div>
     </dialog>

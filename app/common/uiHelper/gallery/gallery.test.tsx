@@ -43,7 +43,7 @@ it('opens at the pressed picture, holds each once, and goes round through all', 
   draw(items())
   draw(items())
   await press('b #1.png')
-  expect(screen.getByText('(2 of 3)')).toBeTruthy()
+  expect(screen.getByText('(2 GALLERY_OF_KEY 3)')).toBeTruthy()
   const seen = [shown()]
   for (const key of ['{ArrowRight}', '{ArrowRight}', '{ArrowLeft}']) {
     await userEvent.keyboard(key)
@@ -58,7 +58,7 @@ it('says that it has no pictures, and closes when the page moves on', async () =
   draw(<ZkImageObservationGalleryItems list={[]}>Documents</ZkImageObservationGalleryItems>)
   await press('Documents')
   await userEvent.keyboard('{ArrowRight}')
-  expect(screen.getByText('No images to display')).toBeTruthy()
+  expect(screen.getByText('GALLERY_EMPTY_KEY')).toBeTruthy()
   page.router.stateRegistry.register({ name: 'elsewhere' })
   await act(() => page.router.stateService.go('elsewhere'))
   expect([screen.queryByRole('dialog'), document.body.className]).toEqual([null, ''])
@@ -82,17 +82,17 @@ async function openImpressions(platform?: TestPlatform) {
 it('saves an impression against its picture, and keeps the text when that fails', async () => {
   const { device } = await openImpressions()
   const text = screen.getByRole<HTMLTextAreaElement>('textbox')
-  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Add' }).disabled).toBe(true)
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'GALLERY_ADD_IMPRESSION_KEY' }).disabled).toBe(true)
   await userEvent.type(text, 'Clear lungs{ArrowRight}')
   const restore = device.loseServer()
-  await press('Add')
+  await press('GALLERY_ADD_IMPRESSION_KEY')
   expect((await screen.findByRole('alert')).textContent).toBe('GALLERY_IMPRESSION_NOT_SAVED_KEY')
   expect([text.value, shown()]).toEqual(['Clear lungs', '/document_images/a.png'])
   restore()
-  await press('Add')
+  await press('GALLERY_ADD_IMPRESSION_KEY')
   await screen.findByText('Clear lungs', { selector: 'p *' })
   expect([text.value, screen.queryByRole('alert')]).toEqual(['', null])
-  expect(screen.getByTitle('has impression')).toBeTruthy()
+  expect(screen.getByTitle('GALLERY_HAS_IMPRESSION_KEY')).toBeTruthy()
   await press('GALLERY_NEXT_KEY')
   expect(screen.queryByText(/Clear lungs/)).toBeNull()
 })
@@ -126,7 +126,7 @@ it('tells on the page of an impression that was not saved, for those who have cl
     end = done
   })
   device.server.faults.add({ request: 'POST *zanvikencounter', until, cut: true })
-  await press('Add')
+  await press('GALLERY_ADD_IMPRESSION_KEY')
   await press('BACK_LINK_KEY')
   end()
   await vi.waitFor(() =>
@@ -141,7 +141,7 @@ it('an impression stands once when the answer to its first try was lost, and a s
   const { device } = await openImpressions()
   const add = async (text: string) => {
     await userEvent.type(screen.getByRole('textbox'), text)
-    await press('Add')
+    await press('GALLERY_ADD_IMPRESSION_KEY')
   }
   device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, afterStoring: true, times: 1 })
   await add('Clear')

@@ -1,8 +1,7 @@
 import { authenticatedReferenceDataMap, unAuthenticatedReferenceDataMap } from './referenceDataMaps'
 import { hostAddress, serverAddresses } from './serverAddresses'
 
-export const CONFLICTING_DRUGS =
-  'One or more drugs you are trying to order are already active. Please change the start date of the conflicting drug or remove them from the new prescription.'
+export const CONFLICTING_DRUGS = 'MEDICATION_ALREADY_ACTIVE_KEY'
 
 const storedNames = {
   platform: 'user.platform',
@@ -44,9 +43,6 @@ const texts = {
     },
     { serverMessage: '[Order.cannot.have.more.than.one]', clientMessage: CONFLICTING_DRUGS },
   ],
-  messageForNoObservation: 'No observations captured for this visit.',
-  messageForNoFulfillment: 'No observations captured for this order.',
-  noNavigationLinksMessage: 'No navigation links available.',
 } as const
 
 export const recordNames = {

@@ -3,7 +3,7 @@ import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import { daysOf } from './lineArithmetic'
 import { DURATION_UNITS } from './treatmentConfig'
 
-/** The name of a list in the server's answer, and the heading over it. */
+/** The name of a list in the server's answer. */
 export const OTHER_ACTIVE = 'Other Active DrugOrders'
 
 const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)
