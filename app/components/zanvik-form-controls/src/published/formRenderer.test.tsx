@@ -180,6 +180,17 @@ describe('a component that the host registers', () => {
     })
   })
 
+  it('of a section is given no member that was removed, at any depth', () => {
+    const props = register<ChildProps>('section')
+    const repeated = anObs(3, 'Text', { flags: { addMore: true } })
+    const removed = { voided: true, inactive: true }
+    const observations = [saved('2-0/3-0', 'a'), saved('2-0/3-1', undefined, removed), saved('2-1/3-0', 'b', removed)]
+    show([aSection(1, [aSection(2, [repeated], { addMore: true })])], observations)
+    const pathsIn = (records: ChildProps['children'] = []): unknown[] =>
+      [...records].map(({ formFieldPath, children }) => [formFieldPath.split('.2/')[1], ...pathsIn(children)])
+    expect(pathsIn(props().children)).toEqual([['2-0', ['2-0/3-0']]])
+  })
+
   it('may stand around the library’s own: sections, marks and notes are as without it', () => {
     const Section = replace<ChildProps>('section', props => <Section {...props} />)
     const ObsControl = replace<ChildProps>('obsControl', props => <ObsControl {...props} />)

@@ -14,6 +14,10 @@ import type { ChildProps, DatatypeProps, DisplayProps, ShownOption } from './pro
 
 const validationsOf = ({ properties, concept }: ControlDefinition) => getValidations(properties, concept?.properties)
 
+/** A removed instance stays in the tree only to be reported: whoever lays members out must not show it. */
+const withoutRemoved = (records: ControlRecord['children']): ControlRecord['children'] =>
+  records?.filter(({ active }) => active).map(record => record.set('children', withoutRemoved(record.children)))
+
 export function asChildProps({ metadata, record, ...props }: ControlProps, form: HostForm): ChildProps {
   /** Its script runs with the change itself. */
   let changed: string | undefined
@@ -26,7 +30,7 @@ export function asChildProps({ metadata, record, ...props }: ControlProps, form:
     hidden: record.hidden,
     showAddMore: props.showAddMore,
     showRemove: props.showRemove,
-    children: record.children,
+    children: withoutRemoved(record.children),
     collapse: props.collapse?.collapsed,
     validate: true,
     onValueChanged(key, value, errors, onActionDone) {
