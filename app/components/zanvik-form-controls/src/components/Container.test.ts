@@ -300,6 +300,15 @@ describe('what stops a save', () => {
     expect(container.getValue()).toMatchObject({ errors, observations: [{ value: '500', interpretation: null }] })
   })
 
+  it('a note without a value, also in an added instance that repeats the note of a saved one', () => {
+    const form = aForm([anObs(1, 'Text', { flags: { addMore: true } })])
+    const container = open(form, [saved('1-0', 'a', { comment: 'as told' })])
+    const { onControlAdd, onValueChanged } = container.getState().form
+    onControlAdd(path('1-0'))
+    onValueChanged(path('1-1'), { comment: 'as told' })
+    expect(container.getValue().errors).toEqual([[{ type: 'error', message: 'noteAlone' }]])
+  })
+
   it('nothing that the person cannot fill in, but every other finding of a hidden control', () => {
     const hide = 'form => { form.getById(1).setHidden(true); form.getById(2).setHidden(true) }'
     const form = aForm(

@@ -107,4 +107,4 @@ function copy(template: ControlRecord, formFieldPath: string, keys: Set<string>)
 const emptied = (item: Obs | ObsList, formFieldPath: string): Obs | ObsList =>
   'obsList' in item
     ? { ...item, formFieldPath, obsList: [], obs: item.obs && { ...item.obs, formFieldPath } }
-    : { ...item, formFieldPath, uuid: undefined, groupMembers: undefined }
+    : { ...item, formFieldPath, uuid: undefined, comment: undefined, groupMembers: undefined }
