@@ -124,19 +124,20 @@ const ofType = <T>(all: Readonly<Record<string, T>>, type = '') => (Object.hasOw
 const keysOf = (all: SectionKinds, type: string | undefined, needed?: readonly string[]) =>
   record(ofType(all, type) ?? {}, needed)
 
-const LOOKS = ['translationKey', 'title', 'displayOrder', 'displayType', 'showOnlyInPrint']
+/** A slip in one of these leaves the rest as it was meant. */
+const APART = ['translationKey', 'title', 'displayOrder', 'displayType', 'showOnlyInPrint', 'showLinks']
 
 const inDashboard = asWhole((value, reader, path) => {
   const { type, isObservation } = (value ?? {}) as Section
   dashboardSection(value, reader, path)
   const kind = isObservation ? 'observationSection' : type
   keysOf(dashboardSectionKeys, kind, ofType(NEEDED, kind))(value, reader, path)
-}, LOOKS)
+}, APART)
 
 const inVisit = asWhole((value, reader, path) => {
   visitSection(value, reader, path)
   record({ config: keysOf(visitSectionKeys, (value as Section | null)?.type) })(value, reader, path)
-}, LOOKS)
+}, APART)
 
 export const printing = record<Printing>({
   title: text,

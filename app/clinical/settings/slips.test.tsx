@@ -161,16 +161,20 @@ it('names every slip of the clinical files, and no section of a dashboard says "
 }, 90_000)
 
 it('shows what is right beside a slip, and a section whose looks alone are wrong', async () => {
-  const sections = ['text', { type: 'diagnosis', title: 'Illness', displayType: 'half' }, null, { type: 'programs' }]
+  const links = { type: 'navigationLinksControl', showLinks: ['wards', 'home'] }
+  const diagnosis = { type: 'diagnosis', title: 'Illness', displayType: 'half' }
+  const sections = ['text', diagnosis, links, null, { type: 'programs' }]
   const tabs = { own: { title: 'Own', displayByDefault: true, sections }, other: { title: 'Own', sections: [] } }
   const { draw, errors, open } = await aClinicalPage({ files: { 'dashboard.json': tabs } })
   await open(dashboardOf(cases.longTerm))
   draw()
   await screen.findByText(/Diabetes Mellitus/, {}, { timeout: 20_000 })
   expect(unshown()).toContain('failed')
+  await waitFor(() => expect(document.querySelector('.links')?.childElementCount).toBe(1))
   expect(errors()).toEqual([
     messageOf('A record is expected, in clinical/dashboard.json: own.sections.0'),
     expect.stringContaining('own.sections.1.displayType'),
+    expect.stringContaining('own.sections.2.showLinks.0'),
     messageOf('Another tab is called "Own", in clinical/dashboard.json: other'),
   ])
 })

@@ -157,17 +157,17 @@ export const listed = (each: Kind): Kind => {
 
 /**
  * With a slip anywhere in it, all of it is left out: without the slip it would show something else than was meant.
- * @param looks Keys without which it shows the same.
+ * @param apart Keys without which it shows the rest as it was meant.
  */
 export const asWhole =
-  (each: Kind, looks: readonly string[] = []): Kind =>
+  (each: Kind, apart: readonly string[] = []): Kind =>
   (value, reader, path) =>
     each(
       value,
       {
         ...reader,
         slip: (expected, inner) =>
-          reader.slip(expected, inner, looks.includes(inner[path.length] ?? '') ? undefined : path),
+          reader.slip(expected, inner, apart.includes(inner[path.length] ?? '') ? undefined : path),
       },
       path,
     )
