@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { fileAt, filesImportedBy, readSources } from '../../tools/checks/imports'
+import { FAILURE_TEXTS } from '../common/page/http/httpErrors'
 
 const KEY = /['"]([A-Z][A-Z0-9]*(?:_[A-Z0-9]+)+)['"]/g
 /** Written like keys, but names of other things. */
@@ -57,6 +58,10 @@ it.each(pages)('the page %s has an English sentence for every key that its code 
   const keys = shown.flatMap(([, code]) => [...code.matchAll(KEY)].map(([, key = '']) => key))
   const missing = [...new Set(keys)].filter(key => isShownOn(page, key) && (!texts[key] || texts[key] === key))
   expect(missing).toEqual([])
+})
+
+it.each(pages)('the page %s can tell of every failed request', page => {
+  expect(Object.keys(textsOf(page))).toEqual(expect.arrayContaining(Object.values(FAILURE_TEXTS)))
 })
 
 /** What a view says in words of its own. Nobody could read these in another language. */

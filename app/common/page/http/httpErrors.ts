@@ -3,10 +3,13 @@ import type { PageEvents } from '../pageEvents'
 import type { Http, HttpFailure } from './http'
 import { TIMED_OUT } from './timedOutSession'
 
-const UNEXPECTED = 'There was an unexpected issue on the server. Please try again'
-const NO_CONNECTION = 'Could not connect to the server. Please check your connection and try again'
-const DUPLICATE = 'Duplicate entry error'
-const NOT_FOUND = 'The requested information does not exist'
+/** Each page has them in its languages. */
+export const FAILURE_TEXTS = {
+  unexpected: 'There was an unexpected issue on the server. Please try again',
+  noConnection: 'Could not connect to the server. Please check your connection and try again',
+  duplicate: 'Duplicate entry error',
+  notFound: 'The requested information does not exist',
+}
 
 /** Files that an implementation may leave out. */
 const OPTIONAL_FILES = /implementation_config|locale_|offlineMetadata/
@@ -30,13 +33,13 @@ const sentence = (message: string) => message.slice(message.indexOf(':') + 1).tr
 
 /** What a person is told for each status; nothing for those that callers deal with. */
 const shownTexts: Readonly<Record<number, (failure: HttpFailure) => string>> = {
-  0: () => NO_CONNECTION,
-  400: failure => serverMessage(failure) || text(field(failure.data, 'localizedMessage')) || NO_CONNECTION,
-  403: failure => serverMessage(failure) || UNEXPECTED,
-  404: failure => (OPTIONAL_FILES.test(failure.url) ? '' : NOT_FOUND),
-  405: () => UNEXPECTED,
-  409: failure => sentence(serverMessage(failure)) || DUPLICATE,
-  500: failure => sentence(serverMessage(failure)) || UNEXPECTED,
+  0: () => FAILURE_TEXTS.noConnection,
+  400: failure => serverMessage(failure) || text(field(failure.data, 'localizedMessage')) || FAILURE_TEXTS.noConnection,
+  403: failure => serverMessage(failure) || FAILURE_TEXTS.unexpected,
+  404: failure => (OPTIONAL_FILES.test(failure.url) ? '' : FAILURE_TEXTS.notFound),
+  405: () => FAILURE_TEXTS.unexpected,
+  409: failure => sentence(serverMessage(failure)) || FAILURE_TEXTS.duplicate,
+  500: failure => sentence(serverMessage(failure)) || FAILURE_TEXTS.unexpected,
 }
 
 const hasTimedOut = (failure: HttpFailure) =>
