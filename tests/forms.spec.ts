@@ -181,6 +181,21 @@ test.describe('on a tablet', () => {
     expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(800)
   })
 
+  test('a table with texts fits on a phone, too', async ({ page }) => {
+    await page.setViewportSize({ width: 400, height: 800 })
+    const at = (column: number) => ({ location: { row: 0, column } })
+    const cells = ['Datetime', 'Text'].map((datatype, column) => ({
+      ...{ id: String(column + 2), type: 'obsControl', label: { value: datatype }, properties: at(column) },
+      concept: { name: datatype, uuid: datatype, datatype },
+    }))
+    const table = { id: '1', type: 'table', label: { value: 'Eyes' }, columnHeaders: [], properties: at(0) }
+    const form = { name: 'Eyes', version: '1', controls: [{ ...table, controls: cells }] }
+    await page.getByLabel('Definition').fill(JSON.stringify(form))
+    await page.getByRole('button', { name: 'Open the form' }).click()
+    await expect(page.getByLabel('Text')).toBeVisible()
+    expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(400)
+  })
+
   test('a form is filled in by touch, with pictures, and without a network for a while', async ({ page, context }) => {
     const choosePicture = async () => {
       const chooser = page.waitForEvent('filechooser')
