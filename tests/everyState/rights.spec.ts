@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { expectPatientList } from '../clinicalSteps'
 import { expect, test } from '../sandbox'
-import { fillInLogin, logOut } from '../steps'
+import { logIn, logOut } from '../steps'
 import { tourSetUp } from './setUp'
 import { type Stop, stopsOf } from './stops'
 import { Tour } from './tour'
@@ -17,10 +17,7 @@ const USERS = [
   { name: 'doctor', password: 'Doctor123', isRefused: () => false },
 ]
 
-async function logInAs(page: Page, { name, password }: (typeof USERS)[number]) {
-  await fillInLogin(page, name, password)
-  await page.getByRole('button', { name: 'Log in' }).click()
-}
+const logInAs = (page: Page, { name, password }: (typeof USERS)[number]) => logIn(page, name, password)
 
 /** Another name of the configuration, which the hospital doesn't have, must not open more. */
 const underAnotherName = (stops: readonly Stop[]) =>

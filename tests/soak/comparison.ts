@@ -16,7 +16,8 @@ export type Recorded = ReadonlyMap<string, number>
 
 /**
  * Where the records of one patient differ from what was recorded. Something that was taken back and still stands is a
- * lost change too, and so is a part of a change that is missing or another one's. `enteredFor` names the patient for whom each change was entered, saved or not.
+ * lost change too, and so is a part of a change that is missing or another one's. `enteredFor` names the patient for whom
+ * each change was entered, saved or not.
  */
 export function compare(
   recorded: Recorded,

@@ -48,8 +48,8 @@ export async function readLoginData(services: Services): Promise<LoginData> {
 
 /**
  * What the login screen opens with. The store takes as long to open as all the rest of the page, and a login needs
- * nothing else of it:
- * a device that has shown the screen before doesn't wait. A failure is told here; nothing more is left to say of it.
+ * nothing else of it: a device that has shown the screen before doesn't wait. A failure is told here; nothing more is
+ * left to say of it.
  */
 export async function loginInitialization(services: Services): Promise<LoginData> {
   const { messagingService, offlineService, spinner } = services

@@ -21,8 +21,8 @@ export interface Habits {
   readonly startsDrugsWithEncounter: boolean
   /**
    * A drug that is taken goes on until the day that is asked for: until its revision starts, or until the `dateStopped`
-   * of a stop.
-   * Otherwise it ends when the revision or stop is activated, and that is neither later than now nor before its encounter.
+   * of a stop. Otherwise it ends when the revision or stop is activated, and that is neither later than now nor before
+   * its encounter.
    */
   readonly endsDrugsOnDayAskedFor: boolean
   /**

@@ -57,7 +57,7 @@ export const values: readonly Entry[] = [
   },
 ]
 
-/** A device's board doesn't list saved diagnoses, so each is a new one. */
+/** Each is a new one. The window without screens corrects its own and takes them back. */
 export const diagnosis = (change: number): Entry => ({
   about: ['diagnosis', noteOf(change)],
   reach: page => openBoard(page, 'Diagnosis'),

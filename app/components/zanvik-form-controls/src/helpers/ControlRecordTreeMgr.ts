@@ -50,8 +50,8 @@ export const updateBrothers = (tree: ControlRecord, formFieldPath: string, chang
   getBrothers(tree, formFieldPath).reduce((updated, brother) => replace(updated, brother, change(brother)), tree)
 
 /**
- * Takes an instance away. It stays in the tree, unseen, so that its number is not given again
- * and what was saved of it is voided.
+ * Takes an instance away. It stays in the tree, unseen, so that its number is not given again and what was saved of it is
+ * voided.
  */
 export const remove = (tree: ControlRecord, key: string): ControlRecord => update(tree, key, removed)
 
