@@ -127,15 +127,12 @@ export class TestDevice {
   /** What the login screen does. Answers the page where it was done. */
   async logIn(username: string, password = this.passwordOf(username), place: LoginLocation | string = 'OPD') {
     const page = this.openPage()
-    const { constants, offlineService, sessionService } = page
+    const { sessionService } = page
     const currentLocation = typeof place === 'string' ? locationNamed(place) : place
     if (!currentLocation) throw new Error(`The hospital has no place called ${place}`)
     await sessionService.loginUser(username, password, currentLocation)
     await sessionService.loadCredentials()
-    if (offlineService.isOfflineApp()) {
-      const digest = offlineService.encrypt(password, 'SHA3')
-      offlineService.setItem(constants.LoginInformation, { username, password: digest, currentLocation })
-    }
+    sessionService.rememberLogin(username, password, currentLocation)
     return page
   }
 

@@ -171,6 +171,11 @@ export class SessionService {
     if (this.services.offlineService.isOfflineApp()) this.storedPassword.remember({ username, password }, location)
   }
 
+  /** From then on nobody gets in without the server. */
+  forgetLogin(): void {
+    this.storedPassword.forget()
+  }
+
   /** Never fails, and doesn't wait long. */
   endServerSession(): Promise<void> {
     return this.exchange.endSession()

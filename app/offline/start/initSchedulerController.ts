@@ -17,13 +17,12 @@ export class InitSchedulerController {
   }
 
   private async openDatabases(): Promise<void> {
-    const { constants, offlineDbInitialization, offlineService } = this.services
+    const { constants, offlineDbInitialization, sessionService } = this.services
     try {
       await offlineDbInitialization().catch(failure => this.openByNewRule(failure))
     } catch (failure) {
       // Without the last login the next attempt needs no such rule, and can download it.
-      if (failure === constants.offlineErrorMessages.dbNameConditionNotPresent)
-        offlineService.deleteItem(constants.LoginInformation)
+      if (failure === constants.offlineErrorMessages.dbNameConditionNotPresent) sessionService.forgetLogin()
       throw failure
     }
   }

@@ -53,6 +53,10 @@ export class StoredPassword {
     this.records.setItem('LoginInformation', { username, password: digest, currentLocation } satisfies LoginInformation)
   }
 
+  forget(): void {
+    this.records.deleteItem('LoginInformation')
+  }
+
   changed(username: string | undefined, password: string): void {
     const { constants, offlineService } = this.services
     if (this.isOf(username)) this.keep(offlineService.encrypt(password, constants.encryptionType.SHA3))
