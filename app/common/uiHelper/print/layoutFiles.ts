@@ -1,4 +1,5 @@
 import { packedTexts } from '../../i18n/mergeLocaleFilesService'
+import { isOwnFile } from '../../page/contentPolicy'
 import { type Http, type HttpAnswer, HttpFailure, type RequestOptions } from '../../page/http/http'
 import type { Constants } from '../../util/constants/constants'
 import { CONFIGURATION, isLayoutFile, isPicture } from '../../util/layoutFiles'
@@ -26,8 +27,9 @@ function isForLayouts({ pathname, protocol }: URL): boolean {
 }
 
 /**
- * Brings layouts and the files that they name. An address inside the configuration means the same file wherever the
- * page lies: the one packed with a tablet's pages, or else the server's, which the browser app's worker keeps.
+ * Brings layouts and the files that they name, but none from elsewhere: its address may hold what the sheet says of a
+ * patient. One inside the configuration means the same file wherever the page lies: the one packed with a tablet's
+ * pages, or else the server's, which the browser app's worker keeps.
  */
 export class LayoutFiles {
   constructor(private readonly services: Services) {}
@@ -35,7 +37,8 @@ export class LayoutFiles {
   async get<T>(address: string, options?: RequestOptions): Promise<HttpAnswer<T>> {
     const { constants, http } = this.services
     const file = new URL(address, document.baseURI)
-    if (options?.asText && !isForLayouts(file)) throw new HttpFailure(404, null, address)
+    if (!isOwnFile(address, constants.hostURL) || (options?.asText && !isForLayouts(file)))
+      throw new HttpFailure(404, null, address)
     const { origin, pathname } = file
     const [, path] = pathname.split(CONFIGURATION)
     if (!path || origin !== new URL(document.baseURI).origin) return http.get<T>(address, options)

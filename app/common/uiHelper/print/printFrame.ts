@@ -1,4 +1,4 @@
-import { isOwnFile, silentDocument } from '../../page/contentPolicy'
+import { silentDocument } from '../../page/contentPolicy'
 import type { Http, RequestOptions } from '../../page/http/http'
 import { SLEEPING_SCRIPT } from '../../page/markup/allowedMarkup'
 import { dataAddressOf } from '../../util/dataAddress'
@@ -34,17 +34,14 @@ async function bringText(http: Files, element: Element, address: 'href' | 'src')
  * The frame has neither this page's cookies nor the files that the app keeps for work without a network, so they go in
  * as data.
  */
-async function withFiles(markup: string, http: Files, server: string): Promise<string> {
+async function withFiles(markup: string, http: Files): Promise<string> {
   const content = document.implementation.createHTMLDocument().body
   content.innerHTML = markup
   const all = (selector: string) => [...content.querySelectorAll(selector)]
-  // What lies elsewhere stays there: its address may hold what the sheet says of a patient.
-  const own = (selector: string, address: 'href' | 'src') =>
-    all(selector).filter(element => isOwnFile(element.getAttribute(address) ?? '', server))
   await Promise.allSettled([
-    ...own('img[src]:not([src^="data:"])', 'src').map(picture => bringPicture(http, picture)),
-    ...own('link[rel~="stylesheet"][href]', 'href').map(link => bringText(http, link, 'href')),
-    ...own('script[src]', 'src').map(script => bringText(http, script, 'src')),
+    ...all('img[src]:not([src^="data:"])').map(picture => bringPicture(http, picture)),
+    ...all('link[rel~="stylesheet"][href]').map(link => bringText(http, link, 'href')),
+    ...all('script[src]').map(script => bringText(http, script, 'src')),
   ])
   for (const script of all(`script[type="${SLEEPING_SCRIPT}"]`)) script.removeAttribute('type')
   // An end tag inside a script's text would end the script.
@@ -88,7 +85,7 @@ const printed = (frame: HTMLIFrameElement) =>
  */
 export async function printInFrame(markup: string, http: Files, server = ''): Promise<void> {
   const head = `<meta charset="utf-8">${silentDocument(server)}<script>${NO_CALLS}</script>`
-  const srcdoc = `<!doctype html>${head}<body>${await withFiles(markup, http, server)}<script>${PRINT}</script></body>`
+  const srcdoc = `<!doctype html>${head}<body>${await withFiles(markup, http)}<script>${PRINT}</script></body>`
   const frame = document.createElement('iframe')
   frame.setAttribute('sandbox', 'allow-scripts allow-modals')
   document.body.append(Object.assign(frame, { srcdoc, className: 'unseen', ariaHidden: 'true', tabIndex: -1 }))

@@ -107,7 +107,8 @@ it.each([
   '/x/..;/openmrs/ws/patient',
   '/x/..%2Fopenmrs/ws/patient',
   'file:///data/store.db',
-])('includes no record in a layout, and no other file of a tablet: %s', async address => {
+  'https://elsewhere.example/sheet?Meena',
+])('includes no record in a layout, no other file of a tablet, and asks nobody elsewhere: %s', async address => {
   vi.spyOn(console, 'warn').mockReturnValue()
   const { http, messagingService, printer } = printingPage()
   const layout = `<p>{% include '${address}' %}</p><script>send(document.body.textContent)</script>`
