@@ -73,14 +73,14 @@ export class SessionService {
   /**
    * The online client saves at the server, which would record it under whoever has logged in since, and with that
    * person's rights. A device saves in its own store, and sends everybody's records under the session of whoever is
-   * logged in. One that somebody else has left, in the online client or by a logout without a network, ends before
-   * anything is asked under it, and the server asks for a login.
+   * logged in. One that somebody else has left, such as by a logout without a network, ends before anything is asked
+   * under it, and the server asks for a login.
    */
   private isSessionForeign(): boolean | Promise<boolean> {
     const { offlineService } = this.services
-    if (offlineService.isOfflineApp())
-      return isSessionLeft(offlineService, this.pageLogin.loginName) && this.endLeftSession()
-    return this.pageLogin.user !== undefined && (this.isLoginOver || isLoginOfOtherClient(offlineService))
+    if (!offlineService.isOfflineApp() && this.pageLogin.user)
+      return this.isLoginOver || isLoginOfOtherClient(offlineService)
+    return isSessionLeft(offlineService, this.pageLogin.loginName) && this.endLeftSession()
   }
 
   /** What waits on this device can be sent only after a login at the server. */

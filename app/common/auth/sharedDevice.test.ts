@@ -216,6 +216,18 @@ it('a logout of the online client leaves no name of a patient in the browser, an
   expect(await getsInWithoutServer('nurse', 'Nurse123')).toBe(true)
 })
 
+it('a session that a logout without a network has left ends with the first request of the online client, too', async () => {
+  const online = await logInOnline('doctor', 'Doctor123')
+  const findServer = device.loseServer()
+  await logOut(online)
+  findServer()
+  expect(device.server.hospital.sessions.size).toBe(1)
+  const { constants, http, sessionService } = onlinePage()
+  expect(sessionService.lacksServerSession).toBe(false)
+  await http.get(`${constants.RESTWS_V1}/location`)
+  expect([device.server.hospital.sessions.size, sessionService.lacksServerSession]).toEqual([0, true])
+})
+
 it('an open page of the browser app works on when its user also logs in to the online client', async () => {
   const app = await device.logIn('nurse', 'Nurse123', WARD)
   await logInOnline('nurse', 'Nurse123')
