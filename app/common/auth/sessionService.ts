@@ -88,6 +88,11 @@ export class SessionService {
     return lacksSession(this.services.offlineService)
   }
 
+  /** For the login page, where the next request may be long in coming. Never fails. */
+  async endForgottenSession(): Promise<void> {
+    if (isSessionLeft(this.services.offlineService, this.pageLogin.loginName)) await this.endServerSession()
+  }
+
   private readonly endLeftSession = shareCall(async () => {
     await this.exchange.deleteSession()
     return false

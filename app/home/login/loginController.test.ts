@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { aDevice, type TestDevice } from '../../../tests/device/testDevice'
+import { logOut } from '../../common/auth/leaving/logOut'
 import { periodicFromLastRun } from '../../common/offline/sync/job/syncConfiguration'
 import { LoginController, RESENT } from './loginController'
 import { loginInitialization } from './loginInitialization'
@@ -53,6 +54,31 @@ describe('login', () => {
     expect(login.loginInfo.currentLocation).toMatchObject(ward)
     login.start()
     await vi.waitFor(() => expect([login.locations, login.loginInfo.currentLocation]).toMatchObject([[opd], null]))
+  })
+
+  it('ends the session of a logout without a network once that is back, and takes no later one for ended', async () => {
+    const { faults, hospital } = device.server
+    const leaveSession = async () => {
+      const page = await device.logIn('nurse', 'Nurse123', ward)
+      const findServer = device.loseServer()
+      await logOut(page)
+      return findServer
+    }
+    let findServer = await leaveSession()
+    const leave = open().login.start()
+    findServer()
+    window.dispatchEvent(new Event('online'))
+    await vi.waitFor(() => expect(hospital.sessions.size).toBe(0))
+    leave()
+
+    findServer = await leaveSession()
+    findServer()
+    faults.add({ request: 'DELETE */session', delay: 100, times: 1 })
+    const { logIn, services } = open()
+    const ending = services.sessionService.endForgottenSession()
+    await logIn(nurse)
+    await ending
+    expect([hospital.sessions.size, services.sessionService.lacksServerSession]).toEqual([1, false])
   })
 
   it('keeps the login without its password, and drops what the last user has left', async () => {

@@ -1,4 +1,4 @@
-import { observable } from 'mobx'
+import { autorun, observable } from 'mobx'
 import { NOT_ALLOWED } from '../../common/appFramework/access/pageAccess'
 import { LOGIN_REQUIRED } from '../../common/auth/leaving/loginRequests'
 import { SessionFailure } from '../../common/auth/sessionFailure'
@@ -60,10 +60,14 @@ export class LoginController {
     model(this, { services: false, inputs: false })
   }
 
-  start(): void {
+  start(): () => void {
+    const { networkStatusService, sessionService } = this.services
     this.tellWhySentHere()
     // After the screen is drawn: a tablet's store holds the page up while it answers.
     if (this.inputs.initialData.isOld) requestAnimationFrame(() => setTimeout(() => void this.readAnew()))
+    return autorun(() => {
+      if (networkStatusService.isOnline()) void sessionService.endForgottenSession()
+    })
   }
 
   get selectedLocale(): string {

@@ -1,5 +1,6 @@
 import type { OfflineService } from '../../offline/offlineService'
 import { failureStatus, type Http, type HttpAnswer, HttpFailure } from '../../page/http/http'
+import { oneAtATime } from '../../util/calls/oneAtATime'
 import type { Constants } from '../../util/constants/constants'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import { SessionFailure } from '../sessionFailure'
@@ -96,11 +97,11 @@ export class LoginExchange {
     return this.storedAnswer ? WRONG_LOGIN : this.services.constants.offlineErrorMessages.networkErrorForFirstTimeLogin
   }
 
-  /** Fails like any request. */
-  async deleteSession(timeout = timeLimit(true)): Promise<void> {
+  /** Fails like any request. A login waits for one under way, whose late answer would be taken for the end of its own. */
+  readonly deleteSession = oneAtATime(async (timeout: number = timeLimit(true)): Promise<void> => {
     await this.services.http.delete(this.address, { timeout, underAnySession: true })
     noteSession(this.services.offlineService, '')
-  }
+  })
 
   private ask(
     address: string,
