@@ -27,13 +27,13 @@ export const SCRIPT_PRELUDE = `
   Number.prototype.toLocaleString = localized('toLocaleString')
   String.prototype.localeCompare = localized('localeCompare')
 
-  // New names come last. What a call has left in them may be of another patient than the next one.
-  const builtIn = Object.getOwnPropertyNames(globalThis).length
+  // What a call has left in a name of its own may be of another patient than the next one.
+  const builtIn = new Set(Object.getOwnPropertyNames(globalThis))
   let own
   const forget = () => {
-    const names = Object.getOwnPropertyNames(globalThis).slice(builtIn)
-    own ??= names.map(name => [name, globalThis[name]])
-    for (const name of names.slice(own.length)) delete globalThis[name]
+    const names = Object.getOwnPropertyNames(globalThis).filter(name => !builtIn.has(name))
+    own ??= new Map(names.map(name => [name, globalThis[name]]))
+    for (const name of names) if (!own.has(name)) delete globalThis[name]
     for (const [name, value] of own) if (globalThis[name] !== value) globalThis[name] = value
   }
 

@@ -52,10 +52,13 @@ describe('configuration scripts', () => {
 
   it('find their global variables as the text has left them, whatever an earlier call has done', () => {
     const script = scripts.load(`var count = 0
-      globalThis.note = value => { count += value; forgotten = typeof forgotten + value; return [count, forgotten] }
+      globalThis.note = value => {
+        count += value; forgotten = typeof forgotten + value; globalThis[5] = typeof globalThis[5] + value
+        return [count, forgotten, globalThis[5]]
+      }
       globalThis.within = () => { before = 1; bridge.again(); return before }`)
-    expect(script.call('note', [7])).toEqual([7, 'undefined7'])
-    expect(script.call('note', [8])).toEqual([8, 'undefined8'])
+    expect(script.call('note', [7])).toEqual([7, 'undefined7', 'undefined7'])
+    expect(script.call('note', [8])).toEqual([8, 'undefined8', 'undefined8'])
     expect(script.call('within', [], { again: () => script.call('note', [1]) })).toBe(1)
   })
 
