@@ -98,8 +98,12 @@ test('scripts of a form run before the call answers, the page keeps its own look
   expect(failures).toEqual([])
 })
 
-test('a page is told which React the library needs', async ({ page }) => {
+test('a page is told what the library needs before each of its scripts', async ({ page }) => {
   const old = '<script>React = { version: "18" }; ReactDOM = { createRoot() {} }</script>'
-  const failures = await open(page, `<!doctype html>${old}<script src="forms/renderWithControls.js"></script>`)
-  expect(failures).toEqual([expect.stringContaining('needs React 19.2')])
+  const [entry, controls, react] = ['renderWithControls', 'formControls', 'react'].map(
+    name => `<script src="forms/${name}.js"></script>`,
+  )
+  expect(await open(page, `<!doctype html>${old}${entry}`)).toEqual([expect.stringContaining('needs React 19.2')])
+  const failures = await open(page, `<!doctype html>${react}${controls}${entry}`)
+  expect(failures).toEqual([expect.stringContaining('needs renderWithControls.js before')])
 })

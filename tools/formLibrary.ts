@@ -60,6 +60,9 @@ const withinForms: StylePlugin = {
 type Made = Rolldown.OutputAsset | Rolldown.OutputChunk
 const isEntry = (file: Made): file is Rolldown.OutputChunk => file.type === 'chunk' && file.isEntry
 
+const AFTER_FIRST = `if (!self.renderWithControls)
+  throw new Error('The form library needs renderWithControls.js before formControls.js');`
+
 const adding = (styles: string) =>
   `document.head.append(Object.assign(document.createElement('style'), { textContent: ${JSON.stringify(styles)} }))`
 
@@ -81,6 +84,7 @@ const oneFileEach: Plugin = {
       else if (name.endsWith('.css')) last.code = `${last.code};\n${adding(String(file.source))}`
       delete files[name]
     }
+    for (const script of others) script.code = `${AFTER_FIRST}\n${script.code}`
     for (const script of [first, ...others]) script.fileName = `${script.name}.js`
   },
 }
