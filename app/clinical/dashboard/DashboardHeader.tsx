@@ -27,7 +27,7 @@ const Prints = observer(({ controller }: Parts) => {
       {controller.printList.map(({ label = '', shortcutKey, print }, place) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes, and two prints may have one label.
         <li key={place}>
-          <button type="button" accessKey={shortcutKey} onClick={print}>
+          <button type="button" accessKey={shortcutKey && translate(shortcutKey)} onClick={print}>
             {translate(label)}
           </button>
         </li>

@@ -165,6 +165,26 @@ describe('online', () => {
     expect(whetherItIsThere).toHaveLength(1)
   })
 
+  it('names a column that the list lacks, and a place in its address, and opens the patient all the same', async () => {
+    const extensionParams = {
+      searchHandler: 'emrapi.sqlSearch.activePatients',
+      searchColumns: ['name', 'identifer'],
+      forwardUrl: '#/{{configName}}/patient/{{patientUid}}/dashboard',
+    }
+    const ours = { extensionPointId: 'org.zanvik.patient.search', type: 'config', extensionParams }
+    const { begin, errors, follow } = await aList('online', { 'extension.json': { ours } })
+    const { list, settled } = begin()
+    await settled()
+    list.forwardPatient(cases.child)
+    expect(follow.mock.lastCall?.[0]).toBe(`#${dashboardOf(cases.child)}`)
+    expect(errors()).toEqual([
+      expect.stringContaining('no column "identifer", in clinical/extension.json: ours.extensionParams.searchColumns'),
+      expect.stringContaining(
+        'no value for "{{patientUid}}", in clinical/extension.json: ours.extensionParams.forward',
+      ),
+    ])
+  })
+
   it("shows a lookup's own columns, and opens a row's own address in a new window if its scheme is safe", async () => {
     const { begin } = await aList('online')
     const { list, tab, settled } = begin()

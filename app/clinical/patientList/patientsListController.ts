@@ -1,5 +1,5 @@
 import { observable } from 'mobx'
-import { formatUrl } from '../../common/appFramework/formatUrl'
+import { formatUrl, parseQueryParams, placesIn } from '../../common/appFramework/formatUrl'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
 import type { PatientSearchAnswer } from '../../common/records/patientSearch'
@@ -119,9 +119,23 @@ export class PatientsListController {
     const { parameters } = navigation
     const encounterUuid = parameters.encounterUuid || 'active'
     const row = { patientUuid: uuid, visitUuid: activeVisitUuid, encounterUuid, programUuid, enrollment, forwardUrl }
+    const values = { ...parameters, ...row }
     const pattern =
-      forwardUrl || this.search.searchType?.forwardUrl || `#${urlHelper.routeOf(urlHelper.getPatientUrl(uuid))}`
-    navigation.follow(formatUrl(pattern, { ...parameters, ...row }, true), { inNewWindow: Boolean(forwardUrl) })
+      forwardUrl || this.configuredAddress(values) || `#${urlHelper.routeOf(urlHelper.getPatientUrl(uuid))}`
+    navigation.follow(formatUrl(pattern, values, true), { inNewWindow: Boolean(forwardUrl) })
+  }
+
+  /** Places of an address may also name what stands in the page's own. */
+  private configuredAddress(values: object): string | undefined {
+    const { searchType } = this.search
+    const known = { ...parseQueryParams(), ...values }
+    const unknown = placesIn(searchType?.forwardUrl ?? '').filter(name => !(name in known))
+    for (const name of unknown)
+      this.services.configFaults.tell(
+        `There is no value for "{{${name}}}"`,
+        `${placeOf(searchType)}.extensionParams.forwardUrl`,
+      )
+    return unknown.length ? undefined : searchType?.forwardUrl
   }
 
   async printPage(): Promise<void> {
@@ -193,6 +207,7 @@ export class PatientsListController {
     this.counts.set(searchType, null)
     const rows = known(answer).data as readonly ListedPatient[]
     if (rows.length === 0) await this.expectQuery(searchType)
+    else this.expectColumns(searchType, rows)
     this.counts.set(searchType, rows.length)
     return rows
   }
@@ -206,6 +221,16 @@ export class PatientsListController {
       configFaults.refuse(
         `The server has no query "${searchType.handler}"`,
         `${placeOf(searchType)}.extensionParams.searchHandler`,
+      )
+  }
+
+  /** What is typed is looked for in those of the first list. */
+  private expectColumns(searchType: SearchType, rows: readonly ListedPatient[]): void {
+    const { searchColumns = [] } = searchType === this.search.searchTypes[0] ? searchType : {}
+    for (const column of searchColumns.filter(each => each !== 'name' && !rows.some(row => each in row)))
+      this.services.configFaults.tell(
+        `The list has no column "${column}"`,
+        `${placeOf(searchType)}.extensionParams.searchColumns`,
       )
   }
 

@@ -363,8 +363,8 @@ describe('without an answer', () => {
 })
 
 describe('the dashboard', () => {
-  const configure = (programDisplayControl: object | undefined, program = {}) => {
-    const body = { config: { programDisplayControl, program } }
+  const configure = (programDisplayControl: object | undefined) => {
+    const body = { config: { programDisplayControl } }
     device.server.faults.add({ request: '/zanvik_config/*/clinical/app.json', status: 200, body })
     return page.appService.initApp('clinical')
   }
@@ -376,16 +376,6 @@ describe('the dashboard', () => {
     expect(await shown()).toMatch(
       /^ActiveTuberculosisStart date : 12 Aug 26First seen : 06 Aug 26Referred by : Health VolunteerStateStart dateStop dateAwaiting Sputum Result12 Aug 2611 Sep 26Intensive Phase.*Continuation Phase10 Nov 26EndedSafe Motherhood Treatment.*Outcome : Mother and Child Well/,
     )
-  })
-
-  it('names attributes in the settings that the server does not have', async () => {
-    await configure({ programAttributes: ['refferedBy', 'firstSeen'] }, { caseworker: { required: true } })
-    show(Programs)
-    await shown()
-    expect(errors()).toEqual([
-      expect.stringMatching(/"caseworker", in clinical.app.json: config.program.caseworker$/),
-      expect.stringMatching(/"refferedBy", in clinical.app.json: config.programDisplayControl.programAttributes$/),
-    ])
   })
 
   it('opened for one enrolment shows that one alone', async () => {

@@ -5,6 +5,8 @@ import { readSources } from '../../../tools/checks/imports'
 import { extensionKeys } from '../../common/appFramework/settings/extensionKinds'
 import type { Kind } from '../../common/appFramework/settings/kinds'
 import { conceptField } from '../../common/conceptSet/concepts/conceptFieldKinds'
+import { registerControlWidgets } from '../../common/displayControls/controlWidgets'
+import { Markup } from '../../common/page/markup/markup'
 import {
   attributeSection,
   nextStep,
@@ -68,6 +70,18 @@ it.each<[string, Keys]>([
   expect(keysIn(mark).filter(name => !mark.includes(`\`${name}\``))).toEqual(sorted(Object.keys(keys)))
 })
 
+it.each<[string, Keys]>([
+  ['### Registration', registrationConfig.keys],
+  ['### Consultation', clinicalConfig.keys],
+  ['| Key of `inputOptionsConfig`', inputOptions.keys],
+])('names under "%s", beside a record, what may stand in it', (mark, keys) => {
+  const missing = tableAfter(mark).flatMap(row => {
+    const [name = ''] = coded(row[0])
+    return Object.keys(keys[name]?.keys ?? {}).filter(inner => !row.join().includes(inner))
+  })
+  expect(missing).toEqual([])
+})
+
 /** Records in which the settings of a section stand. */
 const HOLDERS = ['dashboardConfig', 'expandedViewConfig', 'allFlowSheetDetails', 'config']
 const settingsIn = (keys: Keys): string[] =>
@@ -91,6 +105,17 @@ it('describes every type of section with its settings, and each setting', () => 
   }
   const explained = keysIn('| Setting ')
   expect(explained).toEqual(sorted(rows.flatMap(row => row.settings).filter(name => !HOLDERS.includes(name))))
+})
+
+it('names for each control of markup the attributes that it needs', () => {
+  const markup = new Markup({ http: { get: () => Promise.reject(new Error('No file is read')) } })
+  registerControlWidgets(markup)
+  const rows = tableAfter('| Control ').map(([controls = '', attributes]) => ({ controls, attributes }))
+  const missing = [...markup.widgets].flatMap(([name, { needs = [] }]) => {
+    const row = rows.find(({ controls }) => controls.includes(`\`${name}\``))
+    return row ? needs.filter(each => !row.attributes?.includes(each)) : [name]
+  })
+  expect(missing).toEqual([])
 })
 
 const NAMED =

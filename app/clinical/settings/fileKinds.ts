@@ -1,6 +1,7 @@
 /** What the configuration files of the clinical page may hold. */
 import { appFile, extensionFile, withParams } from '../../common/appFramework/settings/extensionKinds'
 import {
+  addressWith,
   anything,
   byNameOf,
   either,
@@ -13,6 +14,7 @@ import {
   oneOf,
   oneOfWords,
   record,
+  shortcut,
   text,
   texts,
   wholeNumber,
@@ -45,8 +47,10 @@ const programAttribute = record({ required: yesNo })
 const program: Kind = (value, reader, path) => {
   programSettings(value, reader, path)
   for (const [name, member] of Object.entries(value ?? {}))
-    if (isRecord(member) && !Object.hasOwn(programSettings.keys, name))
+    if (isRecord(member) && 'required' in member && !Object.hasOwn(programSettings.keys, name)) {
       programAttribute(member, reader, [...path, name])
+      reader.name('program attribute', name, path)
+    }
 }
 
 export const clinicalConfig = record({
@@ -74,7 +78,10 @@ export const clinicalConfig = record({
     preferredIdentifier: nameOf('person attribute'),
   }),
   program,
-  programDisplayControl: record<ProgramDisplayConfig>({ programAttributes: texts, showProgramStateInTimeline: yesNo }),
+  programDisplayControl: record<ProgramDisplayConfig>({
+    programAttributes: namesOf('program attribute'),
+    showProgramStateInTimeline: yesNo,
+  }),
   conceptSetUI: conceptFields,
 })
 
@@ -97,7 +104,9 @@ const extensions = extensionFile({
   'org.zanvik.patient.search': { config: withParams(patientList) },
   'org.zanvik.clinical.consultation.board': { link: record({ url: boardAddress }, ['url']) },
   'org.zanvik.clinical.conceptSetGroup.': { config: withParams(template) },
-  'org.zanvik.clinical.treatment.links': { link: anything },
+  'org.zanvik.clinical.treatment.links': {
+    link: record({ url: addressWith('patient_ref', 'location_ref'), shortcutKey: shortcut }),
+  },
 })
 
 export const clinicalFileKinds: FileKinds = {

@@ -19,10 +19,11 @@ export function loadedNames({ configurations, orderTypeService }: ClinicalServic
 }
 
 /** What has to be asked for. */
-export async function namesToAskFor({ configurations, knownConcepts }: ClinicalServices): Promise<Known> {
+export async function namesToAskFor(services: ClinicalServices): Promise<Known> {
+  const { commonNames, configurations, knownConcepts } = services
   await configurations
     .load(['identifierTypesConfig'])
     .catch(failure => diagnosticLog('The kinds of numbers could not be looked up', failure))
   const kinds = configurations.identifierTypesConfig()?.map(({ name }) => name)
-  return { ...knownConcepts.names, 'kind of number': among(kinds) }
+  return { ...commonNames.known, ...knownConcepts.names, 'kind of number': among(kinds) }
 }

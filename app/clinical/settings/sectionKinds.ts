@@ -10,6 +10,7 @@ import {
   number,
   oneOf,
   record,
+  shortcut,
   text,
   yesNo,
 } from '../../common/appFramework/settings/kinds'
@@ -56,11 +57,11 @@ export const dashboardSectionKeys = {
   flowSheet: { dashboardConfig: pivotTable, allFlowSheetDetails: pivotTable, rotateInPrint: yesNo },
   obsToObsFlowSheet: {
     ...both(flowSheet),
-    headingConceptSource: text,
-    dataConceptSource: text,
+    headingConceptSource: nameOf('concept source'),
+    dataConceptSource: nameOf('concept source'),
     rotateInPrint: yesNo,
   },
-  chronicTreatmentChart: { ...both(regimen), headingConceptSource: text, rotateInPrint: yesNo },
+  chronicTreatmentChart: { ...both(regimen), headingConceptSource: nameOf('concept source'), rotateInPrint: yesNo },
   drugOrderDetails: {
     dashboardConfig: record({ drugConceptSet: nameOf('concept'), showOnlyActive: yesNo, showDetailsButton: yesNo }),
   },
@@ -144,7 +145,7 @@ export const printing = record<Printing>({
   header: text,
   logo: text,
   label: text,
-  shortcutKey: text,
+  shortcutKey: shortcut,
   showNameAndImage: yesNo,
 })
 

@@ -3,6 +3,8 @@ import { expect, it } from 'vitest'
 import { cases } from '../../../sandbox/server/hospital/cases'
 import { V1 } from '../../../sandbox/server/http/paths'
 import { aClinicalPage, dashboardOf } from '../../../tests/device/clinicalPage'
+import { ConceptSetForm } from '../../common/conceptSet/form/conceptSetForm'
+import { toSave } from '../../common/conceptSet/testForms'
 import { unshown } from '../../common/displayControls/frame/testControls'
 import { calculateUniformDose } from '../../common/domain/orders/dose'
 import { daysOf } from '../../common/domain/orders/drugs/lineArithmetic'
@@ -60,7 +62,13 @@ const ON_DASHBOARD = {
     customLinks: [{ title: 'Ward' }],
   },
   'A record is expected, in clinical/dashboard.json: own.sections.13': 'diagnosis',
-  'There is no section type "constructor", in clinical/dashboard.json: own.sections.14.type': { type: 'constructor' },
+  'An identifier is expected, in clinical/dashboard.json: own.sections.14.dashboardConfig.encounterUuid': findings({
+    encounterUuid: 'the first',
+  }),
+  '<latest-obs> has no concept-names, in clinical/dashboard.json: own.sections.15.config': drawn(
+    '<latest-obs patient-uuid="patient.uuid" concept-nams=\'["Pulse"]\'></latest-obs>',
+  ),
+  'There is no section type "constructor", in clinical/dashboard.json: own.sections.16.type': { type: 'constructor' },
 }
 /** Sections that show the rest, or for this patient nothing. */
 const BESIDES = {
@@ -75,6 +83,14 @@ const BESIDES = {
   'There is no person attribute "phone", in clinical/dashboard.json: other.sections.2.patientAttributes': {
     type: 'patientInformation',
     patientAttributes: ['phone'],
+  },
+  'There is no concept source "Short codes", in clinical/dashboard.json: other.sections.3.headingConceptSource': {
+    type: 'obsToObsFlowSheet',
+    headingConceptSource: 'Short codes',
+  },
+  'There is no value for "{{patientUid}}", in clinical/dashboard.json: other.sections.4.customLinks.0.url': {
+    type: 'navigationLinksControl',
+    customLinks: [{ title: 'Ward', url: '../ward/{{patientUid}}' }],
   },
 }
 
@@ -100,8 +116,8 @@ const ELSEWHERE = {
       otherInvestigationsMap: { Radiology: 'X-rays' },
       defaultVisitType: 'OPDD',
       enableRadiologyOrderOptions: ['urgent', 'Fast'],
-      program: { caseWorker: { required: 'yes' } },
-      programDisplayControl: { programAttributes: 'caseWorker' },
+      program: { caseWorker: { required: 'yes' }, caseWroker: { required: true } },
+      programDisplayControl: { programAttributes: ['supporter', 'suporter'] },
     },
   },
   'extension.json': {
@@ -109,6 +125,12 @@ const ELSEWHERE = {
     board: { extensionPointId: 'org.zanvik.clinical.consultation.board', type: 'lnk', url: 'orders' },
     tests: { extensionPointId: 'org.zanvik.clinical.consultation.board', type: 'link', url: 'investigations' },
     template: { extensionPointId: 'org.zanvik.clinical.conceptSetGroup.observations', type: 'config' },
+    hidden: {
+      extensionPointId: 'org.zanvik.clinical.treatment.links',
+      type: 'link',
+      requiredPrivilege: 'app:clincal',
+      shortcutKey: 'CLINICAL_PHARMACY_KEY',
+    },
     nowhere: { extensionPoint: 'org.zanvik.clinical.treatment.links', type: 'link' },
   },
   'medication.json': {
@@ -134,7 +156,10 @@ const TOLD = [
   'There is no visit type "OPDD", in clinical/app.json: config.defaultVisitType',
   'One of "Urgent", "NeedsPrint" is expected, in clinical/app.json: config.enableRadiologyOrderOptions.1',
   'true or false is expected, in clinical/app.json: config.program.caseWorker.required',
-  'A list is expected, in clinical/app.json: config.programDisplayControl.programAttributes',
+  'There is no program attribute "caseWroker", in clinical/app.json: config.program',
+  'There is no program attribute "suporter", in clinical/app.json: config.programDisplayControl.programAttributes',
+  'There is no privilege "app:clincal", in clinical/extension.json: hidden.requiredPrivilege',
+  'There is no one-letter text "CLINICAL_PHARMACY_KEY", in clinical/extension.json: hidden.shortcutKey',
   /^One of "concept-set-group.observations".* in clinical\/extension.json: tests.url$/,
   'A record is expected, in clinical/extension.json: template.extensionParams',
   'There is no extension point "", in clinical/extension.json: nowhere.extensionPointId',
@@ -214,6 +239,32 @@ it('adds a part of a tablet that is written as a text, and counts a week as seve
   expect(errors()).toEqual([])
 })
 
+it('names what a field of a template cannot begin with, and a rule that no field has', async () => {
+  const conceptSetUI = {
+    'Weeks to Next Review': { defaultValue: 'four' },
+    'Main Worry': { defaultValue: 'Loosing Work' },
+    'Right Foot': { defaultValue: 'Numb' },
+    'Advice Topics': { multiSelect: true },
+    defaults: { 'Advice Topics': ['Diet', 'Dieet'], 'Left Foot': 'Nubm' },
+  }
+  const { device, errors, open, page } = await aClinicalPage({ files: { 'app.json': { config: { conceptSetUI } } } })
+  await open(dashboardOf(cases.longTerm))
+  const body = "Zanvik.ConceptSet.FormConditions.rules = { 'Right Foot': () => ({}), 'Left Fot': () => ({}) }"
+  device.server.faults.add({ request: 'GET *formConditions.js', status: 200, body })
+  const form = new ConceptSetForm(page, { conceptSetName: 'Chronic Care Review', observations: [], patient: {} })
+  await form.open()
+  await page.settingNames.tellUnknown(page.knownConcepts.names)
+  expect(toSave(form.rootObservation)).toBe('+Foot Check[+Right Foot=Numb], +Advice Topics=Diet')
+  const place = 'in clinical/app.json: config.conceptSetUI'
+  expect(errors().sort()).toEqual([
+    messageOf(`"Advice Topics" can't begin with "Dieet", ${place}.defaults.Advice Topics`),
+    messageOf(`"Left Foot" can't begin with "Nubm", ${place}.defaults.Left Foot`),
+    messageOf(`"Main Worry" can't begin with "Loosing Work", ${place}.Main Worry.defaultValue`),
+    messageOf(`"Weeks to Next Review" can't begin with "four", ${place}.Weeks to Next Review.defaultValue`),
+    messageOf('There is no concept spelt "Left Fot", in clinical/formConditions.js: rules'),
+  ])
+})
+
 it('names a section of a visit without settings, which would be left out', async () => {
   const own = { title: 'Own', displayByDefault: true, sections: [{ type: 'diagnosis' }] }
   const { errors, open } = await aClinicalPage({ files: { 'visit.json': { own } } })
@@ -229,7 +280,11 @@ it('names every slip of the patient form, and works without these settings', asy
     prepopulateFields: ['Distrikt'],
     addressHierarchy: { strictAutocompleteFromLevel: 'village' },
     patientSearchResults: { address: { fields: ['city_vilage'] }, personAttributes: { fields: ['phone'] } },
-    patientInformation: { household: { attributes: ['houseHold'] } },
+    patientInformation: {
+      household: { attributes: ['houseHold'] },
+      defaults: { education: 'Scool', belowPovertyLine: 'yes', householdSize: 4 },
+    },
+    searchByIdForwardUrl: '/patient/{{patientId}}',
     defaultVisitType: 'OPDD',
     defaultIdentifierPrefix: 'ZZ',
   }
@@ -238,7 +293,17 @@ it('names every slip of the patient form, and works without these settings', asy
     chart: { extensionPointId: 'org.zanvik.registration.patient.search.result.action', type: 'action', label: 'Chart' },
     next: { extensionPointId: 'org.zanvik.registration.patient.next', type: 'conf' },
   }
-  const { errors, newPatient } = await aDesk({ config, extensions })
+  const script = `
+    Zanvik.Registration.customValidator = {
+      phoneNumbr: { method: () => false },
+      'age.day': { method: () => false },
+      'address.cityVillage': { method: () => true },
+    }
+    Zanvik.Registration.AttributesConditions.rules = {
+      gendr: () => ({}),
+      gender: () => ({ hide: ['household', 'houshold'] }),
+    }`
+  const { errors, newPatient } = await aDesk({ config, extensions, script })
   await newPatient()
   expect(errors().sort()).toEqual(
     [
@@ -253,6 +318,13 @@ it('names every slip of the patient form, and works without these settings', asy
       'There is no person attribute "phone", in registration/app.json: config.patientSearchResults.personAttributes.fields',
       'There is no field "telephone", in registration/app.json: config.fieldValidation',
       'There is no visit type "OPDD", in registration/app.json: config.defaultVisitType',
+      '"education" can\'t begin with "Scool", in registration/app.json: config.patientInformation.defaults.education',
+      '"belowPovertyLine" can\'t begin with "yes", in registration/app.json: config.patientInformation.defaults.belowPovertyLine',
+      'There is no value for "{{patientId}}", in registration/app.json: config.searchByIdForwardUrl',
+      'There is no field "phoneNumbr", in registration/fieldValidation.js: customValidator',
+      'There is no field "age.day", in registration/fieldValidation.js: customValidator',
+      'There is no field "gendr", in registration/fieldValidation.js: AttributesConditions.rules',
+      'There is no section "houshold", in registration/fieldValidation.js: AttributesConditions.rules',
       'There is no source of numbers with the prefix "ZZ", in registration/app.json: config.defaultIdentifierPrefix',
     ]
       .map(messageOf)
@@ -274,11 +346,19 @@ it.each([
 
 it.each([403, 500])('says nothing of names that the server answers with %s', async status => {
   const patientContext = { additionalPatientIdentifiers: ['National-ID'] }
-  const config = { patientContext, obsIgnoreList: ['Registration Fees'] }
-  const { device, errors, open, page } = await aClinicalPage({ files: { 'app.json': { config } } })
+  const program = { caseWroker: { required: true } }
+  const config = { patientContext, program, obsIgnoreList: ['Registration Fees'] }
+  const link = {
+    extensionPointId: 'org.zanvik.clinical.treatment.links',
+    type: 'link',
+    requiredPrivilege: 'app:clincal',
+  }
+  const { device, errors, open, page } = await aClinicalPage({
+    files: { 'app.json': { config }, 'extension.json': { link } },
+  })
   await open(dashboardOf(cases.longTerm))
   const body = { error: { message: 'Privileges required' } }
-  for (const resource of ['concept', 'idgen/identifiertype'])
+  for (const resource of ['concept', 'idgen/identifiertype', 'privilege', 'programattributetype'])
     device.server.faults.add({ request: `GET ${V1}/${resource}`, status, body })
   await page.settingNames.tellUnknown(await namesToAskFor(page))
   expect(errors()).toEqual([])

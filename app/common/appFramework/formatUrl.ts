@@ -1,5 +1,8 @@
 const PLACE = /\{\{([^}]+)\}\}/g
 
+/** What an address wants to have filled in. */
+export const placesIn = (url: string): string[] => [...url.matchAll(PLACE)].map(([, name = '']) => name)
+
 /** Names and values of a query, the page's own when none is given. */
 export const parseQueryParams = (query = window.location.search): Record<string, string> =>
   Object.fromEntries(new URLSearchParams(query))

@@ -12,6 +12,7 @@ import { Configurations } from './configurations'
 import { DynamicResourceLoader } from './dynamicResourceLoader'
 import { MergeService } from './mergeService'
 import { OfflineStatusService } from './network/offlineStatusService'
+import { CommonNames } from './settings/commonNames'
 import { SettingNames } from './settings/settingNames'
 import type { FileKinds } from './settings/usable'
 
@@ -23,6 +24,7 @@ export interface RuntimeServices extends PlatformServices, AuthServices {
   readonly $zanvikTranslate: ZanvikTranslate
   readonly age: Age
   readonly appService: AppService
+  readonly commonNames: CommonNames
   readonly configurations: Configurations
   readonly dynamicResourceLoader: DynamicResourceLoader
   readonly exceptionHandler: ExceptionHandler
@@ -42,6 +44,7 @@ export const runtimeServices = {
   $zanvikTranslate: ZanvikTranslate,
   age: Age,
   appService: AppService,
+  commonNames: CommonNames,
   configurations: Configurations,
   dynamicResourceLoader: DynamicResourceLoader,
   exceptionHandler: ExceptionHandler,

@@ -1,7 +1,9 @@
 /** What the controls read of their settings. */
 import {
+  addressWith,
   count,
   either,
+  identifier,
   listOf,
   nameOf,
   namesOf,
@@ -41,11 +43,15 @@ export const observations = record<ObservationConfig>({
   persistOrderOfConcepts: yesNo,
   showGroupDateTime: yesNo,
   showDetailsButton: yesNo,
-  observationUuid: text,
-  encounterUuid: text,
+  observationUuid: identifier,
+  encounterUuid: identifier,
 })
 
-export const orders = record<OrdersConfig>({ ...observations.keys, showHeader: yesNo, pacsImageUrl: text })
+export const orders = record<OrdersConfig>({
+  ...observations.keys,
+  showHeader: yesNo,
+  pacsImageUrl: addressWith('patientID', 'orderNumber'),
+})
 
 export const graph = record<Omit<GraphSettings, 'lowNormal' | 'hiNormal'>>({
   yAxisConcepts: namesOf('concept'),
@@ -119,7 +125,9 @@ export const profile = record<ProfileConfig>({
 
 export const links = record<Omit<LinkSettings, keyof Titled>>({
   showLinks: listOf(oneOf('home', 'visit', 'inpatient', 'enrolment', 'visitAttribute', 'registration')),
-  customLinks: listOf(record({ url: text, translationKey: text, title: text, label: text }, ['url'])),
+  customLinks: listOf(
+    record({ url: addressWith('patientUuid', 'visitUuid'), translationKey: text, title: text, label: text }, ['url']),
+  ),
 })
 
 export const titledGraph = record({ ...titles, config: graph })

@@ -13,9 +13,9 @@ export const BY_UUID = { about: 'patientUuid' }
 /** Lets the implementation's markup place the controls that both the registration and the clinical page have. */
 export function registerRecordWidgets(markup: Markup): void {
   markup.registerFilters({ primaryDiagnosisFirst })
-  markup.registerWidget('show-observation', ShowObservation)
-  markup.registerWidget('latest-obs', LatestObs, BY_UUID)
+  markup.registerWidget('show-observation', ShowObservation, { needs: ['observation'] })
+  markup.registerWidget('latest-obs', LatestObs, { ...BY_UUID, needs: ['concept-names'] })
   markup.registerWidget('zanvik-diagnosis', ZanvikDiagnosis, BY_UUID)
-  markup.registerWidget('pivot-table', PivotTable, { ...BY_UUID, asAttribute: true })
-  markup.registerWidget('hint', Hint)
+  markup.registerWidget('pivot-table', PivotTable, { ...BY_UUID, needs: ['config'], asAttribute: true })
+  markup.registerWidget('hint', Hint, { needs: ['concept-details'] })
 }

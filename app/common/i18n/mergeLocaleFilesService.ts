@@ -1,5 +1,5 @@
 import type { MergeService } from '../appFramework/mergeService'
-import type { Http } from '../page/http/http'
+import { failureStatus, type Http } from '../page/http/http'
 import type { MessagingService } from '../page/messages/messages'
 import { BrokenFile, recordIn } from '../util/brokenFile'
 import type { Constants } from '../util/constants/constants'
@@ -43,7 +43,12 @@ interface Services {
 }
 
 export class MergeLocaleFilesService {
-  constructor(private readonly services: Services) {}
+  /** Whether a text that is missing is in no file. Those of a tablet may be older than its other settings. */
+  hasAll: boolean
+
+  constructor(private readonly services: Services) {
+    this.hasAll = !services.packedTexts
+  }
 
   /** Never fails: a file that cannot be read counts as empty, and a key that neither file has shows as it is. */
   async load({
@@ -82,6 +87,7 @@ export class MergeLocaleFilesService {
         this.services.messagingService.showMessage('error', String(new BrokenFile('It is no JSON', file)))
       return recordIn(data, file)
     } catch (failure) {
+      if (failureStatus(failure) !== 404) this.hasAll = false
       if (failure instanceof BrokenFile) this.services.messagingService.showMessage('error', String(failure))
       return {} // Most implementations have few files of their own, and a missing text shows as its key.
     }

@@ -2,18 +2,19 @@ import { BrokenFile } from '../../common/util/brokenFile'
 import { diagnosticLog } from '../../common/util/diagnosticLog'
 import type { HomeServices } from '../homeServices'
 
-type Services = Pick<HomeServices, 'appService' | 'messagingService' | 'settingNames'>
+type Services = Pick<HomeServices, 'appService' | 'commonNames' | 'messagingService' | 'settingNames'>
 
 /**
  * With a broken file the launcher opens without its links: its "Sync" is what brings the mended one. Answers what the
  * person has been told of that file.
  */
 export async function launcherInitialization(services: Services): Promise<string | undefined> {
-  const { appService, messagingService, settingNames } = services
+  const { appService, commonNames, messagingService, settingNames } = services
   try {
     // Side by side they take one look into the store.
     await Promise.all([appService.initApp('home'), checkInterval(services)])
     await settingNames.tellUnknown()
+    settingNames.tellUnknownLater(async () => commonNames.known)
     return undefined
   } catch (failure) {
     if (!(failure instanceof BrokenFile)) throw failure

@@ -1,5 +1,7 @@
 import { when } from 'mobx'
+import type { SectionRule } from '../../common/appFramework/dynamicResourceLoader'
 import { hasParts, type PatientForm, type TypedAge } from '../../common/domain/registration/patient'
+import type { PatientInformation } from '../../common/domain/registration/patientConfig'
 import { snapshotOf } from '../../common/domain/registration/snapshot'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
@@ -51,7 +53,7 @@ export class PatientCommonController {
       () => getDeathConcepts(services),
       concepts => !concepts,
     )
-    for (const rule of dynamicResourceLoader.sectionRules.values()) applyRule(rule, this.sections, patient)
+    for (const rule of dynamicResourceLoader.sectionRules.values()) this.applyRule(rule)
     model(this, { services: false })
   }
 
@@ -122,7 +124,7 @@ export class PatientCommonController {
 
   handleUpdate(field: string): void {
     const rule = this.services.dynamicResourceLoader.sectionRules.get(field)
-    if (rule) applyRule(rule, this.sections, this.patient)
+    if (rule) this.applyRule(rule)
   }
 
   showCasteSameAsLastName(): boolean {
@@ -176,6 +178,19 @@ export class PatientCommonController {
   disableIsDead(): boolean {
     const { causeOfDeath, deathDate, dead } = this.patient
     return Boolean((causeOfDeath || deathDate) && dead)
+  }
+
+  private applyRule(rule: SectionRule): void {
+    const { configFaults, settings } = this.services
+    const named = applyRule(rule, this.sections, this.patient)
+    // A section stays away while the server has none of its attributes.
+    const configured = settings.descriptor.getConfigValue<PatientInformation>('patientInformation') ?? {}
+    for (const name of named)
+      if (!Object.hasOwn(configured, name))
+        configFaults.tell(
+          `There is no section "${name}"`,
+          'registration/fieldValidation.js: AttributesConditions.rules',
+        )
   }
 
   /** What the clerk can change. The number that a stored patient has of the server changes only by a synchronisation. */

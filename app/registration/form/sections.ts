@@ -24,15 +24,21 @@ export class FormSection {
   }
 }
 
-/** A rule that fails is reported and changes nothing: the clerk can go on. */
-export function applyRule(rule: SectionRule, sections: readonly FormSection[], patient: PatientForm): void {
+/** Answers the sections that it has named. A rule that fails is reported and changes nothing: the clerk can go on. */
+export function applyRule(
+  rule: SectionRule,
+  sections: readonly FormSection[],
+  patient: PatientForm,
+): readonly string[] {
   try {
     const { show, hide } = rule(snapshotOf(patient)) ?? {}
     for (const section of sections) {
       if (show?.includes(section.settings.key)) Object.assign(section, { canShow: true, expand: true })
       if (hide?.includes(section.settings.key)) section.canShow = false
     }
+    return [show ?? [], hide ?? []].flat()
   } catch (failure) {
     reportError(failure)
+    return []
   }
 }

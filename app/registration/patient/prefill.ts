@@ -1,23 +1,41 @@
 import { attributeFormats } from '../../common/domain/registration/attributeFormatter'
 import type { AttributeTypeRecord } from '../../common/domain/registration/attributeTypeMapper'
 import type { PatientForm } from '../../common/domain/registration/patient'
+import { placeOf } from '../../common/util/settingPlaces'
 import type { RegistrationServices } from '../registrationServices'
 
-/** The configuration names an answer by its full name. */
+/** The configuration names an answer by its full name. What a field can't show gives nothing. */
 function defaultOf({ format, answers }: AttributeTypeRecord, value: unknown): unknown {
-  const answer =
-    format === attributeFormats.concept && answers.find(({ fullySpecifiedName }) => fullySpecifiedName === value)
-  return answer ? { conceptUuid: answer.conceptId, value: answer.fullySpecifiedName } : value
+  const answer = answers.find(({ fullySpecifiedName }) => fullySpecifiedName === value)
+  switch (format) {
+    case attributeFormats.concept:
+      return answer && { conceptUuid: answer.conceptId, value: answer.fullySpecifiedName }
+    case attributeFormats.boolean:
+      return ['true', 'false'].includes(String(value)) ? value : undefined
+    case attributeFormats.integer:
+    case attributeFormats.decimal:
+      return Number.isFinite(Number(value)) ? value : undefined
+    default:
+      return value
+  }
 }
 
 /** A new patient, with what the hospital assumes until the clerk knows better. */
-export function prefilledPatient({ patient: patients, settings }: RegistrationServices): PatientForm {
+export function prefilledPatient({ configFaults, patient: patients, settings }: RegistrationServices): PatientForm {
   const { descriptor, patientConfiguration, addressLevels, loggedInLocation } = settings
   const patient = patients.create()
   const { defaults = {} } =
     descriptor.getConfigValue<{ defaults?: Record<string, unknown> }>('patientInformation') ?? {}
   for (const type of patientConfiguration.attributeTypes)
-    if (Object.hasOwn(defaults, type.name)) patient[type.name] = defaultOf(type, defaults[type.name])
+    if (Object.hasOwn(defaults, type.name)) {
+      const given = defaults[type.name]
+      patient[type.name] = defaultOf(type, given)
+      if (patient[type.name] === undefined)
+        configFaults.tell(
+          `"${type.name}" can't begin with ${JSON.stringify(given)}`,
+          `${placeOf(defaults)}.${type.name}`,
+        )
+    }
   const levelNames = descriptor.getConfigValue<readonly string[]>('prepopulateFields') ?? []
   for (const { name, addressField } of addressLevels)
     if (loggedInLocation && levelNames.includes(name)) patient.address[addressField] = loggedInLocation[addressField]

@@ -1,6 +1,7 @@
 /** What the configuration files of the registration page may hold. */
 import { appFile, extensionFile, withParams } from '../../common/appFramework/settings/extensionKinds'
 import {
+  addressWith,
   anything,
   byName,
   byNameOf,
@@ -10,8 +11,8 @@ import {
   number,
   pattern,
   record,
+  shortcut,
   text,
-  texts,
   yesNo,
 } from '../../common/appFramework/settings/kinds'
 import type { FileKinds } from '../../common/appFramework/settings/usable'
@@ -22,12 +23,14 @@ export const attributeSection = record({
   attributes: namesOf('person attribute'),
   title: text,
   translationKey: text,
-  shortcutKey: text,
+  shortcutKey: shortcut,
   order: number,
   expanded: yesNo,
 })
 
-export const printOption = record({ templateUrl: text, shortcutKey: text, ...titles })
+export const printOption = record({ templateUrl: text, shortcutKey: shortcut, ...titles })
+
+const ofPatient = addressWith('patientUuid')
 
 const criterion = { label: text, placeholder: text }
 
@@ -54,19 +57,19 @@ export const registrationConfig = record({
   fieldValidation: byNameOf('field', record({ pattern, errorMessage: text })),
   showSaveConfirmDialog: yesNo,
   defaultVisitType: nameOf('visit type'),
-  afterVisitSaveForwardUrl: text,
+  afterVisitSaveForwardUrl: ofPatient,
   patientSearch: record({
     searchByPatientIdentifier: yesNo,
     address: record({ ...criterion, field: nameOf('address column') }),
     customAttributes: record({ ...criterion, fields: namesOf('person attribute') }),
-    programAttributes: record({ ...criterion, field: text }),
+    programAttributes: record({ ...criterion, field: nameOf('program attribute') }),
   }),
   patientSearchResults: record({
     address: record({ fields: namesOf('address column') }),
     personAttributes: record({ fields: namesOf('person attribute') }),
-    programAttributes: record({ fields: texts }),
+    programAttributes: record({ fields: namesOf('program attribute') }),
   }),
-  searchByIdForwardUrl: text,
+  searchByIdForwardUrl: ofPatient,
   printOptions: listOf(printOption),
   conceptSetUI: conceptFields,
 })
@@ -83,13 +86,13 @@ export const visitSection = record({
   conceptNames: namesOf('concept'),
 })
 
-export const nextStep = record({ display: text, forwardUrl: text, shortcutKey: text }, ['forwardUrl'])
+export const nextStep = record({ display: text, forwardUrl: ofPatient, shortcutKey: shortcut }, ['forwardUrl'])
 
 export const registrationFileKinds: FileKinds = {
   'app.json': appFile(registrationConfig),
   'extension.json': extensionFile({
-    'org.zanvik.registration.navigation': { link: anything },
-    'org.zanvik.registration.patient.search.result.action': { any: anything },
+    'org.zanvik.registration.navigation': { link: record({ icon: nameOf('icon'), shortcutKey: shortcut }) },
+    'org.zanvik.registration.patient.search.result.action': { any: record({ url: ofPatient }) },
     'org.zanvik.registration.patient.next': { config: withParams(nextStep) },
     'org.zanvik.registration.conceptSetGroup.observations': {
       config: withParams(record(visitSection.keys, ['conceptName'])),

@@ -14,6 +14,7 @@ import { diagnosticLog } from '../../common/util/diagnosticLog'
 import { sameRecord } from '../../common/util/sameRecord'
 import { type SearchLook, searchLookOf } from '../search/searchLook'
 import { knownNames } from './knownNames'
+import { type FormFieldServices, tellUnasked } from './scriptNames'
 import { type Settings, settingsOf } from './settings'
 
 /**
@@ -39,7 +40,8 @@ const LAST_LOOK = 'lastRegistrationSearch'
 interface Services
   extends RuntimeServices,
     Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
-    Pick<DomainServices, 'configurationService' | 'locationService'> {
+    Pick<DomainServices, 'configurationService' | 'locationService'>,
+    FormFieldServices {
   readonly constants: Constants
   readonly navigation: Navigation
   readonly offlineDbInitialization: () => Promise<Database | undefined>
@@ -129,6 +131,7 @@ export class Initialization {
   async loadFieldValidation(): Promise<void> {
     const script = (await storeOf(this.services).getConfig('registration'))?.value['fieldValidation.js']
     await this.services.dynamicResourceLoader.includeJs(script as string | undefined, true)
+    tellUnasked(this.services, this.settings)
   }
 
   async findVisitLocation(): Promise<void> {

@@ -7,8 +7,16 @@ import { isPrintFrame, printOwnScreen } from '../search/printPatientFrame'
 
 /** Once, before the page's first screen opens. */
 export function pageStart(services: RegistrationServices): void {
-  const { $zanvikTranslate, initialization, knownConcepts, messagingService, router, settingNames, syncWatch } =
-    services
+  const {
+    $zanvikTranslate,
+    commonNames,
+    initialization,
+    knownConcepts,
+    messagingService,
+    router,
+    settingNames,
+    syncWatch,
+  } = services
   void initialization.findVisitLocation()
   if (isPrintFrame()) printOwnScreen(services)
   else syncWatch.keepSynchronised()
@@ -19,7 +27,7 @@ export function pageStart(services: RegistrationServices): void {
     () => messagingService.hideMessages('error'),
     BEFORE_LOADING,
   )
-  settingNames.tellUnknownLater(async () => knownConcepts.names)
+  settingNames.tellUnknownLater(async () => ({ ...commonNames.known, ...knownConcepts.names }))
   // The search doesn't wait for what only patients need, and the first form then finds it loaded.
   afterFirstScreen(router, 'search', () =>
     initialization.complete().then(

@@ -80,6 +80,24 @@ export const newAccounts = (): Account[] => [
   account('clerk', 'Clerk123', 'Kamal Thapa', 4, atDesk),
 ]
 
+const RECORDS = [
+  'Concepts',
+  'Encounters',
+  'Forms',
+  'Locations',
+  'Observations',
+  'Orders',
+  'Patients',
+  'Users',
+  'Visits',
+]
+
+/** Those of the server itself, which nobody here needs, and those that people have. */
+export const privilegesOf = (accounts: readonly Account[]): readonly string[] => {
+  const own = ['Add', 'Delete', 'Edit', 'Get', 'Manage', 'Purge'].flatMap(may => RECORDS.map(name => `${may} ${name}`))
+  return [...new Set([...own, ...accounts.flatMap(({ privileges }) => privileges)])]
+}
+
 /** The server finds people by either name, in any case. */
 export const accountNamed = (accounts: readonly Account[], name: string): Account | undefined =>
   accounts.find(({ username, systemId }) => [username, systemId].some(own => own && own === name.toLowerCase()))

@@ -68,3 +68,12 @@ export const represented = (request: Request, record: unknown): unknown => repre
 
 /** A list of records, as the server's searches answer it. */
 export const listed = (request: Request, records: readonly unknown[]) => ({ results: represented(request, records) })
+
+const PAGE = 50
+
+/** A part of a long list, with a link to the next one. */
+export function pageOf(request: Request, records: readonly unknown[]) {
+  const start = Number(request.req.query('startIndex') ?? 0)
+  const hasMore = records.length > start + PAGE
+  return { ...listed(request, records.slice(start, start + PAGE)), ...(hasMore && { links: [{ rel: 'next' }] }) }
+}

@@ -1,6 +1,7 @@
 import type { ConceptRecord } from '../../../app/common/records/metadata'
-import { conceptByUuid, concepts, findConcept } from '../hospital/dictionary'
-import { listed, Refusal, type Routes, represented } from '../http/answers'
+import { CODES, conceptByUuid, concepts, findConcept } from '../hospital/dictionary'
+import { uuidOf } from '../hospital/seed'
+import { listed, pageOf, Refusal, type Routes, represented } from '../http/answers'
 import { V1 } from '../http/paths'
 
 export const conceptRoutes = (): Routes => ({
@@ -21,6 +22,7 @@ export const conceptRoutes = (): Routes => ({
       concepts.filter(concept => concept.name.name.toLowerCase().includes((q ?? '').toLowerCase())).slice(0, 50),
     )
   },
+  [`GET ${V1}/conceptsource`]: request => pageOf(request, [{ uuid: uuidOf('concept source', CODES), name: CODES }]),
   [`GET ${V1}/zanvikconceptanswer`]: request => {
     const { s, question = '', q = '' } = request.req.query()
     if (s !== 'byQuestion' || !question) throw new Refusal(400, 'Answers are searched by their question')

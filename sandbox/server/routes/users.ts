@@ -1,6 +1,7 @@
-import { accountNamed, providerOf, userOf } from '../hospital/accounts'
+import { accountNamed, privilegesOf, providerOf, userOf } from '../hospital/accounts'
 import type { Hospital } from '../hospital/hospital'
-import { listed, Refusal, type Routes } from '../http/answers'
+import { uuidOf } from '../hospital/seed'
+import { listed, pageOf, Refusal, type Routes } from '../http/answers'
 import { V1 } from '../http/paths'
 
 const EDIT_USERS = 'Edit Users'
@@ -11,6 +12,11 @@ export const userRoutes = ({ accounts }: Hospital): Routes => ({
     const found = name ? [accountNamed(accounts, name)].filter(person => person !== undefined) : accounts
     return listed(request, found.map(userOf))
   },
+  [`GET ${V1}/privilege`]: request =>
+    pageOf(
+      request,
+      privilegesOf(accounts).map(name => ({ uuid: uuidOf('privilege', name), name })),
+    ),
   [`POST ${V1}/user/:uuid`]: async request => {
     const person = accounts.find(({ uuid }) => uuid === request.req.param('uuid'))
     if (!person) return undefined

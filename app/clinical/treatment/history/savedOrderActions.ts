@@ -1,3 +1,4 @@
+import { STOP_RULE } from '../../../common/conceptSet/rules/formConditions'
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { isSameOrder } from '../../../common/domain/orders/drugs/identity'
 import type { StopReason } from '../../../common/domain/orders/drugs/treatmentConfig'
@@ -7,8 +8,6 @@ import type { ClinicalServices } from '../../clinicalServices'
 import type { AddTreatmentController } from '../entry/addTreatmentController'
 import { nameOfReason } from '../saveTreatment'
 import type { TreatmentTab } from '../treatmentTab'
-
-const STOP_RULE = 'Medication Stop Reason'
 
 const KEPT = {
   mark: 'kept',

@@ -1,5 +1,5 @@
 import type { Extension } from '../extension'
-import { anything, byName, isRecord, type Kind, listOf, number, oneOf, record, text, yesNo } from './kinds'
+import { anything, byName, isRecord, type Kind, listOf, nameOf, number, oneOf, record, text, yesNo } from './kinds'
 
 /**
  * The places in the app that extensions are added to. By the type that is asked for there, what else an extension must
@@ -15,7 +15,7 @@ const extension = record<Omit<Extension, 'isFaulty'>>({
   extensionPointId: text,
   type: text,
   order: number,
-  requiredPrivilege: text,
+  requiredPrivilege: nameOf('privilege'),
   description: text,
   label: text,
   translationKey: text,

@@ -2,7 +2,9 @@
  * What a setting may hold. From such descriptions a file is checked when it is read, and the tables of
  * `docs/configuration.md` are held against them.
  */
+import { isIdentifier } from '../../util/text/identifiers'
 import { patternOf } from '../../util/text/patterns'
+import { placesIn } from '../formatUrl'
 
 type Path = readonly string[]
 
@@ -11,15 +13,21 @@ export type Named =
   | 'address column'
   | 'address field'
   | 'concept'
+  | 'concept source'
   | 'concept spelt'
   | 'extension point'
   | 'field'
+  | 'icon'
   | 'kind of number'
   | 'level of the address'
   | 'name or person attribute'
+  | 'one-letter text'
   | 'order type'
   | 'person attribute'
+  | 'privilege'
+  | 'program attribute'
   | 'source of numbers with the prefix'
+  | 'value for'
   | 'visit type'
 
 /** Hears what a file holds. */
@@ -71,6 +79,8 @@ export const pattern = kind(
   'A pattern that can be read',
   value => typeof value === 'string' && patternOf(value) !== null,
 )
+/** Of one record. For any other text the server finds none, which would read as nothing recorded. */
+export const identifier = kind('An identifier', value => typeof value === 'string' && isIdentifier(value))
 const choice = (values: readonly string[], fits: (value: unknown) => boolean) =>
   kind(`${values.length > 1 ? 'One of ' : ''}${values.map(value => `"${value}"`).join(', ')}`, fits)
 export const oneOf = (...values: readonly string[]) => choice(values, value => values.includes(value as string))
@@ -87,6 +97,18 @@ export const nameOf =
     text(value, reader, path)
     if (typeof value === 'string' && value) reader.name(what, value, path)
   }
+
+/** An address in which the app fills these places. */
+export const addressWith =
+  (...places: readonly string[]): Kind =>
+  (value, reader, path) => {
+    text(value, reader, path)
+    for (const place of typeof value === 'string' ? placesIn(value) : [])
+      if (!places.includes(place)) reader.name('value for', `{{${place}}}`, path)
+  }
+
+/** The key that opens something by the keyboard. */
+export const shortcut = nameOf('one-letter text')
 
 /** As in a record, null takes a member away. */
 export const listOf =

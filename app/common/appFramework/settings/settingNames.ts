@@ -28,8 +28,8 @@ function namesIn(content: unknown, kind: Kind): NamedSetting[] {
   return names
 }
 
-/** An extension that names no point is nowhere. */
-const EVERYWHERE: Known = { 'extension point': name => name !== '' }
+/** An extension that names no point is nowhere. What fills an address is known where the address stands. */
+const EVERYWHERE: Known = { 'extension point': name => name !== '', 'value for': () => false }
 
 /** Milliseconds in which the first screen loads what it shows. */
 const SCREEN_FIRST = 5000
@@ -55,9 +55,14 @@ export class SettingNames {
 
   /** For what has to be asked for. */
   tellUnknownLater(known: () => Promise<Known>): void {
+    afterFirstScreen(this.services.router, '**', () => this.tellUnknownSoon(known))
+  }
+
+  /** While the screen that has just opened loads, the network and a tablet's store are left to it. */
+  tellUnknownSoon(known: () => Promise<Known>): void {
     const check = async () => this.tellUnknown(await known())
     const begin = () =>
       check().catch(failure => diagnosticLog('The names in the settings could not be looked up', failure))
-    afterFirstScreen(this.services.router, '**', () => setTimeout(begin, SCREEN_FIRST))
+    setTimeout(begin, SCREEN_FIRST)
   }
 }

@@ -1,7 +1,8 @@
+import { NamesOfToday } from '../../appFramework/settings/namesOfToday'
 import type { Known } from '../../appFramework/settings/settingNames'
+import { UNNOTICED } from '../../appFramework/settings/unnoticed'
 import type { OfflineService } from '../../offline/offlineService'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
-import { hasList } from '../../page/http/answers'
 import { type Http, HttpFailure } from '../../page/http/http'
 import type { Results } from '../../records/common'
 import type { ConceptRecord } from '../../records/metadata'
@@ -16,15 +17,7 @@ interface Services extends StoreChoice {
   readonly offlineService: Pick<OfflineService, 'getItem' | 'isAndroidApp' | 'isOfflineApp' | 'setItem'>
 }
 
-interface Remembered {
-  readonly day: string
-  readonly names: readonly string[]
-}
-
-const REMEMBERED = 'knownConcepts'
 const NAME = 'custom:(uuid,name)'
-/** Nobody has asked for this, so nobody hears that it has failed. */
-const UNNOTICED = { timeout: 10_000, expected: [400, 401, 403, 404, 500], accepts: hasList('results') }
 
 const isThat = (found: string, name: string) => found === name || found.toLowerCase() !== name.toLowerCase()
 
@@ -34,12 +27,15 @@ const isThat = (found: string, name: string) => found === name || found.toLowerC
  */
 export class KnownConcepts {
   private readonly answers = new Map<string, string | null>()
+  private readonly foundToday: NamesOfToday
   private isServerSilent = false
 
   /** What settings may name. */
   readonly names: Known = { concept: name => this.has(name), 'concept spelt': name => this.hasSpelt(name) }
 
-  constructor(private readonly services: Services) {}
+  constructor(private readonly services: Services) {
+    this.foundToday = new NamesOfToday(services, 'knownConcepts')
+  }
 
   /** Capitals don't matter. */
   async has(name: string): Promise<boolean | undefined> {
@@ -55,13 +51,13 @@ export class KnownConcepts {
 
   /** What the concept is called; null when there is none. */
   private async find(name: string): Promise<string | null | undefined> {
-    if (this.remembered.includes(name)) return name
+    if (this.foundToday.has(name)) return name
     if (!this.answers.has(name)) {
       const found = (await this.ofDevice(name)) ?? (await this.ofServer(name))
       if (found === undefined) return undefined
       this.answers.set(name, found)
       // Whoever gives a concept its right spelling sees at once that it is right.
-      if (found && isThat(found, name)) this.remember(name)
+      if (found && isThat(found, name)) this.foundToday.add(name)
     }
     return this.answers.get(name)
   }
@@ -87,18 +83,5 @@ export class KnownConcepts {
       this.isServerSilent = true
       return undefined
     }
-  }
-
-  private get today(): string {
-    return this.services.clock.now().toDateString()
-  }
-
-  private get remembered(): readonly string[] {
-    const last = this.services.offlineService.getItem<Remembered>(REMEMBERED)
-    return last?.day === this.today ? last.names : []
-  }
-
-  private remember(name: string): void {
-    this.services.offlineService.setItem(REMEMBERED, { day: this.today, names: [...this.remembered, name] })
   }
 }

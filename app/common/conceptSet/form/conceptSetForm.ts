@@ -1,4 +1,5 @@
 import type { ObservationSource } from '../../domain/observationFilter'
+import type { ConfigFaults } from '../../page/configFaults'
 import { HttpFailure } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import { model } from '../../page/model'
@@ -23,7 +24,7 @@ import {
   liveMembersOf,
   type SavedNode,
 } from '../tree/treeNode'
-import { type Defaults, setDefaultsForGroupMembers } from './defaults'
+import { setDefaults } from './defaults'
 import { ALLOWED, findInvalidNodes, type Validation } from './validation'
 
 export interface ConceptSetFormServices
@@ -32,6 +33,7 @@ export interface ConceptSetFormServices
     Pick<SharedServices, 'visitDocumentService'>,
     Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'> {
   readonly conceptSetUiConfigService: ConceptSetUiConfigService
+  readonly configFaults: ConfigFaults
 }
 
 export interface FormPatient {
@@ -188,7 +190,7 @@ export class ConceptSetForm {
     root.conceptSetName = conceptSetName
     observations.splice(entry ? observations.indexOf(entry) : observations.length, 1, root)
     // What stands empty in a saved form was left so, or cleared.
-    if (this.config.defaults && !entry) setDefaultsForGroupMembers(root, this.config.defaults as Defaults)
+    if (!entry) setDefaults(root, this.config, this.services.configFaults)
     const first = drawnMembersOf(root).find(node => !isDetails(node) && !isTable(node) && node.isFormElement())
     if (first && conceptSetFocused) Object.assign(first, { isFocused: true })
     return root

@@ -1,36 +1,66 @@
-import type { MultiSelectObservation } from '../tree/multiSelectObservation'
-import { type ConceptSetTreeNode, drawnMembersOf, isDetails, isMultiSelect, isPlain, isTable } from '../tree/treeNode'
+import type { ConfigFaults } from '../../page/configFaults'
+import { placeOf } from '../../util/settingPlaces'
+import type { ConceptSetUi } from '../concepts/conceptSetUi'
+import { canHold, defaultValueOf } from '../tree/nodeState'
+import {
+  type ConceptSetTreeNode,
+  drawnMembersOf,
+  isDetails,
+  isMultiSelect,
+  isSavedNode,
+  isTable,
+  nodesBelow,
+  type SavedNode,
+} from '../tree/treeNode'
 
 /** By concept name: a value, the `displayString` of an answer, or a list of those for a multi-select field. */
-export type Defaults = Readonly<Record<string, unknown>>
+type Defaults = Readonly<Record<string, unknown>>
+
+/** Hears of a default that a field can't begin with. */
+type Refuse = (node: ConceptSetTreeNode, given: unknown) => void
 
 const answerShownAs = ({ concept }: ConceptSetTreeNode, text: unknown) =>
   concept.answers?.find(({ displayString }) => displayString === text)
 
-function selectDefaults(field: MultiSelectObservation, texts: unknown): void {
-  if (field.hasValue()) return
-  for (const text of [texts].flat()) {
-    const answer = answerShownAs(field, text)
-    if (answer) field.selectAnswer(answer)
-  }
-}
-
-function setDefault(node: ConceptSetTreeNode, given: unknown): void {
-  if (isMultiSelect(node)) selectDefaults(node, given)
-  else if (!isTable(node) && (node.value ?? null) === null) {
-    const value = isPlain(node) && node.concept.dataType === 'Coded' ? answerShownAs(node, given) : given
-    if (value !== undefined) node.value = value
+function setDefault(node: ConceptSetTreeNode, given: unknown, refuse: Refuse): void {
+  if (isMultiSelect(node)) {
+    if (node.hasValue()) return
+    for (const text of [given].flat()) {
+      const answer = answerShownAs(node, text)
+      if (answer) node.selectAnswer(answer)
+      else refuse(node, text)
+    }
+  } else if (!isTable(node) && (node.value ?? null) === null) {
+    const value = node.concept.dataType === 'Coded' ? answerShownAs(node, given) : given
+    if (canHold(node.concept, value)) node.value = value
+    else refuse(node, given)
   }
 }
 
 /** Fills the fields below a node that have no value. */
-export function setDefaultsForGroupMembers(group: ConceptSetTreeNode, defaults: Defaults): void {
+function fill(group: ConceptSetTreeNode, defaults: Defaults, refuse: Refuse): void {
   const members = isTable(group) ? group.rows.map(row => row.obsGroup) : drawnMembersOf(group)
   for (const member of members) {
     const wasEmpty = isDetails(member) && !member.atLeastOneValueSet()
-    if (Object.hasOwn(defaults, member.concept.name)) setDefault(member, defaults[member.concept.name])
-    setDefaultsForGroupMembers(member, defaults)
+    const { name } = member.concept
+    if (Object.hasOwn(defaults, name)) setDefault(member, defaults[name], refuse)
+    fill(member, defaults, refuse)
     // The marks beside a value follow a default as they follow what is typed.
     if (wasEmpty && member.atLeastOneValueSet()) member.onValueChanged()
   }
+}
+
+/** A node takes its own `defaultValue` when it is made, unless it can't hold that. */
+const isLeftOut = (node: SavedNode) =>
+  (node.conceptUIConfig.defaultValue ?? '') !== '' &&
+  node.getControlType() !== 'freeTextAutocomplete' &&
+  defaultValueOf(node.conceptUIConfig, node.valueConcept) === undefined
+
+/** Gives a new form the values that its configuration names, and tells of those that its fields can't hold. */
+export function setDefaults(root: SavedNode, { defaults }: ConceptSetUi, faults: ConfigFaults): void {
+  const tell = ({ concept }: ConceptSetTreeNode, given: unknown, place: string) =>
+    faults.tell(`"${concept.name}" can't begin with ${JSON.stringify(given)}`, place)
+  for (const node of [root, ...nodesBelow(root)].filter(isSavedNode).filter(isLeftOut))
+    tell(node, node.conceptUIConfig.defaultValue, `${placeOf(node.conceptUIConfig)}.defaultValue`)
+  if (defaults) fill(root, defaults, (node, given) => tell(node, given, `${placeOf(defaults)}.${node.concept.name}`))
 }

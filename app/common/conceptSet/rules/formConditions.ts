@@ -1,3 +1,5 @@
+import { anything, byNameOf, record } from '../../appFramework/settings/kinds'
+import type { SettingNames } from '../../appFramework/settings/settingNames'
 import { failureStatus, type Http } from '../../page/http/http'
 import type { MessagingService } from '../../page/messages/messages'
 import { SCRIPT_NAMESPACES } from '../../page/scripts/hospitalScripts'
@@ -5,20 +7,28 @@ import { type Script, ScriptFailure } from '../../page/scripts/script'
 import type { Scripts } from '../../page/scripts/scripts'
 import type { ConfigFileSource } from '../../strategies/domainServices'
 import type { Constants } from '../../util/constants/constants'
+import type { KnownConcepts } from '../concepts/knownConcepts'
 
 interface Services {
   readonly constants: Pick<Constants, 'baseUrl'>
   readonly http: Pick<Http, 'get'>
+  readonly knownConcepts: Pick<KnownConcepts, 'names'>
   readonly loadConfigService: ConfigFileSource
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly offlineService: { isOfflineApp(): boolean }
   readonly scripts: Scripts
+  readonly settingNames: Pick<SettingNames, 'note' | 'tellUnknownSoon'>
 }
 
 const HOLDER = ['Zanvik', 'ConceptSet', 'FormConditions']
 const MODULE = 'clinical'
 const FILE = `${MODULE}/formConditions.js`
 const NOT_FOUND = 404
+
+/** Asked for the reason why a drug is stopped, which is no field of a form. */
+export const STOP_RULE = 'Medication Stop Reason'
+/** A rule of any other name never runs. */
+const NAMES = record({ rules: byNameOf('concept spelt', anything, [STOP_RULE]) })
 
 type Rule = (...values: readonly unknown[]) => unknown
 
@@ -65,11 +75,13 @@ export class FormConditions {
   }
 
   private async install(): Promise<void> {
-    const { scripts } = this.services
+    const { knownConcepts, scripts, settingNames } = this.services
     const text = await this.read()
     if (typeof text !== 'string' || !text) return
     await scripts.ready()
     this.rules = rulesOf(scripts.load(text, { namespaces: SCRIPT_NAMESPACES['formConditions.js'], file: FILE }))
+    settingNames.note(FILE, NAMES, () => ({ rules: Object.fromEntries(this.rules) }))
+    settingNames.tellUnknownSoon(async () => knownConcepts.names)
   }
 
   private async read(): Promise<unknown> {

@@ -98,7 +98,7 @@ export abstract class ConceptNode {
   }
 
   /** The concept of the value itself. */
-  protected get valueConcept(): Concept {
+  get valueConcept(): Concept {
     return this.concept
   }
 }

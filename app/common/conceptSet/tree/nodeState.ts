@@ -1,24 +1,32 @@
 import { type Concept, ConceptMapper } from '../../domain/conceptMapper'
 import type { ObservationRecord } from '../../records/encounter'
+import { isUnreadable } from '../../ui/numbers/typedNumbers'
 import type { ConceptSettings } from '../concepts/conceptSetUi'
 import type { Answer, ConceptSetNodeRecord, SavedNode } from './treeNode'
 import { isSavedNode } from './treeNode'
-import { savedValue } from './values'
+import { isAnswer, savedValue } from './values'
 
 const conceptMapper = new ConceptMapper()
 
 export const mapped = (concept: Answer): Concept => conceptMapper.map(concept)
 export const labelOf = ({ shortName, name }: Concept) => shortName || name
 
-/**
- * A text that is configured for a coded field names one of its answers. As a text it would be saved without being
- * shown, so one that names none gives no value.
- */
+/** Whether a field of the concept can show a value. What it can't show would be saved unseen. */
+export function canHold({ dataType }: Concept, value: unknown): boolean {
+  if (dataType === 'Coded') return isAnswer(value)
+  if (dataType === 'Boolean') return typeof value === 'boolean'
+  if (dataType === 'Numeric') return typeof value === 'number' || (typeof value === 'string' && !isUnreadable(value))
+  return value !== undefined
+}
+
+/** What a field begins with by its own settings; nothing when it can't hold that. A text names one of its answers. */
 export function defaultValueOf({ defaultValue, freeTextAutocomplete }: ConceptSettings, concept: Concept): unknown {
-  if (concept.dataType !== 'Coded' || freeTextAutocomplete || typeof defaultValue !== 'string') return defaultValue
-  return concept.answers
-    ?.map(mapped)
-    .find(({ uuid, name, shortName }) => [uuid, name, shortName].includes(defaultValue))
+  if (freeTextAutocomplete) return defaultValue
+  const isName = concept.dataType === 'Coded' && typeof defaultValue === 'string'
+  const value = isName
+    ? concept.answers?.map(mapped).find(({ uuid, name, shortName }) => [uuid, name, shortName].includes(defaultValue))
+    : defaultValue
+  return canHold(concept, value) ? value : undefined
 }
 
 /** What a node saves. */

@@ -185,7 +185,7 @@ export class ObservationNode extends SavedConceptNode {
     return nodeRecord(this, this.saved, this.record.unlisted)
   }
 
-  protected override get valueConcept(): Concept {
+  override get valueConcept(): Concept {
     return this.primaryObs.concept
   }
 

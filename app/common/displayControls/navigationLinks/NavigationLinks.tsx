@@ -1,6 +1,6 @@
 import { compareStructural, reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
-import { formatUrl } from '../../appFramework/formatUrl'
+import { formatUrl, placesIn } from '../../appFramework/formatUrl'
 import { type Titled, titleTranslate } from '../../i18n/titleTranslate'
 import { Load } from '../../page/load/load'
 import { hasAllowedScheme } from '../../page/routing/links'
@@ -49,7 +49,7 @@ function linksOf({ showLinks, customLinks }: LinkSettings, values: LinkParams): 
     Object.entries(values).map(([name, value]) => [name, encodeURIComponent(value ?? '')]),
   )
   return [...standard, ...(customLinks ?? [])]
-    .filter(({ url }) => [...url.matchAll(/\{\{([^}]+)\}\}/g)].every(([, name = '']) => values[name]))
+    .filter(({ url }) => placesIn(url).every(name => values[name]))
     .map(link => ({ ...link, url: formatUrl(link.url, encoded) }))
     .filter(({ url }) => hasAllowedScheme(url))
 }

@@ -3,10 +3,11 @@ import type { Element } from 'html-react-parser'
 import { observer } from 'mobx-react-lite'
 import { cloneElement, type ReactElement, type ReactNode, useEffect } from 'react'
 import { notePlaces } from '../../util/settingPlaces'
+import { isIdentifier } from '../../util/text/identifiers'
 import type { ConfigFaults } from '../configFaults'
 import { NotShown } from '../load/Loaded'
 import { useServices } from '../screen'
-import type { Markup } from './markup'
+import type { Markup, WidgetOptions } from './markup'
 import { type DrawPlain, sleepingScript, toElements } from './markupElements'
 import { Templates, type Values } from './templates'
 
@@ -30,7 +31,6 @@ function valueAt(values: Values, path: string): unknown {
 }
 
 const namesRecord = (attribute: string) => attribute.endsWith('-uuid')
-const UUID = /^[\w-]{36,38}$/
 
 /**
  * A widget's attribute is JSON, a path into the values, or else a text: "{{ }}" has been filled in by now. A misspelt
@@ -44,7 +44,7 @@ function inputOf(attribute: string, text: string, { values, file }: Source): unk
   } catch {
     const path = text.trim()
     if (Object.hasOwn(values, path.split('.')[0] ?? '')) return valueAt(values, path)
-    return namesRecord(attribute) && !UUID.test(path) ? undefined : text
+    return namesRecord(attribute) && !isIdentifier(path) ? undefined : text
   }
 }
 
@@ -56,23 +56,31 @@ function Unplaced({ reason, file }: { reason: string; file: string }) {
 }
 
 /** Why a widget can't be drawn. An attribute that names a record must lead to one. */
-function objectionTo(name: string, attributes: Element['attribs'], inputs: Values, about?: string): string | undefined {
+function objectionTo(
+  name: string,
+  attributes: Element['attribs'],
+  inputs: Values,
+  { about, needs }: WidgetOptions = {},
+): string | undefined {
   const isMissing = (path: string) => (valueAt(inputs, path) ?? '') === ''
   const unfilled = Object.entries(attributes).find(([each]) => namesRecord(each) && isMissing(camelCase(each)))
   if (unfilled) return `There is no value for ${unfilled.join('="')}" of <${name}>`
-  return about && isMissing(about) ? `<${name}> names no patient` : undefined
+  if (about && isMissing(about)) return `<${name}> names no patient`
+  const lacking = needs?.find(each => !(each in attributes))
+  return lacking && `<${name}> has no ${lacking}`
 }
 
 function widgetOf({ widgets }: Markup, name: string, attributes: Element['attribs'], source: Source) {
-  const { Widget, texts, about } = widgets.get(name) ?? {}
-  if (!Widget) return undefined
+  const known = widgets.get(name)
+  if (!known) return undefined
+  const { Widget, ...options } = known
   const inputs = Object.fromEntries(
     Object.entries(attributes).map(([input, text]) => [
       camelCase(input),
-      texts?.includes(input) ? text : inputOf(input, text, source),
+      options.texts?.includes(input) ? text : inputOf(input, text, source),
     ]),
   )
-  const objection = objectionTo(name, attributes, inputs, about)
+  const objection = objectionTo(name, attributes, inputs, options)
   return objection ? <Unplaced reason={objection} file={source.file} /> : <Widget {...inputs} />
 }
 

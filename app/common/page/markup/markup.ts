@@ -3,13 +3,15 @@ import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { Http } from '../http/http'
 import type { Filters, Values } from './templates'
 
-interface WidgetOptions {
+export interface WidgetOptions {
   /** Attributes that are taken as they are written. */
   readonly texts?: readonly string[]
   /** An element that has the name as an attribute gets the widget as its content. */
   readonly asAttribute?: boolean
   /** Path to the input without which the widget would know nothing, such as "patient.uuid". */
   readonly about?: string
+  /** Attributes without which the widget would fail, or show nothing. */
+  readonly needs?: readonly string[]
 }
 
 type Wrap = (value: string, element: ReactElement) => ReactElement

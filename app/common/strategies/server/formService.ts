@@ -1,4 +1,4 @@
-import type { Results } from '../../records/common'
+import { everyPage, type ListPage } from '../../page/http/everyPage'
 import type { EncounterTransaction } from '../../records/encounter'
 import type { FormRecord } from '../../records/metadata'
 import type { EncounterDomainService, FormDomainService } from '../domainServices'
@@ -10,9 +10,7 @@ interface Services extends ServerServices {
   readonly encounterService: Pick<EncounterDomainService, 'findByEncounterUuid'>
 }
 
-interface FormPage extends Results<FormRecord & { readonly published?: boolean }> {
-  readonly links?: readonly { readonly rel: string }[]
-}
+type ListedForm = FormRecord & { readonly published?: boolean }
 
 /** A published form never changes, so each is fetched once on a page. */
 export class FormService implements FormDomainService {
@@ -36,14 +34,12 @@ export class FormService implements FormDomainService {
     return this.remembered.get<FormRecord>(`${this.address}/${encodeURIComponent(formUuid)}`, { params })
   }
 
-  getAllForms = async () => ({ data: (await this.formsFrom(0)).filter(form => form.published !== false) })
+  getAllForms = async () => ({ data: (await everyPage(this.formsFrom)).filter(form => form.published !== false) })
   getFormTranslations = async () => []
 
-  private async formsFrom(startIndex: number): Promise<FormPage['results']> {
+  private readonly formsFrom = async (startIndex: number) => {
     const params = { v: 'custom:(uuid,name,version,published)', startIndex }
-    const { results, links } = (await this.remembered.get<FormPage>(this.address, { params })).data
-    const hasMore = results.length > 0 && links?.some(({ rel }) => rel === 'next')
-    return hasMore ? [...results, ...(await this.formsFrom(startIndex + results.length))] : results
+    return (await this.remembered.get<ListPage<ListedForm>>(this.address, { params })).data
   }
 
   private get address(): string {

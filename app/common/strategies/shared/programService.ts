@@ -7,18 +7,15 @@ import {
   type AttributeTypeRecord,
   type ServerAttributeType,
 } from '../../domain/registration/attributeTypeMapper'
-import type { ConfigFaults } from '../../page/configFaults'
 import { hasList, isRecord } from '../../page/http/answers'
 import type { Http, RequestOptions } from '../../page/http/http'
 import type { Results } from '../../records/common'
 import type { PatientProgramRecord, ProgramConfig, ProgramDisplayConfig, ProgramRecord } from '../../records/program'
 import type { Constants } from '../../util/constants/constants'
 import type { DateValue } from '../../util/dates/dateUtil'
-import { placeOf, placeOfName } from '../../util/settingPlaces'
 
 interface Services {
   readonly appService: { getAppDescriptor(): { getConfigValue<T>(name: string): T | null } | null }
-  readonly configFaults: ConfigFaults
   readonly constants: Pick<
     Constants,
     'programUrl' | 'programEnrollPatientUrl' | 'programStateDeletionUrl' | 'programAttributeTypes'
@@ -42,7 +39,6 @@ export class ProgramService {
       v: ATTRIBUTE_TYPE,
     })
     const mandatory = Object.entries(this.config).flatMap(([name, entry]) => (entry?.required ? [name] : []))
-    this.tellUnknown(types, mandatory)
     return new AttributeTypeMapper().mapFromOpenmrsAttributeTypes(types, mandatory).attributeTypes
   }
 
@@ -122,18 +118,6 @@ export class ProgramService {
     return (
       this.services.appService.getAppDescriptor()?.getConfigValue<ProgramDisplayConfig>('programDisplayControl') ?? {}
     )
-  }
-
-  /** An attribute that nobody knows is neither asked for nor shown, which would look as if none had been entered. */
-  private tellUnknown(types: readonly ServerAttributeType[], mandatory: readonly string[]): void {
-    const { config, displayConfig } = this
-    const places = [
-      ...mandatory.map(name => [name, placeOf(config[name])] as const),
-      ...(displayConfig.programAttributes ?? []).map(name => [name, placeOfName(displayConfig, name)] as const),
-    ]
-    for (const [attribute, place = 'the configuration'] of places)
-      if (!types.some(({ name }) => name === attribute))
-        this.services.configFaults.tell(`There is no program attribute "${attribute}"`, place)
   }
 
   private async list<T>(

@@ -26,6 +26,7 @@ export function serverAddresses(hostURL: string) {
     loggingUrl: `${hostURL}/log/`,
 
     userUrl: `${RESTWS_V1}/user`,
+    privilegeUrl: `${RESTWS_V1}/privilege`,
     providerUrl: `${RESTWS_V1}/provider`,
     passwordUrl: `${RESTWS_V1}/password`,
     passwordPolicyUrl: `${core}/globalProperty/passwordPolicyProperties`,
@@ -65,6 +66,7 @@ export function serverAddresses(hostURL: string) {
     obsRelationshipUrl: `${core}/obsrelationships`,
     formDataUrl: `${RESTWS_V1}/obs`,
 
+    conceptSourceUrl: `${RESTWS_V1}/conceptsource`,
     conceptUrl: `${RESTWS_V1}/concept`,
     conceptSearchByFullNameUrl: `${RESTWS_V1}/concept?s=byFullySpecifiedName`,
     emrapiConceptUrl: `${emrapi}/concept`,

@@ -18,6 +18,8 @@ const definitions: Definitions = {
 }
 const built = new Map<string, ConceptRecord>()
 
+/** The source of the codes that concepts have. */
+export const CODES = 'org.openmrs.module.emrapi'
 const CLASS_DESCRIPTIONS: Readonly<Record<string, string>> = { LabSet: 'Panels', LabTest: 'Tests' }
 
 const named = (kind: string, name: string) => ({ uuid: uuidOf(kind, name), name, display: name })
@@ -51,9 +53,7 @@ function build(name: string, definition: Definition): ConceptRecord {
     descriptions: description
       ? [{ uuid: uuidOf('description', name), display: description, description, locale: 'en' }]
       : [],
-    mappings: code
-      ? [{ display: `org.openmrs.module.emrapi: ${code}`, code, source: 'org.openmrs.module.emrapi' }]
-      : [],
+    mappings: code ? [{ display: `${CODES}: ${code}`, code, source: CODES }] : [],
     answers: (definition.answers ?? []).map(conceptNamed),
     setMembers: (definition.members ?? []).map(conceptNamed),
     attributes: [],
