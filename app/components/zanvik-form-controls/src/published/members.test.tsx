@@ -103,6 +103,13 @@ describe('a control outside of any form', () => {
     expect(onValueChange).toHaveBeenLastCalledWith(chosen, [])
   })
 
+  it('FreeTextAutoComplete reports a text of one’s own, with what it was given to pass back', async () => {
+    const onChange = vi.fn()
+    draw('FreeTextAutoComplete', { options: [], onChange, type: 'label', translationKey: 'KEY', locale: 'fr' })
+    await search('Back')()
+    expect(onChange).toHaveBeenLastCalledWith({ value: 'Back', label: 'Back' }, 'label', 'KEY', 'fr')
+  })
+
   it.each([
     ['TextBox', { value: 'old' }, [['old', []]]],
     ['NumericBox', { value: 7 }, [[7, [], true]]],
