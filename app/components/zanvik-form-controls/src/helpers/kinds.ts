@@ -16,6 +16,12 @@ export const takesSeveral = (control: ControlDefinition): boolean =>
 /** Settings that would spoil any other kind of control. */
 const settingsOfKinds = { multiSelect: ['coded'], allowFutureDates: ['date', 'datetime'] }
 
+/** What the server lists for a kind. An entry of another one's list would be saved under its number. */
+const listsOfKinds = { locationobshandler: '/ws/rest/v1/location', providerobshandler: '/ws/rest/v1/provider' }
+
+const isListOfOther = (kind: string, address = '') =>
+  Object.entries(listsOfKinds).some(([owner, list]) => owner !== kind && address.includes(list))
+
 const kinds = new Set([
   ...['text', 'numeric', 'date', 'datetime', 'coded', 'boolean'],
   ...['imageurlhandler', 'videourlhandler', 'locationobshandler', 'providerobshandler'],
@@ -34,6 +40,7 @@ export function withoutLeftovers(control: ControlDefinition): ControlDefinition 
   const foreign = Object.entries(settingsOfKinds).flatMap(([name, owners]) =>
     name in properties && !owners.includes(kind) ? [[name, undefined]] : [],
   )
+  if (isListOfOther(kind, properties.URL)) foreign.push(['URL', undefined])
   const own = foreign.length ? { ...control, properties: { ...properties, ...Object.fromEntries(foreign) } } : control
   if (kind !== 'coded' || !options || options.every(isCoded)) return own
   return { ...own, options: options.some(isCoded) ? options.filter(isCoded) : undefined }

@@ -34,6 +34,14 @@ it('locations and providers come from the server, and are stored by number', asy
   expect(values()).toEqual({ '1-0': 11, '2-0': 12 })
 })
 
+it('a provider is chosen among providers, also where the list of locations is left from another concept', async () => {
+  const get = vi.fn().mockResolvedValue({ data: { results } })
+  const left = { URL: '/openmrs/ws/rest/v1/location?v=custom:(id,name,uuid)', style: 'dropdown' }
+  showForm([aList(1, 'ProviderObsHandler', left)], { http: { get } })
+  expect(await screen.findByText('Village Clinic')).toBeTruthy()
+  expect(get).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('/provider?'), expect.anything())
+})
+
 it('without the server a stored value stays, is seen to be there, and can be cleared and put back', async () => {
   const controls = [aList(1, 'LocationObsHandler'), aList(2, 'LocationObsHandler', { style: 'autocomplete' })]
   const get = vi.fn().mockRejectedValue(new Error('No answer'))
