@@ -93,6 +93,7 @@ for (const platform of platforms) {
         expect(pictures, option).toEqual({ logo: expect.any(Number), portrait: 180 })
         expect(pictures.logo).toBeGreaterThan(0)
       }
+      await expect(page.locator('.messages')).not.toContainText('Incorrect Configuration')
     })
 
     await test.step('finds her by name, village and phone', async () => {

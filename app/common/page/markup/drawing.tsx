@@ -2,6 +2,7 @@
 import type { Element } from 'html-react-parser'
 import { observer } from 'mobx-react-lite'
 import { cloneElement, type ReactElement, type ReactNode, useEffect } from 'react'
+import { diagnosticLog } from '../../util/diagnosticLog'
 import { notePlaces } from '../../util/settingPlaces'
 import { isIdentifier } from '../../util/text/identifiers'
 import type { ConfigFaults } from '../configFaults'
@@ -9,7 +10,8 @@ import { NotShown } from '../load/Loaded'
 import { useServices } from '../screen'
 import type { Markup, WidgetOptions } from './markup'
 import { type DrawPlain, sleepingScript, toElements } from './markupElements'
-import { Templates, type Values } from './templates'
+import { misspeltIn } from './misspelt'
+import { Templates, type Values, type Wants } from './templates'
 
 /** What a template may read, and where it stands, which its faults tell. */
 interface Source {
@@ -53,6 +55,25 @@ function Unplaced({ reason, file }: { reason: string; file: string }) {
   const { configFaults } = useServices<{ configFaults: ConfigFaults }>()
   useEffect(() => configFaults.tell(reason, file), [configFaults, reason, file])
   return <NotShown state="failed" failed="PART_NOT_SHOWN_KEY" />
+}
+
+interface SpellingProps extends Source {
+  markup: Markup
+  wants: () => Wants
+}
+
+/** Draws nothing, and tells what a template misspells. */
+function Spelling({ markup, wants, values, file }: SpellingProps) {
+  const { configFaults } = useServices<{ configFaults: ConfigFaults }>()
+  useEffect(() => {
+    try {
+      for (const reason of misspeltIn(wants(), values, markup)) configFaults.tell(reason, file)
+    } catch (failure) {
+      // What is drawn is right without it, and a print must not fail for it.
+      diagnosticLog('A template could not be checked', failure)
+    }
+  })
+  return null
 }
 
 /** Why a widget can't be drawn. An attribute that names a record must lead to one. */
@@ -111,15 +132,30 @@ export function drawMarkup(markup: Markup, template: string, values: Values, fil
 
 /** Brings a print layout and draws it. Its scripts stay in it, asleep. */
 export async function drawLayout(markup: Markup, address: string, values: Values): Promise<ReactNode> {
-  const html = await new Templates(markup.files, markup.filters).fillLayout(address, values)
-  return toElements(html, (element, drawPlain) =>
+  const templates = new Templates(markup.files, markup.filters)
+  const drawn = toElements(await templates.fillLayout(address, values), (element, drawPlain) =>
     element.name === 'script'
       ? sleepingScript(element)
       : drawElement(markup, element, drawPlain, { values, file: address }),
   )
+  return (
+    <>
+      {drawn}
+      <Spelling markup={markup} wants={() => templates.wantsOfLayout(address)} values={values} file={address} />
+    </>
+  )
 }
 
 /** Configured markup inside a screen, drawn again whenever a value that it shows changes. */
-export const CompileHtml = observer(({ template, ...source }: Partial<Source> & { template?: string | null }) =>
-  drawMarkup(useServices<{ markup: Markup }>().markup, template ?? '', source.values ?? {}, source.file),
-)
+export const CompileHtml = observer((props: Partial<Source> & { template?: string | null }) => {
+  const { markup } = useServices<{ markup: Markup }>()
+  const { values = {}, file = CUSTOM_SECTION } = props
+  const template = props.template ?? ''
+  const wants = () => new Templates(markup.files, markup.filters).wantsOf(template)
+  return (
+    <>
+      {drawMarkup(markup, template, values, file)}
+      <Spelling markup={markup} wants={wants} values={values} file={file} />
+    </>
+  )
+})

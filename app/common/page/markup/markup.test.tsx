@@ -1,9 +1,10 @@
 import { act, render } from '@testing-library/react'
 import { runInAction } from 'mobx'
 import { describe, expect, it, vi } from 'vitest'
+import type { Http } from '../http/http'
 import { model } from '../model'
 import { ServicesContext } from '../screen'
-import { CompileHtml, drawMarkup } from './drawing'
+import { CompileHtml, drawLayout, drawMarkup } from './drawing'
 import { Markup } from './markup'
 
 const markup = new Markup({ http: { get: vi.fn() } })
@@ -104,6 +105,27 @@ describe('configured markup', () => {
       '<div><p>Meena</p></div>',
     )
     expect([document.title, document.body.className]).toEqual(['', ''])
+  })
+
+  it('tells of values and filters that nobody has, also in what a layout includes', async () => {
+    const files: Readonly<Record<string, string>> = {
+      'card.html': '{% assign heading = patient.name %}{% include "./foot.html" %}{{ patien.name }}',
+      'foot.html':
+        '{{ heading | upper }}{{ patient.caste }}{{ patient.nam | uper }}{% for each in obs.Weight %}{{ each }}{% endfor %}',
+    }
+    const get = async (address: string) => ({ data: files[address.split('/').at(-1) ?? ''] })
+    const own = new Markup({ http: { get: get as Http['get'] } })
+    own.registerFilters({ upper: (text: string) => text.toUpperCase() })
+    own.fields.set('patient', () => ['name', 'caste'])
+    const tell = vi.fn()
+    const view = await drawLayout(own, 'card.html', { patient: { name: 'Meena' }, obs: {} })
+    const { container } = render(<ServicesContext value={{ configFaults: { tell } }}>{view}</ServicesContext>)
+    expect(container.textContent).toBe('MEENA')
+    expect(tell.mock.calls).toEqual([
+      ['There is no value "patient.nam"', 'card.html'],
+      ['There is no value "patien.name"', 'card.html'],
+      ['There is no filter "uper"', 'card.html'],
+    ])
   })
 
   it('follows the values it shows', () => {

@@ -1,4 +1,4 @@
-import { type FS, Liquid } from 'liquidjs'
+import { type FS, Liquid, type Template } from 'liquidjs'
 import { BrokenFile } from '../../util/brokenFile'
 import { failureStatus, type Http } from '../http/http'
 
@@ -6,6 +6,14 @@ export type Values = Readonly<Record<string, unknown>>
 
 /** By the names that markup uses. What a filter is given there, no type can promise. */
 export type Filters = Readonly<Record<string, (...values: never[]) => unknown>>
+
+/** What a template asks for. */
+export interface Wants {
+  /** The first two names of each path into the values, such as "patient" and "name". */
+  readonly paths: readonly (readonly string[])[]
+  /** Of the template and of all that it includes. */
+  readonly texts: readonly string[]
+}
 
 /** Milliseconds of work, and the entries and characters that ranges and filters may make. */
 const LIMITS = { renderLimit: 2000, memoryLimit: 10_000_000 }
@@ -27,6 +35,8 @@ function onlyInLayouts(address: string): never {
 /** Fills in the implementation's Liquid templates, with every value escaped and within limits of time and size. */
 export class Templates {
   private readonly engine: Liquid
+  /** Of a layout, by their addresses. */
+  private readonly files = new Map<string, string>()
   private read: (address: string) => string = onlyInLayouts
 
   constructor(
@@ -57,13 +67,32 @@ export class Templates {
 
   /** A layout may include other files. It begins anew when one has come, so that waiting does not count as work. */
   async fillLayout(address: string, values: Values): Promise<string> {
-    const files = new Map<string, string>()
-    while (files.size <= MOST.files) {
-      const { html, missing } = this.tryLayout(address, values, files)
+    this.files.clear()
+    while (this.files.size <= MOST.files) {
+      const { html, missing } = this.tryLayout(address, values)
       if (missing === undefined) return html
-      files.set(missing, await this.fetch(missing))
+      this.files.set(missing, await this.fetch(missing))
     }
     throw new BrokenFile('Too many files are included', address)
+  }
+
+  wantsOf(template: string): Wants {
+    return { paths: this.pathsIn(this.engine.parse(template)), texts: [template] }
+  }
+
+  /** Of the layout that was filled last. A file that it includes may use what the others have named. */
+  wantsOfLayout(address: string): Wants {
+    this.read = file => this.files.get(file) ?? ''
+    try {
+      return { paths: this.pathsIn(this.engine.parseFileSync(address)), texts: [...this.files.values()] }
+    } finally {
+      this.read = onlyInLayouts
+    }
+  }
+
+  private pathsIn(template: Template[]): Wants['paths'] {
+    const paths = this.engine.globalVariableSegmentsSync(template)
+    return paths.map(path => path.slice(0, 2).filter(name => typeof name === 'string'))
   }
 
   private async fetch(address: string): Promise<string> {
@@ -74,11 +103,11 @@ export class Templates {
     }
   }
 
-  private tryLayout(address: string, values: Values, files: ReadonlyMap<string, string>) {
+  private tryLayout(address: string, values: Values) {
     let missing: string | undefined
     this.read = file => {
-      if (!files.has(file)) missing ??= file
-      return files.get(file) ?? ''
+      if (!this.files.has(file)) missing ??= file
+      return this.files.get(file) ?? ''
     }
     try {
       return { html: withinLimits(this.engine.renderFileSync(address, values)), missing }

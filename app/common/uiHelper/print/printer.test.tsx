@@ -58,7 +58,7 @@ function printingPage() {
     {
       spinner: Spinner,
       http: asValue({ get }),
-      configurations: asValue({}),
+      configurations: asValue({ patientAttributesConfig: () => [], patientConfig: () => ({}) }),
       $zanvikTranslate: asValue({ translate: (key: string) => (key === 'CARD_KEY' ? 'Patient card' : key) }),
     },
   )

@@ -4,6 +4,7 @@ import { type Titled, titleTranslate } from '../../i18n/titleTranslate'
 import type { Registrations } from '../../page/createPage'
 import { Markup } from '../../page/markup/markup'
 import type { PageServices } from '../../page/services'
+import { type PatientFieldSources, patientFields } from '../../patient/patientFields'
 import { type PatientFilterSources, patientFilters } from '../../patient/patientFilters'
 import { displayFilters } from '../display/displayFilters'
 import { LayoutFiles } from './layoutFiles'
@@ -17,7 +18,10 @@ export interface PrinterServices {
 }
 
 function createMarkup(
-  services: Pick<PageServices, 'constants'> & Pick<PrinterServices, 'layoutFiles'> & PatientFilterSources,
+  services: Pick<PageServices, 'constants'> &
+    Pick<PrinterServices, 'layoutFiles'> &
+    PatientFilterSources &
+    PatientFieldSources,
 ): Markup {
   const translate = (key?: string) => key && services.$zanvikTranslate.translate(key)
   const title = (titled?: Titled | string) => titleTranslate(key => services.$zanvikTranslate.translate(key), titled)
@@ -28,6 +32,7 @@ function createMarkup(
     translate,
     titleTranslate: title,
   })
+  markup.fields.set('patient', () => patientFields(services))
   registerExtensionMarkup(markup)
   return markup
 }
