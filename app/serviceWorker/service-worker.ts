@@ -3,7 +3,16 @@ import { answer, install, removeOthers } from './keptFiles'
 
 declare const self: ServiceWorkerGlobalScope
 
-self.addEventListener('install', event => event.waitUntil(install()))
+interface Routes {
+  /** Newer browsers only. */
+  addRoutes?(route: { readonly condition: { readonly urlPattern: URLPattern }; readonly source: 'network' }): unknown
+}
+
+self.addEventListener('install', (event: ExtendableEvent & Routes) => {
+  // What is asked of the server need not wait for this worker, which the browser ends whenever nothing is asked of it.
+  event.addRoutes?.({ condition: { urlPattern: new URLPattern({ pathname: '/openmrs/ws/*' }) }, source: 'network' })
+  event.waitUntil(install())
+})
 
 // Pages of one version never get files of another: a new version takes over when every window of the old one is closed,
 // or when the app is started anew.

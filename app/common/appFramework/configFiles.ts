@@ -8,6 +8,8 @@ export type ConfigContent = Readonly<Record<string, unknown>>
 
 /** Where the files come from: the device's store, or the server. */
 export interface ConfigFileSource {
+  /** It holds each file once, with the changes in it: the file is the override of itself. */
+  readonly holdsMerged?: boolean
   loadConfig<T = unknown>(address: string, contextPath: string, options?: RequestOptions): Promise<Envelope<T>>
 }
 
@@ -38,8 +40,10 @@ export class ConfigFiles {
 
   /** Fails when the file is missing. */
   private async read(path: string, contextPath: string): Promise<ConfigFile> {
-    const base = await this.content(this.services.constants.baseUrl + path, path, contextPath)
-    return { base, custom: base.shouldOverRideConfig ? await this.changes(path, contextPath) : null }
+    const { constants, loadConfigService } = this.services
+    const base = await this.content(constants.baseUrl + path, path, contextPath)
+    if (!base.shouldOverRideConfig) return { base, custom: null }
+    return { base, custom: loadConfigService.holdsMerged ? base : await this.changes(path, contextPath) }
   }
 
   /** Changes that cannot be read are left out. Of a broken file the person is told: the page follows other rules. */

@@ -13,13 +13,18 @@ interface Services {
 
 /** The platform that the app runs on, its lasting entries, and the login without a server. */
 export class OfflineService {
+  private appPlatform: string | undefined
+
   constructor(private readonly services: Services) {}
 
+  /** Every call of the store asks for it, and each look at the cookies makes the browser ask another of its processes. */
   getAppPlatform(): string | undefined {
-    return this.services.$zanvikCookieStore.get(this.services.constants.platform)
+    this.appPlatform ??= this.services.$zanvikCookieStore.get(this.services.constants.platform)
+    return this.appPlatform
   }
 
   setAppPlatform(platformType: string): void {
+    this.appPlatform = platformType
     this.services.$zanvikCookieStore.put(this.services.constants.platform, platformType, { path: '/', expires: 365 })
   }
 

@@ -220,6 +220,7 @@ export interface ConfigurationDomainService {
 }
 
 export interface ConfigFileSource {
+  readonly holdsMerged?: boolean
   /** The options are those of a request, where one is made. */
   loadConfig(url: string, contextPath: string, options?: RequestOptions): Answer
 }

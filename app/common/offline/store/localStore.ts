@@ -13,6 +13,7 @@ import type {
   StoredConcept,
 } from '../../records/metadata'
 import type { PatientProfile } from '../../records/patient'
+import type { WithSets } from './setsAbove'
 
 /** A database that has been opened, known by its name on every platform. */
 export type Database = string
@@ -144,7 +145,9 @@ export interface LocalStore {
   ): Promise<unknown>
   getConcept(uuid: string): Promise<StoredConcept | undefined>
   getConceptByName(name: string): Promise<StoredConcept | undefined>
+  /** Follows the first set that holds each concept. */
   getAllParentsInHierarchy(name: string): Promise<readonly string[]>
+  getWithSets(names: readonly string[]): Promise<WithSets>
   insertForm(form: FormRecord): Promise<unknown>
   getFormByUuid(uuid: string): Promise<FormRecord | undefined>
   getAllForms(): Promise<readonly Omit<FormRecord, 'resources'>[]>

@@ -250,6 +250,19 @@ export const storeCases: Readonly<
     expect(await store.getAllParentsInHierarchy(name('Nothing'))).toEqual([])
   },
 
+  'names all sets above concepts, each once, and the concepts that it lacks': async (store, expect) => {
+    const nowhere = generateUuid()
+    const [pulse, weight] = [aConcept(generateUuid()), aConcept(generateUuid())]
+    const vitals = aConcept(generateUuid(), { setMembers: [pulse, weight] })
+    const growth = aConcept(generateUuid(), { setMembers: [weight] })
+    const all = aConcept(generateUuid())
+    const itself = { ...all, setMembers: [vitals, growth, all] }
+    for (const concept of [vitals, growth, itself]) await store.insertConceptAndUpdateHierarchy({ results: [concept] })
+    const names = [pulse, weight, vitals, growth, all].map(({ name }) => name.name)
+    const { searched, unknown } = await store.getWithSets([pulse.name.name, nowhere, weight.name.name])
+    expect([[...searched].sort(), unknown]).toEqual([[...names, nowhere].sort(), [nowhere]])
+  },
+
   'renews a concept in a set that holds it by several ways': async (store, expect) => {
     const pulse = aConcept(generateUuid())
     const sets = [1, 2].map(() => aConcept(generateUuid(), { setMembers: [pulse] }))

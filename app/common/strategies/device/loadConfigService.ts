@@ -4,6 +4,7 @@ import type { ConfigFileSource } from '../domainServices'
 
 /** Reads configuration files from the bundle that was downloaded for each page. */
 export class LoadConfigService implements ConfigFileSource {
+  readonly holdsMerged = true
   /** A page asks for several files of one bundle at once. */
   private readonly bundleOf = shareCall((contextPath: string) => storeOf(this.services).getConfig(contextPath))
 

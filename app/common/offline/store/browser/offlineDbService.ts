@@ -22,6 +22,7 @@ type Remote<K extends keyof StoreOperations> = (
 /** The store of the browser app: every operation runs in the store's worker. */
 export class OfflineDbService implements LocalStore {
   private current: Database | undefined
+  private readonly opened = new Set<Database>()
 
   constructor(private readonly services: Services) {}
 
@@ -29,7 +30,11 @@ export class OfflineDbService implements LocalStore {
     return (...args) => this.services.storeWorker.call(operation, args, this.current)
   }
 
-  initSchema = this.remote('initSchema')
+  /** Every change of screen opens the databases again. Those that this page has had open, the worker opens by itself. */
+  initSchema = async (name: string): Promise<Database> => {
+    if (!this.opened.has(name)) this.opened.add(await this.remote('initSchema')(name))
+    return name
+  }
 
   init(database: Database): void {
     if (database === METADATA) return
@@ -76,9 +81,10 @@ export class OfflineDbService implements LocalStore {
 
   insertConceptAndUpdateHierarchy = this.remote('insertConceptAndUpdateHierarchy')
   getConcept = this.remote('getConcept')
-  /** Each of a dashboard's sections climbs to the same sets, the largest records of all. */
+  /** Several sections look for other spellings of a name in the same set, the largest record of all. */
   getConceptByName = shareCall(this.remote('getConceptByName'))
   getAllParentsInHierarchy = this.remote('getAllParentsInHierarchy')
+  getWithSets = this.remote('getWithSets')
   insertForm = this.remote('insertForm')
   getFormByUuid = this.remote('getFormByUuid')
   getAllForms = this.remote('getAllForms')

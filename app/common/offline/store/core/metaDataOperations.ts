@@ -19,6 +19,7 @@ export function metaDataOperations({ metaData: db, patients, now }: Scope) {
     getConcept: uuid => conceptDbService.getConcept(db(), uuid),
     getConceptByName: name => conceptDbService.getConceptByName(db(), name),
     getAllParentsInHierarchy: name => conceptDbService.getAllParentsInHierarchy(db(), name),
+    getWithSets: names => conceptDbService.getWithSets(db(), names),
 
     insertForm: form => formDbService.insertForm(db(), form),
     getFormByUuid: uuid => formDbService.getFormByUuid(db(), uuid),

@@ -1,4 +1,4 @@
-import type { LoginLocation, ReferenceRow } from '../../../records/metadata'
+import type { LoginLocation, ReferenceRow, StoredConcept } from '../../../records/metadata'
 import type { PatientSearchAnswer, PatientSearchParameters } from '../../../records/patientSearch'
 import { whileLocked } from '../../../util/calls/locks'
 import { SAVES } from '../../saves'
@@ -10,6 +10,7 @@ import { grouped } from '../groupedWrite'
 import type { Database, LocalStore, StoredEncounter, WriteOperation } from '../localStore'
 import { type DeviceEntries, storedLocation, withSyncStatus } from '../loginLocations'
 import { forPost } from '../pushShape'
+import { withSets } from '../setsAbove'
 import { requireNativeMethods } from './nativeMethods'
 import type { NativeObjects } from './nativeObjects'
 import { json, readAnswer as read, readList } from './shellAnswers'
@@ -153,6 +154,12 @@ export class AndroidDbService implements LocalStore {
     read(this.services.AndroidConceptDbService.getConceptByName(name))
   getAllParentsInHierarchy: LocalStore['getAllParentsInHierarchy'] = async name =>
     readList(this.services.AndroidConceptDbService.getAllParentsInHierarchy(name))
+  /** The shell's own hierarchy follows only one set. */
+  getWithSets: LocalStore['getWithSets'] = async names =>
+    withSets(names, name => {
+      const concept = read<StoredConcept | undefined>(this.services.AndroidConceptDbService.getConceptByName(name))
+      return concept && (concept.parents?.parentConcepts ?? [])
+    })
   insertForm: LocalStore['insertForm'] = form => this.write(undefined, 'insertForm', form)
   getFormByUuid: LocalStore['getFormByUuid'] = async uuid =>
     read(this.services.AndroidFormDbService.getFormByUuid(uuid))

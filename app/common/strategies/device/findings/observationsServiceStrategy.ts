@@ -77,23 +77,7 @@ export class OfflineObservationsServiceStrategy {
     return { data: rows.map(({ observation }) => this.mapper.preProcessObs(observation)) }
   }
 
-  /** The names, and those of all sets that hold them, on any level. The store's own hierarchy follows only one. */
-  async withAncestors(conceptNames: readonly string[]): Promise<{ searched: string[]; unknown: string[] }> {
-    const store = storeOf(this.services)
-    const found = new Set<string>()
-    const stored = new Set<string>()
-    const climb = async (name: string): Promise<void> => {
-      if (found.has(name)) return
-      found.add(name)
-      const concept = await store.getConceptByName(name)
-      if (concept) stored.add(name)
-      const parents = concept?.parents?.parentConcepts ?? []
-      await Promise.all(parents.map(({ conceptName }) => climb(conceptName)))
-    }
-    await Promise.all(conceptNames.map(climb))
-    return { searched: [...found], unknown: conceptNames.filter(name => !stored.has(name)) }
-  }
-
+  withAncestors = (conceptNames: readonly string[]) => storeOf(this.services).getWithSets(conceptNames)
   otherSpellings = (conceptNames: readonly string[]) => otherSpellings(storeOf(this.services), conceptNames)
 
   getByUuid = emptyResults

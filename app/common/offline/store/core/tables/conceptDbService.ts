@@ -1,4 +1,5 @@
 import type { ConceptParent, ConceptRecord, StoredConcept } from '../../../../records/metadata'
+import { type WithSets, withSets } from '../../setsAbove'
 import { tables } from '../schema/tables'
 import { select, upsert } from '../sql/rows'
 import type { Sql } from '../sql/sql'
@@ -85,6 +86,14 @@ function setsAbove(sql: Sql, conceptUuid: string): string[] {
   climb(conceptUuid)
   return topDown.reverse()
 }
+
+/** Reads only where each concept is held: the sets themselves are the largest records of all. */
+export const getWithSets = (sql: Sql, names: readonly string[]): WithSets =>
+  withSets(names, name => {
+    const where = 'WHERE name = ? LIMIT 1'
+    const [row] = select<Pick<StoredConcept, 'parents'>>(sql, tables.Concept, ['parents'], where, [name])
+    return row && (row.parents?.parentConcepts ?? [])
+  })
 
 /** The names from a concept up through the first set that holds each. */
 export function getAllParentsInHierarchy(sql: Sql, name: string): string[] {
