@@ -74,6 +74,29 @@ test('the browser can install the app, and is asked to keep its records when the
   for (const named of [start_url, icons[0].src]) await expect(await page.request.get(new URL(named, url).href)).toBeOK()
 })
 
+test('the service worker, which the browser ends when it has nothing to do, starts for files but not for what is asked of the server', async ({
+  context,
+  page,
+  sandbox,
+}) => {
+  await page.goto(sandbox.address)
+  await page.getByLabel('User name').waitFor()
+  const browser = await context.newCDPSession(page)
+  const states: string[] = []
+  browser.on('ServiceWorker.workerVersionUpdated', ({ versions }) =>
+    states.push(...versions.map(({ runningStatus }) => runningStatus)),
+  )
+  await browser.send('ServiceWorker.enable')
+  await browser.send('ServiceWorker.stopAllWorkers')
+  await expect.poll(() => states.at(-1)).toBe('stopped')
+  states.length = 0
+  const ask = (address: string) => page.evaluate(async address => (await fetch(address)).ok, address)
+  expect(await ask('/openmrs/ws/rest/v1/session')).toBe(true)
+  expect(states).toEqual([])
+  expect(await ask('index.html')).toBe(true)
+  await expect.poll(() => states.at(-1)).toBe('running')
+})
+
 test('deleting the app leaves nothing on the device, also without a server and in the middle of a synchronisation', async ({
   context,
   page,
