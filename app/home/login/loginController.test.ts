@@ -56,7 +56,7 @@ describe('login', () => {
     await vi.waitFor(() => expect([login.locations, login.loginInfo.currentLocation]).toMatchObject([[opd], null]))
   })
 
-  it('ends the session of a logout without a network once that is back, and takes no later one for ended', async () => {
+  it('ends the session of a logout without a network once that is back, in silence, and takes no later one for ended', async () => {
     const { faults, hospital } = device.server
     const leaveSession = async () => {
       const page = await device.logIn('nurse', 'Nurse123', ward)
@@ -65,8 +65,15 @@ describe('login', () => {
       return findServer
     }
     let findServer = await leaveSession()
-    const leave = open().login.start()
+    const { login, services: page } = open()
+    const told = vi.fn()
+    page.pageEvents.on('event:serverError', told)
+    const leave = login.start()
     findServer()
+    const mend = faults.add({ request: 'DELETE */session', status: 500 })
+    await page.sessionService.endForgottenSession()
+    mend()
+    expect(told).not.toHaveBeenCalled()
     window.dispatchEvent(new Event('online'))
     await vi.waitFor(() => expect(hospital.sessions.size).toBe(0))
     leave()

@@ -1,5 +1,5 @@
 import type { OfflineService } from '../../offline/offlineService'
-import { failureStatus, type Http, type HttpAnswer, HttpFailure } from '../../page/http/http'
+import { failureStatus, type Http, type HttpAnswer, HttpFailure, type RequestOptions } from '../../page/http/http'
 import { oneAtATime } from '../../util/calls/oneAtATime'
 import type { Constants } from '../../util/constants/constants'
 import { diagnosticLog } from '../../util/diagnosticLog'
@@ -34,8 +34,8 @@ const oneTimePasswordFailures: Readonly<Record<number, string>> = {
   429: 'LOGIN_LABEL_MAX_FAILED_ATTEMPTS',
 }
 
-/** Milliseconds. */
-const PATIENCE_AT_LOGOUT = 2000
+/** Nobody waits for it, or would know what to do about a failure. */
+const IN_PASSING = { timeout: 2000, expected: [401, 403, 404, 500] }
 
 interface Services {
   readonly constants: Pick<Constants, 'RESTWS_V1' | 'offlineErrorMessages'>
@@ -59,7 +59,7 @@ export class LoginExchange {
     this.storedPassword.tried(credentials)
     const timeout = timeLimit(this.acceptedAnswer(credentials) !== null)
     try {
-      await this.deleteSession(timeout)
+      await this.deleteSession({ timeout })
     } catch (failure) {
       const isServerDown = Math.floor((failureStatus(failure) ?? 0) / 100) === 5
       return this.withoutServer(
@@ -79,7 +79,7 @@ export class LoginExchange {
 
   /** Never fails: a session that cannot be ended now ends before the next request. */
   async endSession(): Promise<void> {
-    await this.deleteSession(PATIENCE_AT_LOGOUT).catch(failure =>
+    await this.deleteSession(IN_PASSING).catch(failure =>
       diagnosticLog('The session at the server could not be ended', failure),
     )
   }
@@ -98,8 +98,8 @@ export class LoginExchange {
   }
 
   /** Fails like any request. A login waits for one under way, whose late answer would be taken for the end of its own. */
-  readonly deleteSession = oneAtATime(async (timeout: number = timeLimit(true)): Promise<void> => {
-    await this.services.http.delete(this.address, { timeout, underAnySession: true })
+  readonly deleteSession = oneAtATime(async (options: RequestOptions = {}): Promise<void> => {
+    await this.services.http.delete(this.address, { timeout: timeLimit(true), ...options, underAnySession: true })
     noteSession(this.services.offlineService, '')
   })
 
