@@ -1,4 +1,4 @@
-import type { Answer, ControlDefinition } from '../contracts'
+import type { Answer, ControlDefinition, ControlProperties } from '../contracts'
 
 /** What is entered into a control: its concept's datatype, or for a complex one the handler, in small letters. */
 export function kindOf({ concept }: Pick<ControlDefinition, 'concept'>): string {
@@ -15,12 +15,6 @@ export const takesSeveral = (control: ControlDefinition): boolean =>
 
 /** Settings that would spoil any other kind of control. */
 const settingsOfKinds = { multiSelect: ['coded'], allowFutureDates: ['date', 'datetime'] }
-
-/** What the server lists for a kind. An entry of another one's list would be saved under its number. */
-const listsOfKinds = { locationobshandler: '/ws/rest/v1/location', providerobshandler: '/ws/rest/v1/provider' }
-
-const isListOfOther = (kind: string, address = '') =>
-  Object.entries(listsOfKinds).some(([owner, list]) => owner !== kind && address.includes(list))
 
 const kinds = new Set([
   ...['text', 'numeric', 'date', 'datetime', 'coded', 'boolean'],
@@ -40,8 +34,22 @@ export function withoutLeftovers(control: ControlDefinition): ControlDefinition 
   const foreign = Object.entries(settingsOfKinds).flatMap(([name, owners]) =>
     name in properties && !owners.includes(kind) ? [[name, undefined]] : [],
   )
-  if (isListOfOther(kind, properties.URL)) foreign.push(['URL', undefined])
   const own = foreign.length ? { ...control, properties: { ...properties, ...Object.fromEntries(foreign) } } : control
   if (kind !== 'coded' || !options || options.every(isCoded)) return own
   return { ...own, options: options.some(isCoded) ? options.filter(isCoded) : undefined }
+}
+
+/** What the server lists for a kind. */
+const lists = { locationobshandler: '/ws/rest/v1/location', providerobshandler: '/ws/rest/v1/provider' }
+
+type Listed = Pick<ControlDefinition, 'concept'> & { readonly properties?: Partial<ControlProperties> }
+
+/**
+ * Where the form has a control's entries from, unless that is left from a concept of the other kind: a location would be
+ * saved as the provider with its number.
+ */
+export function listNamedFor({ concept, properties }: Listed): string | undefined {
+  const kind = kindOf({ concept })
+  const isOfOther = Object.entries(lists).some(([owner, list]) => owner !== kind && properties?.URL?.includes(list))
+  return kind in lists && isOfOther ? undefined : properties?.URL
 }

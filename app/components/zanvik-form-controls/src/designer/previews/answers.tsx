@@ -7,6 +7,7 @@ import { useSurroundings } from '../../components/formContext'
 import { AutoComplete, type SelectProps } from '../../components/selects/AutoComplete'
 import type { Answer } from '../../contracts'
 import { nameOf } from '../../helpers/answers'
+import { listNamedFor } from '../../helpers/kinds'
 import type { Draft, PreviewProps } from '../contracts'
 import { descriptorOf } from '../definitions/registered'
 import { TranslationKeyGenerator } from '../definitions/TranslationKeyGenerator'
@@ -48,7 +49,7 @@ export const ComplexControlDesigner = datatypeDesigner(props => {
 function ServerListDesigner({ url, message, metadata, setError }: PreviewProps & { url: string; message: string }) {
   const { getResults } = useSurroundings()
   const [options, setOptions] = useState<readonly object[]>([])
-  const ask = useEffectEvent(() => getResults<object>(metadata.properties?.URL || url))
+  const ask = useEffectEvent(() => getResults<object>(listNamedFor(metadata) || url))
   const complain = useEffectEvent(() => setError?.({ message }))
   useEffect(() => {
     let isShown = true

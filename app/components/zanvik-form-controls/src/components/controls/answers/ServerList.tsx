@@ -1,5 +1,6 @@
 import { type ComponentType, useEffect, useEffectEvent, useState } from 'react'
 import type { TranslatedText } from '../../../contracts'
+import { listNamedFor } from '../../../helpers/kinds'
 import type { ValueControlProps } from '../../controlProps'
 import { useForm } from '../../formContext'
 import { fill, texts } from '../../texts'
@@ -30,10 +31,10 @@ export function ServerList({ url, failure, metadata, value, enabled, hasErrors, 
   const [entries, setEntries] = useState<readonly Entry[]>([])
   const [hasFailed, setFailed] = useState(false)
   const [opened] = useState(value)
-  const { URL, style } = metadata.properties
+  const { style } = metadata.properties
   const fetchEntries = () => {
     setFailed(false)
-    getResults<Entry>(URL || url).then(setEntries, () => {
+    getResults<Entry>(listNamedFor(metadata) || url).then(setEntries, () => {
       setFailed(true)
       showNotification(translate(failure), 'error')
     })
