@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { fewAtATime } from './fewAtATime'
 import { latestOnly } from './latestOnly'
 import { oneAtATime } from './oneAtATime'
 import { shareCall } from './shareCall'
@@ -27,6 +28,22 @@ describe('oneAtATime', () => {
     await settled()
     open[1]?.answer()
     expect(await second).toBe('second!')
+  })
+})
+
+describe('fewAtATime', () => {
+  it('begins the next call as soon as any has ended, also with a failure', async () => {
+    const { open, work } = calls()
+    const limited = fewAtATime(2, work)
+    const answers = Promise.allSettled(['long', 'short', 'third', 'fourth'].map(name => limited(name)))
+    expect(open.map(call => call.name)).toEqual(['long', 'short'])
+    open[1]?.fail()
+    await settled()
+    open[2]?.answer()
+    await settled()
+    expect(open.map(call => call.name)).toEqual(['long', 'short', 'third', 'fourth'])
+    for (const call of open) call.answer()
+    expect((await answers).map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled', 'fulfilled'])
   })
 })
 

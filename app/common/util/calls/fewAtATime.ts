@@ -1,11 +1,19 @@
-import { oneAtATime } from './oneAtATime'
-
-/** The same function, with no more than so many of its calls carried out at a time. */
+/** The same function, with no more than so many of its calls carried out at a time, in the order they came. */
 export function fewAtATime<A extends readonly unknown[], T>(
   width: number,
   work: (...args: A) => Promise<T>,
 ): (...args: A) => Promise<T> {
-  const lanes = Array.from({ length: width }, () => oneAtATime(work))
-  let calls = 0
-  return (...args) => (lanes[calls++ % width] ?? work)(...args)
+  const waiting: (() => void)[] = []
+  let free = width
+  return async (...args) => {
+    if (free > 0) free--
+    else await new Promise<void>(begin => waiting.push(begin))
+    try {
+      return await work(...args)
+    } finally {
+      const next = waiting.shift()
+      if (next) next()
+      else free++
+    }
+  }
 }

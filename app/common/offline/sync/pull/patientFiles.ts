@@ -1,4 +1,5 @@
 import { hasList, isList } from '../../../page/http/answers'
+import type { RequestOptions } from '../../../page/http/http'
 import type { Marker } from '../../../records/metadata'
 import type { PatientRecord } from '../../../records/patient'
 import { allEnded } from '../../../util/calls/allEnded'
@@ -6,6 +7,7 @@ import { fewAtATime } from '../../../util/calls/fewAtATime'
 import { inOrder } from '../../../util/calls/inOrder'
 import { grouped } from '../../store/groupedWrite'
 import { storeOf } from '../../store/storeOf'
+import type { EventLogService } from '../eventLogService'
 import { markerOf, readEvents } from './categoryRun'
 import { isUnknownPlace } from './eventFeed'
 import { type FileEnd, LoadedFiles } from './loadedFiles'
@@ -18,11 +20,15 @@ interface PatientFile extends FileEnd {
 
 /** Files are large: the next one comes while this one is stored, and no more are held. */
 const WIDTH = { lanes: 1, ahead: 2 }
+/** While one area's patients rest on a tablet, those of others are stored. Of each area a file or two is held. */
+const AREAS_AT_A_TIME = 4
 /**
  * A request that waits for one of the browser's connections counts as unanswered after a while, and a hospital can have
  * many areas. The other categories need connections too.
  */
-const FILTERS_AT_A_TIME = 2
+const REQUESTS_AT_A_TIME = 2
+
+type Ask = EventLogService['getDataForUrl']
 
 /** Fills a new device from the files that the server has prepared, and leaves the patients' marker where these end. */
 export async function loadPatientFiles(pull: Pull): Promise<void> {
@@ -34,7 +40,12 @@ export async function loadPatientFiles(pull: Pull): Promise<void> {
 /** Answers the event up to which the device then has the patients of every filter. */
 async function loadAll(pull: Pull, marker: Marker): Promise<string | null> {
   const filters = marker.filters ?? []
-  const ends = await allEnded(filters.map(fewAtATime(FILTERS_AT_A_TIME, (filter: string) => loadFilter(pull, filter))))
+  const { eventLogService } = pull.services
+  const ask = fewAtATime(REQUESTS_AT_A_TIME, <T>(url: string, options?: RequestOptions) =>
+    eventLogService.getDataForUrl<T>(url, options),
+  )
+  const load = fewAtATime(AREAS_AT_A_TIME, (filter: string) => loadFilter(pull, ask, filter))
+  const ends = await allEnded(filters.map(filter => load(filter)))
   const end = await earliest(pull, marker, [...new Set(ends.flatMap(end => end ?? []))])
   // The marker is about to pass the events of these filters too, and no file has brought their patients.
   const withoutFiles = filters.filter((_, place) => !ends[place])
@@ -43,14 +54,13 @@ async function loadAll(pull: Pull, marker: Marker): Promise<string | null> {
 }
 
 /** Loads the files of one filter that this database doesn't have yet. Answers the last event that they cover. */
-async function loadFilter(pull: Pull, filter: string, isRepeated = false): Promise<string | null> {
-  const { constants, eventLogService } = pull.services
+async function loadFilter(pull: Pull, ask: Ask, filter: string, isRepeated = false): Promise<string | null> {
+  const { constants } = pull.services
   const loaded = new LoadedFiles(pull)
   const read = async (name: string): Promise<PatientFile> => {
-    const { data } = await eventLogService.getDataForUrl<Omit<PatientFile, 'name'>>(
-      constants.preprocessedPatientUrl + encodeURIComponent(name),
-      { accepts: hasList('patients') },
-    )
+    const { data } = await ask<Omit<PatientFile, 'name'>>(constants.preprocessedPatientUrl + encodeURIComponent(name), {
+      accepts: hasList('patients'),
+    })
     return { ...data, name }
   }
   const store = async (files: readonly PatientFile[]) => {
@@ -59,7 +69,7 @@ async function loadFilter(pull: Pull, filter: string, isRepeated = false): Promi
       loaded.add(file)
     }
   }
-  const { data: names } = await eventLogService.getDataForUrl<readonly string[]>(
+  const { data: names } = await ask<readonly string[]>(
     constants.preprocessedPatientFilesUrl + encodeURIComponent(filter),
     { accepts: isList },
   )
@@ -69,7 +79,7 @@ async function loadFilter(pull: Pull, filter: string, isRepeated = false): Promi
   const isOutdated = first && second && !loaded.isSame(await read(first))
   if (isOutdated && !isRepeated) {
     loaded.forget(names)
-    return loadFilter(pull, filter, true)
+    return loadFilter(pull, ask, filter, true)
   }
   // With a server that never stops doing so, the log has to bring what has changed since.
   return loaded.endOf(isOutdated ? first : names.at(-1))
@@ -81,7 +91,7 @@ async function loadFilter(pull: Pull, filter: string, isRepeated = false): Promi
  */
 async function earliest({ services }: Pull, { filters }: Marker, ends: readonly string[]): Promise<string | undefined> {
   if (ends.length < 2) return ends[0]
-  const eventsAfter = fewAtATime(FILTERS_AT_A_TIME, async (uuid: string) => {
+  const eventsAfter = fewAtATime(REQUESTS_AT_A_TIME, async (uuid: string) => {
     try {
       const { data } = await services.eventLogService.getEventsFor('patient', { filters, lastReadEventUuid: uuid })
       return { uuid, left: data?.pendingEventsCount ?? 0 }

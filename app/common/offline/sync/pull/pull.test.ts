@@ -669,6 +669,28 @@ it('rests on a tablet after the first patient of a file and every tenth from the
   expect([restedAfter, await storedPatients()]).toEqual([[1, 11, 21], 25])
 })
 
+it('stores the patients of other areas on a tablet while those of one rest', async () => {
+  await prepare('android')
+  const areas = ['north', 'east', 'south', 'west']
+  await device.store.insertMarker('patient', null, areas)
+  page.offlineService.setItem('eventLogCategories', ['patient'])
+  for (const [number, area] of areas.entries()) {
+    server.faults.add({ request: 'GET *vellico/patientfiles', times: 1, status: 200, body: [`${area}.json`] })
+    const body = { patients: [patientAt(number)], lastReadEventUuid: 'last' }
+    server.faults.add({ request: FILE, times: 1, status: 200, body })
+  }
+  const later = setTimeout
+  const resting: (() => void)[] = []
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation((then, milliseconds) => {
+    if (milliseconds !== 100) return later(then, milliseconds)
+    // None ends before all have begun.
+    if (resting.push(then) === areas.length) for (const end of resting) end()
+    return later(() => undefined)
+  })
+  await page.offlineSyncService.sync(true)
+  expect(await storedPatients()).toBe(areas.length)
+})
+
 it.each(['GET *labOrderResults', 'GET *events/encounter'])(
   "takes no gateway's notice for the answer to %s",
   async request => {
