@@ -35,7 +35,8 @@ function settledList(value: unknown, named: string | undefined): unknown[] {
 export function received(data: unknown): unknown {
   if (Array.isArray(data)) for (const entry of data) received(entry)
   else if (isRecord(data))
-    for (const name in data) {
+    // `for … in` takes as long as the decoding does, for every shape of record that is new.
+    for (const name of Object.keys(data)) {
       if (LISTS.has(name)) data[name] = settledList(data[name], LISTS.get(name))
       if (TEXTS.has(name) && typeof data[name] !== 'string') data[name] = null
       received(data[name])

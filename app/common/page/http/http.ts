@@ -102,12 +102,17 @@ export function withQuery(url: string, params: RequestOptions['params'] = {}): s
 /** Gives a request up once nothing has moved for so many milliseconds. */
 function watchProgress(patience: number | undefined) {
   const controller = new AbortController()
-  const giveUp = () => controller.abort()
-  let timer = patience && setTimeout(giveUp, patience)
+  let moved = performance.now()
   const onProgress = () => {
-    clearTimeout(timer)
-    timer = setTimeout(giveUp, patience)
+    moved = performance.now()
   }
+  // A download makes thousands of requests, and timers set anew at each progress would take a part of its time.
+  const look = () => {
+    const left = moved + (patience ?? 0) - performance.now()
+    if (left > 0) timer = setTimeout(look, left)
+    else controller.abort()
+  }
+  let timer = patience && setTimeout(look, patience)
   return { signal: controller.signal, ...(patience && { onProgress }), end: () => clearTimeout(timer) }
 }
 
