@@ -13,13 +13,12 @@ import {
 } from './encounterLists'
 import { withKnownNotes, withSentDisposition } from './merge/dispositionMerge'
 import { withKnownNames, withPresentNames, withSavedSince } from './merge/drugAnswers'
-import { DrugCourses, drugOrdersBeside } from './merge/drugCourses'
+import { DrugCourses } from './merge/drugCourses'
 import { afterRunOut, clashingWith, withoutSettledEnds } from './merge/drugEnds'
 import { withLocalUuids } from './merge/drugOrderMerge'
 import { saveDrugOrders } from './merge/drugRules'
 import { withoutVoided } from './merge/observationContent'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
-import { passedOver } from './merge/passedOver'
 import { SaveRefusal } from './merge/saveRefusal'
 
 type Lists = Required<Pick<EncounterTransaction, 'observations' | 'zanvikDiagnoses' | 'orders' | 'drugOrders'>>
@@ -93,18 +92,14 @@ export function mergeSavedEncounter(
   if (stored && stored.patientUuid !== saved.patientUuid) throw new SaveRefusal('anotherPatient')
   const merged = stored ? laterSave(stored, saved) : firstSave(saved)
   if (!merged.drugOrders) return merged
-  const courses = new DrugCourses(saved.encounterDateTime ?? stored?.encounterDateTime)
-  const known = { elsewhere: drugOrdersBeside(saved, encounters), courses }
-  return { ...merged, drugOrders: saveDrugOrders(stored?.drugOrders ?? [], saved.drugOrders ?? [], known) }
+  const courses = new DrugCourses(merged, encounters)
+  return { ...merged, drugOrders: saveDrugOrders(stored?.drugOrders ?? [], saved.drugOrders ?? [], courses) }
 }
 
 /** An encounter without the drugs' ends that have nothing left to say. Answers the same record when there are none. */
 export function withoutSettled(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
-  const [before, elsewhere] = [stored.drugOrders ?? [], drugOrdersBeside(stored, encounters)]
-  const courses = new DrugCourses(stored.encounterDateTime)
-  const drugOrders = withoutSettledEnds(before, { elsewhere, courses }).flatMap(order =>
-    afterRunOut(order, [...elsewhere, ...before], courses),
-  )
+  const [before, courses] = [stored.drugOrders ?? [], new DrugCourses(stored, encounters)]
+  const drugOrders = withoutSettledEnds(before, courses).flatMap(order => afterRunOut(order, before, courses))
   const isUnchanged = drugOrders.length === before.length && drugOrders.every(order => before.includes(order))
   return isUnchanged ? stored : { ...stored, drugOrders }
 }
@@ -112,8 +107,7 @@ export function withoutSettled(stored: EncounterTransaction, encounters: readonl
 /** The unsent drug orders that the server refuses until somebody has settled them, as far as the `encounters` tell. */
 export function refusedDrugOrders(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
   if (!stored.drugOrders?.some(isUnsentOrder)) return []
-  const { drugOrders = [], encounterDateTime } = withoutSettled(stored, encounters)
-  return clashingWith(drugOrdersBeside(stored, encounters), drugOrders, new DrugCourses(encounterDateTime))
+  return clashingWith(withoutSettled(stored, encounters).drugOrders ?? [], new DrugCourses(stored, encounters))
 }
 
 /**
@@ -145,7 +139,7 @@ function withOwnNames(
   posted?: Lists['drugOrders'],
 ): EncounterTransaction {
   if (!answer.drugOrders || !current?.drugOrders) return answer
-  const courses = new DrugCourses(answer.encounterDateTime)
+  const courses = new DrugCourses(answer)
   return { ...answer, drugOrders: withKnownNames(answer.drugOrders, current.drugOrders, courses, posted) }
 }
 
@@ -190,16 +184,6 @@ function testOrdersSince(posted: Lists['orders'], current: Lists['orders'], atSe
 }
 
 /**
- * The server's answer to a post, with what it has passed over as a change that is still to be sent; the same record when
- * that is nothing. `whole` is the encounter as the server has it, with all that is voided.
- */
-export function withPassedOver(answer: EncounterTransaction, sent: EncounterTransaction, whole: EncounterTransaction) {
-  const { present, unsaid, fates } = passedOver(sent.observations, whole.observations)
-  if (unsaid.length === 0) return { answer, fates }
-  return { answer: { ...answer, observations: unsaid.reduce(layObservation, present) }, fates }
-}
-
-/**
  * Lays the server's answer into the encounter as it is stored now. `sent` is the record that the push read, whole or as
  * `unsentPart` gave it: whatever differs from it was saved while the post was on its way, and stays to be sent, tied to
  * what the server has made of the earlier state, which `newFates` tell.
@@ -211,7 +195,7 @@ export function mergeServerAnswer(
   newFates = fatesOf(sent.observations, read.observations, current.observations),
 ): EncounterTransaction {
   const { observationFates: knownFates, disposition, ...record } = current
-  const courses = new DrugCourses(current.encounterDateTime)
+  const courses = new DrugCourses(current)
   const postedDrugs = withPresentNames(listsOf(sent).drugOrders, listsOf(current).drugOrders, courses)
   const answer = withOwnNames(withSentDisposition(read), current, postedDrugs)
   if (sameRecord(unsentPart(current), unsentPart(sent))) return withFates(answer, { ...newFates, ...knownFates })

@@ -39,23 +39,32 @@ function dosingOf({
   return JSON.stringify([numbers, texts])
 }
 
-/** The drug orders of the patient's encounters other than this one, each with its start and end said outright. */
-export const drugOrdersBeside = (
-  { encounterUuid }: EncounterTransaction,
-  encounters: readonly EncounterTransaction[],
-): DrugOrderRecord[] =>
-  encounters
-    .filter(other => other.encounterUuid !== encounterUuid)
-    .flatMap(drugOrdersOf)
-    .map(order => ({
-      ...order,
-      scheduledDate: dateOf(order.effectiveStartDate),
-      autoExpireDate: dateOf(order.effectiveStopDate),
-    }))
-
 /** Compares the drug orders of one encounter, sent or not, by what they mean. */
 export class DrugCourses {
-  constructor(private readonly encounterDateTime: EncounterTransaction['encounterDateTime']) {}
+  /** The drug orders of the patient's other encounters, each with its start and end said outright. */
+  readonly elsewhere: readonly DrugOrderRecord[]
+  private readonly encounterDateTime: EncounterTransaction['encounterDateTime']
+
+  constructor(encounter: EncounterTransaction, encounters: readonly EncounterTransaction[] = []) {
+    this.encounterDateTime = encounter.encounterDateTime
+    this.elsewhere = encounters
+      .filter(({ encounterUuid }) => encounterUuid !== encounter.encounterUuid)
+      .flatMap(drugOrdersOf)
+      .map(order => ({
+        ...order,
+        scheduledDate: dateOf(order.effectiveStartDate),
+        autoExpireDate: dateOf(order.effectiveStopDate),
+      }))
+  }
+
+  /** What another device, or the online client, has ordered in the same encounter bears no name of this device. */
+  readonly isOwn = (order: DrugOrderRecord) =>
+    !this.elsewhere.includes(order) && Boolean(!order.uuid || order.localUuid)
+
+  /** The patient's orders with these in the encounter. */
+  everywhere(orders: readonly DrugOrderRecord[]): readonly DrugOrderRecord[] {
+    return [...this.elsewhere, ...orders]
+  }
 
   /** What is entered now was given now, unless the encounter is one of another day. */
   momentOfEntry(): Date {

@@ -2,7 +2,7 @@ import type { DrugOrderRecord } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { DrugCourses } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
-import { type Known, latest, standingIn, successorOf } from './drugOrderMerge'
+import { latest, standingIn, successorOf } from './drugOrderMerge'
 
 type Orders = readonly DrugOrderRecord[]
 
@@ -14,17 +14,17 @@ const hasStopped = (order: DrugOrderRecord) =>
   isStop(order) || Boolean(order.isCutShort && isPast(order.autoExpireDate))
 
 /** The order that this unsent one revises or stops, when that has run out before the server heard of it. */
-function runOutBefore(order: DrugOrderRecord, known: Orders): DrugOrderRecord | undefined {
+function runOutBefore(order: DrugOrderRecord, orders: Orders): DrugOrderRecord | undefined {
   const uuid = order.uuid ? undefined : changedBy(order)
-  return known.find(each => each.uuid && each.uuid === uuid && !each.dateStopped && isPast(each.effectiveStopDate))
+  return orders.find(each => each.uuid && each.uuid === uuid && !each.dateStopped && isPast(each.effectiveStopDate))
 }
 
 /**
  * What is left of an unsent change of an order that has run out meanwhile, which the server refuses: a revision goes on
  * from there as a new order, and a stop has nothing left to say.
  */
-export function afterRunOut(order: DrugOrderRecord, known: Orders, courses: DrugCourses): Orders {
-  const earlier = runOutBefore(order, known)
+export function afterRunOut(order: DrugOrderRecord, own: Orders, courses: DrugCourses): Orders {
+  const earlier = runOutBefore(order, courses.everywhere(own))
   if (!earlier) return [order]
   if (isStop(order)) return []
   const rest = courses.restAfter(order, earlier)
@@ -35,8 +35,8 @@ export function afterRunOut(order: DrugOrderRecord, known: Orders, courses: Drug
  * The unsent orders that the server refuses, as far as the device knows what it has: others have changed the same order,
  * or give the drug.
  */
-export function clashingWith(elsewhere: Orders, own: Orders, courses: DrugCourses): Orders {
-  const all = [...elsewhere, ...own]
+export function clashingWith(own: Orders, courses: DrugCourses): Orders {
+  const all = courses.everywhere(own)
   const [sent, standing] = [all.filter(({ uuid }) => uuid), standingIn(all)]
   const overlaps = (order: DrugOrderRecord) =>
     standing.includes(order) && standing.some(other => sent.includes(other) && courses.overlap(order, other))
@@ -44,12 +44,14 @@ export function clashingWith(elsewhere: Orders, own: Orders, courses: DrugCourse
 }
 
 /** Whether others have ended the drug too and nobody gives it, or a save has decided what becomes of it since. */
-function isForestalled(order: DrugOrderRecord, own: Orders, { elsewhere, courses }: Known): boolean {
-  const [all, uuid] = [[...elsewhere, ...own], changedBy(order)]
+function isForestalled(order: DrugOrderRecord, own: Orders, courses: DrugCourses): boolean {
+  const [all, uuid] = [courses.everywhere(own), changedBy(order)]
   const sent = all.filter(each => each.uuid)
   const fate = latest(all, successorOf(sent, uuid) ?? sent.find(each => each.uuid === uuid && each.voided))
   const isGivenAgain = (other: DrugOrderRecord) =>
-    elsewhere.includes(other) && !isPast(other.autoExpireDate) && courses.overlap({ ...order, action: 'NEW' }, other)
+    courses.elsewhere.includes(other) &&
+    !isPast(other.autoExpireDate) &&
+    courses.overlap({ ...order, action: 'NEW' }, other)
   if (!fate?.uuid) return fate !== undefined
   return (isStop(fate) || Boolean(fate.voided)) && !(isStop(order) && standingIn(all).some(isGivenAgain))
 }
@@ -59,9 +61,9 @@ function isForestalled(order: DrugOrderRecord, own: Orders, { elsewhere, courses
  * refuse it and everything with it. So it would the days before the stop of a prescription, when somebody else has given
  * the drug for them.
  */
-export function withoutSettledEnds(orders: Orders, known: Known): Orders {
-  const clashing = clashingWith(known.elsewhere, orders, known.courses)
+export function withoutSettledEnds(orders: Orders, courses: DrugCourses): Orders {
+  const clashing = clashingWith(orders, courses)
   const isSettled = (order: DrugOrderRecord) =>
-    changedBy(order) ? isForestalled(order, orders, known) : clashing.includes(order)
+    changedBy(order) ? isForestalled(order, orders, courses) : clashing.includes(order)
   return orders.filter(order => order.uuid || !hasStopped(order) || !isSettled(order))
 }

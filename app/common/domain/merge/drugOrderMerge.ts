@@ -7,15 +7,6 @@ import { changedBy, isStop } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
 
-export interface Known {
-  /** The drug orders of the patient's other encounters. */
-  readonly elsewhere: Orders
-  readonly courses: DrugCourses
-}
-
-/** What another device, or the online client, has ordered in the same encounter bears no name of this device. */
-export const isMadeHere = ({ uuid, localUuid }: DrugOrderRecord) => Boolean(!uuid || localUuid)
-
 export const successorOf = (orders: Orders, uuid: string | null | undefined) =>
   uuid ? orders.find(order => !order.voided && changedBy(order) === uuid) : undefined
 
@@ -34,19 +25,15 @@ export function targetOf(
   orders: Orders,
   entry: DrugOrderRecord,
   courses: DrugCourses,
-  { others, standing = standingIn(orders) }: { others: Orders; standing?: Orders },
+  standing = standingIn(orders),
 ): DrugOrderRecord | undefined {
-  const own = orders.filter(order => !others.includes(order))
+  const own = orders.filter(courses.isOwn)
   const [previous, name] = [changedBy(entry), entry.replaces]
   // Another device may have changed the same order, and the server has taken that.
   const unsent = name?.localUuid && orders.find(order => !order.uuid && courses.hasName(order, name))
   if (unsent) return unsent
   if (previous) return latest(own, orders.find(({ uuid }) => uuid === previous) ?? successorOf(own, previous))
-  if (!name) {
-    const isMeant = (order: DrugOrderRecord) =>
-      isStop(entry) ? isSameDrugAtServer(order, entry) : !others.includes(order) && courses.areOneCourse(order, entry)
-    return standing.find(isMeant)
-  }
+  if (!name) return standing.find(order => courses.isOwn(order) && courses.areOneCourse(order, entry))
   const isNamed = (order: DrugOrderRecord) => !isStop(order) && courses.hasName(order, name)
   return latest(own, standing.find(isNamed) ?? orders.findLast(isNamed))
 }
@@ -87,20 +74,17 @@ function changed(
 /**
  * Lays the drug orders of a save over those of its encounter. All entries speak of the orders as they stood before the
  * save. What stands already is left alone, also by the other entries, so that a repeated save changes nothing. A
- * prescription neither repeats nor corrects an order that another encounter, `elsewhere`, has ended, nor does it correct
- * what others have ordered in this one.
+ * prescription neither repeats nor corrects an order that another encounter has ended, nor does it correct what others have
+ * ordered in this one.
  */
-export function layDrugOrders(stored: Orders, saved: Orders, { courses, elsewhere }: Known): Orders {
-  const others = stored.filter(order => !isMadeHere(order))
-  const orders = [...stored, ...saved.filter(({ uuid }) => uuid && !stored.some(order => order.uuid === uuid))]
-  const standing = standingIn([...orders, ...elsewhere]).filter(order => orders.includes(order))
+export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourses): Orders {
+  const standing = standingIn(courses.everywhere(stored)).filter(order => stored.includes(order))
   const twinOf = (entry: DrugOrderRecord) =>
     isStop(entry) ? undefined : standing.find(order => courses.isRepeatedBy(order, entry))
-  const entries = saved.filter(({ uuid }) => !uuid)
-  const kept = entries.flatMap(entry => twinOf(entry) ?? [])
-  const changes = entries
+  const kept = saved.flatMap(entry => twinOf(entry) ?? [])
+  const changes = saved
     .filter(entry => !twinOf(entry))
-    .map(entry => ({ entry, target: targetOf(orders, entry, courses, { others, standing }) }))
+    .map(entry => ({ entry, target: targetOf(stored, entry, courses, standing) }))
   const isNamed = ({ entry }: (typeof changes)[number]) => isStop(entry) || entry.replaces || changedBy(entry)
   const named = changes.filter(isNamed).map(({ target }) => target)
   return changes.reduce<Orders>((list, change) => {
@@ -108,7 +92,7 @@ export function layDrugOrders(stored: Orders, saved: Orders, { courses, elsewher
     const isTaken = target && (kept.includes(target) || (!isNamed(change) && named.includes(target)))
     if (!isTaken) return changed(list, entry, target, courses)
     return isStop(entry) ? list : changed(list, { ...entry, previousOrderUuid: null }, undefined, courses)
-  }, orders)
+  }, stored)
 }
 
 /**

@@ -39,22 +39,21 @@ function isInTurn(order: DrugOrderRecord, orders: Orders): boolean {
   )
 }
 
-/**
- * What can be posted now of a stored encounter; the same record when that is all. The server stores the orders of one
- * post in no fixed sequence, and refuses them all when one finds another of its drug that is still to end.
- */
-export function nextPost(stored: EncounterTransaction): EncounterTransaction {
-  const { drugOrders = [] } = stored
-  const unsent = drugOrders.filter(({ uuid }) => !uuid)
-  const next = drugOrders.filter(order => order.uuid || isInTurn(order, unsent))
-  return next.length < drugOrders.length ? { ...stored, drugOrders: next } : stored
-}
-
 /** A stored encounter with `chosen` alone of its unsent drug orders. */
 export const withUnsentOrders = (stored: EncounterTransaction, ...chosen: Orders): EncounterTransaction => ({
   ...stored,
   drugOrders: stored.drugOrders?.filter(order => order.uuid || chosen.includes(order)),
 })
+
+/**
+ * What can be posted now of a stored encounter; the same record when that is all. The server stores the orders of one
+ * post in no fixed sequence, and refuses them all when one finds another of its drug that is still to end.
+ */
+export function nextPost(stored: EncounterTransaction): EncounterTransaction {
+  const unsent = stored.drugOrders?.filter(({ uuid }) => !uuid) ?? []
+  const next = unsent.filter(order => isInTurn(order, unsent))
+  return next.length < unsent.length ? withUnsentOrders(stored, ...next) : stored
+}
 
 /**
  * The unsent order that can be posted by itself now, of those that were not `tried` before. A revision may have been

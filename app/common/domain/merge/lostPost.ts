@@ -49,7 +49,7 @@ export function arrivedOf(
   atServer: EncounterTransaction,
   isCertain: IsCertain,
 ): SentParts {
-  const courses = new DrugCourses(atServer.encounterDateTime)
+  const courses = new DrugCourses(atServer)
   const isSameCourse = (one: DrugOrderRecord, other: DrugOrderRecord) => courses.isRepeatedBy(one, other)
   const orders = found(isSameTestOrder, isCertain, [posted.orders, known.orders, atServer.orders])
   const drugOrders = found(isSameCourse, isCertain, [posted.drugOrders, known.drugOrders, atServer.drugOrders])

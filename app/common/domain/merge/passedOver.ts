@@ -1,3 +1,4 @@
+import { layObservation } from '../encounterLists'
 import { everyObservation, type Observations, standing, withoutVoided } from './observationContent'
 import { fatesOf, isCopyOf, underPresentUuids } from './observationFates'
 import { touchedSince } from './untouched'
@@ -17,7 +18,8 @@ export function mayHavePassedOver(posted: Observations = [], answered: Observati
 
 /**
  * What a post had to say of observations that others had changed meanwhile, under the identifiers that these have now:
- * the server takes no notice of that. `whole` is what it has, with all that is voided, and `present` what of it stands.
+ * the server takes no notice of that. `whole` is what it has, with all that is voided, and `complete` what of it stands
+ * with what is still to be sent.
  */
 export function passedOver(posted: Observations = [], whole: Observations = []) {
   const present = withoutVoided(whole)
@@ -30,5 +32,6 @@ export function passedOver(posted: Observations = [], whole: Observations = []) 
     const isTaken = next && !next.voided && (next.uuid === each.uuid || isCopyOf(each, next, atServer.get(each.uuid)))
     return isTaken ? [{ ...each, uuid: next.uuid }] : []
   })
-  return { present, unsaid: touchedSince([...present, ...taken], observations), fates }
+  const unsaid = touchedSince([...present, ...taken], observations)
+  return { unsaid, complete: unsaid.reduce(layObservation, present), fates }
 }

@@ -26,11 +26,17 @@ const termsOf = (stop: DrugOrderRecord) => [
 const entriesOf = ({ disposition, drugOrders = [], orders = [], zanvikDiagnoses = [] }: SentParts) =>
   [disposition, ...drugOrders, ...orders, ...zanvikDiagnoses].map(recordText)
 
+/** A try whose answer never came: all that the screen had to say of the encounter, and what was left of that to post. */
+export interface LostTry {
+  readonly draft: EncounterTransaction
+  readonly post: EncounterDraft
+}
+
 /**
- * The orders as the server has them, but for those that a later try has `changed`: what was revised stands as if it had
- * been asked for at once, and what was taken back as if it had never been.
+ * The drug orders as the server has them, but for those that a later try has `changed`: what was revised stands as if it
+ * had been asked for at once, and what was taken back as if it had never been.
  */
-function asAskedAtOnce(atServer: readonly DrugOrderRecord[], changed: readonly unknown[]): readonly DrugOrderRecord[] {
+function drugsAskedAtOnce(atServer: readonly DrugOrderRecord[], changed: readonly unknown[]) {
   const orders: DrugOrderRecord[] = []
   for (const order of atServer) {
     const isOwn = changed.includes(changedBy(order))
@@ -42,10 +48,20 @@ function asAskedAtOnce(atServer: readonly DrugOrderRecord[], changed: readonly u
   return orders
 }
 
-/** A try whose answer never came: all that the screen had to say of the encounter, and what was left of that to post. */
-export interface LostTry {
-  readonly draft: EncounterTransaction
-  readonly post: EncounterDraft
+/** The encounter as the server would have it, had the tries been one. `loaded` is how it was before them. */
+function askedAtOnce(
+  read: EncounterTransaction,
+  tries: readonly LostTry[],
+  loaded: Partial<EncounterTransaction>,
+): EncounterTransaction {
+  const known = loaded.drugOrders?.map(({ uuid }) => uuid) ?? []
+  const changed = tries.flatMap(({ post }) => post.drugOrders?.map(changedBy) ?? [])
+  const ownChanged = changed.filter(uuid => uuid && !known.includes(uuid))
+  // One that a try has taken back is ordered again when the screen names it again.
+  const isNamedByAll = ({ concept }: TestOrderRecord) =>
+    tries.every(({ draft }) => draft.orders?.some(each => each.concept.uuid === concept.uuid))
+  const orders = read.orders?.filter(order => !order.dateStopped || isNamedByAll(order))
+  return { ...read, orders, drugOrders: drugsAskedAtOnce(read.drugOrders ?? [], ownChanged) }
 }
 
 /**
@@ -66,57 +82,39 @@ export class RepeatedSave {
     hasArrived: boolean | undefined,
   ) {
     const lost = tries.map(({ draft }) => draft)
-    const known = loaded.drugOrders?.map(({ uuid }) => uuid) ?? []
-    const changed = tries.flatMap(({ post }) => post.drugOrders?.map(changedBy) ?? [])
-    const ownChanged = changed.filter(uuid => uuid && !known.includes(uuid))
-    // One that a try has taken back is ordered again when the screen names it again.
-    const isNamedByAll = ({ concept }: TestOrderRecord) =>
-      lost.every(({ orders }) => orders?.some(each => each.concept.uuid === concept.uuid))
-    const orders = read.orders?.filter(order => !order.dateStopped || isNamedByAll(order))
-    const atServer = { ...read, orders, drugOrders: asAskedAtOnce(read.drugOrders ?? [], ownChanged) }
     this.lost = lost
-    this.atServer = atServer
+    this.atServer = askedAtOnce(read, tries, loaded)
     const said = lost.map(each => new Set(entriesOf(each)))
     const isCertain = (entry: object) => Boolean(hasArrived) && said.every(each => each.has(recordText(entry)))
-    const courses = new DrugCourses(atServer.encounterDateTime)
-    const given = lost.flatMap(({ drugOrders = [] }) => drugOrders)
-    /** A prescription that corrects one of an earlier try bears the same name. */
-    const named = (order: DrugOrderRecord) => {
-      const place = changedBy(order)
-        ? -1
-        : given.findIndex(each => !changedBy(each) && courses.areOneCourse(each, order))
-      return place < 0 ? order : { ...order, localUuid: String(place) }
-    }
     const posted = {
       orders: lost.flatMap(({ orders = [] }) => orders),
-      drugOrders: given,
+      drugOrders: lost.flatMap(({ drugOrders = [] }) => drugOrders),
       zanvikDiagnoses: lost.flatMap(({ zanvikDiagnoses = [] }) => zanvikDiagnoses),
       disposition: lost.at(-1)?.disposition,
     }
-    const arrived = arrivedOf(loaded, posted, atServer, isCertain)
+    const courses = new DrugCourses(this.atServer)
+    /** A prescription that corrects one of an earlier try bears the same name. */
+    const named = (order: DrugOrderRecord) => {
+      const isEarlier = (each: DrugOrderRecord) => !changedBy(each) && courses.areOneCourse(each, order)
+      const place = changedBy(order) ? -1 : posted.drugOrders.findIndex(isEarlier)
+      return place < 0 ? order : { ...order, localUuid: String(place) }
+    }
+    const arrived = arrivedOf(loaded, posted, this.atServer, isCertain)
     this.arrived = { ...arrived, drugOrders: arrived.drugOrders?.map(named) }
     this.drugOrders = draft.drugOrders?.map(named) ?? []
   }
 
   /** The observations stay as the draft has them. */
   toPost(): EncounterDraft {
-    const { encounterDateTime, visitUuid } = this.atServer
-    const nothing = { observations: [], newObservations: [] }
-    const entered = { drugOrders: this.drugOrders.filter(order => !this.arrivedStopOf(order)) }
-    const current = {
-      ...this.draft,
-      ...nothing,
-      ...entered,
-      orders: this.testOrders(),
-      disposition: this.disposition(),
-    }
-    const stops = this.arrived.drugOrders?.filter(isStop) ?? []
-    const merged = mergeLostAnswer({ ...current, drugOrders: [...current.drugOrders, ...stops] }, this.arrived, {
-      ...this.atServer,
-      observations: [],
-    })
-    const drugOrders = unsentPart(merged).drugOrders?.map(({ localUuid: _, dateActivated: __, ...order }) => order)
-    return { ...unsentPart(merged), drugOrders, encounterDateTime, visitUuid }
+    const { arrived, atServer, draft } = this
+    const { encounterDateTime, visitUuid } = atServer
+    const stops = arrived.drugOrders?.filter(isStop) ?? []
+    const drugOrders = [...this.drugOrders.filter(order => !this.arrivedStopOf(order)), ...stops]
+    const entered = { drugOrders, orders: this.testOrders(), disposition: this.disposition() }
+    const current = { ...draft, ...entered, observations: [], newObservations: [] }
+    const rest = unsentPart(mergeLostAnswer(current, arrived, { ...atServer, observations: [] }))
+    const unnamed = rest.drugOrders?.map(({ localUuid: _, dateActivated: __, ...order }) => order)
+    return { ...rest, drugOrders: unnamed, encounterDateTime, visitUuid }
   }
 
   /** A drug was revised or stopped, and the screen no longer says so: no save can bring the earlier order back. */

@@ -1,8 +1,8 @@
-import { mergeServerAnswer, unsentPart, withPassedOver } from '../../../domain/encounterMerge'
+import { mergeServerAnswer, unsentPart } from '../../../domain/encounterMerge'
 import { withoutOthersNotes } from '../../../domain/merge/dispositionMerge'
 import { asPosted, nextOrder, nextPost, withUnsentOrders } from '../../../domain/merge/drugOrderPosts'
 import { arrivedOf, mergeLostAnswer } from '../../../domain/merge/lostPost'
-import { mayHavePassedOver } from '../../../domain/merge/passedOver'
+import { mayHavePassedOver, passedOver } from '../../../domain/merge/passedOver'
 import { withoutRepeats } from '../../../domain/merge/repeatedPost'
 import { takesBack } from '../../../domain/merge/takenBack'
 import { hasIdentifier } from '../../../page/http/answers'
@@ -96,8 +96,9 @@ export class EncounterSender {
 
     const mayLack = mayHavePassedOver(sent.observations, data.observations)
     const whole = mayLack ? await readAtServer(this.services, sent.encounterUuid, sent.observations) : undefined
-    const { answer: complete, fates } = whole ? withPassedOver(data, sent, whole) : { answer: data }
-    const answer = withoutOthersNotes(withoutRepeats(complete, sent), sent)
+    const { unsaid, complete, fates } = whole ? passedOver(sent.observations, whole.observations) : {}
+    const taken = unsaid?.length ? { ...data, observations: complete } : data
+    const answer = withoutOthersNotes(withoutRepeats(taken, sent), sent)
     await local.change(current => mergeServerAnswer(current, stored, answer, fates))
     await eventQueue.remember(item, { posted: undefined })
     if (answer !== data && !this.repetitions.has(item.id))
