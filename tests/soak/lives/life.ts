@@ -106,7 +106,7 @@ export class Life {
     this.tell(`${words} - ${isSaved ? 'saved' : seat.prescriber.errors}`)
     if (isSaved) expectations.saved(seat, seat.shownAt, seat.changesOf(entries))
     else if (!(await this.isRightlyRefused(seat, entries)))
-      this.findings.push({ harm: 'lost', text: `Refused without a reason that anybody was told: ${words}` })
+      this.findings.push({ harm: 'lost', text: `Refused without a good reason that was told: ${words}` })
     if (isSaved) seat.shownAt = expectations.now()
     else await this.sitDown(seat)
     this.findings.push(...expectations.check(await this.onDevice(), 'the device'))
