@@ -808,6 +808,23 @@ describe.each(platforms)('prescribing on %s', platform => {
       },
     )
 
+    it('gives a prescription that clashes with an order of hers once the doctor has stopped hers', async () => {
+      colleague(prescribesTea)
+      await doctor.add('"Tea"', { dose: 2 })
+      expect(await doctor.save()).toBe(true)
+      expect(await doctor.device.synchronise()).toBe('failed')
+      const hers = (await doctor.reload()).board.tab.saved.find(line => line.uuid && namesOf([line])[0] === 'Tea')
+      await doctor.board.actions.discontinue(hers as Line)
+      doctor.device.time = DateUtil.addSeconds(DateUtil.now(), 5)
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+      await doctor.device.synchronise()
+      await expectAtServer(
+        'DISCONTINUE Tea',
+        `NEW Tea${ofHers(30)} (ended)`,
+        'NEW Tea: 2 Tablet(s) Twice a day for 5 Day(s)',
+      )
+    })
+
     it.each([
       {
         what: 'stop',
