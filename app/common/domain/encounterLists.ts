@@ -1,6 +1,6 @@
 import type { DiagnosisRecord, ObservationRecord, TestOrderRecord } from '../records/encounter'
 import { sameRecord } from '../util/sameRecord'
-import { isOneField, standing } from './merge/observationContent'
+import { isOneField, membersOf, standing } from './merge/observationContent'
 
 /** Each lays one entry of a newer save over a list, so that the list keeps what the entry doesn't name. */
 type Lay<T> = (entries: readonly T[], newer: T) => readonly T[]
@@ -16,8 +16,7 @@ const replaced = <T>(entries: readonly T[], old: T | undefined, ...next: readonl
 export const layObservation: Lay<ObservationRecord> = (entries, newer) => {
   const old = newer.uuid ? entries.find(entry => entry.uuid === newer.uuid) : undefined
   if (!old) return [...entries, newer]
-  const named = newer.groupMembers?.map(member => (newer.voided ? { ...member, voided: true } : member)) ?? []
-  const groupMembers = named.reduce(layObservation, old.groupMembers ?? [])
+  const groupMembers = membersOf(newer).reduce(layObservation, old.groupMembers ?? [])
   const isLeft = !isOneField(old) && standing(groupMembers).length > 0
   if (newer.voided) return replaced(entries, old, { ...(isLeft ? old : newer), groupMembers })
   // The notes of a consultation come with nothing but the identifier of their concept, and are looked up by its name.

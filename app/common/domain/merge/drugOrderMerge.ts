@@ -29,9 +29,6 @@ export function targetOf(
 ): DrugOrderRecord | undefined {
   const own = orders.filter(courses.isOwn)
   const [previous, name] = [changedBy(entry), entry.replaces]
-  // Another device may have changed the same order, and the server has taken that.
-  const unsent = name?.localUuid && orders.find(order => !order.uuid && courses.hasName(order, name))
-  if (unsent) return unsent
   if (previous) return latest(own, orders.find(({ uuid }) => uuid === previous) ?? successorOf(own, previous))
   if (!name) return standing.find(order => courses.isOwn(order) && courses.areOneCourse(order, entry))
   const isNamed = (order: DrugOrderRecord) => !isStop(order) && courses.hasName(order, name)

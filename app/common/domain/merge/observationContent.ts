@@ -6,12 +6,13 @@ export type Observations = readonly ObservationRecord[]
 
 export const standing = (observations: Observations = []) => observations.filter(({ voided }) => !voided)
 
-/** The observations at any depth. The members of a voided group are voided with it. */
-export const everyObservation = (observations: Observations = [], isVoided = false): ObservationRecord[] =>
-  observations.flatMap(observation => [
-    isVoided ? { ...observation, voided: true } : observation,
-    ...everyObservation(observation.groupMembers, isVoided || observation.voided),
-  ])
+/** The members of a voided group are voided with it. */
+export const membersOf = ({ groupMembers = [], voided }: ObservationRecord): Observations =>
+  voided ? groupMembers.map(member => ({ ...member, voided })) : groupMembers
+
+/** The observations at any depth. */
+export const everyObservation = (observations: Observations = []): ObservationRecord[] =>
+  observations.flatMap(each => [each, ...everyObservation(membersOf(each))])
 
 /** The same at any depth, without what is voided. */
 export const withoutVoided = (observations: Observations = []): ObservationRecord[] =>

@@ -5,6 +5,7 @@ import {
   contentOf,
   everyObservation,
   isOneField,
+  membersOf,
   type Observations,
   placeOf,
   standing,
@@ -17,23 +18,6 @@ import { ownField } from './ownField'
  * which became which, and takes no notice of what is posted under the old one. A screen that is open goes on naming the
  * old one, so the device keeps with the encounter what has become of it.
  */
-
-type Pairs = Map<ObservationRecord, ObservationRecord>
-type ByUuid = ReadonlyMap<unknown, ObservationRecord>
-
-type WasOvertaken = (old: ObservationRecord) => boolean
-
-/** What an observation recorded before anybody changed it, as far as the server has kept that. */
-function originalOf(
-  old: ObservationRecord,
-  voidedCopies: ByUuid,
-  wasOvertaken: WasOvertaken,
-): ObservationRecord | undefined {
-  if (wasOvertaken(old)) return old
-  const copy = voidedCopies.get(old.uuid)
-  const members = old.groupMembers?.flatMap(member => originalOf(member, voidedCopies, wasOvertaken) ?? [])
-  return copy && { ...copy, voided: false, groupMembers: members }
-}
 
 const timeOf = ({ observationDateTime }: ObservationRecord) =>
   DateUtil.parse(observationDateTime as DateValue)?.getTime() ?? Number.NaN
@@ -56,91 +40,112 @@ function shareOf(old: readonly ObservationRecord[], candidate: ObservationRecord
   return valuesOf(candidate).filter(value => values.has(value)).length
 }
 
-/**
- * Among siblings: the same identifier, else the same place and values, now or originally, else the group with most
- * values in common, else the same place and time of saving.
- */
-function pairsOf(
-  before: Observations,
-  after: Observations,
-  known: ReadonlySet<unknown>,
-  voidedCopies: ByUuid,
-  wasOvertaken: WasOvertaken,
-): Pairs {
-  const pairs: Pairs = new Map()
-  const free = new Set(standing(after).filter(({ uuid }) => !known.has(uuid)))
-  const pairBy = (candidates: Observations, choose: (old: ObservationRecord) => ObservationRecord | undefined) => {
-    for (const old of candidates) {
-      const next = pairs.has(old) ? undefined : choose(old)
-      if (!next) continue
-      pairs.set(old, next)
-      free.delete(next)
+/** Finds out what the server has made of observations. What is `known` on the device is nobody's copy. */
+class Succession {
+  readonly fates: Record<string, ObservationFate> = {}
+  private readonly voided: ReadonlyMap<unknown, ObservationRecord>
+  private readonly voidedByOthers: Observations
+
+  constructor(
+    atServer: Observations,
+    private readonly known: ReadonlySet<unknown>,
+  ) {
+    const voided = everyObservation(atServer).filter(each => each.voided)
+    this.voided = new Map(voided.map(each => [each.uuid, each]))
+    this.voidedByOthers = voided.filter(({ uuid }) => !known.has(uuid))
+  }
+
+  follow(before: Observations = [], after: Observations = []): void {
+    const pairs = this.pairsOf(before, after)
+    for (const old of before) {
+      const next = pairs.get(old)
+      if (!next) this.end(old)
+      else this.follow(old.groupMembers, next.groupMembers)
+      if (!next?.uuid || !old.uuid || next.uuid === old.uuid) continue
+      // Somebody may have corrected the copy without another time, or the server has given the value another form.
+      const isChanged = !old.groupMembers?.length && contentOf(next) !== contentOf(old) && this.isCopy(old, next)
+      this.fates[old.uuid] = { successor: next.uuid, ...(isChanged && { content: contentOf(old) }) }
     }
   }
-  const contents = new Map([...free].map(next => [next, contentOf(next)]))
-  const withContentOf = (old: ObservationRecord | undefined) => {
-    const content = old && contentOf(old)
-    return [...free].find(next => contents.get(next) === content)
+
+  private end(old: ObservationRecord): void {
+    const original = this.originalOf(old)
+    if (old.uuid && (old.voided || original))
+      this.fates[old.uuid] = original && !old.voided ? { content: contentOf(original) } : {}
+    // "Abnormal" alone says too little to tell whose it was.
+    if (isOneField(old) && !original && !old.voided) return
+    for (const member of membersOf(old)) this.end(member)
   }
-  pairBy(before, old => {
-    const same = after.find(({ uuid, voided }) => !voided && uuid === old.uuid)
-    // A correction of a field that somebody else has corrected too stands in a group of its own.
-    return (same && isOneField(same) && contentOf(same) !== contentOf(old) && withContentOf(old)) || same
-  })
-  pairBy(standing(before), withContentOf)
-  pairBy(before, old => withContentOf(originalOf(old, voidedCopies, wasOvertaken)))
-  pairBy(before, old => {
-    const known = [...standing([old]), originalOf(old, voidedCopies, wasOvertaken) ?? []].flat()
-    const groups = [...free].filter(next => !isOneField(next) && shareOf(known, next))
-    return groups.sort((a, b) => shareOf(known, b) - shareOf(known, a))[0]
-  })
-  pairBy(
-    standing(before).filter(old => !wasOvertaken(old)),
-    old => [...free].find(next => isCopyOf(old, next, voidedCopies.get(old.uuid))),
-  )
-  return pairs
+
+  private isCopy(old: ObservationRecord, next: ObservationRecord): boolean {
+    return isCopyOf(old, next, this.voided.get(old.uuid))
+  }
+
+  /**
+   * Somebody may have changed its copy before the device ever heard of that. A group may have been copied without all
+   * that was posted in it.
+   */
+  private wasOvertaken(old: ObservationRecord): boolean {
+    const corrected = old.groupMembers?.length ? undefined : this.voided.get(old.uuid)
+    return this.voidedByOthers.some(each => isCopyOf(old, each, corrected))
+  }
+
+  /** What an observation recorded before anybody changed it, as far as the server has kept that. */
+  private originalOf(old: ObservationRecord): ObservationRecord | undefined {
+    if (this.wasOvertaken(old)) return old
+    const copy = this.voided.get(old.uuid)
+    const groupMembers = old.groupMembers?.flatMap(each => this.originalOf(each) ?? [])
+    return copy && { ...copy, voided: false, groupMembers }
+  }
+
+  /**
+   * Among siblings: the same identifier, else the same place and values, now or originally, else the group with most
+   * values in common, else the same place and time of saving.
+   */
+  private pairsOf(before: Observations, after: Observations) {
+    const pairs = new Map<ObservationRecord, ObservationRecord>()
+    const free = new Set(standing(after).filter(({ uuid }) => !this.known.has(uuid)))
+    const pairBy = (candidates: Observations, choose: (old: ObservationRecord) => ObservationRecord | undefined) => {
+      for (const old of candidates) {
+        const next = pairs.has(old) ? undefined : choose(old)
+        if (!next) continue
+        pairs.set(old, next)
+        free.delete(next)
+      }
+    }
+    const contents = new Map([...free].map(next => [next, contentOf(next)]))
+    const withContentOf = (old: ObservationRecord | undefined) => {
+      const content = old && contentOf(old)
+      return [...free].find(next => contents.get(next) === content)
+    }
+    pairBy(before, old => {
+      const same = after.find(({ uuid, voided }) => !voided && uuid === old.uuid)
+      // A correction of a field that somebody else has corrected too stands in a group of its own.
+      return (same && isOneField(same) && contentOf(same) !== contentOf(old) && withContentOf(old)) || same
+    })
+    pairBy(standing(before), withContentOf)
+    pairBy(before, old => withContentOf(this.originalOf(old)))
+    pairBy(before, old => {
+      const values = [...standing([old]), this.originalOf(old) ?? []].flat()
+      const groups = [...free].filter(next => !isOneField(next) && shareOf(values, next))
+      return groups.sort((a, b) => shareOf(values, b) - shareOf(values, a))[0]
+    })
+    pairBy(
+      standing(before).filter(old => !this.wasOvertaken(old)),
+      old => [...free].find(next => this.isCopy(old, next)),
+    )
+    return pairs
+  }
 }
 
 /**
  * What the server has made of the observations `before`, as far as `after` shows it. `others` are further ones that the
- * device knows, and that are therefore nobody's copy.
+ * device knows.
  */
 export function fatesOf(before: Observations = [], after: Observations = [], others: Observations = []) {
-  const known = new Set(everyObservation([...before, ...others]).map(({ uuid }) => uuid))
-  const voidedCopies = new Map(everyObservation(after).flatMap(each => (each.voided ? [[each.uuid, each]] : [])))
-  const voidedByOthers = [...voidedCopies.values()].filter(({ uuid }) => !known.has(uuid))
-  // Somebody may have changed its copy before the device ever heard of that. A group may have been copied without all
-  // that was posted in it.
-  const wasOvertaken = (old: ObservationRecord) => {
-    const corrected = old.groupMembers?.length ? undefined : voidedCopies.get(old.uuid)
-    return voidedByOthers.some(each => isCopyOf(old, each, corrected))
-  }
-  const fates: Record<string, ObservationFate> = {}
-  const end = (old: ObservationRecord) => {
-    const original = originalOf(old, voidedCopies, wasOvertaken)
-    if (old.uuid && (old.voided || original))
-      fates[old.uuid] = original && !old.voided ? { content: contentOf(original) } : {}
-    // "Abnormal" alone says too little to tell whose it was.
-    if (isOneField(old) && !original && !old.voided) return
-    for (const member of old.groupMembers ?? []) end(old.voided ? { ...member, voided: true } : member)
-  }
-  // Somebody may have corrected the copy without another time, or the server has given the value another form.
-  const successionOf = (old: ObservationRecord, { uuid: successor, ...next }: ObservationRecord): ObservationFate => {
-    const isTaken =
-      !old.groupMembers?.length && contentOf(next) !== contentOf(old) && isCopyOf(old, next, voidedCopies.get(old.uuid))
-    return isTaken ? { successor, content: contentOf(old) } : { successor }
-  }
-  const follow = (olds: Observations = [], news: Observations = []) => {
-    const pairs = pairsOf(olds, news, known, voidedCopies, wasOvertaken)
-    for (const old of olds) {
-      const next = pairs.get(old)
-      if (!next) end(old)
-      else follow(old.groupMembers, next.groupMembers)
-      if (next && old.uuid && next.uuid !== old.uuid) fates[old.uuid] = successionOf(old, next)
-    }
-  }
-  follow(before, after)
-  return fates as ObservationFates
+  const succession = new Succession(after, new Set(everyObservation([...before, ...others]).map(({ uuid }) => uuid)))
+  succession.follow(before, after)
+  return succession.fates as ObservationFates
 }
 
 /**

@@ -17,21 +17,22 @@ interface Known {
  */
 export function ownField(field: ObservationRecord, { fates, fields, presentUuid }: Known) {
   const group = fields.find(({ uuid }) => uuid === presentUuid(field.uuid ?? ''))
+  if (!group) return field
   const members = (field.groupMembers ?? []).map(each => ({ ...each, uuid: presentUuid(each.uuid ?? '') }))
-  const same = (one: ObservationRecord | undefined, { uuid }: ObservationRecord) =>
-    standing(one?.groupMembers).find(each => each.uuid === uuid)
-  if (!group || members.every(member => same(group, member))) return field
-  const atPlace = (one: ObservationRecord, member: ObservationRecord) =>
-    standing(one.groupMembers).find(each => placeOf(each) === placeOf(member))
+  const itselfIn = ({ groupMembers }: ObservationRecord, { uuid }: ObservationRecord) =>
+    standing(groupMembers).find(each => each.uuid === uuid)
+  const inItsPlace = ({ groupMembers }: ObservationRecord, member: ObservationRecord) =>
+    standing(groupMembers).find(each => placeOf(each) === placeOf(member))
 
-  const beside = fields.find(each => each !== group && members.some(member => same(each, member)))
-  if (beside) {
-    const groupMembers = members.map(each => ({ ...each, uuid: atPlace(beside, each)?.uuid ?? generateUuid() }))
-    return { ...field, uuid: beside.uuid, groupMembers }
+  const own = fields.find(each => each !== group && members.some(member => itselfIn(each, member)))
+  if (own) {
+    const groupMembers = members.map(each => ({ ...each, uuid: inItsPlace(own, each)?.uuid ?? generateUuid() }))
+    return { ...field, uuid: own.uuid, groupMembers }
   }
-  if (members.every(member => same(group, member) || !atPlace(group, member))) return field
+  const isCorrected = (member: ObservationRecord) => !itselfIn(group, member) && inItsPlace(group, member)
+  if (!members.some(isCorrected)) return field
   const isCarried = (member: ObservationRecord) => {
-    const now = same(group, member)
+    const now = itselfIn(group, member)
     return contentOf(member) === (now ? contentOf(now) : fates[member.uuid ?? '']?.content)
   }
   if (field.voided || members.every(isCarried)) return undefined

@@ -1,5 +1,5 @@
 import type { ObservationRecord } from '../../records/encounter'
-import { everyObservation, isOneField, type Observations, placeOf, standing } from './observationContent'
+import { everyObservation, isOneField, membersOf, type Observations, placeOf, standing } from './observationContent'
 
 /** A save that does so must know what the server has: see `sparingOthers`. */
 export const takesBack = (observations: Observations = []) =>
@@ -23,9 +23,7 @@ export function sparingOthers(observations: Observations, atServer: Observations
       const isCorrected = others.some(each => places?.includes(placeOf(each)))
       return observation.voided && isCorrected ? { uuid: observation.uuid, concept: observation.concept } : observation
     }
-    const groupMembers = observation.groupMembers?.map(member =>
-      spared(observation.voided ? { ...member, voided: true } : member),
-    )
+    const groupMembers = membersOf(observation).map(spared)
     const isLeft = others.length > 0 || standing(groupMembers).length > 0
     return { ...observation, voided: observation.voided && !isLeft, groupMembers }
   }
