@@ -80,8 +80,10 @@ export class SessionService {
     const { offlineService } = this.services
     if (!offlineService.isOfflineApp() && this.pageLogin.user)
       return this.isLoginOver || isLoginOfOtherClient(offlineService)
-    return isSessionLeft(offlineService, this.pageLogin.loginName) && this.endLeftSession()
+    return this.isSessionLeft() && this.endLeftSession()
   }
+
+  private readonly isSessionLeft = () => isSessionLeft(this.services.offlineService, this.pageLogin.loginName)
 
   /** What waits on this device can be sent only after a login at the server. */
   get lacksServerSession(): boolean {
@@ -90,11 +92,11 @@ export class SessionService {
 
   /** For the login page, where the next request may be long in coming. Never fails. */
   async endForgottenSession(): Promise<void> {
-    if (isSessionLeft(this.services.offlineService, this.pageLogin.loginName)) await this.endServerSession()
+    if (this.isSessionLeft()) await this.exchange.endSession(this.isSessionLeft)
   }
 
   private readonly endLeftSession = shareCall(async () => {
-    await this.exchange.deleteSession()
+    await this.exchange.deleteSession({}, this.isSessionLeft)
     return false
   })
 

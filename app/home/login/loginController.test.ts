@@ -88,6 +88,23 @@ describe('login', () => {
     expect([hospital.sessions.size, services.sessionService.lacksServerSession]).toEqual([1, false])
   })
 
+  it('is not taken for ended by what was about to end the session before it', async () => {
+    const { faults, journal } = device.server
+    const page = await device.logIn('nurse', 'Nurse123', ward)
+    const findServer = device.loseServer()
+    await logOut(page)
+    findServer()
+    faults.add({ request: 'DELETE */session', delay: 100 })
+    const { logIn, services } = open()
+    const { constants, http, sessionService } = services
+    const asked = journal.requests.length
+    const login = logIn(nurse)
+    await vi.waitFor(() => expect(journal.requests.length).toBeGreaterThan(asked))
+    const inBetween = [sessionService.endForgottenSession(), http.get(`${constants.RESTWS_V1}/location`)]
+    await Promise.all([login, ...inBetween])
+    expect(sessionService.lacksServerSession).toBe(false)
+  })
+
   it('keeps the login without its password, and drops what the last user has left', async () => {
     const { logIn, openPage, services } = open()
     const { $zanvikCookieStore, offlineService } = services

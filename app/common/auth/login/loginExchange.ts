@@ -78,8 +78,8 @@ export class LoginExchange {
   }
 
   /** Never fails: a session that cannot be ended now ends before the next request. */
-  async endSession(): Promise<void> {
-    await this.deleteSession(IN_PASSING).catch(failure =>
+  async endSession(isDue?: () => boolean): Promise<void> {
+    await this.deleteSession(IN_PASSING, isDue).catch(failure =>
       diagnosticLog('The session at the server could not be ended', failure),
     )
   }
@@ -97,11 +97,17 @@ export class LoginExchange {
     return this.storedAnswer ? WRONG_LOGIN : this.services.constants.offlineErrorMessages.networkErrorForFirstTimeLogin
   }
 
-  /** Fails like any request. A login waits for one under way, whose late answer would be taken for the end of its own. */
-  readonly deleteSession = oneAtATime(async (options: RequestOptions = {}): Promise<void> => {
-    await this.services.http.delete(this.address, { timeout: timeLimit(true), ...options, underAnySession: true })
-    noteSession(this.services.offlineService, '')
-  })
+  /**
+   * Fails like any request. A login waits for one under way, whose late answer would be taken for the end of its own.
+   * What waits for that of a login may no longer be due.
+   */
+  readonly deleteSession = oneAtATime(
+    async (options: RequestOptions = {}, isDue: () => boolean = () => true): Promise<void> => {
+      if (!isDue()) return
+      await this.services.http.delete(this.address, { timeout: timeLimit(true), ...options, underAnySession: true })
+      noteSession(this.services.offlineService, '')
+    },
+  )
 
   private ask(
     address: string,
