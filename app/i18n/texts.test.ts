@@ -72,7 +72,7 @@ it.each(['clinical', 'registration'])('the views of the page %s say nothing in E
   expect(views.flatMap(([file, code]) => [...code.matchAll(WORDS)].map(([words]) => [file, words]))).toEqual([])
 })
 
-// No language stands in for another: a text that one lacks shows as its key.
+// English stands in only for what an implementation has in a language of its own.
 it.each(pages)('the page %s has every text in each of its languages, with the same places for values', page => {
   const outline = (texts: Record<string, string>) =>
     Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, text.match(/\{\{.*?\}\}/g)?.sort()]))

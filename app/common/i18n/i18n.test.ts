@@ -100,6 +100,20 @@ it('takes the texts that are packed into the page, and requests none', async () 
   expect(get).not.toHaveBeenCalled()
 })
 
+it('shows what an implementation’s own language lacks in English', async () => {
+  const page = openPage({
+    base: { 'home/locale_en.json': { REFUSED: 'Not saved: {{ drug }} is active', LOGOUT: 'Log out' } },
+    custom: { 'home/locale_ne.json': { LOGOUT: 'लग आउट' } },
+  })
+  await page.init({ app: 'home', shouldMerge: true })
+  await page.use('ne')
+  expect([page.translate('LOGOUT'), page.translate('REFUSED', { drug: 'Zinc' }), page.translate('Plain')]).toEqual([
+    'लग आउट',
+    'Not saved: Zinc is active',
+    'Plain',
+  ])
+})
+
 it('tells the languages that have texts', async () => {
   const texts = textFiles({ base: {}, custom: { 'home/locale_ne.json': { A: 'क' } } })
   const languages = [...OWN_LANGUAGES, 'ne', 'it']

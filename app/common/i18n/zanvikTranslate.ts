@@ -3,7 +3,7 @@ import { model } from '../page/model'
 import type { Translation, TranslationValues } from '../page/translation'
 import { latestOnly } from '../util/calls/latestOnly'
 import { isolated } from '../util/text/text'
-import type { LocaleOptions, MergeLocaleFilesService } from './mergeLocaleFilesService'
+import { type LocaleOptions, type MergeLocaleFilesService, OWN_LANGUAGES } from './mergeLocaleFilesService'
 
 const STORED_LANGUAGE = 'ZANVIK_TRANSLATE_LANG_KEY'
 const PLACE = /\{\{\s*([^{}\s]+)\s*\}\}/g
@@ -45,8 +45,13 @@ export class ZanvikTranslate implements Translation {
 
   private readonly change = latestOnly(
     async (language: string) => {
-      if (!this.options) throw new Error('The page has not said whose texts it shows')
-      return { language, texts: await this.services.mergeLocaleFilesService.load({ ...this.options, key: language }) }
+      const { options } = this
+      if (!options) throw new Error('The page has not said whose texts it shows')
+      const load = (key: string) => this.services.mergeLocaleFilesService.load({ ...options, key })
+      // An implementation's own language may lack what is new in the app, such as why a prescription was refused.
+      const beneath = OWN_LANGUAGES.includes(language) ? {} : load('en')
+      const [english, texts] = await Promise.all([beneath, load(language)])
+      return { language, texts: { ...english, ...texts } }
     },
     ({ language, texts }) => {
       this.texts = texts
