@@ -1,7 +1,7 @@
 import type { ConfigFaults } from '../../page/configFaults'
 import { placeOf } from '../../util/settingPlaces'
 import type { ConceptSetUi } from '../concepts/conceptSetUi'
-import { canHold, defaultValueOf } from '../tree/nodeState'
+import { answerCalled, canHold, defaultValueOf } from '../tree/nodeState'
 import {
   type ConceptSetTreeNode,
   drawnMembersOf,
@@ -13,25 +13,22 @@ import {
   type SavedNode,
 } from '../tree/treeNode'
 
-/** By concept name: a value, the `displayString` of an answer, or a list of those for a multi-select field. */
+/** By concept name: a value, the name of an answer, or a list of those for a multi-select field. */
 type Defaults = Readonly<Record<string, unknown>>
 
 /** Hears of a default that a field can't begin with. */
 type Refuse = (node: ConceptSetTreeNode, given: unknown) => void
 
-const answerShownAs = ({ concept }: ConceptSetTreeNode, text: unknown) =>
-  concept.answers?.find(({ displayString }) => displayString === text)
-
 function setDefault(node: ConceptSetTreeNode, given: unknown, refuse: Refuse): void {
   if (isMultiSelect(node)) {
     if (node.hasValue()) return
     for (const text of [given].flat()) {
-      const answer = answerShownAs(node, text)
+      const answer = answerCalled(node.concept, text)
       if (answer) node.selectAnswer(answer)
       else refuse(node, text)
     }
   } else if (!isTable(node) && (node.value ?? null) === null) {
-    const value = node.concept.dataType === 'Coded' ? answerShownAs(node, given) : given
+    const value = node.concept.dataType === 'Coded' ? answerCalled(node.concept, given) : given
     if (canHold(node.concept, value)) node.value = value
     else refuse(node, given)
   }

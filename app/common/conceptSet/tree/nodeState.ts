@@ -19,13 +19,19 @@ export function canHold({ dataType }: Concept, value: unknown): boolean {
   return value !== undefined
 }
 
+/** The answer that a setting names, in whichever language the server has it. */
+export const answerCalled = ({ answers }: Concept, text: unknown): Concept | undefined =>
+  answers
+    ?.map(mapped)
+    .find(({ uuid, name, shortName, names = [] }) =>
+      [uuid, name, shortName, ...names.map(each => each.name)].includes(text as string),
+    )
+
 /** What a field begins with by its own settings; nothing when it can't hold that. A text names one of its answers. */
 export function defaultValueOf({ defaultValue, freeTextAutocomplete }: ConceptSettings, concept: Concept): unknown {
   if (freeTextAutocomplete) return defaultValue
   const isName = concept.dataType === 'Coded' && typeof defaultValue === 'string'
-  const value = isName
-    ? concept.answers?.map(mapped).find(({ uuid, name, shortName }) => [uuid, name, shortName].includes(defaultValue))
-    : defaultValue
+  const value = isName ? answerCalled(concept, defaultValue) : defaultValue
   return canHold(concept, value) ? value : undefined
 }
 

@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
+import type { ConceptRecord } from '../../records/metadata'
 import { clock } from '../../util/dates/clock'
 import type { ConceptSettings } from '../concepts/conceptSetUi'
 import { answer, aTree, field, saved, toSave } from '../testForms'
@@ -60,11 +61,21 @@ describe('a plain field', () => {
     ['Blood Pressure', 'Posture', { defaultValue: 'Lying' }, '+Posture=Lying'],
     ['Blood Pressure', 'Posture', { defaultValue: answer('Lying').uuid, multiSelect: true }, '+Posture=Lying'],
     ['Blood Pressure', 'Posture', { defaultValue: 'Kneeling' }, ''],
+    ['Blood Pressure', 'Posture', { defaultValue: ['Lying'] }, ''],
     ['History and Examination', 'Chief Complaint Data', { defaultValue: 'Itch of the mind' }, ''],
   ])('in %s the coded %s takes of %j only an answer that it can show', (set, name, settings, toBeSaved) => {
     const root = aTree(set, { [name]: settings })
     const chosen = field<Observation | MultiSelectObservation>(root, 'Posture' === name ? name : 'Chief Complaint')
     expect([toSave(root), chosen.hasValueOf(answer('Lying'))]).toEqual([toBeSaved, Boolean(toBeSaved)])
+  })
+
+  it('begins with the answer that a setting names, whose name is shown in another language', () => {
+    const names = ['Couché', 'Lying'].map(name => ({ name }))
+    const posture = { ...answer('Posture'), answers: [{ ...answer('Lying'), name: names[0], names }] }
+    const root = new ObservationMapper().map([], posture as unknown as ConceptRecord, {
+      Posture: { defaultValue: 'Lying' },
+    })
+    expect(root.toRecord().value).toMatchObject({ name: 'Couché' })
   })
 
   it('saves 0 and false, and voids what was cleared under its own identifier', () => {
