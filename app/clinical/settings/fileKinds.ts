@@ -1,6 +1,7 @@
 /** What the configuration files of the clinical page may hold. */
 import { appFile, extensionFile, withParams } from '../../common/appFramework/settings/extensionKinds'
 import {
+  address,
   addressWith,
   anything,
   byNameOf,
@@ -90,7 +91,7 @@ export const patientList = record({
   additionalParams: anything,
   display: text,
   translationKey: text,
-  forwardUrl: text,
+  forwardUrl: address,
   refreshTime: wholeNumber(0, A_DAY),
   view: oneOf('tile', 'tabular'),
   searchColumns: texts,

@@ -131,6 +131,11 @@ const ELSEWHERE = {
       requiredPrivilege: 'app:clincal',
       shortcutKey: 'CLINICAL_PHARMACY_KEY',
     },
+    people: {
+      extensionPointId: 'org.zanvik.patient.search',
+      type: 'config',
+      extensionParams: { forwardUrl: '#/{{configName}}/patients/{{patientUuid}}' },
+    },
     nowhere: { extensionPoint: 'org.zanvik.clinical.treatment.links', type: 'link' },
   },
   'medication.json': {
@@ -158,6 +163,7 @@ const TOLD = [
   'true or false is expected, in clinical/app.json: config.program.caseWorker.required',
   'There is no program attribute "caseWroker", in clinical/app.json: config.program',
   'There is no program attribute "suporter", in clinical/app.json: config.programDisplayControl.programAttributes',
+  'There is no screen at "#/{{configName}}/patients/{{patientUuid}}", in clinical/extension.json: people.extensionParams.forwardUrl',
   'There is no privilege "app:clincal", in clinical/extension.json: hidden.requiredPrivilege',
   'There is no one-letter text "CLINICAL_PHARMACY_KEY", in clinical/extension.json: hidden.shortcutKey',
   /^One of "concept-set-group.observations".* in clinical\/extension.json: tests.url$/,
@@ -285,6 +291,7 @@ it('names every slip of the patient form, and works without these settings', asy
       defaults: { education: 'Scool', belowPovertyLine: 'yes', householdSize: 4 },
     },
     searchByIdForwardUrl: '/patient/{{patientId}}',
+    afterVisitSaveForwardUrl: '#/patient/{{patientUuid}}/vist',
     defaultVisitType: 'OPDD',
     defaultIdentifierPrefix: 'ZZ',
   }
@@ -320,6 +327,7 @@ it('names every slip of the patient form, and works without these settings', asy
       'There is no visit type "OPDD", in registration/app.json: config.defaultVisitType',
       '"education" can\'t begin with "Scool", in registration/app.json: config.patientInformation.defaults.education',
       '"belowPovertyLine" can\'t begin with "yes", in registration/app.json: config.patientInformation.defaults.belowPovertyLine',
+      'There is no screen at "#/patient/{{patientUuid}}/vist", in registration/app.json: config.afterVisitSaveForwardUrl',
       'There is no value for "{{patientId}}", in registration/app.json: config.searchByIdForwardUrl',
       'There is no field "phoneNumbr", in registration/fieldValidation.js: customValidator',
       'There is no field "age.day", in registration/fieldValidation.js: customValidator',

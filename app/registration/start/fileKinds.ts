@@ -91,7 +91,9 @@ export const nextStep = record({ display: text, forwardUrl: ofPatient, shortcutK
 export const registrationFileKinds: FileKinds = {
   'app.json': appFile(registrationConfig),
   'extension.json': extensionFile({
-    'org.zanvik.registration.navigation': { link: record({ icon: nameOf('icon'), shortcutKey: shortcut }) },
+    'org.zanvik.registration.navigation': {
+      link: record({ url: addressWith(), icon: nameOf('icon'), shortcutKey: shortcut }),
+    },
     'org.zanvik.registration.patient.search.result.action': { any: record({ url: ofPatient }) },
     'org.zanvik.registration.patient.next': { config: withParams(nextStep) },
     'org.zanvik.registration.conceptSetGroup.observations': {

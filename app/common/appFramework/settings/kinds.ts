@@ -26,6 +26,7 @@ export type Named =
   | 'person attribute'
   | 'privilege'
   | 'program attribute'
+  | 'screen at'
   | 'source of numbers with the prefix'
   | 'value for'
   | 'visit type'
@@ -98,11 +99,16 @@ export const nameOf =
     if (typeof value === 'string' && value) reader.name(what, value, path)
   }
 
+/** Leads to another page, or to a screen of this one. */
+export const address: Kind = (value, reader, path) => {
+  text(value, reader, path)
+  if (typeof value === 'string' && value.startsWith('#/')) reader.name('screen at', value, path)
+}
 /** An address in which the app fills these places. */
 export const addressWith =
   (...places: readonly string[]): Kind =>
   (value, reader, path) => {
-    text(value, reader, path)
+    address(value, reader, path)
     for (const place of typeof value === 'string' ? placesIn(value) : [])
       if (!places.includes(place)) reader.name('value for', `{{${place}}}`, path)
   }

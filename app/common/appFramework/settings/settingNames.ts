@@ -1,6 +1,7 @@
 import type { UIRouter } from '@uirouter/core'
 import type { ConfigFaults } from '../../page/configFaults'
 import { afterFirstScreen } from '../../page/routing/afterFirstScreen'
+import { targetOf } from '../../page/routing/targetOf'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import { placeIn } from '../../util/settingPlaces'
 import { DEAF, type Kind, type Named } from './kinds'
@@ -46,7 +47,8 @@ export class SettingNames {
   }
 
   async tellUnknown(others: Known = {}): Promise<void> {
-    const known = { ...EVERYWHERE, ...others }
+    const isScreen = (address: string) => targetOf(this.services.router, address.slice(1)) !== undefined
+    const known = { ...EVERYWHERE, 'screen at': isScreen, ...others }
     for (const [file, read] of this.files)
       for (const { what, name, path } of read())
         if ((await known[what]?.(name)) === false)
