@@ -39,6 +39,21 @@ it('knows its selection when it is opened again, and adds a removed template in 
   expect(page.consultation.searchParameter).toBe('')
 })
 
+it('names settings of a template that there is not, and further ones of the same', async () => {
+  const extension = (conceptName: string) => ({
+    extensionPointId: 'org.zanvik.clinical.conceptSetGroup.observations',
+    type: 'config',
+    extensionParams: { conceptName },
+  })
+  const files = { 'extension.json': { one: extension('Vitals'), two: extension('Vitals'), slip: extension('Vital') } }
+  const { board, errors } = await aConsultation({ files })
+  await board(ROUTE, ConceptSetPageController)
+  expect(errors()).toEqual([
+    expect.stringMatching(/^.*Another .* "Vitals", in clinical.extension.json: two.extensionParams.conceptName$/),
+    expect.stringMatching(/^.*no member "Vital", in clinical.extension.json: slip.extensionParams.conceptName$/),
+  ])
+})
+
 it("offers on the board of each group what that group's rules allow, over one selection", async () => {
   const extension = (group: string, conceptName: string, settings: object) => ({
     id: `${group}.${conceptName}`,

@@ -111,13 +111,15 @@ export class TemplateCatalogue {
   }
 
   private tellUnknown(extensions: readonly Extension[], templates: readonly ConceptRecord[]): void {
+    const nameIn = ({ extensionParams }: Extension) => extensionParams?.conceptName
     for (const extension of extensions) {
-      const wanted = extension.extensionParams?.conceptName
+      const wanted = nameIn(extension)
+      const tell = (reason: string) =>
+        this.services.configFaults.tell(reason, `${placeOf(extension)}.extensionParams.conceptName`)
       if (wanted && !templates.some(({ name }) => name.name === wanted))
-        this.services.configFaults.tell(
-          `"${TEMPLATES.name}" has no member "${wanted}"`,
-          `${placeOf(extension)}.extensionParams.conceptName`,
-        )
+        tell(`"${TEMPLATES.name}" has no member "${wanted}"`)
+      else if (wanted && extensions.find(each => nameIn(each) === wanted) !== extension)
+        tell(`Another extension has settings for "${wanted}"`)
     }
   }
 
