@@ -182,6 +182,14 @@ describe.each(platforms)('encounters on %s', platform => {
     expect((await services.encounterService.find({ ...query, ...today })).data).toEqual(data)
   })
 
+  it('are found when a synchronisation has brought another type while the page was open', async () => {
+    await services.encounterService.create(draft())
+    await store.insertReferenceData('DefaultEncounterType', 'Ward round', null)
+    const { data } = await services.encounterService.create(draft())
+    const query = { patientUuid, providerUuids: [nurse.uuid] }
+    expect((await services.encounterService.find(query)).data).toEqual(data)
+  })
+
   it('are found again for the day that they were dated back to, by whoever wrote them', async () => {
     const encounterDateTime = new Date(2026, 11, 20)
     const { data } = await services.encounterService.create(draft({ encounterDateTime }))

@@ -3,7 +3,6 @@ import type { EncounterNeeds } from '../../offline/store/localStore'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Envelope, NamedRecord, Results } from '../../records/common'
 import type { EncounterTransaction } from '../../records/encounter'
-import type { ReferenceRow } from '../../records/metadata'
 
 type ActiveEncounterQuery = { readonly patientUuid: string; readonly providerUuids: readonly string[] }
 
@@ -12,25 +11,18 @@ const plain = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 
 /** The encounters that are kept on the device. */
 export class OfflineEncounterServiceStrategy {
-  /** Kept while the page is open, like the other reference data of its screens: a save asks for it again and again. */
-  private readonly referenceData = new Map<string, ReferenceRow>()
-
   constructor(private readonly services: StoreChoice) {}
-
-  private async stored<T>(key: string): Promise<ReferenceRow<T> | undefined> {
-    const row = this.referenceData.get(key) ?? (await storeOf(this.services).getReferenceData(key))
-    if (row) this.referenceData.set(key, row)
-    return row as ReferenceRow<T> | undefined
-  }
 
   /** The stored entry: its `data` is the name of the type. */
   getDefaultEncounterType() {
-    return this.stored<string>('DefaultEncounterType')
+    return storeOf(this.services).getReferenceData<string>('DefaultEncounterType')
   }
 
   async getEncounterTypeBasedOnLoginLocation(): Promise<Envelope<readonly NamedRecord[]>> {
     type Mapping = { readonly mappings?: readonly NamedRecord[] }
-    const stored = await this.stored<Results<Mapping>>('LoginLocationToEncounterTypeMapping')
+    const stored = await storeOf(this.services).getReferenceData<Results<Mapping>>(
+      'LoginLocationToEncounterTypeMapping',
+    )
     return { data: stored?.data?.results?.[0]?.mappings ?? [] }
   }
 
