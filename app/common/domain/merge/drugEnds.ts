@@ -31,6 +31,10 @@ export function afterRunOut(order: DrugOrderRecord, own: Orders, courses: DrugCo
   return [rest ? { ...rest, action: null, previousOrderUuid: null } : order]
 }
 
+/** How others have ended an order: by a change, or by deleting it. */
+const endIn = (sent: Orders, uuid: string | undefined) =>
+  successorOf(sent, uuid) ?? sent.find(order => order.uuid === uuid && order.voided)
+
 /**
  * The unsent orders that the server refuses, as far as the device knows what it has: others have changed the same order,
  * or give the drug.
@@ -40,14 +44,14 @@ export function clashingWith(own: Orders, courses: DrugCourses): Orders {
   const [sent, standing] = [all.filter(({ uuid }) => uuid), standingIn(all)]
   const overlaps = (order: DrugOrderRecord) =>
     standing.includes(order) && standing.some(other => sent.includes(other) && courses.overlap(order, other))
-  return own.filter(order => !order.uuid && (successorOf(sent, changedBy(order)) || overlaps(order)))
+  return own.filter(order => !order.uuid && (endIn(sent, changedBy(order)) || overlaps(order)))
 }
 
 /** Whether others have ended the drug too and nobody gives it, or a save has decided what becomes of it since. */
 function isForestalled(order: DrugOrderRecord, own: Orders, courses: DrugCourses): boolean {
   const [all, uuid] = [courses.everywhere(own), changedBy(order)]
   const sent = all.filter(each => each.uuid)
-  const fate = latest(all, successorOf(sent, uuid) ?? sent.find(each => each.uuid === uuid && each.voided))
+  const fate = latest(all, endIn(sent, uuid))
   const isGivenAgain = (other: DrugOrderRecord) =>
     courses.elsewhere.includes(other) &&
     !isPast(other.autoExpireDate) &&

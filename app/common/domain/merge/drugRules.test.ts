@@ -66,6 +66,7 @@ your other device        | revised it  |                  | waits         | wait
 a colleague              | revised it  |                  | waits         | waits
 your other device        | stopped it  |                  | waits         | left out
 a colleague              | stopped it  |                  | waits         | left out
+a colleague              | deleted it  |                  | waits         | left out
 `
 
 type Encounters = readonly EncounterTransaction[]
@@ -169,8 +170,17 @@ function changedThere(before: Encounters, who: string, did: string): Encounters 
     const order = change(before.flatMap(drugOrdersOf)[0] ?? {})
     return sent([...before, inEncounter(who === 'a colleague' ? 'hers' : 'yours', order)], { fromHere: false })
   }
-  const ended = { effectiveStopDate: did === 'let it end' ? DateUtil.subtractDays(NOW, 1) : undefined }
+  const ended =
+    did === 'deleted it'
+      ? { voided: true }
+      : { effectiveStopDate: did === 'let it end' ? DateUtil.subtractDays(NOW, 1) : undefined }
   return before.map(each => ({ ...each, drugOrders: each.drugOrders?.map(order => ({ ...order, ...ended })) }))
+}
+
+function fateOf(stored: EncounterTransaction, others: Encounters): string {
+  const encounters = [...others, stored]
+  if (withoutSettled(stored, encounters).drugOrders?.every(({ uuid }) => uuid)) return 'left out'
+  return refusedDrugOrders(stored, encounters).length ? 'waits' : 'sent'
 }
 
 function fateOfUnsent(before: Encounters, who: string, did: string, act: (shown: DrugOrderRecord) => DrugOrderRecord) {
@@ -179,9 +189,10 @@ function fateOfUnsent(before: Encounters, who: string, did: string, act: (shown:
   const known = changedThere(before, who, did)
   const answered = known.find(({ encounterUuid }) => encounterUuid === 'yours')?.drugOrders ?? []
   const stored = { ...saved, drugOrders: [...answered, ...(saved.drugOrders ?? [])] }
-  const encounters = [...known.filter(({ encounterUuid }) => encounterUuid !== 'yours'), stored]
-  if (withoutSettled(stored, encounters).drugOrders?.every(({ uuid }) => uuid)) return 'left out'
-  return refusedDrugOrders(stored, encounters).length ? 'waits' : 'sent'
+  return fateOf(
+    stored,
+    known.filter(({ encounterUuid }) => encounterUuid !== 'yours'),
+  )
 }
 
 describe('Before yours is sent', () => {
@@ -192,5 +203,44 @@ describe('Before yours is sent', () => {
       return expected && act && fateOfUnsent(before, who ?? '', did ?? '', act)
     })
     expect(fates).toEqual(outcomes)
+  })
+})
+
+describe('The time of a drug', () => {
+  const daysAgo = (days: number, encounterUuid: string, order: DrugOrderRecord) => ({
+    ...inEncounter(encounterUuid, order),
+    encounterDateTime: DateUtil.subtractDays(NOW, days),
+  })
+
+  it('begins a second after it was stopped, when both are entered in a consultation that is dated back', () => {
+    const before = sent([daysAgo(3, 'earlier', tea(FIRST))])
+    const [[shown = {}], yesterday] = [before.flatMap(drugOrdersOf), DateUtil.subtractDays(NOW, 1)]
+    const end = { dateActivated: yesterday, scheduledDate: yesterday, dateStopped: yesterday }
+    const stopped = save(before, daysAgo(1, 'yours', stopOf(shown, end)))
+    const given = save(stopped, daysAgo(1, 'yours', tea(YOURS)))
+      .flatMap(drugOrdersOf)
+      .at(-1)
+    const secondOf = (date: unknown) => Math.floor(Number(date) / 1000)
+    expect(secondOf(given?.dateActivated)).toBe(secondOf(yesterday) + 1)
+  })
+
+  it.each([
+    ['yesterday', -1, 'left out'],
+    ['tomorrow', 1, 'waits'],
+  ])('of an unsent order that you end %s, while a colleague gives the drug too', (_, days, expected) => {
+    const given = save([], daysAgo(3, 'yours', tea(YOURS)))
+    const [[shown = {}], until] = [given.flatMap(drugOrdersOf), DateUtil.addDays(NOW, days)]
+    const [stored] = save(given, daysAgo(3, 'yours', stopOf(shown, { dateStopped: until, scheduledDate: until })))
+    expect(stored && fateOf(stored, sent([daysAgo(3, 'hers', tea(THEIRS))], { fromHere: false }))).toBe(expected)
+  })
+
+  it('stays as it is in a repeated save, though the server takes an end at midnight for the end of that day', () => {
+    const midnight = DateUtil.getDate(DateUtil.addDays(NOW, 3))
+    const yours = inEncounter('yours', { ...tea(YOURS), autoExpireDate: midnight })
+    const atServer = sent(save([], yours)).map(each => ({
+      ...each,
+      drugOrders: each.drugOrders?.map(order => ({ ...order, autoExpireDate: DateUtil.addSeconds(midnight, 86_399) })),
+    }))
+    expect(save(atServer, yours).flatMap(drugOrdersOf)).toHaveLength(1)
   })
 })
