@@ -40,10 +40,13 @@ export class ObservationsService extends ObservationQueries implements Observati
     const query = { ...filters, ...range, patientUuid, scope }
     if (!conceptNames?.length) return emptyList()
     // A concept may be stored only inside a group of one that holds it.
-    const { searched, unknown } = await this.local.withAncestors(conceptNames)
+    const [{ searched, unknown }, visitUuids] = await Promise.all([
+      this.local.withAncestors(conceptNames),
+      this.local.visitsOf(asked),
+    ])
     const spelt = await this.local.otherSpellings(unknown)
     if (spelt.size) return this.find({ ...asked, conceptNames: conceptNames.map(name => spelt.get(name) ?? name) })
-    const { data } = await this.local.fetch(patientUuid, numberOfVisits, { ...query, conceptNames: searched })
+    const { data } = await this.local.fetch({ ...query, visitUuids, conceptNames: searched })
     const found = conceptNames.flatMap(name => data.flatMap(observation => ofConcept(observation, name)))
     // Of a concept that is not stored the device can't tell which groups hold it.
     return found.length || !unknown.length ? { data: found } : emptyList()

@@ -8,10 +8,15 @@ import { emptyResults } from '../../fixedAnswers'
 import { type CountedVisit, countedVisits } from '../countedVisits'
 import { otherSpellings } from '../storedConcepts'
 
-interface ObservationQuery {
+interface AskedVisits {
   readonly patientUuid: string
-  readonly conceptNames?: readonly string[] | null
   readonly visitUuid?: string | null
+  readonly numberOfVisits?: number | null
+}
+
+interface ObservationQuery extends AskedVisits {
+  readonly conceptNames: readonly string[]
+  readonly visitUuids: readonly string[]
   readonly [field: string]: unknown
 }
 
@@ -30,18 +35,18 @@ export class OfflineObservationsServiceStrategy {
 
   constructor(private readonly services: StoreChoice & { readonly visitService: Pick<VisitDomainService, 'search'> }) {}
 
-  async fetch(
-    patientUuid: string,
-    numberOfVisits: number | null | undefined,
-    query: ObservationQuery,
-  ): Promise<Answer> {
-    const store = storeOf(this.services)
-    const visits = query.visitUuid ? [] : await store.getVisitsByPatientUuid(patientUuid, numberOfVisits || null)
-    const visitUuids = query.visitUuid ? [query.visitUuid] : visits.map(({ uuid }) => uuid)
-    const params = { ...query, patientUuid, conceptNames: query.conceptNames ?? [], visitUuids }
-    const rows = await store.getObservationsFor(params)
-    if (!query.visitUuid) return this.folded(rows)
-    const others = await this.unsentOutside(query.visitUuid, patientUuid)
+  /** The visits that an observation may be of. */
+  async visitsOf({ patientUuid, visitUuid, numberOfVisits }: AskedVisits): Promise<readonly string[]> {
+    if (visitUuid) return [visitUuid]
+    const visits = await storeOf(this.services).getVisitsByPatientUuid(patientUuid, numberOfVisits || null)
+    return visits.map(({ uuid }) => uuid)
+  }
+
+  async fetch(query: ObservationQuery): Promise<Answer> {
+    const { patientUuid, visitUuid } = query
+    const rows = await storeOf(this.services).getObservationsFor(query)
+    if (!visitUuid) return this.folded(rows)
+    const others = await this.unsentOutside(visitUuid, patientUuid)
     return this.folded(rows.filter(({ observation }) => !others.has(observation.encounterUuid)))
   }
 
