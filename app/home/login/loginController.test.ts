@@ -52,8 +52,9 @@ describe('login', () => {
     await keep(opd)
     const login = new LoginController(services, { initialData: await loginInitialization(services) })
     expect(login.loginInfo.currentLocation).toMatchObject(ward)
-    login.start()
+    const leave = login.start()
     await vi.waitFor(() => expect([login.locations, login.loginInfo.currentLocation]).toMatchObject([[opd], null]))
+    leave()
   })
 
   it('ends the session of a logout without a network once that is back, in silence, and takes no later one for ended', async () => {
@@ -103,6 +104,22 @@ describe('login', () => {
     const inBetween = [sessionService.endForgottenSession(), http.get(`${constants.RESTWS_V1}/location`)]
     await Promise.all([login, ...inBetween])
     expect(sessionService.lacksServerSession).toBe(false)
+  })
+
+  it('is not taken for ended by the late answer to what another window has ended before', async () => {
+    const { faults, journal } = device.server
+    const page = await device.logIn('nurse', 'Nurse123', ward)
+    const findServer = device.loseServer()
+    await logOut(page)
+    findServer()
+    faults.add({ request: 'DELETE */session', delay: 400, times: 1 })
+    const asked = journal.requests.length
+    const ending = device.openPage().sessionService.endForgottenSession()
+    await vi.waitFor(() => expect(journal.requests.length).toBeGreaterThan(asked))
+    const { logIn, services } = open()
+    await logIn(nurse)
+    await ending
+    expect(services.sessionService.lacksServerSession).toBe(false)
   })
 
   it('keeps the login without its password, and drops what the last user has left', async () => {

@@ -28,7 +28,7 @@ async function readLocales({ localeService, mergeLocaleFilesService }: Services)
   try {
     const answer = await localeService.allowedLocalesList()
     const allowed = answer?.data.replace(/\s/g, '').split(',').filter(Boolean) ?? []
-    // In a language without texts the screens would show their keys.
+    // In a language without texts the screens would be in English.
     const hasTexts = await Promise.all(allowed.map(language => mergeLocaleFilesService.hasTexts('home', language)))
     return allowed.filter((_, place) => hasTexts[place])
   } catch (failure) {

@@ -1,6 +1,6 @@
 import type { OfflineService } from '../../offline/offlineService'
 import { failureStatus, type Http, type HttpAnswer, HttpFailure, type RequestOptions } from '../../page/http/http'
-import { oneAtATime } from '../../util/calls/oneAtATime'
+import { whileLocked } from '../../util/calls/locks'
 import type { Constants } from '../../util/constants/constants'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import { SessionFailure } from '../sessionFailure'
@@ -98,16 +98,16 @@ export class LoginExchange {
   }
 
   /**
-   * Fails like any request. A login waits for one under way, whose late answer would be taken for the end of its own.
-   * What waits for that of a login may no longer be due.
+   * Fails like any request. A login waits for one under way, in whatever window, whose late answer would be taken for the
+   * end of its own. What waits for that of a login may no longer be due.
    */
-  readonly deleteSession = oneAtATime(
-    async (options: RequestOptions = {}, isDue: () => boolean = () => true): Promise<void> => {
+  deleteSession(options: RequestOptions = {}, isDue = () => true): Promise<void> {
+    return whileLocked('Zanvik end of session', 'exclusive', async () => {
       if (!isDue()) return
       await this.services.http.delete(this.address, { timeout: timeLimit(true), ...options, underAnySession: true })
       noteSession(this.services.offlineService, '')
-    },
-  )
+    })
+  }
 
   private ask(
     address: string,
