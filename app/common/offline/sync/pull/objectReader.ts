@@ -26,10 +26,11 @@ export const postponed = (object: ReadObject): ReadObject => ({
 })
 
 /**
- * A browser has six connections to a server. What is read ahead may be stored in one go, while saves wait
- * and a tablet, which stores on the thread that draws, stands still.
+ * A browser has six connections to a server. With twice as many requests, each connection has its next one while the page
+ * is still busy with the answer of the last. What is read ahead may be stored in one go, while saves wait and a tablet,
+ * which stores on the thread that draws, stands still.
  */
-export const widthOf = ({ services }: Pull) => ({ lanes: 6, ahead: services.offlineService.isAndroidApp() ? 20 : 100 })
+export const widthOf = ({ services }: Pull) => ({ lanes: 12, ahead: services.offlineService.isAndroidApp() ? 20 : 100 })
 
 export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObject> {
   const { constants, eventLogService } = pull.services
