@@ -23,7 +23,12 @@ export class NamesOfToday {
     return this.names.includes(name)
   }
 
+  hasInAnyCase(name: string): boolean {
+    return this.names.some(each => each.toLowerCase() === name.toLowerCase())
+  }
+
   add(name: string): void {
+    if (this.has(name)) return
     this.services.offlineService.setItem(this.item, { day: this.today, names: [...this.names, name] })
   }
 

@@ -63,10 +63,11 @@ it('lets a person type between two names that are looked up on a tablet', async 
 
 it('asks once a day for a name that there is, and each time for one that is misspelt or missing', async () => {
   const { device, known, silence } = await aPage('online')
-  await Promise.all(['Pulse', 'pulse', 'Pulze'].map(name => known.has(name)))
+  await Promise.all(['Pulse', 'pulse', 'WEIGHT', 'Pulze'].map(name => known.has(name)))
   silence()
   const later = (device.openPage({ knownConcepts: KnownConcepts }) as unknown as { knownConcepts: KnownConcepts })
     .knownConcepts
-  const answers = await Promise.all(['Pulse', 'pulse', 'Pulze'].map(name => later.has(name)))
-  expect(answers).toEqual([true, undefined, undefined])
+  const answers = await Promise.all(['Pulse', 'pulse', 'WEIGHT', 'Pulze'].map(name => later.has(name)))
+  expect(answers).toEqual([true, true, true, undefined])
+  expect(await later.hasSpelt('WEIGHT')).toBeUndefined()
 })

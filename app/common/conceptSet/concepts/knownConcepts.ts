@@ -39,6 +39,7 @@ export class KnownConcepts {
 
   /** Capitals don't matter. */
   async has(name: string): Promise<boolean | undefined> {
+    if (this.foundToday.hasInAnyCase(name)) return true
     const found = await this.find(name)
     return found === undefined ? undefined : found !== null
   }
@@ -46,7 +47,7 @@ export class KnownConcepts {
   /** For names that are compared letter by letter. In another language the server answers with another name. */
   async hasSpelt(name: string): Promise<boolean | undefined> {
     const found = await this.find(name)
-    return found ? isThat(found, name) : this.has(name)
+    return found === undefined ? undefined : found !== null && isThat(found, name)
   }
 
   /** What the concept is called; null when there is none. */
@@ -57,7 +58,7 @@ export class KnownConcepts {
       if (found === undefined) return undefined
       this.answers.set(name, found)
       // Whoever gives a concept its right spelling sees at once that it is right.
-      if (found && isThat(found, name)) this.foundToday.add(name)
+      if (found) this.foundToday.add(isThat(found, name) ? name : found)
     }
     return this.answers.get(name)
   }
