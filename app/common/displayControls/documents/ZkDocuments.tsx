@@ -8,6 +8,7 @@ import type { ImageRecord } from '../../uiHelper/gallery/galleryController'
 import { ZkImageObservationGalleryItems } from '../../uiHelper/gallery/items'
 import { ZkGallery } from '../../uiHelper/gallery/ZkGallery'
 import { known } from '../../util/calls/notOnDevice'
+import { placeOf } from '../../util/settingPlaces'
 import { ControlFrame } from '../frame/ControlFrame'
 import { Line } from '../frame/Line'
 import { Sign } from '../frame/marks'
@@ -25,7 +26,7 @@ class DocumentsController {
   readonly groups = new Load(() => this.fetch())
 
   constructor(
-    private readonly services: Uses<'configurations' | 'encounterService'>,
+    private readonly services: Uses<'configFaults' | 'configurations' | 'encounterService'>,
     readonly inputs: Inputs,
   ) {}
 
@@ -38,12 +39,17 @@ class DocumentsController {
   }
 
   private async fetch(): Promise<DocumentGroup[]> {
-    const { configurations, encounterService } = this.services
+    const { configFaults, configurations, encounterService } = this.services
     const { patient, config, encounterType } = this.inputs
     const typeUuid = configurations.encounterConfig().getEncounterTypeUuid(encounterType)
-    const { data } = known(await encounterService.getEncountersForEncounterType(patient.uuid, typeUuid ?? ''))
     // Asked without a type, the server answers encounters of every kind, and none of those is such a document.
-    const records = typeUuid ? new PatientFileObservationsMapper().map(data.results) : []
+    if (!typeUuid)
+      return configFaults.refuse(
+        `There is no encounter type "${encounterType}"`,
+        placeOf(config) ?? 'the configuration',
+      )
+    const { data } = known(await encounterService.getEncountersForEncounterType(patient.uuid, typeUuid))
+    const records = new PatientFileObservationsMapper().map(data.results)
     return new RecordsMapper().map(
       records.filter(({ visitUuid = '' }) => config?.visitUuids?.includes(visitUuid) ?? true),
     )

@@ -1,7 +1,7 @@
 import { fireEvent, screen } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { ZkDocuments } from '../documents/ZkDocuments'
-import { aClinic, inpatient, longTerm, textsOf } from '../frame/testControls'
+import { aClinic, inpatient, longTerm, textsOf, unshown } from '../frame/testControls'
 import { AdmissionDetails } from './AdmissionDetails'
 import { Disposition } from './Disposition'
 import { VisitsTable } from './VisitsTable'
@@ -46,4 +46,15 @@ it("counts documents by kind, and stars those of the open visit except on a visi
   expect(await documents()).toBe('X-Ray Chest ★ (2)')
   expect(await documents(server.hospital.visits.of(inpatient.uuid).map(({ uuid }) => uuid))).toBe('X-Ray Chest (2)')
   expect(await documents(['another'])).toBe('NO_DOCUMENTS_MESSAGE')
+})
+
+it.each([
+  ['online', 'RADIOLGY', ['failed'], [expect.stringContaining('no encounter type "RADIOLGY"')]],
+  ['chrome-app', 'RADIOLOGY', ['notOnDevice'], []],
+] as const)('never says that there are no documents where they were not looked up: %s, %s', async (...given) => {
+  const [platform, encounterType, states, told] = given
+  const { page, show } = await aClinic(platform)
+  await show(<ZkDocuments patient={inpatient} encounterType={encounterType} />)
+  expect(unshown()).toEqual(states)
+  expect(page.messagingService.messages.error.map(({ value }) => value)).toEqual(told)
 })
