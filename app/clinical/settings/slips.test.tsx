@@ -304,6 +304,7 @@ it('names every slip of the patient form, and works without these settings', asy
     Zanvik.Registration.customValidator = {
       phoneNumbr: { method: () => false },
       'age.day': { method: () => false },
+      givenName: { methd: () => false },
       'address.cityVillage': { method: () => true },
     }
     Zanvik.Registration.AttributesConditions.rules = {
@@ -331,6 +332,7 @@ it('names every slip of the patient form, and works without these settings', asy
       'There is no value for "{{patientId}}", in registration/app.json: config.searchByIdForwardUrl',
       'There is no field "phoneNumbr", in registration/fieldValidation.js: customValidator',
       'There is no field "age.day", in registration/fieldValidation.js: customValidator',
+      '"givenName" has no function "method", in registration/fieldValidation.js: customValidator',
       'There is no field "gendr", in registration/fieldValidation.js: AttributesConditions.rules',
       'There is no section "houshold", in registration/fieldValidation.js: AttributesConditions.rules',
       'There is no source of numbers with the prefix "ZZ", in registration/app.json: config.defaultIdentifierPrefix',

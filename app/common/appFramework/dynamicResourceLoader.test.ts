@@ -1,12 +1,16 @@
 import { readFileSync } from 'node:fs'
 import { expect, it, vi } from 'vitest'
+import { ConfigFaults } from '../page/configFaults'
 import { Scripts } from '../page/scripts/scripts'
 import { DynamicResourceLoader } from './dynamicResourceLoader'
 
 const sample = readFileSync('zanvik_config/openmrs/apps/registration/fieldValidation.js', 'utf8')
 const get = vi.fn(async () => ({ data: sample as never, status: 200, header: () => null }))
-const aLoader = (showMessage = vi.fn()) =>
-  new DynamicResourceLoader({ http: { get }, messagingService: { showMessage }, scripts: new Scripts() })
+function aLoader(showMessage = vi.fn()) {
+  const messagingService = { showMessage }
+  const configFaults = new ConfigFaults({ messagingService })
+  return new DynamicResourceLoader({ configFaults, http: { get }, messagingService, scripts: new Scripts() })
+}
 
 it.each([
   ['the stored text', sample, true],

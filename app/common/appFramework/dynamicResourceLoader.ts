@@ -1,3 +1,4 @@
+import type { ConfigFaults } from '../page/configFaults'
 import type { Http } from '../page/http/http'
 import type { MessagingService } from '../page/messages/messages'
 import { SCRIPT_NAMESPACES } from '../page/scripts/hospitalScripts'
@@ -26,6 +27,7 @@ export type SectionRule = (
 ) => { readonly show?: readonly string[]; readonly hide?: readonly string[] } | undefined
 
 interface Services {
+  readonly configFaults: Pick<ConfigFaults, 'tell'>
   readonly http: Pick<Http, 'get'>
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly scripts: Scripts
@@ -50,8 +52,7 @@ export class DynamicResourceLoader {
         namespaces: SCRIPT_NAMESPACES['fieldValidation.js'],
         file: FILE,
       })
-      const checked = loaded.names(VALIDATORS).filter(field => isFunction(loaded, [...VALIDATORS, field, 'method']))
-      this.customValidator = Object.fromEntries(checked.map(field => [field, validatorOf(loaded, field)]))
+      this.customValidator = this.validatorsIn(loaded)
       this.sectionRules = new Map(
         loaded.names(RULES).map(field => [field, patient => loaded.call([...RULES, field], [patient])]),
       )
@@ -60,6 +61,14 @@ export class DynamicResourceLoader {
       if (failure instanceof ScriptFailure) this.services.messagingService.showMessage('error', failure.message)
       else diagnosticLog('The field validators could not be installed', failure)
     }
+  }
+
+  private validatorsIn(script: Script): FieldValidators {
+    const validators: Record<string, FieldValidator> = {}
+    for (const field of script.names(VALIDATORS))
+      if (isFunction(script, [...VALIDATORS, field, 'method'])) validators[field] = validatorOf(script, field)
+      else this.services.configFaults.tell(`"${field}" has no function "method"`, `${FILE}: customValidator`)
+    return validators
   }
 }
 
