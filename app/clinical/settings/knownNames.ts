@@ -1,17 +1,14 @@
 import { among, type Known } from '../../common/appFramework/settings/settingNames'
+import { isAddressField } from '../../common/patient/addressFields'
 import { diagnosticLog } from '../../common/util/diagnosticLog'
 import type { ClinicalServices } from '../clinicalServices'
-
-/** Newer servers have more of the numbered fields. */
-const ADDRESS_FIELD =
-  /^(address\d+|cityVillage|countyDistrict|stateProvince|country|postalCode|latitude|longitude|neighborhoodCell|townshipDivision|subregion|region)$/
 
 /** What the settings of the page may name, of the reference data that it has loaded. */
 export function loadedNames({ configurations, orderTypeService }: ClinicalServices): Known {
   const { personAttributeTypes } = configurations.patientConfig()
   const visitTypes = configurations.encounterConfig().getVisitTypes()
   return {
-    'address field': name => ADDRESS_FIELD.test(name),
+    'address field': isAddressField,
     'order type': among(orderTypeService.orderTypes.map(({ display }) => display)),
     'person attribute': among(personAttributeTypes?.map(({ name }) => name)),
     'visit type': among(visitTypes.map(({ name }) => name)),

@@ -12,7 +12,7 @@ export interface PatientFieldSources {
 }
 
 /** All that markup may show of a patient. Without the hospital's attributes it can't be said. */
-export function patientFields({ configurations }: PatientFieldSources): readonly string[] {
+export function isPatientField({ configurations }: PatientFieldSources, field: string): boolean {
   const types = configurations.patientConfig().personAttributeTypes ?? configurations.patientAttributesConfig()
-  return types?.length ? [...FIELDS, ...types.map(({ name = '' }) => name)] : []
+  return !types?.length || FIELDS.includes(field) || types.some(({ name }) => name === field)
 }

@@ -29,6 +29,14 @@ describe('configured markup', () => {
   })
 
   it.each([
+    ['of the server', { uuid: 'a-1', display: 'Farmer <1 ha' }, 'Farmer &lt;1 ha'],
+    ['of a form', { conceptUuid: 'a-1', value: { conceptId: 'a-1', description: 'Farmer' } }, 'Farmer'],
+    ['of a visit', [{ uuid: 'a-1', name: 'Family', shortName: null }], 'Family'],
+  ])('shows the name of a coded answer %s', (_, answer, text) => {
+    expect(draw('{{ answer }}', { answer })).toBe(`<div>${text}</div>`)
+  })
+
+  it.each([
     ['dd/MM/yyyy', '05/03/2016'],
     ['d.M.y', '5.3.2016'],
     ["EEE d 'of' MMMM yy, h:mm a", 'Sat 5 of March 16, 2:07 PM'],
@@ -109,20 +117,23 @@ describe('configured markup', () => {
 
   it('tells of values and filters that nobody has, also in what a layout includes', async () => {
     const files: Readonly<Record<string, string>> = {
-      'card.html': '{% assign heading = patient.name %}{% include "./foot.html" %}{{ patien.name }}',
+      'card.html':
+        '{% assign heading = patient.name %}{% include "./foot.html" %}{{ patien.name }}{{ patient.address.cityVillage }}{{ patient.address.village }}',
       'foot.html':
         '{{ heading | upper }}{{ patient.caste }}{{ patient.nam | uper }}{% for each in obs.Weight %}{{ each }}{% endfor %}',
     }
     const get = async (address: string) => ({ data: files[address.split('/').at(-1) ?? ''] })
     const own = new Markup({ http: { get: get as Http['get'] } })
     own.registerFilters({ upper: (text: string) => text.toUpperCase() })
-    own.fields.set('patient', () => ['name', 'caste'])
+    own.fields.set('patient', name => ['name', 'caste', 'address'].includes(name))
+    own.fields.set('patient.address', name => name === 'cityVillage')
     const tell = vi.fn()
     const view = await drawLayout(own, 'card.html', { patient: { name: 'Meena' }, obs: {} })
     const { container } = render(<ServicesContext value={{ configFaults: { tell } }}>{view}</ServicesContext>)
     expect(container.textContent).toBe('MEENA')
     expect(tell.mock.calls).toEqual([
       ['There is no value "patient.nam"', 'card.html'],
+      ['There is no value "patient.address.village"', 'card.html'],
       ['There is no value "patien.name"', 'card.html'],
       ['There is no filter "uper"', 'card.html'],
     ])

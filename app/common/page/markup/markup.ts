@@ -37,8 +37,8 @@ export class Markup {
   readonly filters: Filters = { date }
   readonly widgets = new Map<string, WidgetOptions & { readonly Widget: ComponentType<Values> }>()
   readonly wraps = new Map<string, Wrap>()
-  /** What a value may have, by its name. Not each patient has all of it. */
-  readonly fields = new Map<string, () => readonly string[]>()
+  /** What a value may have, by its path. Not each patient has all of it. */
+  readonly fields = new Map<string, (name: string) => boolean>()
 
   constructor({ http }: { readonly http: Pick<Http, 'get'> }) {
     this.files = http

@@ -4,7 +4,18 @@ import type { Values, Wants } from './templates'
 
 type Known = Pick<Markup, 'fields' | 'filters'>
 
-const isIn = (holder: unknown, name: string) => typeof holder === 'object' && holder !== null && name in holder
+const isIn = (holder: unknown, name: string): holder is Values =>
+  typeof holder === 'object' && holder !== null && name in holder
+
+/** Whether each name is one of what the names before it lead to. */
+function isKnown(path: readonly string[], values: Values, fields: Markup['fields']): boolean {
+  let holder: unknown = values
+  return path.every((name, place) => {
+    const isThere = isIn(holder, name)
+    holder = isThere ? (holder as Values)[name] : undefined
+    return isThere || (place > 0 && (fields.get(path.slice(0, place).join('.'))?.(name) ?? true))
+  })
+}
 
 function unknownFilterIn(template: string, filters: Markup['filters']): string[] {
   const engine = new Liquid({ strictFilters: true })
@@ -19,12 +30,8 @@ function unknownFilterIn(template: string, filters: Markup['filters']): string[]
 
 /** What a template names and nobody has. It leaves a blank there, and a wristband would have no name. */
 export function misspeltIn({ paths, texts }: Wants, values: Values, { fields, filters }: Known): string[] {
-  const isKnown = ([name = '', field]: readonly string[]) => {
-    const known = fields.get(name)?.() ?? []
-    return isIn(values, name) && (!field || !known.length || isIn(values[name], field) || known.includes(field))
-  }
   return [
-    ...paths.filter(path => !isKnown(path)).map(path => `There is no value "${path.join('.')}"`),
+    ...paths.filter(path => !isKnown(path, values, fields)).map(path => `There is no value "${path.join('.')}"`),
     ...texts.flatMap(text => unknownFilterIn(text, filters)).map(name => `There is no filter "${name}"`),
   ]
 }

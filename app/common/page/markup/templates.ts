@@ -1,5 +1,6 @@
-import { type FS, Liquid, type Template } from 'liquidjs'
+import { type FS, Liquid, filters as ownFilters, type Template } from 'liquidjs'
 import { BrokenFile } from '../../util/brokenFile'
+import { isRecord } from '../http/answers'
 import { failureStatus, type Http } from '../http/http'
 
 export type Values = Readonly<Record<string, unknown>>
@@ -9,7 +10,7 @@ export type Filters = Readonly<Record<string, (...values: never[]) => unknown>>
 
 /** What a template asks for. */
 export interface Wants {
-  /** The first two names of each path into the values, such as "patient" and "name". */
+  /** The names of each path into the values, such as "patient" and "name", up to a place in a list. */
   readonly paths: readonly (readonly string[])[]
   /** Of the template and of all that it includes. */
   readonly texts: readonly string[]
@@ -26,6 +27,23 @@ function withinLimits(html: string): string {
   if (html.length > MOST.characters || html.split('<', MOST.tags + 1).length > MOST.tags)
     throw new Error('Markup of the configuration is too large to be drawn')
   return html
+}
+
+/** Of what is a record, people read one of these. */
+const NAMES = ['display', 'displayString', 'value', 'shortName', 'name', 'description']
+
+/** A coded answer is a record, and a template may ask for it as it asks for a text. */
+function readable(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(readable)
+  const name = isRecord(value) ? NAMES.map(each => value[each]).find(each => each != null) : undefined
+  return name === undefined ? value : readable(name)
+}
+
+const escapeText = ownFilters.escape as (this: unknown, value: unknown) => string
+
+/** Liquid calls it as one of its filters. */
+function written(this: unknown, value: unknown): string {
+  return escapeText.call(this, readable(value))
 }
 
 function onlyInLayouts(address: string): never {
@@ -52,7 +70,7 @@ export class Templates {
       readFile: async address => this.read(address),
       readFileSync: address => this.read(address),
     }
-    this.engine = new Liquid({ outputEscape: 'escape', ownPropertyOnly: true, jsTruthy: true, fs, ...LIMITS })
+    this.engine = new Liquid({ outputEscape: written, ownPropertyOnly: true, jsTruthy: true, fs, ...LIMITS })
     for (const [name, filter] of Object.entries(filters))
       this.engine.registerFilter(name, filter as (...values: unknown[]) => unknown)
   }
@@ -92,7 +110,10 @@ export class Templates {
 
   private pathsIn(template: Template[]): Wants['paths'] {
     const paths = this.engine.globalVariableSegmentsSync(template)
-    return paths.map(path => path.slice(0, 2).filter(name => typeof name === 'string'))
+    return paths.map(path => {
+      const end = path.findIndex(name => typeof name !== 'string')
+      return (end < 0 ? path : path.slice(0, end)) as string[]
+    })
   }
 
   private async fetch(address: string): Promise<string> {

@@ -4,7 +4,8 @@ import { type Titled, titleTranslate } from '../../i18n/titleTranslate'
 import type { Registrations } from '../../page/createPage'
 import { Markup } from '../../page/markup/markup'
 import type { PageServices } from '../../page/services'
-import { type PatientFieldSources, patientFields } from '../../patient/patientFields'
+import { isAddressField } from '../../patient/addressFields'
+import { isPatientField, type PatientFieldSources } from '../../patient/patientFields'
 import { type PatientFilterSources, patientFilters } from '../../patient/patientFilters'
 import { displayFilters } from '../display/displayFilters'
 import { LayoutFiles } from './layoutFiles'
@@ -32,7 +33,8 @@ function createMarkup(
     translate,
     titleTranslate: title,
   })
-  markup.fields.set('patient', () => patientFields(services))
+  markup.fields.set('patient', name => isPatientField(services, name))
+  markup.fields.set('patient.address', isAddressField)
   registerExtensionMarkup(markup)
   return markup
 }
