@@ -100,10 +100,10 @@ it('takes the texts that are packed into the page, and requests none', async () 
   expect(get).not.toHaveBeenCalled()
 })
 
-it('shows what an implementation’s own language lacks in English', async () => {
+it('shows what an implementation’s own language lacks of the app’s texts in English', async () => {
   const page = openPage({
     base: { 'home/locale_en.json': { REFUSED: 'Not saved: {{ drug }} is active', LOGOUT: 'Log out' } },
-    custom: { 'home/locale_ne.json': { LOGOUT: 'लग आउट' } },
+    custom: { 'home/locale_ne.json': { LOGOUT: 'लग आउट' }, 'home/locale_en.json': { TAB: 'Ward' } },
   })
   await page.init({ app: 'home', shouldMerge: true })
   await page.use('ne')
@@ -112,6 +112,7 @@ it('shows what an implementation’s own language lacks in English', async () =>
     'Not saved: Zinc is active',
     'Plain',
   ])
+  expect(titleTranslate(page.translate.bind(page), { translationKey: 'TAB', title: 'वार्ड' })).toBe('वार्ड')
 })
 
 it('tells the languages that have texts', async () => {

@@ -47,10 +47,11 @@ export class ZanvikTranslate implements Translation {
     async (language: string) => {
       const { options } = this
       if (!options) throw new Error('The page has not said whose texts it shows')
-      const load = (key: string) => this.services.mergeLocaleFilesService.load({ ...options, key })
-      // An implementation's own language may lack what is new in the app, such as why a prescription was refused.
-      const beneath = OWN_LANGUAGES.includes(language) ? {} : load('en')
-      const [english, texts] = await Promise.all([beneath, load(language)])
+      const { mergeLocaleFilesService: files } = this.services
+      // An implementation's own language may lack what is new in the app, such as why a prescription was refused. What it
+      // has named itself has titles beside the keys.
+      const own = OWN_LANGUAGES.includes(language) ? {} : files.load({ ...options, shouldMerge: false, key: 'en' })
+      const [english, texts] = await Promise.all([own, files.load({ ...options, key: language })])
       return { language, texts: { ...english, ...texts } }
     },
     ({ language, texts }) => {
