@@ -46,6 +46,12 @@ it('shows what is known of a patient of whom little is known', () => {
   for (const field of ['birthdate', 'identifier', 'phoneNumber']) expect(shown).not.toHaveProperty(field)
 })
 
+it('has each field of the address that the hospital may want to be shown', () => {
+  const patient = aPatient()
+  const address = { address4: 'Ward 3', postalCode: '10900' }
+  expect(map({ ...patient, person: { ...patient.person, addresses: [address] } }).address).toMatchObject(address)
+})
+
 it('puts at the head of a page what was asked for and is there', () => {
   const patient = aPatient({
     identifier: 'ZAN1',

@@ -102,9 +102,7 @@ export class PatientMapper {
   }
 
   private mapAddress(address: PersonAddress | null | undefined): PersonAddress {
-    if (!address) return {}
-    const { address1, address2, address3, cityVillage, countyDistrict, stateProvince } = address
-    return { address1, address2, address3, cityVillage, countyDistrict: countyDistrict ?? '', stateProvince }
+    return address ? { ...address, countyDistrict: address.countyDistrict ?? '' } : {}
   }
 
   private ageText({ birthdate }: PersonRecord): string {
