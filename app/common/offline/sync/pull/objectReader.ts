@@ -27,10 +27,14 @@ export const postponed = (object: ReadObject): ReadObject => ({
 
 /**
  * A browser has six connections to a server. With twice as many requests, each connection has its next one while the page
- * is still busy with the answer of the last. What is read ahead may be stored in one go, while saves wait and a tablet,
- * which stores on the thread that draws, stands still.
+ * is still busy with the answer of the last. But what a person asks for waits behind them all, and on a slow network would
+ * be given up, so this is for the first download. What is read ahead may be stored in one go, while saves wait and a
+ * tablet, which stores on the thread that draws, stands still.
  */
-export const widthOf = ({ services }: Pull) => ({ lanes: 12, ahead: services.offlineService.isAndroidApp() ? 20 : 100 })
+export const widthOf = ({ isInitial, services }: Pull) => ({
+  lanes: isInitial ? 12 : 6,
+  ahead: services.offlineService.isAndroidApp() ? 20 : 100,
+})
 
 export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObject> {
   const { constants, eventLogService } = pull.services

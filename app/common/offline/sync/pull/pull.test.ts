@@ -402,7 +402,7 @@ describe.each(platforms)('later downloads on %s', platform => {
     },
   )
 
-  it('catch up, several at a time, once the server has its encounters again, and log each of them once', async () => {
+  it('catch up, as many at a time as leave room for what a person asks, once the server has its encounters again, and log each of them once', async () => {
     const uuids = Array.from({ length: PATIENTS }, (_, number) => encounterOf(number)?.encounterUuid).filter(Boolean)
     for (const uuid of uuids)
       server.hospital.amend(
@@ -422,7 +422,7 @@ describe.each(platforms)('later downloads on %s', platform => {
     const goOn = server.faults.hold('GET *zanvikencounter/*')
     const run = page.offlinePull()
     await vi.waitFor(() =>
-      expect(server.journal.requests.filter(({ path }) => path.includes('zanvikencounter/'))).toHaveLength(12),
+      expect(server.journal.requests.filter(({ path }) => path.includes('zanvikencounter/'))).toHaveLength(6),
     )
     goOn()
     await run
