@@ -41,10 +41,12 @@ export class OfflineEncounterServiceStrategy {
 
   /** What a save makes of the stored encounter. Fails, as the save would, with a `SaveRefusal`. */
   async merge(encounter: EncounterTransaction) {
-    const stored = await this.getStored(encounter.encounterUuid)
-    const others = encounter.drugOrders?.length
-      ? await this.getEncountersByPatientUuid(encounter.patientUuid, { withoutObservations: true })
-      : []
+    const [stored, others] = await Promise.all([
+      this.getStored(encounter.encounterUuid),
+      encounter.drugOrders?.length
+        ? this.getEncountersByPatientUuid(encounter.patientUuid, { withoutObservations: true })
+        : [],
+    ])
     const encounters = others.map(other => other.encounter)
     return { stored, merged: plain(mergeSavedEncounter(stored, encounter, encounters)) }
   }

@@ -99,13 +99,15 @@ export class Spinner {
     const token = ++this.lastToken
     this.openTokens.add(token)
     if (!this.overlay) {
-      this.overlay = Object.assign(newElement(''), { id: 'overlay' })
+      this.overlay = Object.assign(newElement(''), { id: 'overlay', hidden: true })
       document.body.prepend(this.overlay)
     }
     this.letKeysGo ??= holdKeyboard()
     clearTimeout(this.fading)
-    this.overlay.hidden = false
-    this.overlay.getBoundingClientRect() // Only what is laid out can come into view by and by.
+    if (this.overlay.hidden) {
+      this.overlay.hidden = false
+      this.overlay.getBoundingClientRect() // Only what is laid out can come into view by and by.
+    }
     this.overlay.className = 'shown'
     return { element: this.overlay, token }
   }

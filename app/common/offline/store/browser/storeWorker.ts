@@ -41,6 +41,7 @@ interface Waiting {
 export class StoreWorker {
   private worker: Worker | undefined
   private readonly waiting = new Map<number, Waiting>()
+  private readonly together: StoreCall[] = []
   private lastId = 0
   private isFrozen = false
 
@@ -57,9 +58,16 @@ export class StoreWorker {
     })
   }
 
+  /**
+   * What a screen asks for at one moment goes, and is answered, in one message: else each answer would have it drawn
+   * anew.
+   */
   private send(call: StoreCall): void {
-    this.worker ??= this.start()
-    this.worker.postMessage(call)
+    if (this.together.push(call) > 1) return
+    queueMicrotask(() => {
+      this.worker ??= this.start()
+      this.worker.postMessage(this.together.splice(0))
+    })
   }
 
   private start(): Worker {
@@ -67,7 +75,9 @@ export class StoreWorker {
     void navigator.storage?.persist?.()
     const worker = self.earlyStoreWorker ?? new Worker(new URL('../worker/worker.ts', import.meta.url))
     delete self.earlyStoreWorker
-    worker.onmessage = ({ data }: MessageEvent<StoreAnswer>) => this.settle(data)
+    worker.onmessage = ({ data }: MessageEvent<readonly StoreAnswer[]>) => {
+      for (const answer of data) this.settle(answer)
+    }
     worker.onerror = ({ message }) => this.giveUp(message || 'The store could not be started')
     return worker
   }

@@ -36,4 +36,5 @@ async function answerTo(call: StoreCall): Promise<StoreAnswer> {
 }
 
 files.prepare()
-self.onmessage = async ({ data }: MessageEvent<StoreCall>) => self.postMessage(await answerTo(data))
+self.onmessage = async ({ data }: MessageEvent<readonly StoreCall[]>) =>
+  self.postMessage(await Promise.all(data.map(answerTo)))

@@ -64,11 +64,13 @@ export class PatientService implements PatientDomainService {
     personAttributeTypes: readonly string[] = [],
     extraIdentifierTypes: readonly string[] = [],
   ): Promise<Envelope<PatientContextRecord>> {
-    const patient = await this.stored(patientUuid)
     const mapper = new PatientContextMapper()
     // The tablet shows neither attributes nor further numbers, whatever is asked for.
-    if (this.services.offlineService.isAndroidApp()) return { data: mapper.map(patient) }
-    const types = personAttributeTypes.length ? await storeOf(this.services).getAttributeTypes() : []
+    if (this.services.offlineService.isAndroidApp()) return { data: mapper.map(await this.stored(patientUuid)) }
+    const [patient, types] = await Promise.all([
+      this.stored(patientUuid),
+      personAttributeTypes.length ? storeOf(this.services).getAttributeTypes() : [],
+    ])
     return { data: mapper.map(patient, personAttributeTypes, types, extraIdentifierTypes) }
   }
 
