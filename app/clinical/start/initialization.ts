@@ -31,11 +31,13 @@ export async function initialization(services: ClinicalServices, configName?: st
   } = services
   await authenticator.authenticateUser()
   const suffix = configName || ClinicalConstants.defaultExtensionName
-  await pageAccess.require(
+  const started = pageAccess.require(
     'clinical',
     appService.initApp('clinical', { app: true, extension: true }, suffix, PAGE_CONFIGURATIONS),
   )
-  await Promise.all([configurations.load(REFERENCE_DATA), orderTypeService.loadAll()])
+  // A server is asked for nothing that the user may not have; a device reads everything side by side.
+  if (!offlineService.isOfflineApp()) await started
+  await Promise.all([started, configurations.load(REFERENCE_DATA), orderTypeService.loadAll()])
   await services.settingNames.tellUnknown(loadedNames(services))
   offlineStatusService.setOfflineOptions()
   if (offlineService.isOfflineApp()) services.syncWatch.keepSynchronised()
