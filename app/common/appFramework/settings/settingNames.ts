@@ -1,6 +1,6 @@
 import type { UIRouter } from '@uirouter/core'
 import type { ConfigFaults } from '../../page/configFaults'
-import { afterFirstScreen } from '../../page/routing/afterFirstScreen'
+import { afterFirstScreen, SCREEN_FIRST } from '../../page/routing/afterFirstScreen'
 import { targetOf } from '../../page/routing/targetOf'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import { placeIn } from '../../util/settingPlaces'
@@ -31,9 +31,6 @@ function namesIn(content: unknown, kind: Kind): NamedSetting[] {
 
 /** An extension that names no point is nowhere. What fills an address is known where the address stands. */
 const EVERYWHERE: Known = { 'extension point': name => name !== '', 'value for': () => false }
-
-/** Milliseconds in which the first screen loads what it shows. */
-const SCREEN_FIRST = 5000
 
 /** The names in the page's configuration files: of those that stand for nothing the person is told. */
 export class SettingNames {

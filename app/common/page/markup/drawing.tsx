@@ -7,6 +7,7 @@ import { notePlaces } from '../../util/settingPlaces'
 import { isIdentifier } from '../../util/text/identifiers'
 import type { ConfigFaults } from '../configFaults'
 import { NotShown } from '../load/Loaded'
+import { SCREEN_FIRST } from '../routing/afterFirstScreen'
 import { useServices } from '../screen'
 import type { Markup, WidgetOptions } from './markup'
 import { type DrawPlain, sleepingScript, toElements } from './markupElements'
@@ -60,18 +61,28 @@ function Unplaced({ reason, file }: { reason: string; file: string }) {
 interface SpellingProps extends Source {
   markup: Markup
   wants: () => Wants
+  /**
+   * Milliseconds for which nothing must have been drawn anew: to read a template once more takes a tablet as long as to
+   * draw it.
+   */
+  wait?: number
 }
 
 /** Draws nothing, and tells what a template misspells. */
-function Spelling({ markup, wants, values, file }: SpellingProps) {
+function Spelling({ markup, wants, values, file, wait }: SpellingProps) {
   const { configFaults } = useServices<{ configFaults: ConfigFaults }>()
-  useEffect(() => {
+  const check = () => {
     try {
       for (const reason of misspeltIn(wants(), values, markup)) configFaults.tell(reason, file)
     } catch (failure) {
       // What is drawn is right without it, and a print must not fail for it.
       diagnosticLog('A template could not be checked', failure)
     }
+  }
+  useEffect(() => {
+    if (!wait) return check()
+    const timer = setTimeout(check, wait)
+    return () => clearTimeout(timer)
   })
   return null
 }
@@ -155,7 +166,7 @@ export const CompileHtml = observer((props: Partial<Source> & { template?: strin
   return (
     <>
       {drawMarkup(markup, template, values, file)}
-      <Spelling markup={markup} wants={wants} values={values} file={file} />
+      <Spelling markup={markup} wants={wants} values={values} file={file} wait={SCREEN_FIRST} />
     </>
   )
 })

@@ -1,6 +1,6 @@
 import { act, render } from '@testing-library/react'
 import { runInAction } from 'mobx'
-import { describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import type { Http } from '../http/http'
 import { model } from '../model'
 import { ServicesContext } from '../screen'
@@ -139,14 +139,22 @@ describe('configured markup', () => {
     ])
   })
 
-  it('follows the values it shows', () => {
+  it('follows the values it shows, and looks for slips once the screen has come to rest', () => {
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
     const patient = model({ name: 'Meena' })
+    const tell = vi.fn()
     const { container } = render(
-      <ServicesContext value={{ markup }}>
-        <CompileHtml template="{{ patient.name }}" values={{ patient }} />
+      <ServicesContext value={{ markup, configFaults: { tell } }}>
+        <CompileHtml template="{{ patient.name }}{{ patien.name }}" values={{ patient }} />
       </ServicesContext>,
     )
+    vi.advanceTimersByTime(4000)
     act(() => runInAction(() => Object.assign(patient, { name: 'Sita' })))
     expect(container.textContent).toBe('Sita')
+    vi.advanceTimersByTime(4000)
+    expect(tell).not.toHaveBeenCalled()
+    vi.advanceTimersByTime(4000)
+    expect(tell.mock.calls).toEqual([['There is no value "patien.name"', expect.stringContaining('a custom section')]])
   })
 })
