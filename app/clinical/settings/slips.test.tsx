@@ -354,6 +354,15 @@ it.each([
   expect(errors()).toEqual([])
 })
 
+it('takes no text for missing that the hospital has in English alone', async () => {
+  const { device, errors, open, page } = await aClinicalPage()
+  device.server.faults.add({ request: 'GET /zanvik_config/*/locale_fr.json', status: 200, body: {} })
+  await page.$zanvikTranslate.use('fr')
+  await open(dashboardOf(cases.longTerm))
+  await page.settingNames.tellUnknown(await namesToAskFor(page))
+  expect(errors()).toEqual([])
+})
+
 it.each([403, 500])('says nothing of names that the server answers with %s', async status => {
   const patientContext = { additionalPatientIdentifiers: ['National-ID'] }
   const program = { caseWroker: { required: true } }

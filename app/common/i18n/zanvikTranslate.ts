@@ -43,6 +43,12 @@ export class ZanvikTranslate implements Translation {
       : key
   }
 
+  /** Few hospitals write all of their own texts in every language. */
+  async hasInEnglish(key: string): Promise<boolean> {
+    const { options, services } = this
+    return options !== null && key in (await services.mergeLocaleFilesService.load({ ...options, key: 'en' }))
+  }
+
   private readonly change = latestOnly(
     async (language: string) => {
       const { options } = this

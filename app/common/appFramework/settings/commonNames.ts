@@ -1,6 +1,7 @@
 import { holdsPrivilege } from '../../auth/privileges'
 import type { User } from '../../auth/user'
 import type { MergeLocaleFilesService } from '../../i18n/mergeLocaleFilesService'
+import type { ZanvikTranslate } from '../../i18n/zanvikTranslate'
 import type { Http } from '../../page/http/http'
 import type { PageSession } from '../../page/session'
 import type { Translation } from '../../page/translation'
@@ -10,7 +11,7 @@ import { ServerNames } from './serverNames'
 import type { Known } from './settingNames'
 
 interface Services extends NamesOfTodayServices {
-  readonly $zanvikTranslate: Translation
+  readonly $zanvikTranslate: Translation & Pick<ZanvikTranslate, 'hasInEnglish'>
   readonly constants: Pick<Constants, 'conceptSourceUrl' | 'privilegeUrl' | 'programAttributeTypes'>
   readonly http: Pick<Http, 'get'>
   readonly mergeLocaleFilesService: Pick<MergeLocaleFilesService, 'hasAll'>
@@ -45,10 +46,13 @@ export class CommonNames {
     }
   }
 
-  /** A letter may stand for itself. */
-  private hasLetter(key: string): boolean | undefined {
-    const isLetter = [...this.services.$zanvikTranslate.translate(key)].length === 1
-    return isLetter || (this.services.mergeLocaleFilesService.hasAll ? false : undefined)
+  /** A letter may stand for itself. A text that is only missing in the language of this person is no slip. */
+  private async hasLetter(key: string): Promise<boolean | undefined> {
+    const { $zanvikTranslate: texts, mergeLocaleFilesService: files } = this.services
+    const text = texts.translate(key)
+    if ([...text].length === 1) return true
+    const isUntranslated = text === key && (await texts.hasInEnglish(key))
+    return files.hasAll && !isUntranslated ? false : undefined
   }
 
   private isOwnPrivilege(name: string): boolean {
