@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import type { ServerAnswer } from '../../common/domain/registration/attributeTypeMapper'
 import { people } from '../../common/records/testRecords'
 import { pause } from '../../common/util/calls/pause'
 import { DateUtil } from '../../common/util/dates/dateUtil'
@@ -32,16 +33,28 @@ it('runs the section rules at first and by field, and checks nothing that they h
   expect(page.navigation.current).toBe('patient.edit')
 })
 
-it('opens a section for a default, which names an answer by its full name', async () => {
+it('opens a section for a default that names an answer, and takes none that there is not', async () => {
   const { newPatient } = await aDesk({
     config: { patientInformation: { defaults: { occupation: 'Farmer', education: 'Unheard of' } } },
   })
   const { form } = await newPatient()
   expect(form.patient).toMatchObject({
     occupation: { conceptUuid: expect.any(String), value: 'Farmer' },
-    education: 'Unheard of',
+    education: undefined,
   })
   expect(shown(form)).toContain('additional')
+})
+
+it('knows the answer that a default names where the server has another language', async () => {
+  const { newPatient, page } = await aDesk({ config: { patientInformation: { defaults: { occupation: 'Farmer' } } } })
+  await page.configurations.load(['patientAttributesConfig'])
+  const names = ['Paysan', 'Farmer', 'Agricultor'].map(display => ({ display }))
+  const inFrench = (_: string, value: ServerAnswer) =>
+    value?.display === 'Farmer' && value.names ? { ...value, display: 'Paysan', names } : value
+  const types = JSON.parse(JSON.stringify(page.configurations.patientAttributesConfig()), inFrench)
+  vi.spyOn(page.configurations, 'patientAttributesConfig').mockReturnValue(types)
+  const { form } = await newPatient()
+  expect(form.patient.occupation).toMatchObject({ value: 'Paysan' })
 })
 
 it('keeps age and birth date in step without rewriting what is typed, and ties the caste until it is changed', async () => {

@@ -4,10 +4,18 @@ import type { PatientForm } from '../../common/domain/registration/patient'
 import { placeOf } from '../../common/util/settingPlaces'
 import type { RegistrationServices } from '../registrationServices'
 
-/** The configuration names an answer by its full name. What a field can't show gives nothing. */
-function defaultOf({ format, answers }: AttributeTypeRecord, value: unknown): unknown {
-  const answer = answers.find(({ fullySpecifiedName }) => fullySpecifiedName === value)
-  switch (format) {
+/** The answer that the configuration names, in whichever language the server has it. */
+function answerCalled({ answers, concept }: AttributeTypeRecord, text: unknown) {
+  const named = concept.answers?.find(({ display, names = [] }) =>
+    [display, ...names.map(each => each.display)].includes(text as string),
+  )
+  return answers.find(({ conceptId }) => conceptId === named?.uuid)
+}
+
+/** What a field can't show gives nothing. */
+function defaultOf(type: AttributeTypeRecord, value: unknown): unknown {
+  const answer = answerCalled(type, value)
+  switch (type.format) {
     case attributeFormats.concept:
       return answer && { conceptUuid: answer.conceptId, value: answer.fullySpecifiedName }
     case attributeFormats.boolean:
