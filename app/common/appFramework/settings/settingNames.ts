@@ -44,12 +44,18 @@ export class SettingNames {
   }
 
   async tellUnknown(others: Known = {}): Promise<void> {
-    const isScreen = (address: string) => targetOf(this.services.router, address.slice(1)) !== undefined
-    const known = { ...EVERYWHERE, 'screen at': isScreen, ...others }
+    const known = { ...EVERYWHERE, 'screen at': (address: string) => this.isScreen(address), ...others }
     for (const [file, read] of this.files)
       for (const { what, name, path } of read())
         if ((await known[what]?.(name)) === false)
           this.services.configFaults.tell(`There is no ${what} "${name}"`, placeIn(file, path))
+  }
+
+  /** Only a page that has screens can say. */
+  private isScreen(address: string): Answer {
+    const { router } = this.services
+    const hasScreens = router.stateRegistry.get().some(({ name }) => name)
+    return hasScreens ? targetOf(router, address.slice(1)) !== undefined : undefined
   }
 
   /** For what has to be asked for. */
