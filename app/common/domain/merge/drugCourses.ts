@@ -108,8 +108,9 @@ export class DrugCourses {
 
   /** As for the server, also when one ends in the second in which the other starts. */
   overlap(one: DrugOrderRecord, other: DrugOrderRecord): boolean {
+    if (!isSameDrugAtServer(one, other)) return false
     const [first, second] = [this.spanOf(one), this.spanOf(other)]
-    return isSameDrugAtServer(one, other) && first.start <= second.stop && second.start <= first.stop
+    return first.start <= second.stop && second.start <= first.stop
   }
 
   /** Whether the order gives the drug for a time that was to be without it since that stop. */

@@ -11,8 +11,11 @@ export const successorOf = (orders: Orders, uuid: string | null | undefined) =>
   uuid ? orders.find(order => !order.voided && changedBy(order) === uuid) : undefined
 
 /** The orders that nothing has ended, as far as these tell. */
-export const standingIn = (orders: Orders): DrugOrderRecord[] =>
-  orders.filter(order => !order.voided && !isStopped(order) && !isStop(order) && !successorOf(orders, order.uuid))
+export function standingIn(orders: Orders): DrugOrderRecord[] {
+  const changed = new Set(orders.filter(({ voided }) => !voided).map(changedBy))
+  const isChanged = ({ uuid }: DrugOrderRecord) => Boolean(uuid) && changed.has(uuid ?? undefined)
+  return orders.filter(order => !order.voided && !isStopped(order) && !isStop(order) && !isChanged(order))
+}
 
 /** What has become of an order: itself, or its last revision, or its stop. */
 export function latest(orders: Orders, order: DrugOrderRecord | undefined): DrugOrderRecord | undefined {

@@ -169,10 +169,14 @@ export class AndroidDbService implements LocalStore {
   insertConfig: LocalStore['insertConfig'] = async (module, value, etag) =>
     this.put(value, () => read(this.services.AndroidConfigDbService.insertConfig(module, json(value), etag)))
   getReferenceData = async <T = unknown>(key: string): Promise<ReferenceRow<T> | undefined> =>
-    withSyncStatus<T>(read(this.shellAt().getReferenceData(key)), this.services.offlineService)
+    withSyncStatus<T>(read(this.services.AndroidOfflineService.getReferenceData(key)), this.services.offlineService)
   insertReferenceData: LocalStore['insertReferenceData'] = async (key, data, etag) =>
     this.put(data, () =>
-      this.shellAt().insertReferenceData(key, isPlainText(key, data) ? String(data) : json(data), etag),
+      this.services.AndroidOfflineService.insertReferenceData(
+        key,
+        isPlainText(key, data) ? String(data) : json(data),
+        etag,
+      ),
     )
   getLocationByUuid: LocalStore['getLocationByUuid'] = async uuid => {
     const row = read<{ readonly value: LoginLocation } | undefined>(

@@ -7,7 +7,7 @@ import { type Migration, metaDataMigrations, patientMigrations } from './migrati
 export const METADATA = 'metaData'
 /** The version of the definitions. Devices hold no data of an earlier one. */
 const FIRST_VERSION = 3
-const SCHEMA_VERSION = 6
+const SCHEMA_VERSION = 7
 
 /** Gives a new database its tables and brings an older one up to date, in one step that happens whole or not at all. */
 export function initializeOfflineSchema(sql: Sql, name: string): void {

@@ -1,6 +1,7 @@
 import { writePatient } from '../patients'
 import { foldAgain } from '../search/patientIndex'
 import type { Sql } from '../sql/sql'
+import { ENCOUNTER_REST } from '../tables/encounterDbService'
 import { getPatientByUuid } from '../tables/patientDbService'
 
 /** The step from a released version to the next. It only adds, and once released it is never edited. */
@@ -54,4 +55,6 @@ export const patientMigrations: readonly Migration[] = [
   },
   { from: 4, Queries: [], CopyOver: [foldAgain] },
   { from: 5, Queries: [], CopyOver: [foldAgain] },
+  // Of a long history most is observations: what is asked without them is read from here.
+  { from: 6, Queries: [`CREATE INDEX encounterRest ON encounter (patientUuid, ${ENCOUNTER_REST})`] },
 ]

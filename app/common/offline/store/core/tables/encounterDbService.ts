@@ -5,6 +5,9 @@ import { select, upsert } from '../sql/rows'
 import type { Sql, SqlValue } from '../sql/sql'
 import { deleteByEncounterUuid, insertObservationsData } from './observationDbService'
 
+/** An encounter without its observations. The index `encounterRest` holds what exactly this expression gives. */
+export const ENCOUNTER_REST = `json_remove(encounterJson, '$.observations')`
+
 /** Writes the encounter's own row. Its observations are found by theirs. */
 export function insertEncounter(sql: Sql, encounter: EncounterTransaction): void {
   const { encounterUuid: uuid, patientUuid, encounterDateTime, encounterType, providers, visitUuid } = encounter
@@ -44,9 +47,7 @@ function encounters(sql: Sql, rest: string, values: readonly SqlValue[]): Stored
 export function getEncountersByPatientUuid(sql: Sql, patientUuid: string, needs?: EncounterNeeds): StoredEncounter[] {
   if (!needs?.withoutObservations) return encounters(sql, 'WHERE patientUuid = ?', [patientUuid])
   return sql
-    .rows(`SELECT json_remove(encounterJson, '$.observations') AS rest FROM encounter WHERE patientUuid = ?`, [
-      patientUuid,
-    ])
+    .rows(`SELECT ${ENCOUNTER_REST} AS rest FROM encounter WHERE patientUuid = ?`, [patientUuid])
     .map(({ rest }) => ({ encounter: JSON.parse(String(rest)) }))
 }
 
