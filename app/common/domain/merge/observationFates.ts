@@ -142,10 +142,16 @@ class Succession {
  * What the server has made of the observations `before`, as far as `after` shows it. `others` are further ones that the
  * device knows.
  */
-export function fatesOf(before: Observations = [], after: Observations = [], others: Observations = []) {
+export function fatesOf(
+  before: Observations = [],
+  after: Observations = [],
+  others: Observations = [],
+): ObservationFates {
+  // Most encounters of a download are new to the device.
+  if (!before.length) return {}
   const succession = new Succession(after, new Set(everyObservation([...before, ...others]).map(({ uuid }) => uuid)))
   succession.follow(before, after)
-  return succession.fates as ObservationFates
+  return succession.fates
 }
 
 /**

@@ -214,4 +214,13 @@ describe('saveAndQueue', () => {
     await Promise.all([saved, other, stored])
     expect(log).toEqual(['saved', 'another save', 'unsent: a,b'])
   })
+
+  it('lets several downloads store in turn, each as it has asked', async () => {
+    const log: string[] = []
+    const download = async (name: string) => {
+      for (const part of [1, 2]) await queue.betweenSaves(async () => log.push(`${name}${part}`))
+    }
+    await Promise.all(['patients ', 'encounters '].map(download))
+    expect(log).toEqual(['patients 1', 'encounters 1', 'patients 2', 'encounters 2'])
+  })
 })

@@ -1,4 +1,5 @@
 import { ifUnlocked, whileLocked } from '../../util/calls/locks'
+import { oneAtATime } from '../../util/calls/oneAtATime'
 import { pause } from '../../util/calls/pause'
 import type { Clock } from '../../util/dates/clock'
 import { diagnosticLog } from '../../util/diagnosticLog'
@@ -107,8 +108,15 @@ export class EventQueue implements PushQueue {
     return new Set(recordUuids.filter(uuid => waiting.has(recordKey(dbName, uuid))))
   }
 
+  betweenSaves<T>(work: () => Promise<T>): Promise<T> {
+    return this.inLine(() => this.onceNobodySaves(work)) as Promise<T>
+  }
+
+  /** Of several downloads in this page each gets its turn: whoever has just stored something would be first again. */
+  private readonly inLine = oneAtATime((work: () => Promise<unknown>) => work())
+
   /** Tries again and again instead of standing in line: saves that came later would have to wait behind it. */
-  async betweenSaves<T>(work: () => Promise<T>): Promise<T> {
+  private async onceNobodySaves<T>(work: () => Promise<T>): Promise<T> {
     for (;;) {
       const done = await ifUnlocked(SAVES, work)
       if (done) return done.answer

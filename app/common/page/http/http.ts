@@ -131,6 +131,7 @@ export class Http {
   private latestDate = 0
   /** What a slow server may have been about to answer: whoever asks for it again gets more time. */
   private readonly givenUp = new Set<string>()
+  private server: { readonly hostURL: string; readonly origin: string } | undefined
 
   constructor(
     private readonly services: { constants: { readonly hostURL: string } },
@@ -152,9 +153,16 @@ export class Http {
    * configured. What lies beside it (configuration, the event log) needs none.
    */
   private takesCookies(url: string): boolean {
-    const base = new URL(this.services.constants.hostURL || '/', window.location.href)
     const { origin, pathname } = new URL(url, window.location.href)
-    return origin === base.origin && /^\/openmrs(\/|$)/.test(pathname)
+    return /^\/openmrs(\/|$)/.test(pathname) && origin === this.serverOrigin()
+  }
+
+  private serverOrigin(): string {
+    const { hostURL } = this.services.constants
+    // A download asks this thousands of times, and an address takes long to read.
+    if (this.server?.hostURL !== hostURL)
+      this.server = { hostURL, origin: new URL(hostURL || '/', window.location.href).origin }
+    return this.server.origin
   }
 
   private async send<T>(

@@ -26,15 +26,16 @@ export const postponed = (object: ReadObject): ReadObject => ({
 })
 
 /**
- * A browser has six connections to a server. With twice as many requests, each connection has its next one while the page
- * is still busy with the answer of the last. But what a person asks for waits behind them all, and on a slow network would
- * be given up, so this is for the first download. What is read ahead may be stored in one go, while saves wait and a
- * tablet, which stores on the thread that draws, stands still.
+ * How far a download goes ahead. A browser has six connections to a server. With twice as many requests, each connection
+ * has its next one while the page is still busy with the answer of the last. What is read ahead may be stored in one go.
+ * Both keep a person waiting who asks the server for something or saves, so they are for the first download. There the
+ * reading goes on while the store takes in patients.
  */
-export const widthOf = ({ isInitial, services }: Pull) => ({
-  lanes: isInitial ? 12 : 6,
-  ahead: services.offlineService.isAndroidApp() ? 20 : 100,
-})
+export function widthOf({ isInitial, services }: Pull) {
+  // A tablet stores on the thread that draws.
+  if (services.offlineService.isAndroidApp()) return { lanes: isInitial ? 12 : 6, ahead: 20 }
+  return isInitial ? { lanes: 12, ahead: 1000 } : { lanes: 6, ahead: 100 }
+}
 
 export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObject> {
   const { constants, eventLogService } = pull.services
