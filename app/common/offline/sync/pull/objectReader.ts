@@ -26,15 +26,15 @@ export const postponed = (object: ReadObject): ReadObject => ({
 })
 
 /**
- * How far a download goes ahead. A browser has six connections to a server. With twice as many requests, each connection
- * has its next one while the page is still busy with the answer of the last. What is read ahead may be stored in one go.
- * Both keep a person waiting who asks the server for something or saves, so they are for the first download. There the
+ * How far a download goes ahead. A browser has six connections to a server. With more requests, a connection has its next
+ * one while the page is still busy with the answer of the last. What is read ahead may be stored in one go. Both keep a
+ * person waiting who asks the server for something or saves, so there is much of it only in the first download. There the
  * reading goes on while the store takes in patients.
  */
 export function widthOf({ isInitial, services }: Pull) {
   // A tablet stores on the thread that draws.
-  if (services.offlineService.isAndroidApp()) return { lanes: isInitial ? 12 : 6, ahead: 20 }
-  return isInitial ? { lanes: 12, ahead: 1000 } : { lanes: 6, ahead: 100 }
+  if (services.offlineService.isAndroidApp()) return { lanes: isInitial ? 12 : 7, ahead: 20 }
+  return isInitial ? { lanes: 12, ahead: 1000 } : { lanes: 7, ahead: 100 }
 }
 
 export async function readObject(pull: Pull, event: LogEvent): Promise<ReadObject> {
