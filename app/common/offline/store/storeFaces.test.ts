@@ -2,7 +2,15 @@
 import { describe, expect, it, vi } from 'vitest'
 import { nativeObjects } from '../../../../sandbox/tablet/nativeObjects'
 import { withOwnKeys } from '../../../../tests/device/withOwnKeys'
-import { anAttribute, anEncounter, anObservation, aPatient, aVisit, people } from '../../records/testRecords'
+import {
+  anAttribute,
+  anEncounter,
+  anObservation,
+  aPatient,
+  attributeTypes,
+  aVisit,
+  people,
+} from '../../records/testRecords'
 import { generateUuid } from '../../util/uuid'
 import { memoryStoreWorker } from './browser/memoryStoreWorker'
 import { OfflineDbService } from './browser/offlineDbService'
@@ -123,6 +131,9 @@ describe('the tablet', () => {
 
   it('writes to its own database, whichever another window gave the shell', async () => {
     const store = await opened(onTablet())
+    store.bridge.init(store.bridge.initSchema('Other_db'))
+    await store.insertReferenceData('PersonAttributeType', { results: [attributeTypes.phone] }, null)
+    expect(await store.getAttributeTypes()).toEqual([expect.objectContaining({ attributeName: 'phoneNumber' })])
     store.bridge.init('metaData')
     await store.createEncounter(anEncounter({ observations: [anObservation('Pulse', 72)] }))
     await store.createPatient({ patient: people.meena })

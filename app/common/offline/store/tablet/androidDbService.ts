@@ -170,13 +170,10 @@ export class AndroidDbService implements LocalStore {
     this.put(value, () => read(this.services.AndroidConfigDbService.insertConfig(module, json(value), etag)))
   getReferenceData = async <T = unknown>(key: string): Promise<ReferenceRow<T> | undefined> =>
     withSyncStatus<T>(read(this.services.AndroidOfflineService.getReferenceData(key)), this.services.offlineService)
+  /** The types of attributes also go into the patient database. */
   insertReferenceData: LocalStore['insertReferenceData'] = async (key, data, etag) =>
     this.put(data, () =>
-      this.services.AndroidOfflineService.insertReferenceData(
-        key,
-        isPlainText(key, data) ? String(data) : json(data),
-        etag,
-      ),
+      this.shellAt().insertReferenceData(key, isPlainText(key, data) ? String(data) : json(data), etag),
     )
   getLocationByUuid: LocalStore['getLocationByUuid'] = async uuid => {
     const row = read<{ readonly value: LoginLocation } | undefined>(

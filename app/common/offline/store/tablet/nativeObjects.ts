@@ -39,6 +39,7 @@ export interface AndroidOfflineService {
   insertLabOrderResults(patientUuid: string, resultsJson: string): Answer
   getLabOrderResultsByPatientUuid(patientUuid: string): Answer
   getReferenceData(key: string): Answer
+  /** "PersonAttributeType" also fills the attribute types of the patient database that `init` was given. */
   insertReferenceData(key: string, data: string, etag: string | null): unknown
   getMarker(name: string): Answer
   insertMarker(name: string, eventUuid: string | null, filtersJson: string): Answer
