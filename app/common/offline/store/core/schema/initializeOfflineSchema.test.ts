@@ -1,13 +1,14 @@
 // @vitest-environment node
 import initSqlite from '@sqlite.org/sqlite-wasm'
 import { expect, it } from 'vitest'
-import { attributeTypes, people } from '../../../../records/testRecords'
+import { anEncounter, attributeTypes, people } from '../../../../records/testRecords'
 import { Databases } from '../databases'
 import { storeOperations } from '../operations'
 import { indexPatient, type ListedPatient } from '../search/patientIndex'
 import { upsert } from '../sql/rows'
 import type { Sql } from '../sql/sql'
 import { WasmSql } from '../sql/wasmSql'
+import { insertEncounter } from '../tables/encounterDbService'
 import { createTable } from './createTable'
 import { MetaDataSchemaDefinitions, SchemaDefinitions } from './definitions'
 import { initializeOfflineSchema } from './initializeOfflineSchema'
@@ -102,6 +103,23 @@ it.each([
   sql.run('UPDATE patient_search SET names = ?', [kept])
   const store = storeOperations(new Databases(name => (name === 'Zanvik' ? sql : newFile())), 'Zanvik')
   expect(store.search({ q: givenName }).data.pageOfResults).toHaveLength(1)
+})
+
+it('opens a database of version 6 with whatever encounters are in it, and gives them by their dates', () => {
+  const sql = databaseOfVersion(6)
+  const nested = JSON.parse(`${'['.repeat(1500)}${']'.repeat(1500)}`)
+  const encounters = [
+    anEncounter({ encounterUuid: 'c', encounterDateTime: '2026-01-01T00:00:00.000Z' }),
+    anEncounter({ encounterUuid: 'a', encounterDateTime: '2026-02-01T00:00:00.000Z', disposition: nested }),
+    anEncounter({ encounterUuid: 'b', encounterDateTime: '2026-03-01T00:00:00.000Z' }),
+  ]
+  for (const encounter of encounters.toReversed()) insertEncounter(sql, encounter)
+  const store = storeOperations(new Databases(name => (name === 'Zanvik' ? sql : newFile())), 'Zanvik')
+  for (const withoutObservations of [true, false]) {
+    const stored = store.getEncountersByPatientUuid(people.meena.uuid, { withoutObservations })
+    expect(stored.map(({ encounter }) => encounter.encounterUuid)).toEqual(['c', 'a', 'b'])
+    expect(stored[1]?.encounter.disposition).toEqual(nested)
+  }
 })
 
 it('gives each kind of database its own tables, once', () => {

@@ -56,5 +56,5 @@ export const patientMigrations: readonly Migration[] = [
   { from: 4, Queries: [], CopyOver: [foldAgain] },
   { from: 5, Queries: [], CopyOver: [foldAgain] },
   // Of a long history most is observations: what is asked without them is read from here.
-  { from: 6, Queries: [`CREATE INDEX encounterRest ON encounter (patientUuid, ${ENCOUNTER_REST})`] },
+  { from: 6, Queries: [`CREATE INDEX encounterRest ON encounter (patientUuid, encounterDateTime, ${ENCOUNTER_REST})`] },
 ]

@@ -5,8 +5,11 @@ import { select, upsert } from '../sql/rows'
 import type { Sql, SqlValue } from '../sql/sql'
 import { deleteByEncounterUuid, insertObservationsData } from './observationDbService'
 
-/** An encounter without its observations. The index `encounterRest` holds what exactly this expression gives. */
-export const ENCOUNTER_REST = `json_remove(encounterJson, '$.observations')`
+/**
+ * An encounter without its observations, or whole if it is nested deeper than SQLite reads: a failure here would keep the
+ * database from being opened. The index `encounterRest` holds what exactly this expression gives.
+ */
+export const ENCOUNTER_REST = `iif(json_valid(encounterJson), json_remove(encounterJson, '$.observations'), encounterJson)`
 
 /** Writes the encounter's own row. Its observations are found by theirs. */
 export function insertEncounter(sql: Sql, encounter: EncounterTransaction): void {
@@ -45,9 +48,10 @@ function encounters(sql: Sql, rest: string, values: readonly SqlValue[]): Stored
 }
 
 export function getEncountersByPatientUuid(sql: Sql, patientUuid: string, needs?: EncounterNeeds): StoredEncounter[] {
-  if (!needs?.withoutObservations) return encounters(sql, 'WHERE patientUuid = ?', [patientUuid])
+  const ofPatient = 'WHERE patientUuid = ? ORDER BY encounterDateTime'
+  if (!needs?.withoutObservations) return encounters(sql, ofPatient, [patientUuid])
   return sql
-    .rows(`SELECT ${ENCOUNTER_REST} AS rest FROM encounter WHERE patientUuid = ?`, [patientUuid])
+    .rows(`SELECT ${ENCOUNTER_REST} AS rest FROM encounter ${ofPatient}`, [patientUuid])
     .map(({ rest }) => ({ encounter: JSON.parse(String(rest)) }))
 }
 
