@@ -422,7 +422,7 @@ describe.each(platforms)('later downloads on %s', platform => {
     const goOn = server.faults.hold('GET *zanvikencounter/*')
     const run = page.offlinePull()
     await vi.waitFor(() =>
-      expect(server.journal.requests.filter(({ path }) => path.includes('zanvikencounter/'))).toHaveLength(6),
+      expect(server.journal.requests.filter(({ path }) => path.includes('zanvikencounter/'))).toHaveLength(7),
     )
     goOn()
     await run
