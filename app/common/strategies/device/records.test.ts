@@ -1,6 +1,7 @@
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { aDevice, type DevicePage, platforms, type TestDevice } from '../../../../tests/device/testDevice'
 import { storeOf } from '../../offline/store/storeOf'
+import type { ConceptRecord } from '../../records/metadata'
 import {
   aConcept,
   anEncounter,
@@ -50,6 +51,22 @@ describe.each(platforms)('records on %s', platform => {
       const [group] = (await fetch(['Vitals'], 1)).data
       expect(group?.groupMembers?.map(({ value }) => value)).toEqual([72, 160])
       expect((await fetch([], 1)).data).toEqual([])
+    })
+
+    it('are found in any capitals, also while the store has their concept only inside a set', async () => {
+      const [templates, signs, note, other] = ['All Observation Templates', 'Signs', 'Note', 'NOTE'].map(name =>
+        aConcept(name),
+      )
+      const setMembers = [{ ...signs, setMembers: [note, other] }]
+      await store.insertConceptAndUpdateHierarchy({ results: [{ ...templates, setMembers } as ConceptRecord] })
+      const { getConceptByName } = store
+      let reads = 0
+      // Else an endless search would never let the test go on.
+      vi.spyOn(store, 'getConceptByName').mockImplementation(name =>
+        ++reads < 9 ? getConceptByName(name) : Promise.reject(new Error('Has no end')),
+      )
+      for (const name of ['Note', 'note', 'NOTE'])
+        expect(values(await services.observationsService.fetch(patientUuid, [name], 'latest', 2))).toEqual(['Cough'])
     })
 
     it('that are not sent count to a visit only if it lasted to their day', async () => {

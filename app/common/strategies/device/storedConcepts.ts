@@ -1,5 +1,6 @@
 import type { LocalStore } from '../../offline/store/localStore'
 import type { ConceptRecord } from '../../records/metadata'
+import { groupBy } from '../../util/groupBy'
 
 const TEMPLATES = 'All Observation Templates'
 
@@ -12,11 +13,15 @@ export async function otherSpellings(store: Concepts, names: readonly string[]):
   if (names.length === 0) return new Map()
   // With their fields these are nearly all that a device has, and its largest record.
   const templates = (await store.getConceptByName(TEMPLATES))?.data.results ?? []
-  const known = new Map(templates.flatMap(namesIn).map(name => [name.toLowerCase(), name]))
-  return new Map(names.flatMap(name => [[name, known.get(name.toLowerCase())] as const]).filter(isFound))
+  const known = groupBy(templates.flatMap(namesIn), name => name.toLowerCase())
+  const others = new Map<string, string>()
+  for (const name of names) {
+    // A set can name members that the store has yet to get.
+    const [first = name] = known.get(name.toLowerCase()) ?? []
+    if (first !== name) others.set(name, first)
+  }
+  return others
 }
-
-const isFound = (entry: readonly [string, string | undefined]): entry is [string, string] => entry[1] !== undefined
 
 export async function storedConcept(store: Concepts, name: string) {
   const own = await store.getConceptByName(name)
