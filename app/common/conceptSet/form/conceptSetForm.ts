@@ -125,7 +125,7 @@ export class ConceptSetForm {
 
   /** A field has changed: its rule runs within the node that holds it. */
   observationUpdated(field: ConceptSetTreeNode, container: ConceptSetTreeNode): void {
-    this.conditions.runForChange(field, container, this.rootObservation)
+    this.change(() => this.conditions.runForChange(field, container))
   }
 
   /** Puts an empty copy right after a field or group. */
@@ -138,7 +138,7 @@ export class ConceptSetForm {
   }
 
   removeClonedObs(node: SavedNode): void {
-    Object.assign(node, { voided: true, hidden: true })
+    this.change(() => Object.assign(node, { voided: true, hidden: true }))
   }
 
   addRow(table: TabularObservations, row: ObservationRow): void {
@@ -146,8 +146,15 @@ export class ConceptSetForm {
   }
 
   removeRow(table: TabularObservations, row: ObservationRow): void {
-    const added = table.remove(row)
-    if (added) this.walk(added.obsGroup)
+    this.change(() => {
+      const added = table.remove(row)
+      if (added) this.walk(added.obsGroup)
+    })
+  }
+
+  /** The form is removed, and nobody can put right any more what its rules object to. */
+  end(): void {
+    if (this.rootObservation) this.conditions.withdrawAll(this.rootObservation)
   }
 
   /** Stores a file at the server and makes it the node's value. After a failure that stays. */
@@ -166,6 +173,10 @@ export class ConceptSetForm {
     } finally {
       this.isUploading = false
     }
+  }
+
+  private change(change: () => void): void {
+    this.conditions.followChange(this.rootObservation, change)
   }
 
   private async build(): Promise<SavedNode | null> {

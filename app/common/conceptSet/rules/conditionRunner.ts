@@ -81,19 +81,32 @@ export class ConditionRunner {
     }
   }
 
-  /** @param root Of the form: what a rule objects to may be put right in another field, and then nothing says so. */
-  runForChange(field: ConceptSetTreeNode, container: ConceptSetTreeNode, root: ConceptSetTreeNode | null): void {
-    const told = root ? objectionsIn(root) : []
+  runForChange(field: ConceptSetTreeNode, container: ConceptSetTreeNode): void {
     for (const name of this.rulesOf(field))
       this.runFormConditionForObs(true, name, {
         formName: container.concept.name,
         scope: scopeOf(container),
         running: [],
       })
+  }
+
+  /** What a rule objects to may be put right in another field, or go with its own, and then nothing says so. */
+  followChange(root: ConceptSetTreeNode | null, change: () => void): void {
+    const told = root ? objectionsIn(root) : []
+    change()
     if (!root) return
     this.endObjections(root.concept.name, root)
     const left = objectionsIn(root)
-    for (const text of told) if (!left.includes(text)) this.services.messagingService.withdraw('error', text)
+    this.withdraw(told.filter(text => !left.includes(text)))
+  }
+
+  /** For a form that is removed. */
+  withdrawAll(root: ConceptSetTreeNode): void {
+    this.withdraw(objectionsIn(root))
+  }
+
+  private withdraw(objections: readonly string[]): void {
+    for (const text of objections) this.services.messagingService.withdraw('error', text)
   }
 
   private endObjections(formName: string, group: ConceptSetTreeNode): void {

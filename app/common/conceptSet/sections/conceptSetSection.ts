@@ -149,6 +149,7 @@ export class ConceptSetSection {
   empty(): void {
     // A list of its own: a form that is still loading will put its root into the old one.
     this.observations = list()
+    this.form?.end()
     this.form = undefined
     this.isValid = undefined
     this.errorMessage = null

@@ -85,23 +85,32 @@ async function loadFilter(pull: Pull, ask: Ask, filter: string, isRepeated = fal
   return loaded.endOf(isOutdated ? first : names.at(-1))
 }
 
-/**
- * The files of different filters can end at different events. Nothing is missed from the one with the most events after
- * it.
- */
+/** What the log holds after the end of a file. */
+interface Rest {
+  readonly uuid: string
+  /** The first page of it. */
+  readonly events: readonly unknown[]
+  readonly left: number
+}
+
+/** Between two questions the log may have grown by more than the ends lie apart. Then one page shows both of them. */
+const isEarlier = (one: Rest, other: Rest): boolean =>
+  one.events.includes(other.events[0]) || (!other.events.includes(one.events[0]) && one.left > other.left)
+
+/** The files of different filters can end at different events. Nothing is missed from the earliest on. */
 async function earliest({ services }: Pull, { filters }: Marker, ends: readonly string[]): Promise<string | undefined> {
   if (ends.length < 2) return ends[0]
-  const eventsAfter = fewAtATime(REQUESTS_AT_A_TIME, async (uuid: string) => {
+  const restAfter = fewAtATime(REQUESTS_AT_A_TIME, async (uuid: string): Promise<Rest> => {
     try {
       const { data } = await services.eventLogService.getEventsFor('patient', { filters, lastReadEventUuid: uuid })
-      return { uuid, left: data?.pendingEventsCount ?? 0 }
+      const events = data?.events?.map(event => event.uuid) ?? []
+      return { uuid, events, left: data?.pendingEventsCount ?? 0 }
     } catch (failure) {
       // The next download will begin the log anew.
-      if (isUnknownPlace(failure)) return { uuid, left: Number.POSITIVE_INFINITY }
+      if (isUnknownPlace(failure)) return { uuid, events: [], left: Number.POSITIVE_INFINITY }
       throw failure
     }
   })
-  return (await Promise.all(ends.map(uuid => eventsAfter(uuid)))).reduce((first, next) =>
-    next.left > first.left ? next : first,
-  ).uuid
+  const rests = await Promise.all(ends.map(uuid => restAfter(uuid)))
+  return rests.reduce((first, next) => (isEarlier(next, first) ? next : first)).uuid
 }

@@ -198,6 +198,22 @@ describe('the first download', () => {
     })
   })
 
+  it('finds out which files are the oldest while the log grows', async () => {
+    const { faults } = server
+    await device.store.insertMarker('patient', null, ['north', 'south'])
+    page.offlineService.setItem('eventLogCategories', ['patient'])
+    const after = { older: ['newer', 'next'], newer: ['next', 'since then', 'just now'] }
+    for (const [lastReadEventUuid, uuids] of Object.entries(after)) {
+      faults.add({ request: 'GET *vellico/patientfiles', times: 1, status: 200, body: [`${lastReadEventUuid}.json`] })
+      faults.add({ request: FILE, times: 1, status: 200, body: { patients: [], lastReadEventUuid } })
+      const events = uuids.map(uuid => ({ uuid, category: 'patient' }))
+      const body = { events, pendingEventsCount: events.length }
+      faults.add({ request: 'GET *events/patient', times: 1, status: 200, body })
+    }
+    await page.offlineSyncService.sync(true)
+    expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: 'older' })
+  })
+
   it('ends well with files that are newer than the backup from which the server was restored', async () => {
     for (const name of ['one', 'other']) {
       server.faults.add({ request: 'GET *vellico/patientfiles', times: 1, status: 200, body: [`${name}.json`] })
@@ -295,6 +311,18 @@ describe.each(platforms)('later downloads on %s', platform => {
       shared,
       2,
     ])
+  })
+
+  it('keep the relatives, whom no server knows, of a patient registered in another window', async () => {
+    const { store } = device
+    const known = (await stored(0)) as PatientRecord
+    const uuid = known.uuid.replace(/^.{8}/, '00000000')
+    const identifiers = known.identifiers?.map(one => ({ ...one, identifier: 'NEW-1', primaryIdentifier: 'NEW-1' }))
+    const relationships = [{ personB: { display: 'Sunita' } }]
+    await store.createPatient({ patient: { ...known, uuid, identifiers }, relationships })
+    server.hospital.changePatient({ ...patientAt(0), uuid, identifiers })
+    await page.offlinePull()
+    expect(await store.getPatientByUuid(uuid)).toMatchObject({ relationships })
   })
 
   it('stop a category at an object that cannot be read, let the others go on, and begin there again', async () => {
