@@ -1,5 +1,5 @@
 import type { StoreOperations } from '../core/operations'
-import { StoreFailure } from '../core/storeFailure'
+import { asStoreFailure, StoreFailure } from '../core/storeFailure'
 import type { Database } from '../localStore'
 
 export type Operation = keyof StoreOperations
@@ -64,10 +64,17 @@ export class StoreWorker {
    */
   private send(call: StoreCall): void {
     if (this.together.push(call) > 1) return
-    queueMicrotask(() => {
+    queueMicrotask(() => this.post(this.together.splice(0)))
+  }
+
+  private post(calls: readonly StoreCall[]): void {
+    try {
       this.worker ??= this.start()
-      this.worker.postMessage(this.together.splice(0))
-    })
+      this.worker.postMessage(calls)
+    } catch (reason) {
+      const { code, message } = asStoreFailure(reason)
+      for (const { id } of calls) this.settle({ id, failure: { code, message } })
+    }
   }
 
   private start(): Worker {

@@ -3,6 +3,7 @@ import { Databases } from '../core/databases'
 import { carryOut, storeOperations } from '../core/operations'
 import { asStoreFailure } from '../core/storeFailure'
 import type { Database } from '../localStore'
+import { answerTogether } from './answerTogether'
 import { BrowserFiles } from './browserFiles'
 import { Turns } from './turns'
 
@@ -36,5 +37,5 @@ async function answerTo(call: StoreCall): Promise<StoreAnswer> {
 }
 
 files.prepare()
-self.onmessage = async ({ data }: MessageEvent<readonly StoreCall[]>) =>
-  self.postMessage(await Promise.all(data.map(answerTo)))
+self.onmessage = ({ data }: MessageEvent<readonly StoreCall[]>) =>
+  answerTogether(data, answerTo, answers => self.postMessage(answers))
