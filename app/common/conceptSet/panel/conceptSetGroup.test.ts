@@ -212,6 +212,19 @@ describe('the panel', () => {
     expect([panel.leftPanelConceptSet, toSave(rootOf(first))]).toEqual([first, ''])
   })
 
+  it('takes along what its rules object to', async () => {
+    const { panel, section, add, errors } = await aPanel()
+    const review = await add(section('Chronic Care Review'))
+    const root = rootOf(review) as SavedNode
+    const weeks = field(root, 'Weeks to Next Review')
+    field(root, 'Illness Control').value = answer('Not Controlled')
+    weeks.value = 12
+    review.form?.observationUpdated(weeks, root)
+    expect(errors()).toEqual(['An illness that is not controlled is reviewed within 4 weeks'])
+    panel.remove(review)
+    expect(errors()).toEqual([])
+  })
+
   it('removes nothing that was saved, even when it has been cleared', async () => {
     const { panel, section, add } = await aPanel()
     const nutrition = await add(section('Nutrition', [saved('Nutrition', [saved('Weight', 50)])]))

@@ -139,6 +139,22 @@ it("a rule's error refuses the form until the rule no longer objects, wherever t
   expect([errors(), form.validateObservationTree().allow]).toEqual([[], true])
 })
 
+it('what a rule objects to in a copy or a row is no longer shown once that is removed', async () => {
+  const { start, errors } = await withRules(`
+    'Ulcer Width': (_, v) => v['Ulcer Width'] > 20 ? { error: 'So wide?' } : {},
+    'Tablets a Day': (_, v) => v['Tablets a Day'] > 20 ? { error: 'So many?' } : {}`)
+  const { form, root } = await start(REVIEW)
+  form.cloneNew(field(root, 'Ulcer'), root)
+  enter(form, 'Ulcer Width', '30', 1)
+  enter(form, 'Tablets a Day', '30')
+  expect(errors()).toEqual(['So wide?', 'So many?'])
+  form.removeClonedObs(field(root, 'Ulcer', 1))
+  expect(errors()).toEqual(['So many?'])
+  const table = field<TabularObservations>(root, 'Home Medicine')
+  form.removeRow(table, table.rows[0] as ObservationRow)
+  expect(errors()).toEqual([])
+})
+
 it('a rule that fails is told of, and leaves the form and what was typed', async () => {
   const { start, errors } = await withRules("Height: () => { throw new Error('Out of order') }")
   const { form, root } = await start('Nutrition')
