@@ -80,7 +80,11 @@ export class ShellWrites {
       this.shell.AndroidConceptDbService.insertConceptAndUpdateHierarchy(json(data), parents ? json(parents) : null),
     insertForm: form => this.shell.AndroidFormDbService.insertForm(json(form)),
     insertAddressHierarchy: entry => read(this.records.insertAddressHierarchy(json(entry))),
-    insertMarker: (name, eventUuid, filters) => insertMarker(this.records, name, eventUuid, filters),
+    insertMarker: (name, eventUuid, filters) => {
+      // The first download ends with this marker. From then on other windows register patients too.
+      if (name === 'patient') this.wasEmpty = undefined
+      return insertMarker(this.records, name, eventUuid, filters)
+    },
     postponeObject: object => this.setPostponed([...this.postponedBut(object.url), object]),
     forgetPostponedObject: url => this.setPostponed(this.postponedBut(url)),
   }
