@@ -9,13 +9,26 @@ export interface FileEnd {
 
 const NAMES = 'synced'
 const ENDS = 'syncedFileEnds'
+const BEGINNINGS = 'syncedSince'
 
-/** The files of prepared patients that a database has in full. */
+/** From a finished download on, the event log tells of everybody on the device. */
+export const forgetBeginnings = (pull: Pull): void => writeOwnItem(pull, BEGINNINGS, {})
+
+/** The files of prepared patients that a database has in full, and where those of one filter began. */
 export class LoadedFiles {
-  constructor(private readonly pull: Pull) {}
+  constructor(
+    private readonly pull: Pull,
+    private readonly filter: string,
+  ) {}
 
   has(name: string): boolean {
     return this.names.includes(name)
+  }
+
+  /** To be called before anything of a file is stored. */
+  begin({ lastReadEventUuid }: FileEnd): void {
+    if (this.beginning === undefined)
+      writeOwnItem(this.pull, BEGINNINGS, { ...this.beginnings, [this.filter]: lastReadEventUuid ?? null })
   }
 
   add({ name, lastReadEventUuid }: FileEnd): void {
@@ -31,12 +44,29 @@ export class LoadedFiles {
     )
   }
 
-  endOf(name: string | undefined): string | null {
-    return this.ends[name ?? ''] ?? null
+  /**
+   * The event from which on the log tells what the device still lacks. Whoever was deleted between two preparations of the
+   * files is missing in the later ones, and would stay on the device.
+   */
+  endOf([first, ...others]: readonly string[], isOutdated: boolean): string | null {
+    if (!first) return null
+    const { beginning, ends } = this
+    const firstEnd = ends[first] ?? null
+    if (beginning !== undefined && beginning !== firstEnd) return beginning
+    // With a server that never stops preparing them, the log has to bring what has changed since.
+    return isOutdated ? firstEnd : (ends[others.at(-1) ?? first] ?? null)
   }
 
   isSame({ name, lastReadEventUuid }: FileEnd): boolean {
     return this.ends[name] === (lastReadEventUuid ?? null)
+  }
+
+  private get beginning(): string | null | undefined {
+    return this.beginnings[this.filter]
+  }
+
+  private get beginnings(): Readonly<Record<string, string | null>> {
+    return readOwnItem<Readonly<Record<string, string | null>>>(this.pull, BEGINNINGS) ?? {}
   }
 
   private get names(): readonly string[] {

@@ -10,7 +10,7 @@ import { storeOf } from '../../store/storeOf'
 import type { EventLogService } from '../eventLogService'
 import { markerOf, readEvents } from './categoryRun'
 import { isUnknownPlace } from './eventFeed'
-import { type FileEnd, LoadedFiles } from './loadedFiles'
+import { type FileEnd, forgetBeginnings, LoadedFiles } from './loadedFiles'
 import { storePatients } from './patientStorage'
 import type { Pull } from './pullServices'
 
@@ -35,6 +35,7 @@ export async function loadPatientFiles(pull: Pull): Promise<void> {
   const marker = await markerOf(pull, 'patient')
   const last = marker.lastReadEventUuid ?? (await loadAll(pull, marker))
   await storeOf(pull.services).writeGroup([grouped('insertMarker', 'patient', last, marker.filters)], pull.database)
+  forgetBeginnings(pull)
 }
 
 /** Answers the event up to which the device then has the patients of every filter. */
@@ -53,10 +54,10 @@ async function loadAll(pull: Pull, marker: Marker): Promise<string | null> {
   return end ?? lastEvent
 }
 
-/** Loads the files of one filter that this database doesn't have yet. Answers the last event that they cover. */
+/** Loads the files of one filter that this database doesn't have yet. Answers the event that the log is to be read from. */
 async function loadFilter(pull: Pull, ask: Ask, filter: string, isRepeated = false): Promise<string | null> {
   const { constants } = pull.services
-  const loaded = new LoadedFiles(pull)
+  const loaded = new LoadedFiles(pull, filter)
   const read = async (name: string): Promise<PatientFile> => {
     const { data } = await ask<Omit<PatientFile, 'name'>>(constants.preprocessedPatientUrl + encodeURIComponent(name), {
       accepts: hasList('patients'),
@@ -65,6 +66,7 @@ async function loadFilter(pull: Pull, ask: Ask, filter: string, isRepeated = fal
   }
   const store = async (files: readonly PatientFile[]) => {
     for (const file of files) {
+      loaded.begin(file)
       await storePatients(pull, file.patients)
       loaded.add(file)
     }
@@ -76,13 +78,12 @@ async function loadFilter(pull: Pull, ask: Ask, filter: string, isRepeated = fal
   await inOrder(names.filter(name => !loaded.has(name)).values(), read, store, WIDTH)
   const [first, second] = names
   // Meanwhile the server may have prepared all files anew, with other patients in each.
-  const isOutdated = first && second && !loaded.isSame(await read(first))
+  const isOutdated = Boolean(first && second && !loaded.isSame(await read(first)))
   if (isOutdated && !isRepeated) {
     loaded.forget(names)
     return loadFilter(pull, ask, filter, true)
   }
-  // With a server that never stops doing so, the log has to bring what has changed since.
-  return loaded.endOf(isOutdated ? first : names.at(-1))
+  return loaded.endOf(names, isOutdated)
 }
 
 /** What the log holds after the end of a file. */

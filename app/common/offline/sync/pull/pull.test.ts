@@ -145,11 +145,11 @@ describe('the first download', () => {
     'begins again when the server has prepared all files anew meanwhile (interrupted: %s)',
     async isCut => {
       const { faults, hospital } = server
-      await device.store.insertMarker('patient', null, ['all'])
+      await device.store.insertMarker('patient', null, [hospital.patients.areaOf(patientAt(5)) ?? ''])
       page.offlineService.setItem('eventLogCategories', ['patient'])
       faults.add({ request: 'GET *vellico/patientfiles', status: 200, body: ['1.json', '2.json'] })
       const prepareFile = () => {
-        const patients = Array.from({ length: PATIENTS }, (_, number) => patientAt(number))
+        const patients = Array.from({ length: PATIENTS }, (_, number) => patientAt(number)).filter(each => !each.voided)
         const lastReadEventUuid = hospital.log.after('patient', undefined, []).events.at(-1)?.uuid
         return { request: FILE, status: 200, body: { patients, lastReadEventUuid } }
       }
@@ -160,13 +160,16 @@ describe('the first download', () => {
         mend()
       }
       renameAtServer(3, 'Sunita')
+      hospital.changePatient({ ...patientAt(5), voided: true })
       const anew = prepareFile()
       // The second file, and what the first one holds now.
       faults.add({ ...anew, times: 1, body: { ...anew.body, patients: [] } })
       faults.add(anew)
       await page.offlineSyncService.sync(true)
       expect([await storedName(3), loadedFiles()]).toEqual(['Sunita', ['1.json', '2.json']])
-      expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: anew.body.lastReadEventUuid })
+      // Only the event log tells of whom the new files no longer name.
+      await page.offlineSyncService.sync(false)
+      expect(await stored(5)).toBeUndefined()
     },
   )
 
@@ -178,7 +181,7 @@ describe('the first download', () => {
     for (const lastReadEventUuid of ends)
       server.faults.add({ request: FILE, times: 1, status: 200, body: { patients: [], lastReadEventUuid } })
     await page.offlineSyncService.sync(true)
-    expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: ends[3] })
+    expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: ends[0] })
   })
 
   it('leaves the marker where the oldest files end, so that no later change is passed', async () => {
