@@ -6,6 +6,7 @@ import { type StoreChoice, storeOf } from '../store/storeOf'
 import type { EventLogService } from './eventLogService'
 import { inTurn } from './inTurn'
 import { loginLocationAddress } from './loginLocationAddress'
+import { keepFormerPlace } from './pull/loadedFiles'
 
 interface Services extends StoreChoice {
   readonly constants: Pick<Constants, 'LoginInformation'>
@@ -42,6 +43,9 @@ async function addFilters(services: Services, category: string, filters: readonl
   const { filters: stored, lastReadEventUuid = null } = (await store.getMarker(category)) ?? {}
   const known = new Set(stored)
   const isCovered = filters.every(filter => known.has(filter))
+  const database = store.getCurrentDbName()
+  if (category === 'patient' && !isCovered && lastReadEventUuid && database)
+    keepFormerPlace({ database, services }, lastReadEventUuid)
   if (category === 'encounter') services.offlineService.setItem('initSyncFilter', filters)
   await store.insertMarker(category, isCovered ? lastReadEventUuid : null, [...new Set([...known, ...filters])])
 }

@@ -1,4 +1,4 @@
-import { readOwnItem, writeOwnItem } from './ownItem'
+import { type OwnItems, readOwnItem, writeOwnItem } from './ownItem'
 import type { Pull } from './pullServices'
 
 /** A file of prepared patients, and the last event that it covers. */
@@ -11,8 +11,18 @@ const NAMES = 'synced'
 const ENDS = 'syncedFileEnds'
 const BEGINNINGS = 'syncedSince'
 
-/** From a finished download on, the event log tells of everybody on the device. */
-export const forgetBeginnings = (pull: Pull): void => writeOwnItem(pull, BEGINNINGS, {})
+const FORMER_PLACE = 'patientsReadUpTo'
+
+/** How far the log of the patients had been read before new filters set the marker back to the first event. */
+export const formerPlace = (items: OwnItems) => readOwnItem<string | null>(items, FORMER_PLACE)
+export const keepFormerPlace = (items: OwnItems, eventUuid: string | null): void =>
+  writeOwnItem(items, FORMER_PLACE, eventUuid)
+
+/** From a finished download on, the marker alone says from where the log is to be read. */
+export function forgetBeginnings(pull: Pull): void {
+  writeOwnItem(pull, BEGINNINGS, {})
+  keepFormerPlace(pull, null)
+}
 
 /** The files of prepared patients that a database has in full, and where those of one filter began. */
 export class LoadedFiles {

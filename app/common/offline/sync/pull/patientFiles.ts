@@ -10,7 +10,7 @@ import { storeOf } from '../../store/storeOf'
 import type { EventLogService } from '../eventLogService'
 import { markerOf, readEvents } from './categoryRun'
 import { isUnknownPlace } from './eventFeed'
-import { type FileEnd, forgetBeginnings, LoadedFiles } from './loadedFiles'
+import { type FileEnd, forgetBeginnings, formerPlace, LoadedFiles } from './loadedFiles'
 import { storePatients } from './patientStorage'
 import type { Pull } from './pullServices'
 
@@ -47,7 +47,9 @@ async function loadAll(pull: Pull, marker: Marker): Promise<string | null> {
   )
   const load = fewAtATime(AREAS_AT_A_TIME, (filter: string) => loadFilter(pull, ask, filter))
   const ends = await allEnded(filters.map(filter => load(filter)))
-  const end = await earliest(pull, marker, [...new Set(ends.flatMap(end => end ?? []))])
+  // Nobody who was deleted since then is in any file, but may be on the device.
+  const places = [...ends, formerPlace(pull)].flatMap(place => place ?? [])
+  const end = await earliest(pull, marker, [...new Set(places)])
   // The marker is about to pass the events of these filters too, and no file has brought their patients.
   const withoutFiles = filters.filter((_, place) => !ends[place])
   const lastEvent = withoutFiles.length ? await readEvents(pull, { ...marker, filters: withoutFiles }) : null

@@ -284,6 +284,23 @@ describe('the first download', () => {
     expect([population.villageAt(0).name, (await storedEncounter(0))?.locationName]).toEqual(['Rampur', 'Changed'])
   })
 
+  it('for a second login location of a database finds out who was deleted while the device lay idle', async () => {
+    device = await aDevice({ server })
+    await device.setUp('nurse', 'Village Clinic')
+    const known = await Promise.all(Array.from({ length: PATIENTS }, (_, number) => stored(number)))
+    const deleted = known.findIndex(Boolean)
+    const { hospital } = server
+    hospital.changePatient({ ...patientAt(deleted), voided: true })
+    // All files were prepared after that.
+    const lastReadEventUuid = hospital.log.uuidAt('patient', PATIENTS)
+    server.faults.add({ request: FILE, status: 200, body: { patients: [], lastReadEventUuid } })
+    page = await device.logIn('nurse')
+    await page.offlineLocationInitialization()
+    await page.offlinePull(true)
+    await page.offlinePull()
+    expect(await stored(deleted)).toBeUndefined()
+  })
+
   it('ends well in spite of a patient whom the store refuses, and logs it', async () => {
     server.hospital.patients.write({ ...patientAt(2), identifiers: patientAt(1).identifiers })
     await page.offlinePull(true)
