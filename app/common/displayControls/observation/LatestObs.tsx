@@ -3,21 +3,10 @@ import { Load } from '../../page/load/load'
 import { widget } from '../../page/screen'
 import type { ObservationRecord } from '../../records/encounter'
 import { known } from '../../util/calls/notOnDevice'
-import { instantOf } from '../../util/dates/instantOf'
-import { groupBy } from '../../util/groupBy'
 import { ControlFrame } from '../frame/ControlFrame'
 import type { Uses } from '../frame/services'
-import { displayEntries, sameName } from './displayEntries'
+import { displayEntries, inScope, sameName } from './displayEntries'
 import { ShowObservations } from './ShowObservation'
-
-/** Of each concept what its latest encounter holds. A device answers every value, and no date here would tell. */
-function newest(records: readonly ObservationRecord[]): ObservationRecord[] {
-  const timeOf = (record: ObservationRecord) => instantOf(record.encounterDateTime ?? record.observationDateTime)
-  return [...groupBy(records, ({ concept }) => concept.name).values()].flatMap(ofConcept => {
-    const latest = Math.max(...ofConcept.map(timeOf))
-    return ofConcept.filter(record => timeOf(record) === latest)
-  })
-}
 
 class LatestObsController {
   readonly observations = new Load(async () => {
@@ -25,7 +14,9 @@ class LatestObsController {
     this.found = []
     const { data } = await this.services.observationsService.fetch(patientUuid, conceptNames, 'latest')
     this.found = known(data)
-    return displayEntries(newest(this.found), {}).sort((a, b) => Number(a.sortWeight ?? 0) - Number(b.sortWeight ?? 0))
+    return displayEntries(inScope(this.found, 'latest'), {}).sort(
+      (a, b) => Number(a.sortWeight ?? 0) - Number(b.sortWeight ?? 0),
+    )
   })
 
   private found: readonly ObservationRecord[] = []

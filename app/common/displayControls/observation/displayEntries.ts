@@ -21,6 +21,20 @@ export const leaveOut = (records: readonly ObservationRecord[], names: readonly 
     return others.length || (value ?? '') !== '' ? [{ ...record, groupMembers: others }] : []
   })
 
+/**
+ * With `latest` or `initial`, of each concept only what its newest or its first encounter holds. A device answers every
+ * value, and under "Weight at birth" today's would be taken for it.
+ */
+export function inScope(records: readonly ObservationRecord[], scope?: string | null): readonly ObservationRecord[] {
+  if (scope !== 'latest' && scope !== 'initial') return records
+  const timeOf = (record: ObservationRecord) => instantOf(record.encounterDateTime ?? record.observationDateTime)
+  return [...groupBy(records, ({ concept }) => concept.name).values()].flatMap(ofConcept => {
+    const times = ofConcept.map(timeOf)
+    const chosen = scope === 'latest' ? Math.max(...times) : Math.min(...times)
+    return ofConcept.filter(record => timeOf(record) === chosen)
+  })
+}
+
 /** The answers of one question make one entry only within an encounter, and there within one field of a form. */
 const foldingKey = ({ encounterUuid, encounterDateTime, formFieldPath }: ObservationRecord) =>
   `${encounterUuid ?? instantOf(encounterDateTime)} ${formFieldPath ?? ''}`

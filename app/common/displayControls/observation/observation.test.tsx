@@ -58,6 +58,23 @@ it.each(['online', 'chrome-app', 'android'] as const)(
   },
 )
 
+it.each(['online', 'chrome-app', 'android'] as const)(
+  'shows on %s only the newest or the first value where no other is asked for',
+  async platform => {
+    const { page, show } = await aClinic(platform)
+    const weights = async (scope?: string) => {
+      const config = { conceptNames: ['Weight'], numberOfVisits: 3, showGroupDateTime: false, scope }
+      return (await show(<ZanvikObservation patient={longTerm} config={config} />)).text
+    }
+    expect(await weights()).toBe('Weight 66 kg Weight 66.5 kg Weight 67 kg')
+    expect([await weights('latest'), await weights('initial')]).toEqual(['Weight 66 kg', 'Weight 67 kg'])
+    if (platform === 'online') return
+    const weight = anObservation('Weight', 65, { concept: { uuid: 'weight', name: 'Weight', units: 'kg' } })
+    await page.encounterService.create({ patientUuid: longTerm.uuid, observations: [weight] })
+    expect([await weights('latest'), await weights('initial')]).toEqual(['Weight 65 kg', 'Weight 67 kg'])
+  },
+)
+
 it('names the concept of each group where groups follow the concepts', async () => {
   const { show } = await aClinic('online')
   const config = { conceptNames: ['Pulse', 'Temperature'], persistOrderOfConcepts: true }

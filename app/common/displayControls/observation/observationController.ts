@@ -4,7 +4,7 @@ import type { ObservationRecord } from '../../records/encounter'
 import { known } from '../../util/calls/notOnDevice'
 import type { Details } from '../frame/ControlCard'
 import { conceptDisplays, type Uses } from '../frame/services'
-import { displayEntries, leaveOut, sameName } from './displayEntries'
+import { displayEntries, inScope, leaveOut, sameName } from './displayEntries'
 import { type FormSource, formHierarchyService } from './formHierarchyService'
 import { GroupingFunctions } from './groupingFunctions'
 
@@ -81,7 +81,7 @@ export class ObservationController {
     const records = ([data].flat() as Partial<ObservationRecord>[]).filter((each): each is ObservationRecord =>
       Boolean(each?.concept),
     )
-    return leaveOut(records, this.ignored)
+    return leaveOut(inScope(records, this.config.scope), this.ignored)
   }
 
   /** A device's store leaves nothing out, and a server only whole groups. */

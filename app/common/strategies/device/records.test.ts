@@ -94,6 +94,30 @@ describe.each(platforms)('records on %s', platform => {
       const { data } = await services.observationsService.fetch(patientUuid, null, null, undefined, 'third')
       expect(data[0]?.groupMembers?.[0]?.value).toBe(38)
     })
+
+    it('stay abnormal when they stand with their details in no other group', async () => {
+      const ofClass = (name: string, conceptClass: string, dataType: string) => ({
+        concept: { uuid: name, name, conceptClass, dataType },
+      })
+      const observation = anObservation('Sugar Data', null, {
+        ...ofClass('Sugar Data', 'Concept Details', 'N/A'),
+        groupMembers: [
+          anObservation('Sugar', 300, ofClass('Sugar', 'Misc', 'Numeric')),
+          anObservation('Sugar Abnormal', true, ofClass('Sugar Abnormal', 'Abnormal', 'Boolean')),
+        ],
+      })
+      const setMembers = [aConcept('Sugar'), aConcept('Sugar Abnormal')]
+      await store.insertConceptAndUpdateHierarchy({ results: [{ ...aConcept('Sugar Data'), setMembers }] })
+      await store.insertEncounterData(anEncounter({ visitUuid: 'new', observations: [observation] }))
+      for (const names of [['Sugar'], ['Sugar', 'Sugar'], ['Sugar Data']]) {
+        const { data } = await services.observationsService.fetch(patientUuid, names, null, 1)
+        expect(data).toEqual([
+          expect.objectContaining({ value: 300, abnormal: true, concept: expect.objectContaining({ name: names[0] }) }),
+        ])
+      }
+      const { data } = await services.observationsService.fetch(patientUuid, null, null, null, 'new')
+      expect(data.map(({ abnormal }) => abnormal)).toContain(true)
+    })
   })
 
   it('answers concepts, and asks for them in the language in force', async () => {

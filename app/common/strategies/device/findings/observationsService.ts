@@ -46,8 +46,9 @@ export class ObservationsService extends ObservationQueries implements Observati
     ])
     const spelt = await this.local.otherSpellings(unknown)
     if (spelt.size) return this.find({ ...asked, conceptNames: conceptNames.map(name => spelt.get(name) ?? name) })
-    const { data } = await this.local.fetch({ ...query, visitUuids, conceptNames: searched })
-    const found = conceptNames.flatMap(name => data.flatMap(observation => ofConcept(observation, name)))
+    const { data } = await this.local.fetch({ ...query, visitUuids, conceptNames: searched }, conceptNames)
+    // A name may be given twice, in other capitals.
+    const found = [...new Set(conceptNames)].flatMap(name => data.flatMap(observation => ofConcept(observation, name)))
     // Of a concept that is not stored the device can't tell which groups hold it.
     return found.length || !unknown.length ? { data: found } : emptyList()
   }

@@ -42,12 +42,16 @@ export class OfflineObservationsServiceStrategy {
     return visits.map(({ uuid }) => uuid)
   }
 
-  async fetch(query: ObservationQuery): Promise<Answer> {
+  /** The query names the sets as well that may hold the concepts asked for. */
+  async fetch(query: ObservationQuery, asked: readonly string[]): Promise<Answer> {
     const { patientUuid, visitUuid } = query
     const rows = await storeOf(this.services).getObservationsFor(query)
-    if (!visitUuid) return this.folded(rows)
+    if (!visitUuid) return this.folded(rows, asked)
     const others = await this.unsentOutside(visitUuid, patientUuid)
-    return this.folded(rows.filter(({ observation }) => !others.has(observation.encounterUuid)))
+    return this.folded(
+      rows.filter(({ observation }) => !others.has(observation.encounterUuid)),
+      asked,
+    )
   }
 
   /** The store adds to every visit what has none yet. Today's findings are not those of last month's visit. */
@@ -78,8 +82,14 @@ export class OfflineObservationsServiceStrategy {
     )
   }
 
-  private folded(rows: readonly StoredObservation[]): Answer {
-    return { data: rows.map(({ observation }) => this.mapper.preProcessObs(observation)) }
+  /** A value with its details may be a row of its own. Whoever asks for it by the name of that group finds it there. */
+  private folded(rows: readonly StoredObservation[], asked: readonly string[] = []): Answer {
+    const data = rows.map(({ observation }) => observation)
+    const names = data.map(({ concept }) => concept.name)
+    this.mapper.preProcessObs({ concept: { uuid: '' }, groupMembers: data })
+    for (const [place, { concept }] of data.entries())
+      if (asked.includes(String(names[place]))) Object.assign(concept, { name: names[place] })
+    return { data }
   }
 
   withAncestors = (conceptNames: readonly string[]) => storeOf(this.services).getWithSets(conceptNames)
