@@ -1,3 +1,4 @@
+import { autorun } from 'mobx'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { backAt, clock as serverClock } from '../../../sandbox/server/hospital/dates'
 import { conceptUuid } from '../../../sandbox/server/hospital/dictionary'
@@ -75,6 +76,36 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     expect(days('Omeprazole')).toEqual([[begun, -3, 1]])
     await doctor.reload()
     expect(['Tea', 'Metformin'].map(shown)).toEqual(before)
+  })
+
+  it('a drug begins on the day on which it is prescribed, and runs out on its own, also on a page that is open for days', async () => {
+    const { actions, entry } = doctor.board
+    const doxycycline = doctor.saved('Doxycycline')
+    const stopWatching = autorun(() => doxycycline.isActive())
+    await doctor.add('"Honey"')
+    await doctor.enter('"Milk"')
+    doctor.device.time = addDays(today, 6)
+    expect([doxycycline.isActive(), doctor.saved('Metformin').isActive()]).toEqual([false, true])
+    stopWatching()
+    entry.add()
+    await doctor.add('"Tea"')
+    await doctor.add('"Water"', { start: addDays(today, 5) })
+    const [honey] = doctor.lines
+    if (honey) entry.edit(honey)
+    entry.add()
+    actions.refill(doxycycline)
+    const listed = doctor.lines.map(({ effectiveStartDate: start, effectiveStopDate: stop }) =>
+      [start, stop].map(date => diffInDaysRegardlessOfTime(today, date)),
+    )
+    expect(listed).toEqual([
+      [6, 11],
+      [6, 11],
+      [6, 11],
+      [5, 10],
+      [6, 20],
+    ])
+    await saveAndSend()
+    expect(['Honey', 'Milk', 'Tea', 'Water', 'Doxycycline'].map(name => days(name).at(-1)?.slice(0, 2))).toEqual(listed)
   })
 
   it('the change of a drug that has run out before it could be sent holds nothing back', async () => {

@@ -20,6 +20,8 @@ type Plain = 'additionalInstructions' | 'asNeeded' | 'effectiveStartDate' | 'ins
 export class EntryForm {
   /** What stands in a number field and is no number. */
   private unreadable: Readonly<Partial<Record<EntryField, string>>> = {}
+  /** Nobody has chosen another start. The form may have been open since yesterday. */
+  private startsWithEncounter: boolean
 
   constructor(
     readonly line: Line,
@@ -30,6 +32,7 @@ export class EntryForm {
     if (!showsFractions(config)) line.setUniformDoseFraction()
     if (!line.quantity) line.quantityEnteredManually = false
     line.calculateQuantityAndUnit()
+    this.startsWithEncounter = Boolean(line.effectiveStartDate) && !line.scheduledDate
     model(this, { line: false, config: false, onEdit: false })
   }
 
@@ -124,6 +127,7 @@ export class EntryForm {
 
   /** For the fields from which nothing follows. */
   set<Field extends Plain>(field: Field, value: Line[Field]): void {
+    if (field === 'effectiveStartDate') this.startsWithEncounter = false
     this.change({ [field]: value })
   }
 
@@ -139,6 +143,7 @@ export class EntryForm {
     line.quantity ||= 0
     line.quantityEnteredManually &&= line.quantity > 0
     line.setUniformDoseFraction()
+    this.renewStart()
     line.renewEnd()
     return line
   }
@@ -152,8 +157,13 @@ export class EntryForm {
     this.line.calculateQuantityAndUnit()
   }
 
+  private renewStart(): void {
+    if (this.startsWithEncounter) this.line.effectiveStartDate = this.line.encounterDate
+  }
+
   private change(changes: Partial<Line>): void {
     Object.assign(this.line, changes)
+    this.renewStart()
     this.onEdit()
   }
 }

@@ -108,8 +108,8 @@ export class DrugOrderViewModel implements Line {
 
   /** Tells lines apart in a list: many have no `uuid`. */
   readonly key: number
-  /** What "now" is to this line. */
-  readonly encounterDate: Date
+  /** The date of its encounter, if that has one. */
+  private readonly dated?: Date | null
   readonly config?: TreatmentConfig
 
   constructor(
@@ -122,7 +122,7 @@ export class DrugOrderViewModel implements Line {
     Object.assign(this, proto)
     this.key = ++linesMade
     this.config = config
-    this.encounterDate = encounterDate ?? DateUtil.now()
+    this.dated = encounterDate
     this.durationUnit ??= options?.defaultDurationUnit
     this.instructions = proto ? this.instructions : options?.defaultInstructions
     this.simpleDrugForm ||= Boolean(options?.simpleDrugForm)
@@ -152,9 +152,10 @@ export class DrugOrderViewModel implements Line {
 
   /** What the implementation's scripts see of the line. */
   toPlain(): object {
-    const { config, replaces, savedOrder, ...fields } = this
-    const { doseUnits, isBeingEdited, isMarkedForDiscontinue } = this
-    return { ...fields, doseUnits, effectiveStartDate: this.start, isBeingEdited, isMarkedForDiscontinue }
+    const { config, dated, replaces, savedOrder, ...fields } = this
+    const { doseUnits, encounterDate, isBeingEdited, isMarkedForDiscontinue } = this
+    const start = { effectiveStartDate: this.start, encounterDate }
+    return { ...fields, ...start, doseUnits, isBeingEdited, isMarkedForDiscontinue }
   }
 
   copy(config = this.config): DrugOrderViewModel {
@@ -172,6 +173,11 @@ export class DrugOrderViewModel implements Line {
 
   cloneForEdit(config = this.config): DrugOrderViewModel {
     return editableCopyOf<DrugOrderViewModel>(this, config)
+  }
+
+  /** What "now" is to this line. A page may stay open for days, in which drugs begin and run out. */
+  get encounterDate(): Date {
+    return this.dated ?? DateUtil.now()
   }
 
   get isNewOrderSet(): boolean {
