@@ -2,6 +2,7 @@ import { screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { cases } from '../../../sandbox/server/hospital/cases'
+import { Chart, obs } from '../../../sandbox/server/hospital/cases/chart'
 import { aClinicalPage, dashboardOf } from '../../../tests/device/clinicalPage'
 import type { DashboardTab } from '../tabs/clinicalDashboardConfig'
 import { DashboardHeaderController } from './dashboardHeaderController'
@@ -117,6 +118,17 @@ it('leaves out the concepts that are to be ignored, but where a section names on
   await vi.waitFor(async () => expect(await shown('Desk')).toContain('Weight'))
   expect(await shown('Desk')).not.toContain('Height')
   await vi.waitFor(async () => expect(await shown('Growth')).toContain('Height'))
+})
+
+it('shows what a synchronisation has brought that was asked for there', async () => {
+  const { open, draw, device } = await aClinicalPage({ platform: 'chrome-app' })
+  await open(dashboardOf(child))
+  draw()
+  await screen.findByText('10.4 kg')
+  new Chart(device.server.hospital, child.person).consultation(0, { observations: [obs('Weight', 10.9)] })
+  await userEvent.click(screen.getByRole('button', { name: 'Sync' }))
+  await screen.findByText('10.9 kg', {}, { timeout: 10_000 })
+  expect(screen.queryByText('10.4 kg')).toBeNull()
 })
 
 it.each([

@@ -23,6 +23,8 @@ interface PageEventMap {
   schedulerStage: [stage: SchedulerStage, restart?: boolean]
   /** A synchronisation has ended, for better or worse; its stage event alone cannot tell which. */
   syncEnded: [outcome: SyncOutcome]
+  /** The synchronisation that somebody asked for has reached the server: what a screen shows may be outdated. */
+  'event:synchronised': []
   /** There is a newer version of the app that the person should get now. */
   updateOffered: [update: AppUpdate]
 }

@@ -27,6 +27,7 @@ export const HeadSync = observer(({ children }: { children: ReactNode }) => {
     const stopListening = pageEvents.on('syncEnded', ({ result }) => {
       stopListening()
       tell(services, result)
+      if (result !== 'offline') pageEvents.emit('event:synchronised')
     })
     syncWatch.sync()
   }

@@ -14,7 +14,7 @@ import { type NamedConcepts, useUnknownConcepts } from './unknownConcepts'
 interface ControlFrameProps<T>
   extends Omit<ControlCardProps, 'ref'>,
     Pick<LoadSentences, 'failed' | 'needsServer' | 'notOnDevice'> {
-  /** Run by the frame, once. */
+  /** Run by the frame, and again when somebody has had the device synchronised. */
   load: Load<T>
   /** The sentence, or its key, for a real answer with nothing in it. */
   empty?: string
@@ -53,13 +53,19 @@ export const ControlFrame = observer(function ControlFrame<T>(properties: Contro
     children,
     ...card
   } = properties
-  const { encounterService, spinner } = useServices<Uses<'encounterService' | 'spinner'>>()
+  const { encounterService, pageEvents, session, spinner } =
+    useServices<Uses<'encounterService' | 'pageEvents' | 'session' | 'spinner'>>()
   const translate = useTranslate()
   const printing = usePrinting()
   const area = useRef<HTMLElement>(null)
   const [lacksUnsent, setLacksUnsent] = useState(false)
   const isLoading = load.state === 'loading'
-  useEffect(() => void spinner.forPromise(load.run(), area.current ?? undefined), [load, spinner])
+  useEffect(() => {
+    const run = () => void spinner.forPromise(load.run(), area.current ?? undefined)
+    run()
+    // What is being entered below would go with the old answer.
+    return pageEvents.on('event:synchronised', () => session.unsaved || run())
+  }, [load, pageEvents, session, spinner])
   // With every try: it may have been sent since the last one.
   useEffect(() => {
     if (fromServer && isLoading) void spinner.unseen(encounterService.hasUnsent(fromServer).then(setLacksUnsent))
