@@ -77,10 +77,12 @@ async function loadFilter(pull: Pull, ask: Ask, filter: string, isRepeated = fal
     constants.preprocessedPatientFilesUrl + encodeURIComponent(filter),
     { accepts: isList },
   )
-  await inOrder(names.filter(name => !loaded.has(name)).values(), read, store, WIDTH)
-  const [first, second] = names
+  const missing = names.filter(name => !loaded.has(name))
+  await inOrder(missing.values(), read, store, WIDTH)
+  const [first] = names
   // Meanwhile the server may have prepared all files anew, with other patients in each.
-  const isOutdated = Boolean(first && second && !loaded.isSame(await read(first)))
+  const isAtOnce = names.length === 1 && missing.length === 1
+  const isOutdated = Boolean(first && !isAtOnce && !loaded.isSame(await read(first)))
   if (isOutdated && !isRepeated) {
     loaded.forget(names)
     return loadFilter(pull, ask, filter, true)

@@ -173,6 +173,24 @@ describe('the first download', () => {
     },
   )
 
+  it('misses nobody when the patients of two files stand in one after a break', async () => {
+    const { faults } = server
+    await device.store.insertMarker('patient', null, ['all'])
+    page.offlineService.setItem('eventLogCategories', ['patient'])
+    faults.add({ request: FILE, times: 1, status: 200, body: { patients: [patientAt(0)], lastReadEventUuid: 'old' } })
+    faults.add({ request: FILE, cut: true })
+    const names = ['1.json', '2.json']
+    faults.add({ request: 'GET *vellico/patientfiles', status: 200, body: names })
+    await expect(page.offlineSyncService.sync(true)).rejects.toMatchObject({ status: -1 })
+
+    faults.clear()
+    const patients = [patientAt(0), patientAt(1)]
+    faults.add({ request: 'GET *vellico/patientfiles', status: 200, body: names.slice(0, 1) })
+    faults.add({ request: FILE, status: 200, body: { patients, lastReadEventUuid: 'new' } })
+    await page.offlineSyncService.sync(true)
+    expect(await storedPatients()).toBe(patients.length)
+  })
+
   it('ends where its oldest file does at a server that prepares its files anew all the time', async () => {
     await device.store.insertMarker('patient', null, ['all'])
     page.offlineService.setItem('eventLogCategories', ['patient'])
