@@ -69,6 +69,23 @@ describe.each(platforms)('records on %s', platform => {
         expect(values(await services.observationsService.fetch(patientUuid, [name], 'latest', 2))).toEqual(['Cough'])
     })
 
+    it('are found in their groups also where only a set within a set names their concept', async () => {
+      const colour = aConcept('Colour', { datatype: { name: 'Text' } })
+      const skin = { ...aConcept('Skin'), setMembers: [colour] }
+      const signs = { ...aConcept('Signs'), setMembers: [skin] }
+      const templates = { ...aConcept('All Observation Templates'), setMembers: [signs] }
+      await store.insertConceptAndUpdateHierarchy({ results: [templates] })
+      const groupMembers = [anObservation('Skin', null, { groupMembers: [anObservation('Colour', 'Blue')] })]
+      await store.insertEncounterData(
+        anEncounter({ visitUuid: 'new', observations: [anObservation('Signs', null, { groupMembers })] }),
+      )
+      const { conceptSetService, observationsService } = services
+      expect(values(await observationsService.fetch(patientUuid, ['colour', 'Colour'], null, 1))).toEqual(['Blue'])
+      // The copies of sets that stand in others may lack members.
+      const known = async (name: string) => (await conceptSetService.getConcept({ name })).data.results.length
+      expect([await known('colour'), await known('Skin')]).toEqual([1, 0])
+    })
+
     it('that are not sent count to a visit only if it lasted to their day', async () => {
       await store.insertVisitData(aVisit({ uuid: 'today', startDatetime: '2026-12-25T09:00:00.000+0000' }))
       const ofVisit = (visit: string) => services.observationsService.fetch(patientUuid, ['Note'], null, null, visit)

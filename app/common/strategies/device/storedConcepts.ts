@@ -6,25 +6,50 @@ const TEMPLATES = 'All Observation Templates'
 
 type Concepts = Pick<LocalStore, 'getConceptByName'>
 
-const namesIn = ({ name, setMembers = [] }: ConceptRecord): string[] => [name.name, ...setMembers.flatMap(namesIn)]
+/** Where a concept stands in a template. */
+interface Place {
+  readonly concept: ConceptRecord
+  /** The names of the sets above it. */
+  readonly sets: readonly string[]
+}
 
-/** The store knows concepts by their exact names. Of others, by what is asked, those that differ only in capitals. */
-export async function otherSpellings(store: Concepts, names: readonly string[]): Promise<ReadonlyMap<string, string>> {
+const placesIn = (concept: ConceptRecord, sets: readonly string[] = []): Place[] => [
+  { concept, sets },
+  ...(concept.setMembers ?? []).flatMap(member => placesIn(member, [...sets, concept.name.name])),
+]
+
+/**
+ * The store knows concepts by their exact names, and of a set's members only the first level. Of others this finds, by
+ * what is asked and in any capitals, where the templates have them.
+ */
+export async function placesInTemplates(
+  store: Concepts,
+  names: readonly string[],
+): Promise<ReadonlyMap<string, Place>> {
   if (names.length === 0) return new Map()
   // With their fields these are nearly all that a device has, and its largest record.
   const templates = (await store.getConceptByName(TEMPLATES))?.data.results ?? []
-  const known = groupBy(templates.flatMap(namesIn), name => name.toLowerCase())
-  const others = new Map<string, string>()
-  for (const name of names) {
-    // A set can name members that the store has yet to get.
-    const [first = name] = known.get(name.toLowerCase()) ?? []
-    if (first !== name) others.set(name, first)
-  }
-  return others
+  const known = groupBy(
+    templates.flatMap(template => placesIn(template)),
+    ({ concept }) => concept.name.name.toLowerCase(),
+  )
+  return new Map(
+    names.flatMap(name => {
+      const places = known.get(name.toLowerCase())
+      return places?.[0] ? [[name, { ...places[0], sets: places.flatMap(({ sets }) => sets) }]] : []
+    }),
+  )
 }
 
 export async function storedConcept(store: Concepts, name: string) {
   const own = await store.getConceptByName(name)
-  const other = own ? undefined : (await otherSpellings(store, [name])).get(name)
-  return other ? store.getConceptByName(other) : own
+  if (own) return own
+  const concept = (await placesInTemplates(store, [name])).get(name)?.concept
+  if (!concept) return undefined
+  const { datatype } = concept as { readonly datatype?: { readonly name?: string } }
+  // A set's copy of another set may lack members. That of a question is whole.
+  const isQuestion = Boolean(datatype?.name) && datatype?.name !== 'N/A'
+  return (
+    (await store.getConceptByName(concept.name.name)) ?? (isQuestion ? { data: { results: [concept] } } : undefined)
+  )
 }

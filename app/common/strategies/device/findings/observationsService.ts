@@ -29,26 +29,22 @@ export class ObservationsService extends ObservationQueries implements Observati
   }
 
   async find(asked: ObservationQuery): Promise<Envelope<ObservationRecord[]>> {
-    const { patientUuid, conceptNames, visitUuid, scope, numberOfVisits, patientProgramUuid } = asked
+    const { patientUuid, visitUuid, scope, numberOfVisits, patientProgramUuid } = asked
     const { obsIgnoreList, filterObsWithOrders } = asked
-    if (visitUuid && !conceptNames?.length) return this.local.fetchObsForVisit({ patientUuid, visitUuid })
+    if (visitUuid && !asked.conceptNames?.length) return this.local.fetchObsForVisit({ patientUuid, visitUuid })
     const filters = {
       ...(obsIgnoreList && { obsIgnoreList }),
       ...(typeof filterObsWithOrders === 'boolean' && { filterObsWithOrders }),
     }
     const range = visitUuid ? { visitUuid } : { numberOfVisits, patientProgramUuid }
     const query = { ...filters, ...range, patientUuid, scope }
-    if (!conceptNames?.length) return emptyList()
-    // A concept may be stored only inside a group of one that holds it.
-    const [{ searched, unknown }, visitUuids] = await Promise.all([
-      this.local.withAncestors(conceptNames),
+    if (!asked.conceptNames?.length) return emptyList()
+    const [{ conceptNames, searched, unknown }, visitUuids] = await Promise.all([
+      this.local.conceptsOf(asked.conceptNames),
       this.local.visitsOf(asked),
     ])
-    const spelt = await this.local.otherSpellings(unknown)
-    if (spelt.size) return this.find({ ...asked, conceptNames: conceptNames.map(name => spelt.get(name) ?? name) })
     const { data } = await this.local.fetch({ ...query, visitUuids, conceptNames: searched }, conceptNames)
-    // A name may be given twice, in other capitals.
-    const found = [...new Set(conceptNames)].flatMap(name => data.flatMap(observation => ofConcept(observation, name)))
+    const found = conceptNames.flatMap(name => data.flatMap(observation => ofConcept(observation, name)))
     // Of a concept that is not stored the device can't tell which groups hold it.
     return found.length || !unknown.length ? { data: found } : emptyList()
   }

@@ -6,7 +6,7 @@ import type { ObservationRecord } from '../../../records/encounter'
 import type { VisitDomainService } from '../../domainServices'
 import { emptyResults } from '../../fixedAnswers'
 import { type CountedVisit, countedVisits } from '../countedVisits'
-import { otherSpellings } from '../storedConcepts'
+import { placesInTemplates } from '../storedConcepts'
 
 interface AskedVisits {
   readonly patientUuid: string
@@ -34,6 +34,22 @@ export class OfflineObservationsServiceStrategy {
   private readonly mapper = new ObservationMapper()
 
   constructor(private readonly services: StoreChoice & { readonly visitService: Pick<VisitDomainService, 'search'> }) {}
+
+  /** The concepts by the names that the store has for them, and with all sets that may hold their values. */
+  async conceptsOf(asked: readonly string[]) {
+    const store = storeOf(this.services)
+    const { searched, unknown } = await store.getWithSets(asked)
+    const places = await placesInTemplates(store, unknown)
+    if (!places.size) return { conceptNames: [...new Set(asked)], searched, unknown }
+    // A name may be given twice, in other capitals.
+    const conceptNames = [...new Set(asked.map(name => places.get(name)?.concept.name.name ?? name))]
+    const sets = [...places.values()].flatMap(place => place.sets)
+    return {
+      conceptNames,
+      searched: (await store.getWithSets([...conceptNames, ...sets])).searched,
+      unknown: unknown.filter(name => !places.has(name)),
+    }
+  }
 
   /** The visits that an observation may be of. */
   async visitsOf({ patientUuid, visitUuid, numberOfVisits }: AskedVisits): Promise<readonly string[]> {
@@ -91,9 +107,6 @@ export class OfflineObservationsServiceStrategy {
       if (asked.includes(String(names[place]))) Object.assign(concept, { name: names[place] })
     return { data }
   }
-
-  withAncestors = (conceptNames: readonly string[]) => storeOf(this.services).getWithSets(conceptNames)
-  otherSpellings = (conceptNames: readonly string[]) => otherSpellings(storeOf(this.services), conceptNames)
 
   getByUuid = emptyResults
   fetchForEncounter = emptyResults
