@@ -182,6 +182,20 @@ describe('the tablet', () => {
     expect(Object.entries(attribute).at(-1)).toEqual(['hydratedObject', 'secondary'])
   })
 
+  it('keeps a patient whose correction is refused, also when its shell leaves out what is empty', async () => {
+    const store = await opened(onTablet())
+    const patient = aPatient({ attributes: [anAttribute('education', null)] })
+    await store.createPatient({ patient })
+    await store.createPatient({ patient: aPatient({ identifier: 'ZAN1' }) })
+    const { getPatientByUuid } = store.bridge
+    const filled = (text: unknown) =>
+      JSON.stringify(JSON.parse(String(text)), (_, value) => (value === '' ? undefined : value))
+    store.bridge.getPatientByUuid = (...asked) => filled(getPatientByUuid(...asked))
+    const taken = aPatient({ uuid: patient.uuid, identifier: 'ZAN1', givenName: 'After' })
+    await expect(store.createPatient({ patient: taken })).rejects.toMatchObject({ code: 201 })
+    expect((await store.getPatientByUuid(patient.uuid))?.patient.identifiers).toEqual(patient.identifiers)
+  })
+
   it('stores a record whole or not at all, wherever its disk is full, and goes on reading', async () => {
     const store = await opened(onTablet())
     const sql = store.databases.named('Zanvik')

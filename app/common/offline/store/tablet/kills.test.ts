@@ -7,7 +7,8 @@ import { asValues, DATABASE, type DevicePage } from '../../../../../tests/device
 import { Identifiers } from '../../../domain/registration/identifiers'
 import { Patient } from '../../../domain/registration/patient'
 import type { EncounterDraft, ObservationRecord } from '../../../records/encounter'
-import { people } from '../../../records/testRecords'
+import type { PatientRecord } from '../../../records/patient'
+import { aPatient, people } from '../../../records/testRecords'
 import { generateUuid } from '../../../util/uuid'
 
 const patientConfiguration = { identifierTypes, attributeTypes }
@@ -109,6 +110,22 @@ describe('when the app dies between any two calls of the shell', { timeout: 120_
       expect(await last.offlinePush()).toBe('succeeded')
       expect(nameOf(uuid)).toBe(shown)
       return Boolean(registered && corrected)
+    })
+  })
+
+  it('a patient is found by the numbers of her record, and by no earlier ones', async () => {
+    await dyingEverywhere(async calls => {
+      const patient = aPatient({ nationalId: `77-${calls}` })
+      const storing = (each: PatientRecord) => (page: DevicePage) =>
+        page.androidDbService.createPatient({ patient: each })
+      await storing(patient)(await aFreshPage())
+      const corrected = { ...patient, identifiers: patient.identifiers?.slice(0, 1) }
+      const saved = await tablet.dyingAfter(calls, storing(corrected))
+
+      const stored = await (await aFreshPage()).androidDbService.getPatientByUuid(patient.uuid)
+      const numbers = rows(`SELECT identifier FROM patient_identifier WHERE patientUuid = '${patient.uuid}'`).flat()
+      expect(numbers.sort()).toEqual(stored?.patient.identifiers?.map(({ identifier }) => identifier).sort())
+      return Boolean(saved)
     })
   })
 

@@ -21,6 +21,10 @@ const POSTPONED = 'postponed'
 const patientOf = (write: GroupedWrite): PatientRecord | undefined =>
   write.operation === 'createPatient' ? write.args[0].patient : undefined
 
+/** Numbers and attributes have rows of their own. */
+const rowsOf = ({ patient: { identifiers, person } }: ShellProfile) => json([identifiers, person?.attributes])
+const holdsSameRows = (one: ShellProfile, other: ShellProfile) => rowsOf(one) === rowsOf(other)
+
 /**
  * What is written to one database of the shell. Each of the shell's calls is a transaction of its own, so a group that
  * fails keeps its beginning: every write can be repeated, and what was half written is made whole.
@@ -66,7 +70,13 @@ export class ShellWrites {
 
   private makeWhole(note: Unfinished): void {
     if ('encounterUuid' in note) this.encounters.complete(note.encounterUuid)
-    else if (!this.patient(note.patient.uuid)) this.records.createPatient(json(note))
+    else if (this.isTaken(note)) this.renew(note)
+  }
+
+  /** While the shell has not taken a record, the earlier one stands there with other rows. */
+  private isTaken(record: ShellProfile): boolean {
+    const stored = this.patient(record.patient.uuid)
+    return !stored || holdsSameRows(stored, record)
   }
 
   private patient = (uuid: string) => read<ShellProfile | undefined>(this.records.getPatientByUuid(uuid, this.key))
@@ -103,14 +113,23 @@ export class ShellWrites {
       return { data: undefined }
     }
     const before = this.patientBefore(uuid)
-    const create = () => read<{ data: ShellProfile }>(this.records.createPatient(json(forShell(profile, before))))
+    const record = forShell(profile, before)
     const replace = () => {
-      // What the new record no longer holds would stay.
-      this.records.deletePatientData(uuid)
-      return create()
+      // First while the earlier record still stands: the shell may refuse this one.
+      this.create(record)
+      return this.renew(record)
     }
-    const { data } = before ? this.unfinished.during([before], replace) : create()
+    const isNewInRows = before && !holdsSameRows(before, record)
+    const { data } = isNewInRows ? this.unfinished.during([record], replace) : this.create(record)
     return { data: fromShell(data) }
+  }
+
+  private create = (record: ShellProfile) => read<{ data: ShellProfile }>(this.records.createPatient(json(record)))
+
+  /** What a record no longer holds would stay. */
+  private renew(record: ShellProfile) {
+    this.records.deletePatientData(record.patient.uuid)
+    return this.create(record)
   }
 
   /** To look for each patient would make a first download half as long again, and there is none yet. */

@@ -5,7 +5,7 @@ import type { ShellProfile } from './storedPatient'
 
 /** What stands half written if the page dies now, and can be made whole. */
 export type Unfinished =
-  /** Her record from before: it is deleted first, and then written anew. */
+  /** Her record: once the shell has taken it, it is deleted and written anew. */
   | { readonly patient: ShellProfile['patient'] }
   /** The encounter is stored, but not each of its observations. */
   | { readonly encounterUuid: string }
