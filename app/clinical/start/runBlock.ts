@@ -1,7 +1,7 @@
 import { RejectType, type Transition } from '@uirouter/core'
 import { autorun } from 'mobx'
 import { guardAddresses } from '../../common/appFramework/access/guardAddresses'
-import { failureStatus, NO_ANSWER } from '../../common/page/http/http'
+import { isWithoutAnswer } from '../../common/page/http/http'
 import { onMoveGivenUp } from '../../common/page/routing/givenUpMoves'
 import { BEFORE_LOADING } from '../../common/page/screen'
 import { NotOnDevice } from '../../common/util/calls/notOnDevice'
@@ -15,14 +15,12 @@ import { NotOpened } from './notOpened'
 
 /** The router shows the new state's views at the same step with priority 0, after it has noted the state with 1001. */
 const BEFORE_VIEWS = { priority: 500 }
-/** Gateways answer so for a server that is down. */
-const UNANSWERED: readonly unknown[] = [NO_ANSWER, 502, 503, 504]
 
 /** What nobody else tells of a move that has failed. */
 function sentenceFor(failure: unknown): string | undefined {
   if (failure instanceof NotOpened) return failure.sentence
   if (failure instanceof NotOnDevice) return 'LOAD_NOT_ON_DEVICE_KEY'
-  return UNANSWERED.includes(failureStatus(failure)) ? 'SERVER_DOES_NOT_ANSWER_KEY' : undefined
+  return isWithoutAnswer(failure) ? 'SERVER_DOES_NOT_ANSWER_KEY' : undefined
 }
 
 function tellOfFailedMoves({ messagingService, navigation, router }: ClinicalServices): void {

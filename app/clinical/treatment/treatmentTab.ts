@@ -21,6 +21,17 @@ export interface TreatmentInputs extends BoardInputs {
   readonly earlierDrugOrders: readonly DrugOrderRecord[]
 }
 
+/**
+ * What the patient takes, as this consultation goes by. The server may have stored the new lines with a save whose answer
+ * was lost. They must not be in their own way then, so the orders stay as they were read before.
+ */
+function ordersToGoBy({ activeDrugOrders, consultation }: TreatmentInputs): readonly DrugOrderRecord[] {
+  const { activeAndScheduledDrugOrders: lines, isSaveInDoubt, newlyAddedTabTreatments } = consultation
+  const wereRead = Object.keys(newlyAddedTabTreatments).length > 0
+  if (!isSaveInDoubt || !wereRead) return activeDrugOrders
+  return lines.map(({ savedOrder }) => savedOrder).filter(order => order !== undefined)
+}
+
 /** What the parts of a medication tab work on together. */
 export class TreatmentTab {
   readonly name: string
@@ -40,7 +51,7 @@ export class TreatmentTab {
   private readonly unlisted: DrugOrderViewModel[] = []
 
   constructor(private readonly inputs: TreatmentInputs) {
-    const { activeDrugOrders, consultation, earlierDrugOrders, patientContext, tabConfigName, treatmentConfig } = inputs
+    const { consultation, earlierDrugOrders, patientContext, tabConfigName, treatmentConfig } = inputs
     const since = DateUtil.parse(consultation.encounterDateTime)
     const lineOf = (order: DrugOrderRecord) => DrugOrderViewModel.createFromContract(order, treatmentConfig)
     this.name = tabConfigName
@@ -48,7 +59,7 @@ export class TreatmentTab {
     this.consultation = consultation
     this.patient = patientContext.patient
     this.bucket = consultation.newlyAddedTabTreatments[tabConfigName] ?? new TabBucket()
-    const lines = activeDrugOrders.map(lineOf)
+    const lines = ordersToGoBy(inputs).map(lineOf)
     const isGiven = (stop: DrugOrderViewModel) => lines.some(line => line.uuid && readsAsSameDrug(line, stop))
     this.refusedStops = lines.filter(line => line.isNotSent && line.action === 'DISCONTINUE' && isGiven(line))
     this.running = lines.filter(line => !this.refusedStops.includes(line))

@@ -1,5 +1,5 @@
 import { observable } from 'mobx'
-import { HttpFailure, NO_ANSWER } from '../../common/page/http/http'
+import { HttpFailure, isWithoutAnswer } from '../../common/page/http/http'
 import { serverMessage } from '../../common/page/http/httpErrors'
 import { model } from '../../common/page/model'
 import type { HomeServices } from '../homeServices'
@@ -84,7 +84,6 @@ export class ChangePasswordController {
     const { messagingService } = this.services
     // The server gives no reason for a wrong old password.
     if (failure.status === 400) messagingService.showMessage('error', serverMessage(failure) || 'PASSWORD_REFUSED_KEY')
-    if (failure.status === NO_ANSWER || failure.status > 500)
-      messagingService.showMessage('error', 'SERVER_NOT_REACHED_KEY')
+    if (isWithoutAnswer(failure)) messagingService.showMessage('error', 'SERVER_NOT_REACHED_KEY')
   }
 }

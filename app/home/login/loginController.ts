@@ -3,7 +3,7 @@ import { NOT_ALLOWED } from '../../common/appFramework/access/pageAccess'
 import { LOGIN_REQUIRED } from '../../common/auth/leaving/loginRequests'
 import { SessionFailure } from '../../common/auth/sessionFailure'
 import { retryFailedRun } from '../../common/offline/sync/syncOutcome'
-import { HttpFailure, NO_ANSWER } from '../../common/page/http/http'
+import { HttpFailure, isWithoutAnswer } from '../../common/page/http/http'
 import { model } from '../../common/page/model'
 import type { LoginLocation } from '../../common/records/metadata'
 import type { HomeServices } from '../homeServices'
@@ -112,7 +112,7 @@ export class LoginController {
     } catch (failure) {
       if (!(failure instanceof HttpFailure)) throw failure
       if (failure.status === 429) this.startAnew('LOGIN_LABEL_MAX_RESEND_ATTEMPTS')
-      if (failure.status === NO_ANSWER) messagingService.showMessage('error', 'SERVER_NOT_REACHED_KEY')
+      if (isWithoutAnswer(failure)) messagingService.showMessage('error', 'SERVER_NOT_REACHED_KEY')
     }
   }
 

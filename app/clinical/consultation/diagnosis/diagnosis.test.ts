@@ -84,9 +84,11 @@ it('deletes a saved diagnosis without losing the change of another, which is the
   board.change(past(board, 'Hypertension'), { certainty: 'CONFIRMED' })
   const comeBack = device.loseServer()
   await board.deleteDiagnosis(past(board, 'Diabetes Mellitus'))
-  expect([errors().length, past(board, 'Diabetes Mellitus').voided]).toEqual([1, false])
+  expect(errors()).toEqual([expect.stringContaining('may not have been deleted')])
+  expect(past(board, 'Diabetes Mellitus').voided).toBe(false)
   comeBack()
   await board.deleteDiagnosis(past(board, 'Diabetes Mellitus'))
+  expect(errors()).toEqual([])
   await save()
   expect((await open()).consultation).toMatchObject({
     pastDiagnoses: [],

@@ -1,7 +1,7 @@
 import { holdsPrivilege } from '../../../common/auth/privileges'
 import type { Consultation } from '../../../common/domain/consultation/consultation'
 import { Diagnosis } from '../../../common/domain/diagnosis'
-import { failureStatus, HttpFailure, NO_ANSWER } from '../../../common/page/http/http'
+import { HttpFailure, isWithoutAnswer } from '../../../common/page/http/http'
 import { Load } from '../../../common/page/load/load'
 import { model } from '../../../common/page/model'
 import type { Envelope } from '../../../common/records/common'
@@ -134,6 +134,7 @@ export class DiagnosisController {
       this.change(row, { voided: true })
       return messagingService.showMessage('info', 'CLINICAL_DIAGNOSIS_REMOVED_BY_SAVE_KEY')
     }
+    messagingService.hideMessages('error')
     const deletion = async () => {
       await diagnosisService.deleteDiagnosis(observationOf(row))
       messagingService.showMessage('info', 'CLINICAL_DIAGNOSIS_DELETED_KEY')
@@ -141,7 +142,9 @@ export class DiagnosisController {
       row.isDirty = false
       await this.readSaved()
     }
-    await spinner.forAjaxPromise(deletion()).catch(failure => this.tellOf(failure))
+    await spinner
+      .forAjaxPromise(deletion())
+      .catch(failure => this.tellOf(failure, row.voided ? undefined : 'CLINICAL_DIAGNOSIS_NOT_DELETED_KEY'))
   }
 
   async readAgain(): Promise<void> {
@@ -163,11 +166,9 @@ export class DiagnosisController {
   }
 
   /** What the server has answered is told for the whole page. */
-  private tellOf(failure: unknown): void {
+  private tellOf(failure: unknown, ofSilence = 'SERVER_DOES_NOT_ANSWER_KEY'): void {
     if (!(failure instanceof HttpFailure)) throw failure
-    const status = failureStatus(failure) ?? NO_ANSWER
-    if (status === NO_ANSWER || status > 500)
-      this.services.messagingService.showMessage('error', 'SERVER_DOES_NOT_ANSWER_KEY')
+    if (isWithoutAnswer(failure)) this.services.messagingService.showMessage('error', ofSilence)
   }
 
   private get saved(): Diagnosis[] {

@@ -8,7 +8,7 @@ import {
 import { dayOfStop } from '../../../common/domain/merge/repeatedSave'
 import { ObservationFilter } from '../../../common/domain/observationFilter'
 import { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
-import { HttpFailure } from '../../../common/page/http/http'
+import { failureStatus, HttpFailure, isWithoutAnswer, SERVER_ERROR } from '../../../common/page/http/http'
 import type { EncounterDraft, EncounterTransaction } from '../../../common/records/encounter'
 import { EncounterRecord } from '../../../common/strategies/recording/encounterRecord'
 import { runningEncounter } from '../../../common/strategies/recording/runningEncounter'
@@ -49,6 +49,7 @@ export class ConsultationSave {
       await spinner.forAjaxPromise(this.storeAndReplace())
       return true
     } catch (failure) {
+      if (isWithoutAnswer(failure)) this.holder.current.isSaveInDoubt = true
       const reason = ClinicalError.translate(failure, constants)
       messagingService.showMessage('error', reason || 'CLINICAL_SAVE_FAILURE_MESSAGE_KEY')
       if (!reason && !(failure instanceof HttpFailure)) reportError(failure)
@@ -76,9 +77,19 @@ export class ConsultationSave {
     const draft = this.preSave(consultation, parameters, locationUuid)
     draft.encounterTypeUuid = (await encounterService.getEncounterType(parameters.programUuid, locationUuid))?.uuid
     const record = this.recordOf(consultation, parameters)
-    const saved = await record.save(draft)
+    const saved = await record.save(draft).catch(failure => this.saveAfterRefusal(failure, record, draft))
     this.tellWhatStays(record)
     return saved
+  }
+
+  /**
+   * A browser whose connection breaks sends the post again by itself, and the server refuses the drugs that it has just
+   * stored. Whoever then removed them, as the refusal asks for, would stop them. A second try finds out what has arrived.
+   */
+  private saveAfterRefusal(failure: unknown, record: EncounterRecord, draft: EncounterDraft) {
+    if (failureStatus(failure) !== SERVER_ERROR) throw failure
+    this.services.messagingService.hideMessages('error')
+    return record.save(draft)
   }
 
   private recordOf(consultation: Consultation, parameters: Partial<ClinicalParameters>): EncounterRecord {

@@ -291,6 +291,37 @@ describe('in the online client, a save whose answer was lost', () => {
     expect(standing).toEqual([expect.stringMatching(/Eye drops: 1 .* for 8 Day/), expect.stringMatching(/: 5 /)])
   })
 
+  it('leaves its drugs free to be saved again after another look at their tab', async () => {
+    const doctor = await aPrescriber()
+    const [stopped = '', revised = ''] = doctor.board.tab.saved.map(line => line.getDisplayName() ?? '')
+    await doctor.add('"Eye drops"')
+    await doctor.stop(stopped)
+    doctor.revise(revised, 3)
+    doctor.device.server.faults.add(LOST)
+    expect(await doctor.save()).toBe(false)
+    const stored = doctor.atServer()
+    await doctor.open()
+    expect(doctor.board.contextChange()).toEqual({ allow: true })
+    expect([await doctor.save(), doctor.errors, doctor.atServer()]).toEqual([true, [], stored])
+  })
+
+  it('is no refusal when the browser has repeated it by itself, and the server minds the drugs that it has', async () => {
+    const doctor = await aPrescriber()
+    const [stopped = ''] = doctor.board.tab.saved.map(line => line.getDisplayName() ?? '')
+    await doctor.add('"Eye drops"')
+    await doctor.stop(stopped)
+    const { http } = doctor.page
+    const { post } = http
+    vi.spyOn(http, 'post').mockImplementation(async (...request) => {
+      if (!request[0].endsWith('/zanvikencounter')) return post(...request)
+      vi.mocked(http.post).mockRestore()
+      await post(...request)
+      return post(...request)
+    })
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    expect(doctor.atServer()).toEqual([expect.stringMatching(/^DISCONTINUE/), expect.stringMatching(/^NEW Eye drops/)])
+  })
+
   it('records what was taken back in one lost try and entered again', async () => {
     const { atServer, device, enter, errors, save } = await aClinician()
     device.server.faults.add({ ...LOST, times: 2 })

@@ -3,7 +3,7 @@ import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/d
 import { isSameOrder } from '../../../common/domain/orders/drugs/identity'
 import { sortDrugOrdersInChronologicalOrder } from '../../../common/domain/orders/drugs/sorting'
 import type { SectionConfig } from '../../../common/domain/orders/drugs/treatmentConfig'
-import { failureStatus, HttpFailure, NO_ANSWER } from '../../../common/page/http/http'
+import { HttpFailure, isWithoutAnswer } from '../../../common/page/http/http'
 import { Load } from '../../../common/page/load/load'
 import { placeOf } from '../../../common/util/settingPlaces'
 import type { ClinicalParameters } from '../../clinicalParameters'
@@ -45,11 +45,12 @@ export class CustomDrugOrderHistoryController {
   /** Voids the order at the server, at once and without a save. */
   async remove(order: Line): Promise<void> {
     const { messagingService, spinner, treatmentService } = this.services
+    messagingService.hideMessages('error')
     try {
       await spinner.forAjaxPromise(treatmentService.voidDrugOrder(order))
     } catch (failure) {
       if (!(failure instanceof HttpFailure)) throw failure
-      if (failureStatus(failure) === NO_ANSWER) messagingService.showMessage('error', 'MEDICATION_NOT_VOIDED_KEY')
+      if (isWithoutAnswer(failure)) messagingService.showMessage('error', 'MEDICATION_NOT_VOIDED_KEY')
       return
     }
     this.actions.forget(order)

@@ -56,7 +56,7 @@ describe('a stop', () => {
     doctor = await aPrescriber('online', otherHabits)
     await doctor.stop('Metformin')
     await doctor.stop('Doxycycline')
-    doctor.device.server.faults.add({ request: 'POST */zanvikencounter', status: 500, times: 1 })
+    doctor.device.server.faults.add({ request: 'POST */zanvikencounter', status: 400, times: 1 })
     expect(await doctor.save()).toBe(false)
     const { actions, tab } = await doctor.open(LONG_TERM)
     actions.undoDiscontinue(doctor.saved('Doxycycline'))
@@ -146,10 +146,14 @@ describe('sections', () => {
   it('void an order at once, which then is neither stopped nor in the way', async () => {
     const { customHistory } = await doctor.open(LONG_TERM)
     await doctor.stop('Metformin')
-    doctor.device.server.faults.add({ request: 'DELETE *', cut: true, times: 1 })
+    for (const silence of [{ cut: true }, { status: 504 }]) {
+      doctor.page.messagingService.clearAll()
+      doctor.device.server.faults.add({ request: 'DELETE *', ...silence, times: 1 })
+      await customHistory?.remove(doctor.saved('Metformin'))
+      expect(doctor.errors).toEqual(['MEDICATION_NOT_VOIDED_KEY'])
+    }
     await customHistory?.remove(doctor.saved('Metformin'))
-    expect(doctor.errors).toEqual(['MEDICATION_NOT_VOIDED_KEY'])
-    await customHistory?.remove(doctor.saved('Metformin'))
+    expect(doctor.errors).toEqual([])
     expect(listed()?.[0]).toEqual(['Amlodipine', 'Atenolol'])
     await doctor.add('Metformin', { days: null })
     await doctor.save()

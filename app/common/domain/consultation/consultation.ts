@@ -103,6 +103,8 @@ export class Consultation implements Prescriptions {
   postSaveHandler = new Notifier()
   /** It holds something that would be lost. */
   isEdited = false
+  /** A save has got no answer, and the server may have stored it. */
+  isSaveInDoubt = false
 
   constructor(
     readonly encounter: LoadedEncounter,

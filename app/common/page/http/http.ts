@@ -59,6 +59,8 @@ export class HttpFailure extends Error {
 export const NO_ANSWER = -1
 /** "Bad gateway": something between device and server has answered in the server's place. */
 export const WRONG_ANSWER = 502
+/** The highest status that the server itself gives. */
+export const SERVER_ERROR = 500
 
 /** A weak network often neither answers nor refuses, and nothing may wait for it for ever. */
 export const DEFAULT_PATIENCE = 30_000
@@ -67,6 +69,12 @@ const PATIENCE_FOR_READING = platform === 'web' ? DEFAULT_PATIENCE : 10_000
 
 export const failureStatus = (failure: unknown): number | undefined =>
   failure instanceof HttpFailure ? failure.status : undefined
+
+/** Nobody has answered, or somebody between here and the server. What was sent may have been done all the same. */
+export function isWithoutAnswer(failure: unknown): boolean {
+  const status = failureStatus(failure)
+  return status === NO_ANSWER || Number(status) > SERVER_ERROR
+}
 
 /** Below it the server gives records. Elsewhere lie the hospital's files, whose members are its own. */
 const RECORDS = '/openmrs/ws/'
