@@ -2,6 +2,7 @@ import { NO_ANSWER } from '../../page/http/http'
 import type { PageEvents } from '../../page/pageEvents'
 import type { SyncOutcome, SyncResult } from '../../records/sync'
 import type { Clock } from '../../util/dates/clock'
+import { type StoreChoice, storeOf } from '../store/storeOf'
 import { inTurn } from './inTurn'
 
 const OUTCOME = 'syncOutcome'
@@ -49,23 +50,22 @@ export const resultOf = (failure: unknown): SyncResult =>
 export const worstOf = (...results: readonly SyncResult[]): SyncResult =>
   FROM_BEST_TO_WORST.findLast(result => results.includes(result)) ?? 'succeeded'
 
-interface Services {
+export interface SynchronisationServices extends StoreChoice {
   readonly clock: Clock
-  readonly offlineService: Entries
+  readonly offlineService: Entries & StoreChoice['offlineService']
   readonly pageEvents: PageEvents
 }
 
 /** Carries out one synchronisation when its turn has come, and keeps and tells how it went. A failure is passed on. */
-export const synchronise = (services: Services, run: () => Promise<SyncResult>): Promise<void> =>
+export const synchronise = (services: SynchronisationServices, run: () => Promise<SyncResult>): Promise<void> =>
   inTurn(() => recordOutcome(services, run))
 
-async function recordOutcome(
-  { clock, offlineService, pageEvents }: Services,
-  run: () => Promise<SyncResult>,
-): Promise<void> {
+async function recordOutcome(services: SynchronisationServices, run: () => Promise<SyncResult>): Promise<void> {
+  const { clock, offlineService, pageEvents } = services
   const startedAt = clock.now().toISOString()
   offlineService.setItem(OUTCOME, { startedAt } satisfies SyncOutcome)
-  const dbName = offlineService.getItem<string>('currentDbName')
+  // A login in another window may have made another one the device's current database.
+  const dbName = storeOf(services).getCurrentDbName()
   offlineService.setItem(DATABASE, dbName)
   const end = (result: SyncResult) => {
     const outcome: SyncOutcome = { startedAt, endedAt: clock.now().toISOString(), result }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { NearServer } from '../../../../../sandbox/server/adapter'
 import { aDevice, DATABASE, type DevicePage, type TestDevice } from '../../../../../tests/device/testDevice'
 import type { SyncOutcome } from '../../../records/sync'
-import { readLastSyncTime } from '../syncOutcome'
+import { readLastSyncTime, readSyncOutcome } from '../syncOutcome'
 import { MultiStageWorker } from './multiStageWorker'
 
 let answers: (path: string) => { readonly status: number; readonly body?: string } | undefined
@@ -95,15 +95,17 @@ it('waits a whole interval after an overdue run that found no server', async () 
   expect([stages, outcomesNoted.mock.calls]).toEqual([[], []])
 })
 
-it('keeps the time of the last success with its patient database', async () => {
+it('keeps the time of the last success with the patient database of its page, whatever a login in another window has opened', async () => {
   page.schedulerService.sync({ delay: 1000, repeat: 2 })
   const timeOf = (dbName: string) => {
     page.offlineService.setItem('currentDbName', dbName)
     return readLastSyncTime(page.offlineService)
   }
+  timeOf('Ward_db')
   await afterTime(1000)
-  expect(timeOf('Ward_db')).toBeNull()
+  expect([timeOf('Ward_db'), readSyncOutcome(page.offlineService)]).toEqual([null, null])
   device.time = new Date('2027-01-02T10:00:00Z')
+  page.offlineDbService.init('Ward_db')
   await afterTime(1000)
   expect([timeOf('Ward_db'), timeOf(DATABASE)]).toEqual(['2027-01-02T10:00:00.000Z', '2026-12-26T10:00:00.000Z'])
 })

@@ -1,18 +1,12 @@
-import type { PageEvents } from '../../../page/pageEvents'
 import type { Constants } from '../../../util/constants/constants'
-import type { Clock } from '../../../util/dates/clock'
-import type { OfflineService } from '../../offlineService'
 import type { OfflineSyncService } from '../pull/offlineSyncService'
-import { synchronise } from '../syncOutcome'
+import { type SynchronisationServices, synchronise } from '../syncOutcome'
 
-interface Services {
-  readonly clock: Clock
+interface Services extends SynchronisationServices {
   readonly constants: Pick<Constants, 'offlineErrorMessages'>
   readonly offlineConfigInitialization: () => Promise<boolean>
   readonly offlineReferenceDataInitialization: (isAuthenticated: boolean) => Promise<void>
-  readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem'>
   readonly offlineSyncInitialization: (isInitial: boolean) => Promise<void>
-  readonly pageEvents: PageEvents
 }
 
 /**

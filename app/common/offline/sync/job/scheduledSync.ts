@@ -1,23 +1,17 @@
 import { failureStatus, NO_ANSWER } from '../../../page/http/http'
-import type { PageEvents } from '../../../page/pageEvents'
 import type { SchedulerStage, SyncResult } from '../../../records/sync'
 import { shareCall } from '../../../util/calls/shareCall'
-import type { Clock } from '../../../util/dates/clock'
 import { diagnosticLog } from '../../../util/diagnosticLog'
-import type { OfflineService } from '../../offlineService'
-import { resultOf, synchronise, worstOf } from '../syncOutcome'
+import { resultOf, type SynchronisationServices, synchronise, worstOf } from '../syncOutcome'
 import type { AppUpdateService } from './appUpdateService'
 import { MultiStageWorker } from './multiStageWorker'
 import type { scheduledJob } from './scheduledJob'
 import { periodic, type SyncConfiguration } from './syncConfiguration'
 
-interface Services {
+interface Services extends SynchronisationServices {
   readonly appUpdateService: Pick<AppUpdateService, 'getUpdateInfo'>
-  readonly clock: Clock
   readonly offlinePull: (isInitial?: boolean) => Promise<void>
   readonly offlinePush: () => Promise<SyncResult>
-  readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem'>
-  readonly pageEvents: PageEvents
   readonly scheduledJob: ReturnType<typeof scheduledJob>
 }
 
