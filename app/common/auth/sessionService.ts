@@ -119,7 +119,7 @@ export class SessionService {
     claimLogin(offlineService)
     // The page may be closed at any moment from here on, and the next one works under this login.
     this.forgetEntryContext()
-    if (isFromServer) this.newLogin.begin({ username, password })
+    if (isFromServer) this.newLogin.begin({ username, password }, location)
     else this.newLogin.forget()
     $zanvikCookieStore.put(constants.currentUser, username, A_WEEK)
     if (location) this.setLoginLocation(location)

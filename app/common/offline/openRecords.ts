@@ -14,6 +14,7 @@ interface Services {
   readonly offlineDbInitialization: () => Promise<Database | undefined>
   readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isOfflineApp'>
   readonly session: Pick<PageSession, 'currentUser'>
+  readonly sessionService: { readonly isLoginNew: boolean; loadCredentials(): Promise<unknown> }
 }
 
 /**
@@ -21,9 +22,11 @@ interface Services {
  * would show an empty hospital: the person gets there as after a login.
  */
 export async function openRecords(services: Services): Promise<Database | undefined> {
-  const { constants, navigation, offlineDbInitialization, offlineService, session } = services
+  const { constants, navigation, offlineDbInitialization, offlineService, session, sessionService } = services
   // Once its user is known, a page keeps its database.
   const isStarting = offlineService.isOfflineApp() && !session.currentUser
+  // Somebody went back from the login before it was over: until its end the databases are those of the last user.
+  if (isStarting && sessionService.isLoginNew) await sessionService.loadCredentials()
   const database = await offlineDbInitialization()
   const location = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation
   const name = offlineService.getItem<string>('currentDbName')

@@ -24,13 +24,13 @@ export class NewLogin {
     return this.login !== null
   }
 
-  begin({ username, password }: Credentials): void {
+  begin({ username, password }: Credentials, currentLocation?: LoginInformation['currentLocation']): void {
     const { constants, offlineService } = this.services
     const digest = offlineService.isOfflineApp() && offlineService.encrypt(password, constants.encryptionType.SHA3)
-    this.records.setItem('newLogin', { username, ...(digest && { password: digest }) })
+    this.records.setItem('newLogin', { username, currentLocation, ...(digest && { password: digest }) })
   }
 
-  /** From now on it is this user whom the device lets in without the server. */
+  /** From now on it is this user whom the device lets in without the server, and whose patient database it opens. */
   complete(): void {
     if (this.login && this.services.offlineService.isOfflineApp()) {
       const last = this.records.getItem<Partial<LoginInformation>>('LoginInformation')
