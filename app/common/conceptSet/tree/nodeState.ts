@@ -1,10 +1,11 @@
 import { type Concept, ConceptMapper } from '../../domain/conceptMapper'
+import { plainValue } from '../../domain/merge/observationContent'
 import type { ObservationRecord } from '../../records/encounter'
 import { isUnreadable } from '../../ui/numbers/typedNumbers'
 import type { ConceptSettings } from '../concepts/conceptSetUi'
 import type { Answer, ConceptSetNodeRecord, SavedNode } from './treeNode'
 import { isSavedNode } from './treeNode'
-import { isAnswer, savedValue } from './values'
+import { isAnswer, isOutside, savedValue } from './values'
 
 const conceptMapper = new ConceptMapper()
 
@@ -35,6 +36,20 @@ export function defaultValueOf({ defaultValue, freeTextAutocomplete }: ConceptSe
   return canHold(concept, value) ? value : undefined
 }
 
+/** Where a saved observation stands. Without that it would be missing from the data-defined form that it is part of. */
+const PLACE = ['formNamespace', 'formFieldPath', 'orderUuid']
+
+const placeIn = (saved: ObservationRecord) =>
+  Object.fromEntries(PLACE.filter(field => saved[field]).map(field => [field, saved[field]]))
+
+/** A mark that a data-defined form has set says something of its value, so a new value is judged anew. */
+function markOf({ interpretation, value: before }: ObservationRecord, value: unknown, concept: Concept) {
+  if (!interpretation) return {}
+  const isSame = String(plainValue(value)) === String(plainValue(before))
+  const isAbnormal = concept.dataType === 'Numeric' && isOutside(value, concept.lowNormal, concept.hiNormal)
+  return { interpretation: isSame ? interpretation : isAbnormal ? 'ABNORMAL' : null }
+}
+
 /** What a node saves. */
 export function nodeRecord(
   node: SavedNode,
@@ -42,12 +57,14 @@ export function nodeRecord(
   unlisted: ConceptSetNodeRecord['unlisted'] = [],
 ): ObservationRecord {
   const { uuid, concept, label, units, comment, voided, observationDateTime, groupMembers } = node
+  const value = savedValue(node.value, concept)
   return {
     ...(uuid && { uuid, encounterUuid: saved?.encounterUuid }),
+    ...(saved && { ...placeIn(saved), ...markOf(saved, value, concept) }),
     concept,
     label,
     units,
-    value: savedValue(node.value, concept),
+    value,
     comment,
     voided,
     observationDateTime,

@@ -1,14 +1,16 @@
 import { fireEvent, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
+import { conceptUuid } from '../../../../sandbox/server/hospital/dictionary'
 import { withoutVoided } from '../../../../sandbox/server/hospital/records/findings'
 import { everyObservation } from '../../../../sandbox/server/hospital/records/recordSearch'
 import { aClinicalPage, dashboardOf } from '../../../../tests/device/clinicalPage'
-import type { EncounterTransaction } from '../../records/encounter'
+import type { EncounterTransaction, ObservationRecord } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { FormsTable } from '../forms/FormsTable'
 import { aClinic, longTerm, textsOf, unshown } from '../frame/testControls'
 import { EditObservationDialog } from './EditObservation'
+import { EditObservationController } from './editObservationController'
 
 type Clinic = Awaited<ReturnType<typeof aClinic>>
 
@@ -154,6 +156,41 @@ it('edits one value on a screen of its own, with its unit and date, and opens it
   expect(valuesOfPulse()).toEqual([84])
   expect(exceptions).toEqual([])
 })
+
+it.each(['chrome-app', 'online'] as const)(
+  'leaves a value of a data-defined form in its place, and judges its abnormal mark anew, on %s',
+  async platform => {
+    const { device, page } = await aClinic(platform)
+    const entry = (name: string, place: string, more: object): ObservationRecord => ({
+      concept: { uuid: conceptUuid(name), name },
+      ...{ formNamespace: 'Zanvik', formFieldPath: `Growth.1/${place}`, ...more },
+    })
+    const members = [entry('Weight', '2-0', { value: 60 }), entry('Weight', '2-1', { value: 61 })]
+    const pulse = entry('Pulse', '3-0', { value: 170, interpretation: 'ABNORMAL' })
+    const observations = [entry('Nutrition', '1-0', { groupMembers: members }), pulse]
+    const { encounterUuid } = (await page.encounterService.create({ patientUuid: longTerm.uuid, observations })).data
+    const standing = async () => {
+      const { data } = await page.encounterService.findByEncounterUuid(encounterUuid)
+      return everyObservation(withoutVoided((data as EncounterTransaction).observations ?? []))
+    }
+    for (const [old, value] of Object.entries({ 60: 66, 170: 80 })) {
+      const uuid = (await standing()).find(each => String(each.value) === old)?.uuid
+      const inputs = { observation: { encounterUuid, uuid }, conceptSetName: '', conceptDisplayName: '' }
+      const controller = new EditObservationController(page, inputs as EditObservationController['inputs'])
+      await controller.edit.run()
+      Object.assign(controller.edit.value?.form.rootObservation ?? {}, { value })
+      await controller.save()
+    }
+    if (platform !== 'online') await device.synchronise()
+    const told = (await standing()).map(each => [each.formFieldPath, each.value ?? null, each.interpretation ?? null])
+    expect(told.sort()).toEqual([
+      ['Growth.1/1-0', null, null],
+      ['Growth.1/2-0', 66, null],
+      ['Growth.1/2-1', 61, null],
+      ['Growth.1/3-0', 80, null],
+    ])
+  },
+)
 
 it('lists the latest filling of each form on the dashboard, and every filling in its dialog', async () => {
   const { settled, show } = await aClinic('online')
