@@ -1,5 +1,11 @@
 import type { ConceptParent } from '../../records/metadata'
 
+/**
+ * The set of all templates. No value is recorded under it and it stands in no other set, but it is the largest record of
+ * a device: on a tablet reading it holds up the screen.
+ */
+export const ALL_TEMPLATES = 'All Observation Templates'
+
 export interface WithSets {
   /** The names that were asked for, and those of all sets that hold them, on any level. */
   readonly searched: readonly string[]
@@ -16,6 +22,7 @@ export function withSets(
   const unknown = new Set<string>()
   // The sets that come in on the way are gone through as well.
   for (const name of searched) {
+    if (name === ALL_TEMPLATES) continue
     const parents = parentsOf(name)
     if (!parents) unknown.add(name)
     for (const { conceptName } of parents ?? []) searched.add(conceptName)

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { aDevice, type DevicePage, platforms, type TestDevice } from '../../../../tests/device/testDevice'
 import { storeOf } from '../../offline/store/storeOf'
+import type { NativeObjects } from '../../offline/store/tablet/nativeObjects'
 import type { ConceptRecord } from '../../records/metadata'
 import {
   aConcept,
@@ -84,6 +85,16 @@ describe.each(platforms)('records on %s', platform => {
       // The copies of sets that stand in others may lack members.
       const known = async (name: string) => (await conceptSetService.getConcept({ name })).data.results.length
       expect([await known('colour'), await known('Skin')]).toEqual([1, 0])
+    })
+
+    it.runIf(isTablet)('are found without a look at all templates, which would hold up the screen', async () => {
+      const { AndroidConceptDbService } = services as unknown as Pick<NativeObjects, 'AndroidConceptDbService'>
+      const signs = aConcept('Signs', { setMembers: [aConcept('Sugar')] })
+      const templates = aConcept('All Observation Templates', { setMembers: [signs] })
+      for (const set of [templates, signs]) await store.insertConceptAndUpdateHierarchy({ results: [set] })
+      const reads = vi.spyOn(AndroidConceptDbService, 'getConceptByName')
+      await services.observationsService.fetch(patientUuid, ['Sugar'], null, 1)
+      expect(reads.mock.calls).toEqual([['Sugar'], ['Signs']])
     })
 
     it('that are not sent count to a visit only if it lasted to their day', async () => {

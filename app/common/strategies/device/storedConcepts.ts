@@ -1,8 +1,7 @@
 import type { LocalStore } from '../../offline/store/localStore'
+import { ALL_TEMPLATES } from '../../offline/store/setsAbove'
 import type { ConceptRecord } from '../../records/metadata'
 import { groupBy } from '../../util/groupBy'
-
-const TEMPLATES = 'All Observation Templates'
 
 type Concepts = Pick<LocalStore, 'getConceptByName'>
 
@@ -28,7 +27,7 @@ export async function placesInTemplates(
 ): Promise<ReadonlyMap<string, Place>> {
   if (names.length === 0) return new Map()
   // With their fields these are nearly all that a device has, and its largest record.
-  const templates = (await store.getConceptByName(TEMPLATES))?.data.results ?? []
+  const templates = (await store.getConceptByName(ALL_TEMPLATES))?.data.results ?? []
   const known = groupBy(
     templates.flatMap(template => placesIn(template)),
     ({ concept }) => concept.name.name.toLowerCase(),
