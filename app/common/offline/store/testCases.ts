@@ -193,6 +193,10 @@ export const storeCases: Readonly<
     const query = { patientUuid, providerUuids: [provider.uuid, generateUuid()] }
     expect(await store.getActiveEncounter(query)).toEqual({ encounter: active })
     expect(await store.getActiveEncounter({ ...query, providerUuids: [generateUuid()] })).toEqual(undefined)
+    const newer = anEncounter({ ...common, encounterDateTime: minutesAgo(10) })
+    await store.insertEncounterData(newer)
+    expect(await store.getActiveEncounter(query)).toEqual({ encounter: newer })
+    await store.insertEncounterData({ ...newer, encounterType: 'Follow-up consultation' })
     expect(await store.getPrescribedAndActiveDrugOrders({ patientUuid, visitUuids: [visitUuid] })).toEqual([
       { encounter: active },
       { encounter: others[0] },

@@ -7,7 +7,7 @@ import { StoreFailure } from '../core/storeFailure'
 import { createEncounter, type VisitSource } from '../createEncounter'
 import { providerOf } from '../errorProvider'
 import { grouped } from '../groupedWrite'
-import type { Database, LocalStore, StoredEncounter, WriteOperation } from '../localStore'
+import type { Database, LocalStore, WriteOperation } from '../localStore'
 import { type DeviceEntries, storedLocation, withSyncStatus } from '../loginLocations'
 import { forPost } from '../pushShape'
 import { withSets } from '../setsAbove'
@@ -16,7 +16,7 @@ import type { NativeObjects } from './nativeObjects'
 import { json, readAnswer as read, readList } from './shellAnswers'
 import { getMarker } from './shellMarker'
 import { ShellWrites } from './shellWrites'
-import { isUnderWay, readEncounter, readEncounters } from './storedEncounter'
+import { newestUnderWay, readEncounter, readEncounters } from './storedEncounter'
 import { fromShell } from './storedPatient'
 import { explained, withAddressField } from './whyNotStored'
 
@@ -119,10 +119,13 @@ export class AndroidDbService implements LocalStore {
     if (Number.isNaN(session)) return undefined
     const encounterType = (await this.getReferenceData('DefaultEncounterType'))?.data ?? null
     const query = { patientUuid, providerUuid: providerUuids[0], encounterType }
-    const found = readEncounter(this.shellAt().findActiveEncounter(json(query), session))
-    const isAskedFor = (stored: StoredEncounter) => isUnderWay(stored, query, session)
-    if (!found || isAskedFor(found)) return found
-    return (await this.getEncountersByPatientUuid(patientUuid)).find(isAskedFor)
+    const shell = this.shellAt()
+    return newestUnderWay(
+      query,
+      session,
+      minutes => readEncounter(shell.findActiveEncounter(json(query), minutes)),
+      () => readEncounters(shell.getEncountersByPatientUuid(patientUuid)),
+    )
   }
   getPrescribedAndActiveDrugOrders: LocalStore['getPrescribedAndActiveDrugOrders'] = async query =>
     readEncounters(this.shellAt().getEncountersByVisits(json(query)))

@@ -39,13 +39,41 @@ interface ActiveQuery {
   readonly encounterType: unknown
 }
 
+const minutesSince = ({ encounter }: StoredEncounter) =>
+  (Number(clock.now()) - Number(DateUtil.parse(encounter.encounterDateTime))) / 60_000
+
 /**
- * Whether an encounter is the one that is being written. A shell also finds one whose type only contains the one asked
- * for, or that was saved under a clock that ran ahead.
+ * Whether an encounter is one that is being written. A shell also finds one whose type only contains the one asked for,
+ * or that was saved under a clock that ran ahead.
  */
-export function isUnderWay({ encounter }: StoredEncounter, query: ActiveQuery, sessionMinutes: number): boolean {
-  const { encounterDateTime, encounterType = '', providers } = encounter
-  const distance = Math.abs(Number(clock.now()) - Number(DateUtil.parse(encounterDateTime)))
+function isUnderWay(stored: StoredEncounter, query: ActiveQuery, sessionMinutes: number): boolean {
+  const { encounterType = '', providers } = stored.encounter
   const isOfType = encounterType?.toUpperCase() === String(query.encounterType).toUpperCase()
-  return isOfType && providers?.[0]?.uuid === query.providerUuid && distance <= sessionMinutes * 60_000
+  const isOfProvider = providers?.[0]?.uuid === query.providerUuid
+  return isOfType && isOfProvider && Math.abs(minutesSince(stored)) <= sessionMinutes
+}
+
+/**
+ * The newest encounter under way. Of several a shell finds any, so it is asked for later ones until it finds none.
+ * @param find What the shell finds among those of the last minutes.
+ * @param readAll All of the patient's, which may be a long record.
+ */
+export function newestUnderWay(
+  query: ActiveQuery,
+  sessionMinutes: number,
+  find: (minutes: number) => StoredEncounter | undefined,
+  readAll: () => readonly StoredEncounter[],
+): StoredEncounter | undefined {
+  let newest: StoredEncounter | undefined
+  for (let minutes = sessionMinutes; minutes >= 0; ) {
+    const found = find(minutes)
+    if (!found) break
+    if (!isUnderWay(found, query, sessionMinutes)) {
+      const underWay = readAll().filter(each => isUnderWay(each, query, sessionMinutes))
+      return underWay.sort((one, other) => minutesSince(one) - minutesSince(other))[0]
+    }
+    newest = found
+    minutes = Math.min(minutes, Math.ceil(minutesSince(found))) - 1
+  }
+  return newest
 }
