@@ -141,6 +141,18 @@ describe('the tablet', () => {
     expect(await store.getPatientByUuid(people.meena.uuid, 'Zanvik')).toBeDefined()
   })
 
+  it('keeps the relatives that another window has entered, also where the first download brought nobody', async () => {
+    const objects = nativeObjects(await memoryDatabases())
+    const aWindow = () => opened(Promise.resolve(new AndroidDbService({ ...aPage(), ...objects })))
+    const [one, other] = [await aWindow(), await aWindow()]
+    await one.insertMarker('patient', 'event 1', null)
+    await one.createPatient({ patient: people.samir })
+    const profile = { patient: people.meena, relationships: [{ uuid: 'mother' }] }
+    await other.createPatient(profile)
+    await one.createPatient({ patient: people.meena })
+    expect(await other.getPatientByUuid(people.meena.uuid)).toEqual(profile)
+  })
+
   it("takes its shell's keys as they are: only the names of databases are the app's", async () => {
     const objects = nativeObjects(await memoryDatabases())
     const { AndroidOfflineService } = withOwnKeys(objects)

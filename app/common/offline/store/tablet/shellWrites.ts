@@ -4,7 +4,7 @@ import type { GroupedWrite, LocalStore, PostponedObject, WriteOperation } from '
 import type { NativeObjects } from './nativeObjects'
 import { json, readAnswer as read } from './shellAnswers'
 import { ShellEncounters } from './shellEncounters'
-import { getNotes, insertMarker, setNotes } from './shellMarker'
+import { getMarker, getNotes, insertMarker, setNotes } from './shellMarker'
 import { forShell, fromShell, type ShellProfile } from './storedPatient'
 import { type Unfinished, UnfinishedWrites } from './unfinishedWrites'
 import { explained, hasPatients } from './whyNotStored'
@@ -134,7 +134,7 @@ export class ShellWrites {
 
   /** To look for each patient would make a first download half as long again, and there is none yet. */
   private patientBefore(uuid: string): ShellProfile | undefined {
-    this.wasEmpty ??= !hasPatients(this.records)
+    this.wasEmpty ??= !getMarker(this.records, 'patient')?.lastReadEventUuid && !hasPatients(this.records)
     const isNew = this.wasEmpty && !this.written.has(uuid)
     this.written.add(uuid)
     return isNew ? undefined : this.patient(uuid)
