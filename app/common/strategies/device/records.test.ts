@@ -68,6 +68,8 @@ describe.each(platforms)('records on %s', platform => {
       )
       for (const name of ['Note', 'note', 'NOTE'])
         expect(values(await services.observationsService.fetch(patientUuid, [name], 'latest', 2))).toEqual(['Cough'])
+      // All templates are a device's largest record.
+      expect(reads).toBe(1)
     })
 
     it('are found in their groups also where only a set within a set names their concept', async () => {

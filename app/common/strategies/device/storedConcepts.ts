@@ -17,6 +17,31 @@ const placesIn = (concept: ConceptRecord, sets: readonly string[] = []): Place[]
   ...(concept.setMembers ?? []).flatMap(member => placesIn(member, [...sets, concept.name.name])),
 ]
 
+type Places = ReadonlyMap<string, readonly Place[]>
+
+async function readPlaces(store: Concepts): Promise<Places> {
+  // With their fields these are nearly all that a device has, and its largest record.
+  const templates = (await store.getConceptByName(ALL_TEMPLATES))?.data.results ?? []
+  return groupBy(
+    templates.flatMap(template => placesIn(template)),
+    ({ concept }) => concept.name.name.toLowerCase(),
+  )
+}
+
+const KEPT_MS = 5000
+const lately = new WeakMap<Concepts, Promise<Places>>()
+
+/** One look serves all sections of a dashboard, and all their names. */
+function placesByName(store: Concepts): Promise<Places> {
+  const known = lately.get(store)
+  if (known) return known
+  const read = readPlaces(store)
+  const forget = () => lately.delete(store)
+  lately.set(store, read)
+  read.then(() => setTimeout(forget, KEPT_MS), forget)
+  return read
+}
+
 /**
  * The store knows concepts by their exact names, and of a set's members only the first level. Of others this finds, by
  * what is asked and in any capitals, where the templates have them.
@@ -26,12 +51,7 @@ export async function placesInTemplates(
   names: readonly string[],
 ): Promise<ReadonlyMap<string, Place>> {
   if (names.length === 0) return new Map()
-  // With their fields these are nearly all that a device has, and its largest record.
-  const templates = (await store.getConceptByName(ALL_TEMPLATES))?.data.results ?? []
-  const known = groupBy(
-    templates.flatMap(template => placesIn(template)),
-    ({ concept }) => concept.name.name.toLowerCase(),
-  )
+  const known = await placesByName(store)
   return new Map(
     names.flatMap(name => {
       const places = known.get(name.toLowerCase())
