@@ -28,7 +28,7 @@ describe('device', () => {
 
   it.each(['toaster', 'android'])('of the browser app does nothing for an address that says "%s"', async deviceType => {
     const { services } = setupPage(await aNewDevice(), DeviceController, { deviceType })
-    expect([services.navigation.moves, services.offlineService.getAppPlatform()]).toEqual([[], undefined])
+    expect([services.navigation.moves, services.offlineService.isAndroidApp()]).toEqual([[], false])
   })
 
   it('takes no notice of a network for the setting', async () => {

@@ -1,22 +1,34 @@
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { CookieStore } from '../page/browser/cookies'
 import { buildConstants } from '../util/constants/constants'
 import { OfflineService } from './offlineService'
 
-const service = () =>
-  new OfflineService({
-    $zanvikCookieStore: new CookieStore(),
-    constants: buildConstants(localStorage),
-    storage: localStorage,
-  })
+const services = () => ({
+  $zanvikCookieStore: new CookieStore(),
+  constants: buildConstants(localStorage),
+  storage: localStorage,
+})
+const service = () => new OfflineService(services())
 
 beforeEach(() => localStorage.clear())
 
 describe('platform and storage', () => {
-  it('knows the tablet only after the platform was set', () => {
-    expect(service().isAndroidApp()).toBe(false)
+  it('keeps the platform that was set', () => {
     service().setAppPlatform('android')
     expect([service().isAndroidApp(), service().isChromeApp()]).toEqual([true, false])
+  })
+
+  it.each([
+    ['device', [true, false]],
+    ['browser', [false, true]],
+    ['web', [false, false]],
+  ])('knows the platform of the %s build when a corrected clock has ended all cookies', async (build, expected) => {
+    new CookieStore().remove(buildConstants(localStorage).platform, { path: '/' })
+    vi.stubGlobal('__PLATFORM__', build)
+    vi.resetModules()
+    const own = new (await import('./offlineService')).OfflineService(services())
+    vi.unstubAllGlobals()
+    expect([own.isAndroidApp(), own.isChromeApp()]).toEqual(expected)
   })
 
   it.each([

@@ -19,8 +19,17 @@ export class OfflineService {
 
   /** Every call of the store asks for it, and each look at the cookies makes the browser ask another of its processes. */
   getAppPlatform(): string | undefined {
-    this.appPlatform ??= this.services.$zanvikCookieStore.get(this.services.constants.platform)
+    this.appPlatform ??= this.services.$zanvikCookieStore.get(this.services.constants.platform) ?? this.platformOfBuild
     return this.appPlatform
+  }
+
+  /**
+   * All cookies are gone at once when a clock that was years behind is put right. The next page must not look for its
+   * records in the other kind's store, or never synchronise.
+   */
+  get platformOfBuild(): string | undefined {
+    const { android, chromeApp } = this.services.constants.platformType
+    return { device: android, browser: chromeApp, web: undefined }[platform]
   }
 
   setAppPlatform(platformType: string): void {

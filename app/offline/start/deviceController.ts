@@ -1,6 +1,5 @@
 import { PATIENCE } from '../../common/offline/sync/download'
 import { isSetting } from '../../common/page/http/answers'
-import { platform } from '../../common/util/platform'
 import { carryOut } from '../failure'
 import type { SetupServices } from '../setupServices'
 
@@ -18,10 +17,9 @@ export class DeviceController {
 
   private async prepare(): Promise<void> {
     const { constants, http, navigation, offlineService } = this.services
-    const { android, chromeApp } = constants.platformType
-    const type = platform === 'device' ? android : chromeApp
+    const type = offlineService.platformOfBuild
     // Anybody can send such an address, and the other kind's store is not there.
-    if (navigation.parameters.deviceType !== type) return
+    if (!type || navigation.parameters.deviceType !== type) return
     offlineService.setAppPlatform(type)
     if (!isRecord(offlineService.getItem('initialSyncStatus'))) {
       const property = 'allowMultipleLoginLocation'
