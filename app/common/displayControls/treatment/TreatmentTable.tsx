@@ -1,3 +1,4 @@
+import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import type { DrugOrderViewModel } from '../../domain/orders/drugs/drugOrderViewModel'
 import { useTranslate } from '../../page/translation'
@@ -13,11 +14,11 @@ export const Struck = ({ when, children }: { when: boolean; children: ReactNode 
 )
 
 /** Whether the drug is taken now, or will be. */
-export function TakenMark({ orders }: { orders: readonly DrugOrderViewModel[] }) {
+export const TakenMark = observer(({ orders }: { orders: readonly DrugOrderViewModel[] }) => {
   const translate = useTranslate()
   if (orders[0]?.isScheduled()) return <span className="tag">{translate('DRUG_IS_SCHEDULED_KEY')}</span>
   return orders.some(order => order.isActive()) && <span className="tag good">{translate('DRUG_IS_ACTIVE_KEY')}</span>
-}
+})
 
 const Attributes = ({ order }: { order: DrugOrderViewModel }) =>
   order.orderAttributes.map(
@@ -29,7 +30,12 @@ const Attributes = ({ order }: { order: DrugOrderViewModel }) =>
       ),
   )
 
-function TreatmentTableRow({ course: { first, orders }, params }: { course: Course; params: TreatmentSettings }) {
+interface RowProps {
+  course: Course
+  params: TreatmentSettings
+}
+
+const TreatmentTableRow = observer(({ course: { first, orders }, params }: RowProps) => {
   const translate = useTranslate()
   const isStopped = first.isDiscontinuedOrStopped()
   const dosage =
@@ -61,7 +67,7 @@ function TreatmentTableRow({ course: { first, orders }, params }: { course: Cour
       <td className="r num soft">{DateUtil.formatDateWithoutTime(first.effectiveStartDate)}</td>
     </Line>
   )
-}
+})
 
 /** Drug orders visit by visit. */
 export function TreatmentTable({

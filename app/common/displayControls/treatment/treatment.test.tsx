@@ -1,4 +1,5 @@
-import { expect, it } from 'vitest'
+import { act } from '@testing-library/react'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { drug, obs } from '../../../../sandbox/server/hospital/cases/chart'
 import { stopOf } from '../../domain/merge/drugOrderChanges'
 import type { PatientDisplayRecord } from '../../domain/patient/patientMapper'
@@ -80,6 +81,20 @@ it("keeps an earlier visit's drugs off today's prescription, but in sight for as
   await show(treatments)
   expect(textsOf('.treatments').at(-1)).toMatch(/^OTHER_ACTIVE_DRUGS_KEY .*Metformin/)
   expect(textsOf('.treatments').at(-1)).not.toContain('Enalapril')
+})
+
+it('calls a drug active until it has run out, also on a page that stays open', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  const { page, show } = await aClinic('chrome-app')
+  const drugOrders = [drug('Cetirizine 10 mg Tablet', 5), drug('Albendazole 400 mg Tablet', 9)]
+  await page.encounterService.create({ patientUuid: child.uuid, drugOrders })
+  await show(<TreatmentData params={{ patientUuid: child.uuid }} />)
+  const active = () => textsOf('tbody').filter(line => line.includes('DRUG_IS_ACTIVE_KEY'))
+  expect(active()).toHaveLength(2)
+  vi.setSystemTime(DateUtil.addDays(DateUtil.now(), 6))
+  await act(() => vi.advanceTimersByTimeAsync(60_000))
+  expect(active()).toEqual([expect.stringContaining('Albendazole')])
 })
 
 it('marks a merged line by its last order, and a stopped one in words', async () => {

@@ -1,7 +1,8 @@
 import { model } from '../../../page/model'
+import { passingTime } from '../../../page/passingTime'
 import type { NamedRecord } from '../../../records/common'
 import type { DrugOrderRecord } from '../../../records/encounter'
-import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import type { DateValue } from '../../../util/dates/dateUtil'
 import { replacementOf } from '../../merge/drugOrderChanges'
 import {
   calculateUniformDose,
@@ -177,7 +178,7 @@ export class DrugOrderViewModel implements Line {
 
   /** What "now" is to this line. A page may stay open for days, in which drugs begin and run out. */
   get encounterDate(): Date {
-    return this.dated ?? DateUtil.now()
+    return this.dated ?? passingTime()
   }
 
   get isNewOrderSet(): boolean {
