@@ -122,6 +122,29 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     ])
   })
 
+  it('so does a change that was to end before the drug itself did', async () => {
+    const { actions, entry } = doctor.board
+    actions.revise(doctor.saved('Doxycycline'))
+    entry.form.setNumber('dose', 2)
+    entry.form.setNumber('duration', 2)
+    entry.add()
+    await doctor.stop('Omeprazole')
+    actions.setStopDay(doctor.saved('Omeprazole'), DateUtil.getDateWithoutTime(addDays(today, 1)))
+    await doctor.add('"Tea"')
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    await onDay(25)
+    expect(namesOf(doctor.recent)).not.toContain('Doxycycline')
+    await saveAndSend()
+    expect(['Tea', 'Doxycycline', 'Omeprazole'].map(days)).toEqual([
+      [[0, 5, 1]],
+      [
+        [begun, begun + 14, 1],
+        [0, 2, 2],
+      ],
+      [[begun, begun + 28, 1]],
+    ])
+  })
+
   it.each([
     [
       'revision',

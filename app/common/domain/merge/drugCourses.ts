@@ -106,6 +106,12 @@ export class DrugCourses {
     return Boolean(hasSameEnd) && this.startTogether(order, newer) && dosingOf(order) === dosingOf(newer)
   }
 
+  /** Whether two orders differ at most in how long the drug is taken. */
+  isTakenAlike(one: DrugOrderRecord, other: DrugOrderRecord): boolean {
+    const [first, second] = [one, other].map(order => dosingOf({ ...order, duration: null, durationUnits: null }))
+    return first === second
+  }
+
   /** As for the server, also when one ends in the second in which the other starts. */
   overlap(one: DrugOrderRecord, other: DrugOrderRecord): boolean {
     if (!isSameDrugAtServer(one, other)) return false

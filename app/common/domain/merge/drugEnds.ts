@@ -21,14 +21,16 @@ function runOutBefore(order: DrugOrderRecord, orders: Orders): DrugOrderRecord |
 
 /**
  * What is left of an unsent change of an order that has run out meanwhile, which the server refuses: a revision goes on
- * from there as a new order, and a stop has nothing left to say.
+ * from there as a new order, or stands beside it when its own time ended before. What only ended the drug has nothing
+ * left to say.
  */
 export function afterRunOut(order: DrugOrderRecord, own: Orders, courses: DrugCourses): Orders {
   const earlier = runOutBefore(order, courses.everywhere(own))
   if (!earlier) return [order]
   if (isStop(order)) return []
   const rest = courses.restAfter(order, earlier)
-  return [rest ? { ...rest, action: null, previousOrderUuid: null } : order]
+  if (!rest && courses.isTakenAlike(order, earlier)) return []
+  return [{ ...(rest ?? order), action: null, previousOrderUuid: null }]
 }
 
 /** How others have ended an order: by a change, or by deleting it. */
