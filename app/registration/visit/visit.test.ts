@@ -121,6 +121,32 @@ async function afterConsultation(desk: Desk, isSent: boolean) {
   return { ...(await aVisit(desk)), consult }
 }
 
+it('leaves a group of a form alone that has the concept of its own set', async () => {
+  const desk = await aDesk()
+  await desk.page.navigation.go('newpatient')
+  const { encounterService, sessionService, settings } = desk.page
+  const onForm = (name: string, place: string, more: object) => ({
+    concept: { uuid: conceptNamed(name).uuid, name },
+    ...{ formNamespace: 'Zanvik', formFieldPath: `Arrival.1/${place}`, ...more },
+  })
+  const groupMembers = [onForm('Weight', '2-0', { value: 60 })]
+  await encounterService.create({
+    patientUuid,
+    encounterTypeUuid: settings.regEncounterConfiguration.encounterTypes?.[Constants.registrationEncounterType],
+    locationUuid: sessionService.getLoginLocationUuid(),
+    observations: [onForm('Registration Visit', '1-0', { groupMembers })],
+  })
+  const { screen, enter, enterPulse } = await aVisit(desk)
+  expect(valuesOf(screen.sheet?.observations ?? [])).toMatchObject({ Weight: [60] })
+  enter('Registration Fee', 10)
+  enter('Weight', 51)
+  enterPulse(72)
+  await screen.submit()
+  expect(await onServer(desk)).toMatchObject([
+    { values: ['Pulse 72', 'Registration Fee 10', 'Weight 51', 'Weight 60'] },
+  ])
+})
+
 describe.each([false, true])('the visit page on an encounter that is sent: %s', isSent => {
   it("takes back none of another window's corrections", async () => {
     const desk = await aDesk()

@@ -40,8 +40,8 @@ let lastKey = 0
 /** The sections of the visit page over one state of the encounter. A save makes the next from its answer. */
 export class VisitSheet {
   readonly key = ++lastKey
-  /** What was saved, in which each concept set puts its tree in the place of its own observation. */
-  readonly observations: ObservationSource[]
+  /** What was saved of no form, in which each concept set puts its tree in the place of its own observation. */
+  private readonly ofSets: ObservationSource[]
   readonly sections: readonly VisitSection[]
   /** What the implementation's rules see of the patient. */
   readonly patient: { readonly uuid: string }
@@ -55,11 +55,16 @@ export class VisitSheet {
     const extensions = (type: string) =>
       services.settings.descriptor.getExtensions(Constants.observationsConfigId, type)
     this.patient = { ...snapshotOf(patient), uuid: patient.uuid ?? '' }
-    this.observations = list<ObservationSource>(saved.filter(isStanding))
+    this.ofSets = list<ObservationSource>(saved.filter(each => isStanding(each) && !each.formFieldPath))
     this.sections = [
       ...this.conceptSetSections(extensions('config')),
       ...extensions('forms').flatMap(extension => this.formSection(extension, storedForms)),
     ]
+  }
+
+  /** What was saved, with the trees of the concept sets as they are filled in. */
+  get observations(): readonly ObservationSource[] {
+    return [...this.ofSets, ...this.saved.filter(each => isStanding(each) && each.formFieldPath)]
   }
 
   /** The concept sets take part in the page's checks from now on, in place of those of the sheet before. */
@@ -101,8 +106,8 @@ export class VisitSheet {
    * ended meanwhile, the save knows by this to record it anew. What no section shows stays where it was recorded.
    */
   toRecords(): ObservationRecord[] {
-    const trees = this.observations.filter(each => !this.saved.includes(each as ObservationRecord))
-    const own = new ObservationFilter().filter(trees).filter(({ formNamespace }) => !formNamespace)
+    const trees = this.ofSets.filter(each => !this.saved.includes(each as ObservationRecord))
+    const own = new ObservationFilter().filter(trees)
     const ofForms = this.formValues().flatMap(({ observations }) => observations as unknown as ObservationRecord[])
     return [...own, ...ofForms].map(observation => {
       const loaded = this.saved.find(({ uuid }) => uuid && uuid === observation.uuid)
@@ -124,7 +129,7 @@ export class VisitSheet {
   }
 
   private conceptSetSections(extensions: readonly Extension[]): VisitSection[] {
-    const { services, observations, patient } = this
+    const { services, ofSets: observations, patient } = this
     const context = { visitType: '', patient }
     return extensions
       .map(extension => new ConceptSetSection(services, extension, services.session.currentUser, {}, [], {}))
