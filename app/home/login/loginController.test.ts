@@ -243,6 +243,19 @@ describe('login', () => {
     expect(openPage).toHaveBeenCalledExactlyOnceWith('#/dashboard', { replace: true })
   })
 
+  it('without the server opens the records of a location that has got another name since', async () => {
+    const { offlineService } = await device.logIn('nurse', 'Nurse123', ward)
+    offlineService.setItem('allowMultipleLoginLocation', true)
+    await device.openPage().offlineConfigInitialization()
+    offlineService.setItem('eventLogCategories', ['patient'])
+    offlineService.setItem('initialSyncStatus', { 'Ward 7_db': { ward: 'complete' } })
+    device.loseServer()
+    const { logIn, login, openPage, services } = open()
+    await logIn({ ...nurse, currentLocation: { uuid: 'ward', display: 'Maternity' } })
+    expect([login.sentences, openPage.mock.calls]).toEqual([[], [['#/dashboard', { replace: true }]]])
+    expect(services.offlineService.getItem('currentDbName')).toBe('Ward 7_db')
+  })
+
   it('calls a password wrong only when the server has said so', async () => {
     const { login, logIn } = open()
     await logIn(nurse)
