@@ -43,6 +43,19 @@ it('stands in nobody’s way who deletes the database, and begins a new one', as
   expect(await database.read(items => items.count())).toBe(0)
 })
 
+it('goes on in an open page, and in one that opens, after a newer version of the app has changed the database', async () => {
+  const { id } = await database.change(items => items.add(row))
+  const newer = await new Promise<IDBDatabase>((resolve, reject) => {
+    const request = indexedDB.open(PUSH_QUEUE_DATABASE, 99)
+    request.onupgradeneeded = () => request.transaction?.objectStore('items').createIndex('type', 'data.type')
+    request.onsuccess = () => resolve(request.result)
+    request.onblocked = reject
+  })
+  for (const page of [database, new QueueDatabase()]) await page.change(items => items.add(row))
+  newer.close()
+  expect(await database.read(items => items.all())).toMatchObject([{ id }, { id: id + 1 }, { id: id + 2 }])
+})
+
 it('asks again when the browser fails to open the database, but not for ever', async () => {
   const open = vi.spyOn(IDBFactory.prototype, 'open')
   const fail = () => {

@@ -3,7 +3,10 @@ import { diagnosticLog } from '../../util/diagnosticLog'
 import type { PushEvent, QueueItem } from './pushEvent'
 
 export const PUSH_QUEUE_DATABASE = 'Zanvik_push_queue'
-/** That of the databases on devices in use: a new one needs a step that leads from it. */
+/**
+ * That of the databases on devices in use: a new one needs a step that leads from it, and that only adds, for an earlier
+ * version of the app may come after it.
+ */
 const VERSION = 10
 const PASSING_DATABASE = 'Zanvik_passing'
 const ITEMS = 'items'
@@ -73,17 +76,25 @@ export class QueueItems {
 }
 
 async function open(databases: IDBFactory): Promise<IDBDatabase> {
-  const request = databases.open(PUSH_QUEUE_DATABASE, VERSION)
+  const database = await openAs(databases, VERSION).catch(failure => {
+    if (failure?.name !== 'VersionError') throw failure
+    // A newer app was here: another window has it, or the hospital has put this version back.
+    return openAs(databases)
+  })
+  // Else nobody could delete it.
+  database.onversionchange = () => database.close()
+  return database
+}
+
+function openAs(databases: IDBFactory, version?: number): Promise<IDBDatabase> {
+  const request = databases.open(PUSH_QUEUE_DATABASE, version)
   request.onupgradeneeded = () => {
     const items = request.result.createObjectStore(ITEMS, { keyPath: 'id', autoIncrement: true })
     items.createIndex(ORDER, ['tube', 'state', 'priority', 'id'])
     items.createIndex('state', 'state')
     items.createIndex('record', 'record')
   }
-  const database = await answerOf(request)
-  // Else nobody could delete it.
-  database.onversionchange = () => database.close()
-  return database
+  return answerOf(request)
 }
 
 /**
