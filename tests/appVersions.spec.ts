@@ -2,6 +2,9 @@
 import { createHash } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import type { Fault } from '../sandbox/server/control/faults'
+import { addCases, cases } from '../sandbox/server/hospital/cases'
+import { openPatient, reachPatientList } from './clinicalSteps'
+import { addTemplate, openBoard, openConsultation } from './consultation/steps'
 import { expect, type Sandbox, test } from './sandbox'
 import { SERVER_PATHS } from './steps'
 
@@ -119,4 +122,18 @@ test('the hospital’s texts and print layouts stay when a page or nothing comes
   }
   sandbox.server.faults.add({ request: card, status: 200, body: '<p>New card</p>', ...asHtml })
   expect(await keep(card)).toBe(false)
+})
+
+test('an online page that is open goes on with its own files when the server has those of another version', async ({
+  page,
+  sandbox,
+}) => {
+  addCases(sandbox.server.hospital)
+  await reachPatientList(page, sandbox, 'online')
+  await expect(page.locator('link[rel=later]')).toHaveCount(0)
+  sandbox.server.faults.add({ request: '/online/assets/*', status: 404 })
+  await openPatient(page, cases.longTerm.person.identifier)
+  await openConsultation(page)
+  await openBoard(page, 'Observations')
+  await addTemplate(page, 'Chronic Care Review')
 })

@@ -10,6 +10,7 @@ import { APP, bundle, PIECES, pageFolders } from './buildSettings'
 import { classicScripts } from './classicScripts'
 import { earlyStore } from './earlyStore'
 import { buildFormLibrary, reactOfPage } from './formLibrary'
+import { laterPieces } from './laterPieces'
 import { copyLayoutFiles } from './layoutFiles'
 import { IMPLEMENTATION_TEXTS, OWN_TEXTS, packTexts, textsScript } from './packedTexts'
 
@@ -64,7 +65,7 @@ const BUILDS = {
     copyLayoutFiles(outDir)
     await buildServiceWorker(outDir)
   },
-  web: (outDir: string) => buildPages('web', outDir),
+  web: (outDir: string) => buildPages('web', outDir, [laterPieces]),
   forms: buildFormLibrary,
 } satisfies Record<Platform | 'forms', unknown>
 
