@@ -2,8 +2,9 @@ import type { ObservationRecord } from '../../records/encounter'
 import { ConceptMapper, type ServerConcept } from '../conceptMapper'
 import { answerText, type ConceptDisplay, type DisplayEntry, yesOrNo } from './observation'
 
-function memberText({ isBoolean, type, value }: ObservationRecord, booleanText: (value: unknown) => string): unknown {
-  if (isBoolean || type === 'Boolean') return booleanText(value)
+function memberText(member: ObservationRecord, booleanText: (value: unknown) => string): unknown {
+  const { concept, isBoolean, type, value } = member
+  if (isBoolean || type === 'Boolean' || concept?.dataType === 'Boolean') return booleanText(value)
   if (value === null || value === undefined) return ''
   const isUnmapped = typeof value === 'object' && 'name' in value && typeof value.name === 'object'
   return answerText(isUnmapped ? new ConceptMapper().map(value as ServerConcept) : value)

@@ -55,11 +55,13 @@ describe('a list of observations', () => {
   it('shows a group on one line where that is configured, and only the first of its concept', () => {
     const groupMembers = [
       obs('Ok', true, { type: 'Boolean' }),
+      // As a device has it until the server has answered.
+      obs('Unsent', false, { concept: { uuid: 'u', name: 'Unsent', dataType: 'Boolean' } }),
       obs('Count', 0),
       obs('Answer', { uuid: 'u', name: { name: 'Fever' } }),
     ]
     const shown = map([obs('Grid', 'own', { groupMembers }), obs('Grid', 'second')], { Grid: { grid: true } })
-    expect(shown.map(entry => entry.getDisplayValue())).toEqual(['OBS_BOOLEAN_YES_KEY, 0, Fever'])
+    expect(shown.map(entry => entry.getDisplayValue())).toEqual(['OBS_BOOLEAN_YES_KEY, OBS_BOOLEAN_NO_KEY, 0, Fever'])
   })
 
   it('can be flattened, level by level below each', () => {
