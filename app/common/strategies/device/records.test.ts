@@ -89,6 +89,22 @@ describe.each(platforms)('records on %s', platform => {
       expect([await known('colour'), await known('Skin')]).toEqual([1, 0])
     })
 
+    it('keep the name by which they are asked for when their field had a shorter one', async () => {
+      const part = (name: string, value: unknown, conceptClass: string, dataType: string) =>
+        anObservation(name, value, { concept: { uuid: name, name, conceptClass, dataType } })
+      const complaint = {
+        ...part('Complaint Data', null, 'Concept Details', 'N/A'),
+        label: 'Complaint',
+        groupMembers: [part('Symptom', { name: 'Fever' }, 'Misc', 'Coded'), part('Since', 3, 'Duration', 'Numeric')],
+      }
+      const history = aConcept('History', { setMembers: [aConcept('Complaint Data')] })
+      await store.insertConceptAndUpdateHierarchy({ results: [history] })
+      const observations = [anObservation('History', null, { groupMembers: [complaint] })]
+      await store.insertEncounterData(anEncounter({ observations }))
+      const { data } = await services.observationsService.fetch(patientUuid, ['Complaint Data'], null, 1)
+      expect(data).toMatchObject([{ value: 'Fever', duration: 3, concept: { name: 'Complaint Data' } }])
+    })
+
     it.runIf(isTablet)('are found without a look at all templates, which would hold up the screen', async () => {
       const { AndroidConceptDbService } = services as unknown as Pick<NativeObjects, 'AndroidConceptDbService'>
       const signs = aConcept('Signs', { setMembers: [aConcept('Sugar')] })

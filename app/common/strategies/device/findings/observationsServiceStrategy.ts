@@ -1,3 +1,4 @@
+import { everyObservation } from '../../../domain/merge/observationContent'
 import { ObservationMapper } from '../../../domain/observationMapper'
 import type { StoredObservation } from '../../../offline/store/localStore'
 import { type StoreChoice, storeOf } from '../../../offline/store/storeOf'
@@ -98,13 +99,18 @@ export class OfflineObservationsServiceStrategy {
     )
   }
 
-  /** A value with its details may be a row of its own. Whoever asks for it by the name of that group finds it there. */
+  /**
+   * A value with its details takes another name than that of its group, and may be a row of its own. Whoever asks for it
+   * by the name of the group finds it there.
+   */
   private folded(rows: readonly StoredObservation[], asked: readonly string[] = []): Answer {
     const data = rows.map(({ observation }) => observation)
-    const names = data.map(({ concept }) => concept.name)
+    const named = everyObservation(data).flatMap(observation => {
+      const { name } = observation.concept
+      return name && asked.includes(name) ? [{ observation, name }] : []
+    })
     this.mapper.preProcessObs({ concept: { uuid: '' }, groupMembers: data })
-    for (const [place, { concept }] of data.entries())
-      if (asked.includes(String(names[place]))) Object.assign(concept, { name: names[place] })
+    for (const { observation, name } of named) Object.assign(observation.concept, { name })
     return { data }
   }
 
