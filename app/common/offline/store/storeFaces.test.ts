@@ -47,7 +47,7 @@ async function onTablet(page = aPage()) {
   const databases = await memoryDatabases()
   const objects = nativeObjects(databases)
   const bridge = objects.AndroidOfflineService
-  return Object.assign(new AndroidDbService({ ...page, ...objects }), { bridge, databases })
+  return Object.assign(new AndroidDbService({ ...page, ...objects }), { bridge, databases, objects })
 }
 
 async function opened<S extends StoreUnderTest>(made: Promise<S>): Promise<S> {
@@ -206,6 +206,23 @@ describe('the tablet', () => {
     const taken = aPatient({ uuid: patient.uuid, identifier: 'ZAN1', givenName: 'After' })
     await expect(store.createPatient({ patient: taken })).rejects.toMatchObject({ code: 201 })
     expect((await store.getPatientByUuid(patient.uuid))?.patient.identifiers).toEqual(patient.identifiers)
+  })
+
+  it('tells that a correction is saved though its shell fails to clear up, which the next start does', async () => {
+    const store = await opened(onTablet())
+    const patient = aPatient({ nationalId: '44-1' })
+    await store.createPatient({ patient })
+    const { deletePatientData } = store.bridge
+    store.bridge.deletePatientData = () => {
+      throw new Error('Full')
+    }
+    const corrected = { ...patient, identifiers: patient.identifiers?.slice(0, 1) }
+    expect(await store.createPatient({ patient: corrected })).toEqual({ data: { patient: corrected } })
+    store.bridge.deletePatientData = deletePatientData
+    const next = new AndroidDbService({ ...aPage(), ...store.objects })
+    next.init(await next.initSchema('Zanvik'))
+    expect((await next.search({ identifier: '44-1' })).data.pageOfResults).toEqual([])
+    expect(await next.getPatientByUuid(patient.uuid)).toEqual({ patient: corrected })
   })
 
   it('stores a record whole or not at all, wherever its disk is full, and goes on reading', async () => {

@@ -69,14 +69,10 @@ export class ShellWrites {
   getPostponedObjects = () => getNotes<PostponedObject>(this.records, POSTPONED)
 
   private makeWhole(note: Unfinished): void {
-    if ('encounterUuid' in note) this.encounters.complete(note.encounterUuid)
-    else if (this.isTaken(note)) this.renew(note)
-  }
-
-  /** While the shell has not taken a record, the earlier one stands there with other rows. */
-  private isTaken(record: ShellProfile): boolean {
-    const stored = this.patient(record.patient.uuid)
-    return !stored || holdsSameRows(stored, record)
+    if ('encounterUuid' in note) return void this.encounters.complete(note.encounterUuid)
+    const stored = this.patient(note.patient.uuid)
+    if (!stored) this.create(note)
+    else if (!holdsSameRows(stored, note)) this.renew(stored)
   }
 
   private patient = (uuid: string) => read<ShellProfile | undefined>(this.records.getPatientByUuid(uuid, this.key))
@@ -114,20 +110,27 @@ export class ShellWrites {
     }
     const before = this.patientBefore(uuid)
     const record = forShell(profile, before)
-    const replace = () => {
-      // First while the earlier record still stands: the shell may refuse this one.
-      this.create(record)
-      return this.renew(record)
-    }
     const isNewInRows = before && !holdsSameRows(before, record)
-    const { data } = isNewInRows ? this.unfinished.during([record], replace) : this.create(record)
-    return { data: fromShell(data) }
+    return { data: fromShell(isNewInRows ? this.replace(before, record) : this.create(record)) }
   }
 
-  private create = (record: ShellProfile) => read<{ data: ShellProfile }>(this.records.createPatient(json(record)))
+  private create = (record: ShellProfile) => read<{ data: ShellProfile }>(this.records.createPatient(json(record))).data
 
-  /** What a record no longer holds would stay. */
-  private renew(record: ShellProfile) {
+  private replace(before: ShellProfile, record: ShellProfile): ShellProfile {
+    try {
+      return this.unfinished.during([before], () => this.renew(record))
+    } catch (failure) {
+      const stored = this.patient(record.patient.uuid)
+      // It is saved, and only what is left of the earlier one waits for the next start.
+      if (stored && holdsSameRows(stored, record)) return stored
+      throw failure
+    }
+  }
+
+  private renew(record: ShellProfile): ShellProfile {
+    // First while the earlier one still stands: the shell may refuse this one.
+    this.create(record)
+    // What the earlier one alone held would stay.
     this.records.deletePatientData(record.patient.uuid)
     return this.create(record)
   }

@@ -5,7 +5,7 @@ import type { ShellProfile } from './storedPatient'
 
 /** What stands half written if the page dies now, and can be made whole. */
 export type Unfinished =
-  /** Her record: once the shell has taken it, it is deleted and written anew. */
+  /** Her record from before: it is deleted once the shell has taken the new one, which is then written anew. */
   | { readonly patient: ShellProfile['patient'] }
   /** The encounter is stored, but not each of its observations. */
   | { readonly encounterUuid: string }
