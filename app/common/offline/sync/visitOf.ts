@@ -26,6 +26,17 @@ export async function visitOf(
 }
 
 /**
+ * What stores a visit. The store deletes none: one that the server has deleted is kept as nobody's, so that it is not
+ * taken for its patient's latest.
+ */
+export const visitWrite = (visit: VisitRecord): GroupedWrite =>
+  grouped('insertVisitData', visit.voided ? { ...visit, patient: { uuid: '' } } : visit)
+
+/** The visit in which the device has an encounter may be gone: nothing else tells of that. */
+export const hasLeftVisit = (before: EncounterTransaction | undefined, after: EncounterTransaction): boolean =>
+  Boolean(before?.visitUuid) && before?.visitUuid !== after.visitUuid
+
+/**
  * What stores the visit of an encounter. An encounter is worth having without it: a visit that the server doesn't give
  * is noted, and asked for again at later runs. Without a connection this fails.
  */
@@ -35,7 +46,7 @@ export async function visitWrites(
 ): Promise<readonly GroupedWrite[]> {
   try {
     const visit = await visitOf(services, encounter)
-    return visit ? [grouped('insertVisitData', visit)] : []
+    return visit ? [visitWrite(visit)] : []
   } catch (failure) {
     if (failureStatus(failure) === NO_ANSWER) throw failure
     return visitForLater(services, encounter)

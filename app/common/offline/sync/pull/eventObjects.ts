@@ -7,7 +7,7 @@ import { grouped } from '../../store/groupedWrite'
 import type { GroupedWrite } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { withGoneMembers } from '../push/atServer'
-import { VISIT, visitWrites } from '../visitOf'
+import { hasLeftVisit, VISIT, visitWrite, visitWrites } from '../visitOf'
 import { preparePatient } from './preparePatient'
 import type { Pull } from './pullServices'
 
@@ -58,12 +58,14 @@ const encounter: ObjectKind<EncounterTransaction> = {
       // No screen is open during the first download.
       isInitial ? undefined : storeOf(services).getEncounterByEncounterUuid(object.encounterUuid ?? '', database),
     ])
-    const whole = stored ? await withGoneMembers(services, object, stored.encounter.observations) : object
-    return [...ofVisit, grouped('insertEncounterData', mergeDownload(stored?.encounter, whole))]
+    const before = stored?.encounter
+    const ofFormerVisit = before && hasLeftVisit(before, object) ? await visitWrites(services, before) : []
+    const whole = before ? await withGoneMembers(services, object, before.observations) : object
+    return [...ofVisit, ...ofFormerVisit, grouped('insertEncounterData', mergeDownload(before, whole))]
   },
 }
 
-const visit: ObjectKind<VisitRecord> = { writes: object => [grouped('insertVisitData', object)] }
+const visit: ObjectKind<VisitRecord> = { writes: object => [visitWrite(object)] }
 const labResults: ObjectKind<unknown> = {
   accepts: hasFieldsLike(/^(results|tabularResult)$/),
   writes: (results, _, patientUuid) => [grouped('insertLabOrderResults', patientUuid, results)],

@@ -3,7 +3,7 @@ import { createServer, type SandboxServer } from '../../../../../sandbox/server'
 import type { Account } from '../../../../../sandbox/server/hospital/accounts'
 import { conceptUuid } from '../../../../../sandbox/server/hospital/dictionary'
 import { aDevice, DATABASE, type DevicePage, platforms, type TestDevice } from '../../../../../tests/device/testDevice'
-import type { EncounterTransaction } from '../../../records/encounter'
+import type { EncounterTransaction, VisitRecord } from '../../../records/encounter'
 import type { PatientRecord } from '../../../records/patient'
 import { anEncounter, anObservation } from '../../../records/testRecords'
 import { storeOf } from '../../store/storeOf'
@@ -685,7 +685,7 @@ describe.each(platforms)('a change that is not sent yet, on %s,', platform => {
   })
 })
 
-describe.each(platforms)('an encounter whose visit the server does not give, on %s', platform => {
+describe.each(platforms)('what was observed in the latest visits, on %s', platform => {
   const pulses = async (numberOfVisits: number) => {
     const { data } = await page.observationsService.fetch(patientAt(0).uuid, ['Pulse'], undefined, numberOfVisits)
     return JSON.stringify(data)
@@ -697,7 +697,7 @@ describe.each(platforms)('an encounter whose visit the server does not give, on 
     return server.hospital.saveEncounter(encounter, server.hospital.accounts[0] as Account)?.visitUuid ?? ''
   }
 
-  it('counts to the latest visit unless it is older, until a later run brings its own', async () => {
+  it('holds an encounter whose visit the server does not give, unless it is older, until a later run brings that visit', async () => {
     await prepare(platform)
     await fill()
     const visits = [
@@ -716,6 +716,33 @@ describe.each(platforms)('an encounter whose visit the server does not give, on 
     expect(await pulses(100)).toContain('155.5')
     expect(await device.store.getPostponedObjects()).toEqual([])
   })
+
+  it.each(['nothing', 'a change of its encounter'])(
+    'stays when the server joins a visit to an earlier one while %s is unsent',
+    async unsent => {
+      await prepare(platform)
+      await fill()
+      const earlier = recordAtServer(155.5, new Date(Date.now() - 3 * 86_400_000))
+      const joined = recordAtServer(177.5, new Date())
+      await page.offlinePull()
+      expect(await pulses(1)).not.toContain('155.5')
+
+      const { encounterUuid } = encounterOf(0)
+      const encounter = (await storedEncounter(0)) as EncounterTransaction
+      const event = { type: 'encounter', encounterUuid, dbName: DATABASE } as const
+      if (unsent !== 'nothing')
+        await page.eventQueue.saveAndQueue(event, () => device.store.insertEncounterData(encounter))
+      const { visits } = server.hospital
+      visits.write({ ...(visits.find(joined) as VisitRecord), voided: true })
+      server.hospital.amend(
+        each => each.encounterUuid === encounterUuid,
+        each => ({ ...each, visitUuid: earlier }),
+      )
+      expect(await page.offlinePush()).toBe('succeeded')
+      await page.offlinePull()
+      expect(await pulses(1)).toMatch(/177\.5.*155\.5|155\.5.*177\.5/)
+    },
+  )
 })
 
 it('rests on a tablet after the first patient of a file and every tenth from there', async () => {

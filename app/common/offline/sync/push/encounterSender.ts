@@ -8,12 +8,13 @@ import { takesBack } from '../../../domain/merge/takenBack'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
 import type { EncounterTransaction, SentParts } from '../../../records/encounter'
+import { allEnded } from '../../../util/calls/allEnded'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import { sameRecord } from '../../../util/sameRecord'
 import type { EncounterEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
-import { visitForLater, visitWrites } from '../visitOf'
+import { hasLeftVisit, visitForLater, visitWrites } from '../visitOf'
 import { isAtServer, readAtServer } from './atServer'
 import { LocalEncounter } from './localEncounter'
 import { askAfterPost } from './lostAnswer'
@@ -104,7 +105,8 @@ export class EncounterSender {
     if (answer !== data && !this.repetitions.has(item.id))
       this.repetitions.add((await eventQueue.addToEventQueue(item.data)).id)
     await this.visitStored
-    this.visitStored = this.storeVisit(answer, local.database)
+    const changed = hasLeftVisit(stored, answer) ? [answer, stored] : [answer]
+    this.visitStored = allEnded(changed.map(each => this.storeVisit(each, local.database))).then(() => undefined)
     return answer === data
   }
 
