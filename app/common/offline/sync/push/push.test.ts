@@ -663,6 +663,23 @@ describe.each(platforms)('the push on %s', platform => {
       },
     )
 
+    it('is given up when it is the edit of a patient whom the server has joined to another; the error log keeps it', async () => {
+      const { patients } = server.hospital
+      const [joined, heir] = [0, 1].map(number => patients.find(server.hospital.population.uuidAt(number)))
+      if (!joined || !heir) throw new Error('The hospital has no patients')
+      const { person, ...own } = aPatient({ uuid: joined.uuid })
+      await register({ ...own, person: { ...person, gender: 'O' } }, ['gender'])
+      server.hospital.changePatient({ ...joined, voided: true })
+      server.hospital.changePatient({
+        ...heir,
+        identifiers: [...(heir.identifiers ?? []), ...(joined.identifiers ?? [])],
+      })
+      expect([await page.offlinePush(), sent('log').length]).toEqual(['failed', 1])
+      expect(JSON.stringify(sent('log')[0]?.body)).toContain('"gender":"O"')
+      expect([await page.offlinePush(), await page.eventQueue.isEmpty()]).toEqual(['succeeded', true])
+      expect(await device.store.getPostponedObjects()).toMatchObject([{ category: 'patient', uuid: joined.uuid }])
+    })
+
     it('is sent once a run and told of once, and an error log that nobody takes holds up nothing', async () => {
       const { messagingService } = page
       const told = () => messagingService.messages.error.map(({ value }) => value)

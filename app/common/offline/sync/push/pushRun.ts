@@ -9,7 +9,7 @@ import { resultOf, worstOf } from '../syncOutcome'
 import { EncounterSender } from './encounterSender'
 import type { PushServices } from './pushServices'
 import { sendErrorLog } from './sendErrorLog'
-import { sendPatient } from './sendPatient'
+import { DeletedAtServer, sendPatient } from './sendPatient'
 
 /** On a network that hangs the run has waited long enough by then. */
 const SHORT_PATIENCE = 10_000
@@ -94,6 +94,10 @@ export class PushRun {
   /** Decides when an item that could not be sent is tried again, and whether the others are still sent now. */
   private async putBack(item: QueueItem, failure: unknown): Promise<unknown> {
     const { constants, eventQueue, loggingService } = this.services
+    if (failure instanceof DeletedAtServer) {
+      await loggingService.logSyncError(failure.url, null, failure.message, failure.edit)
+      return eventQueue.removeFromQueue(item)
+    }
     if (isRefusal(failure) && !isErrorLog(item)) {
       const { url } = { url: constants.zanvikEncounterUrl, ...item.data }
       await loggingService.logSyncError(url, null, failure.message, item.data)

@@ -14,6 +14,16 @@ import { PATIENCE } from '../download'
 import { isAtServer } from './atServer'
 import { AS_RECORD, type PushServices } from './pushServices'
 
+/** The server has deleted the patient or joined her to another one. It would refuse the edit, or keep it for nobody. */
+export class DeletedAtServer extends Error {
+  constructor(
+    readonly url: string,
+    readonly edit: PatientRecord,
+  ) {
+    super('The patient has been deleted at the server, so this edit was given up')
+  }
+}
+
 const isNewPatient = ({ url, patientUuid }: PatientEvent) => !url.includes(patientUuid)
 
 const asEdit = (event: PatientEvent) => (isNewPatient(event) ? { ...event, url: event.url + event.patientUuid } : event)
@@ -120,9 +130,10 @@ async function overCurrent(
     accepts: hasIdentifier('uuid', own.uuid),
   })
   const types = await store.getAttributeTypes()
-  if (editedParts(own, data, types).some(part => !edited.includes(part))) {
+  if (data.voided || editedParts(own, data, types).some(part => !edited.includes(part))) {
     const note = { url: address.slice(constants.hostURL.length), category: 'patient', uuid: own.uuid }
     await store.writeGroup([grouped('postponeObject', note)], database)
   }
+  if (data.voided) throw new DeletedAtServer(address, own)
   return overServer(own, edited, data, types)
 }
