@@ -17,7 +17,7 @@ import { add, find, getBrothers, liveRecords, remove, update } from '../helpers/
 import { asObservation } from '../helpers/fieldTypes'
 import { getErrors, hasErrors, NOTE_ALONE } from '../helpers/findings'
 import { formRequests } from '../helpers/media/FormRequests'
-import { reportingRecords, withRoomForMedia } from '../helpers/reactions'
+import { reportingRecords, withRoomForMedia, withSavedValues } from '../helpers/reactions'
 import { plainCopy } from '../helpers/scripts/plainCopy'
 import { ScriptRunner } from '../helpers/scripts/ScriptRunner'
 import { translator } from '../helpers/translator'
@@ -101,7 +101,7 @@ export class Container {
     this.state = { data, form: this.access(), marked: false, collapse: collapseTo(collapse) }
     const reporting = reportingRecords(liveRecords(data), validateForm)
     if (reporting.length) {
-      this.state = { ...this.state, data: this.react(data, reporting), marked: true }
+      this.state = { ...this.state, data: withSavedValues(data, this.react(data, reporting)), marked: true }
       this.collapse = undefined
     }
     this.state = { ...this.state, ...this.alertsNotice() }

@@ -123,6 +123,19 @@ describe('scripts of a form', () => {
     expect(values()).toMatchObject({ '3-0': 6 })
   })
 
+  it('leave what was saved as it is when the form is opened, but for what they hide, until somebody edits it', () => {
+    const count = onValueChange(
+      'form => { form.getById(2).setValue(24); form.getById(3).setValue(undefined); form.getById(3).setHidden(true) }',
+    )
+    const controls = [anObs(1, 'Date', count), anObs(2, 'Numeric'), anObs(3)]
+    const before = [saved('1-0', '2026-01-31'), saved('2-0', 20), saved('3-0', 'hidden')]
+    const { values, onValueChanged } = run('', controls, before)
+    const kept = { '1-0': '2026-01-31', '2-0': 20, '3-0': undefined }
+    expect(values()).toEqual(kept)
+    onValueChanged(path('1-0'), { value: '2026-01-30' })
+    expect(values()).toEqual({ ...kept, '1-0': '2026-01-30', '2-0': 24 })
+  })
+
   it('that never agree come to an end', () => {
     const raise = (other: number) =>
       onValueChange(`form => form.getById(${other}).setValue(Number(form.getById(${3 - other}).getValue()) + 1)`)
