@@ -1,3 +1,4 @@
+import { hasList } from '../../page/http/answers'
 import type { QueryValue } from '../../page/http/http'
 import type { Results } from '../../records/common'
 import type { ConceptRecord } from '../../records/metadata'
@@ -23,6 +24,7 @@ export class ConceptSetService implements ConceptDomainService {
     const source = cache ? this.remembered : this.services.http
     return source.get<Results<ConceptRecord>>(this.services.constants.conceptSearchByFullNameUrl, {
       params: query as Readonly<Record<string, QueryValue>>,
+      accepts: hasList('results'),
     })
   }
 

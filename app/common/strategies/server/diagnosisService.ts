@@ -1,5 +1,5 @@
 import { diagnosisMapperOf, type PageConfiguration } from '../../domain/diagnosisMapper'
-import { isList } from '../../page/http/answers'
+import { hasList, isList } from '../../page/http/answers'
 import type { Results } from '../../records/common'
 import type { DiagnosisRecord } from '../../records/encounter'
 import type { ConceptRecord } from '../../records/metadata'
@@ -36,7 +36,7 @@ export class DiagnosisService implements DiagnosisDomainService {
       code: constants.diagnosisConceptSet,
       source: constants.emrapiConceptMappingSource,
     }
-    return http.get<Results<ConceptRecord>>(constants.conceptUrl, { params })
+    return http.get<Results<ConceptRecord>>(constants.conceptUrl, { params, accepts: hasList('results') })
   }
 
   async getPastAndCurrentDiagnoses(patientUuid: string, encounterUuid?: string | null): Promise<ConsultationDiagnoses> {

@@ -1,3 +1,4 @@
+import { hasList } from '../../page/http/answers'
 import type { NamedRecord, Results } from '../../records/common'
 import type { ServerServices } from './serverServices'
 
@@ -7,4 +8,8 @@ type Mappings = Results<{ readonly mappings?: readonly NamedRecord[] }>
 export const typeMapping = (
   { constants, http }: ServerServices,
   query: { readonly entityUuid?: string; readonly mappingType: string },
-) => http.get<Mappings>(constants.entityMappingUrl, { params: { ...query, s: 'byEntityAndMappingType' } })
+) =>
+  http.get<Mappings>(constants.entityMappingUrl, {
+    params: { ...query, s: 'byEntityAndMappingType' },
+    accepts: hasList('results'),
+  })

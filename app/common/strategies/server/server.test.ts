@@ -447,6 +447,11 @@ it.each<[string, (page: DevicePage) => Promise<unknown>]>([
   ['a patient without an encounter today', page => page.encounterService.find({ patientUuid, providerUuids: [] })],
   ['diagnoses', page => page.diagnosisService.getDiagnoses(patientUuid)],
   ['drugs', page => page.treatmentService.getAllDrugOrdersFor(patientUuid)],
+  ['dispositions', page => page.dispositionService.getDispositionByPatient(patientUuid)],
+  ['dispositions of a visit', page => page.dispositionService.getDispositionByVisit('visit')],
+  ['the type of an encounter', page => page.encounterService.getEncounterType(null, 'location')],
+  ['a concept', page => page.conceptSetService.getConcept({ name: 'All_Tests_and_Panels' })],
+  ['the choices of a disposition', page => page.dispositionService.getDispositionActions()],
   ['login locations', page => page.locationService.getAllByTag('Login Location')],
 ])('does not take the notice of a network for %s', async (_, ask) => {
   device.server.faults.add({ request: '*', status: 200, body: { message: 'Please accept our terms' } })

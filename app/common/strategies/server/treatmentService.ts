@@ -43,7 +43,7 @@ export class TreatmentService implements TreatmentDomainService {
 
   getConfig() {
     const { constants, http } = this.services
-    return http.get(constants.drugOrderConfigurationUrl)
+    return http.get(constants.drugOrderConfigurationUrl, { accepts: isRecord })
   }
 
   async getNonCodedDrugConcept() {

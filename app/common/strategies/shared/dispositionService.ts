@@ -1,3 +1,4 @@
+import { hasList, isList } from '../../page/http/answers'
 import type { Http } from '../../page/http/http'
 import type { NamedRecord, Results } from '../../records/common'
 import type { Constants } from '../../util/constants/constants'
@@ -36,6 +37,7 @@ export class DispositionService {
     return this.concepts.get<Results<DispositionConcept>>(this.services.constants.conceptSearchByFullNameUrl, {
       params: { name, v },
       patience: PATIENCE,
+      accepts: hasList('results'),
     })
   }
 
@@ -43,6 +45,7 @@ export class DispositionService {
     const { constants, http } = this.services
     return http.get<readonly object[]>(constants.zanvikDispositionByVisitUrl, {
       params: { visitUuid },
+      accepts: isList,
     })
   }
 
@@ -50,6 +53,7 @@ export class DispositionService {
     const { constants, http } = this.services
     return http.get<readonly object[]>(constants.zanvikDispositionByPatientUrl, {
       params: { patientUuid, numberOfVisits },
+      accepts: isList,
     })
   }
 }
