@@ -31,7 +31,7 @@ const unfinishedRun: Past = ({ offlineService }) =>
 const save: Past = ({ eventQueue }) => eventQueue.addToEventQueue(event('saved'))
 const refusal: Past = ({ eventQueue }) => eventQueue.addToErrorQueue(event('refused'))
 const unfinishedPost: Past = ({ eventQueue }) => eventQueue.consumeFromEventQueue()
-const loginElsewhere: Past = ({ offlineService }) => offlineService.setItem('currentDbName', 'Ward 7_db')
+const loginElsewhere: Past = ({ offlineService }) => offlineService.setItem('syncOutcomeDbName', 'Ward 7_db')
 
 interface Device {
   past?: readonly Past[]
@@ -63,7 +63,6 @@ async function launcher({ past = [], logs = [], extensions = [], isOutdated = fa
     syncWatch: SyncWatch,
   })
   services.offlineService.setAppPlatform('chrome-app')
-  services.offlineService.setItem('currentDbName', 'OPD_db')
   for (const happen of past) await happen(services)
   const controller = new DashboardController(services)
   controller.start()

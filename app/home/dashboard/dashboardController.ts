@@ -146,14 +146,14 @@ export class DashboardController {
   }
 
   private async readStatus(): Promise<SyncStatus> {
-    return this.isBusy ? IN_PROGRESS : syncStatus(this.services, readSyncOutcome(this.services.offlineService)?.result)
+    return this.isBusy ? IN_PROGRESS : syncStatus(this.services, readSyncOutcome(this.services)?.result)
   }
 
   private readonly showStatus = latestOnly(
     () => this.readStatus(),
     status => {
       this.status = status
-      this.lastSyncTime = DateUtil.formatDateInWords(readLastSyncTime(this.services.offlineService))
+      this.lastSyncTime = DateUtil.formatDateInWords(readLastSyncTime(this.services))
     },
   )
 

@@ -15,12 +15,24 @@ interface Entries {
   setItem(key: string, value: unknown): void
 }
 
+export interface OutcomeSource extends StoreChoice {
+  readonly offlineService: StoreChoice['offlineService'] & Pick<Entries, 'getItem'>
+}
+
+/**
+ * The one that this page has open, or is about to open. A login in another window may have made another one the device's
+ * latest.
+ */
+const currentDatabase = (services: OutcomeSource): string | null =>
+  storeOf(services).getCurrentDbName() ?? services.offlineService.getItem<string>('currentDbName')
+
 /**
  * How the last synchronisation went, on whichever page it ran; null before the first, and when it was that of another
  * patient database.
  */
-export function readSyncOutcome(offlineService: Pick<Entries, 'getItem'>): SyncOutcome | null {
-  return offlineService.getItem(DATABASE) === offlineService.getItem('currentDbName')
+export function readSyncOutcome(services: OutcomeSource): SyncOutcome | null {
+  const { offlineService } = services
+  return offlineService.getItem(DATABASE) === currentDatabase(services)
     ? offlineService.getItem<SyncOutcome>(OUTCOME)
     : null
 }
@@ -41,8 +53,8 @@ function lastSyncTimes(offlineService: Pick<Entries, 'getItem'>): Readonly<Recor
 }
 
 /** When the current patient database was last brought up to date; null if never. */
-export const readLastSyncTime = (offlineService: Pick<Entries, 'getItem'>): string | null =>
-  lastSyncTimes(offlineService)[offlineService.getItem<string>('currentDbName') ?? ''] ?? null
+export const readLastSyncTime = (services: OutcomeSource): string | null =>
+  lastSyncTimes(services.offlineService)[currentDatabase(services) ?? ''] ?? null
 
 export const resultOf = (failure: unknown): SyncResult =>
   (failure as { readonly status?: number } | null)?.status === NO_ANSWER ? 'offline' : 'failed'
@@ -64,8 +76,7 @@ async function recordOutcome(services: SynchronisationServices, run: () => Promi
   const { clock, offlineService, pageEvents } = services
   const startedAt = clock.now().toISOString()
   offlineService.setItem(OUTCOME, { startedAt } satisfies SyncOutcome)
-  // A login in another window may have made another one the device's current database.
-  const dbName = storeOf(services).getCurrentDbName()
+  const dbName = currentDatabase(services)
   offlineService.setItem(DATABASE, dbName)
   const end = (result: SyncResult) => {
     const outcome: SyncOutcome = { startedAt, endedAt: clock.now().toISOString(), result }

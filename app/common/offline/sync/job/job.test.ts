@@ -44,7 +44,7 @@ it('runs the periodic job after each interval, and the one of the button once', 
   expect(stages).toEqual([])
   expect(await afterTime(1)).toMatchObject({ result: 'succeeded' })
   expect(stages).toEqual(['STAGE 0', 'STAGE 1', 'STAGE 2', 'null'])
-  expect(readLastSyncTime(page.offlineService)).toBe('2026-12-26T10:00:00.000Z')
+  expect(readLastSyncTime(page)).toBe('2026-12-26T10:00:00.000Z')
 
   page.offlineService.setItem('schedulerInterval', 60_000)
   page.schedulerService.stopSync()
@@ -95,19 +95,18 @@ it('waits a whole interval after an overdue run that found no server', async () 
   expect([stages, outcomesNoted.mock.calls]).toEqual([[], []])
 })
 
-it('keeps the time of the last success with the patient database of its page, whatever a login in another window has opened', async () => {
-  page.schedulerService.sync({ delay: 1000, repeat: 2 })
-  const timeOf = (dbName: string) => {
-    page.offlineService.setItem('currentDbName', dbName)
-    return readLastSyncTime(page.offlineService)
-  }
-  timeOf('Ward_db')
+it('counts for the patient database of its page, and not for the one that a login in another window has opened', async () => {
+  page.schedulerService.sync(page.constants.syncButtonConfiguration)
+  page.offlineService.setItem('currentDbName', 'Ward_db')
+  const other = device.openPage()
   await afterTime(1000)
-  expect([timeOf('Ward_db'), readSyncOutcome(page.offlineService)]).toEqual([null, null])
+  expect([readLastSyncTime(other), readSyncOutcome(other)]).toEqual([null, null])
+  other.schedulerService.sync(page.constants.syncButtonConfiguration)
   device.time = new Date('2027-01-02T10:00:00Z')
-  page.offlineDbService.init('Ward_db')
-  await afterTime(1000)
-  expect([timeOf('Ward_db'), timeOf(DATABASE)]).toEqual(['2027-01-02T10:00:00.000Z', '2026-12-26T10:00:00.000Z'])
+  const end = new Promise(resolve => other.pageEvents.on('syncEnded', resolve))
+  vi.advanceTimersByTime(1000)
+  await end
+  expect([other, page].map(readLastSyncTime)).toEqual(['2027-01-02T10:00:00.000Z', '2026-12-26T10:00:00.000Z'])
 })
 
 it('does not begin a run while the last one goes on', async () => {
@@ -130,7 +129,7 @@ it('does not count a run as a success that was paused on its way', async () => {
   page.schedulerService.sync()
   page.pageEvents.on('schedulerStage', stage => stage === 'STAGE 1' && page.schedulerService.jobs[0]?.pause())
   expect(await afterTime(900_000)).toMatchObject({ result: 'failed' })
-  expect([stages, running(), readLastSyncTime(page.offlineService)]).toEqual([['STAGE 0', 'STAGE 1', 'null'], 0, null])
+  expect([stages, running(), readLastSyncTime(page)]).toEqual([['STAGE 0', 'STAGE 1', 'null'], 0, null])
 })
 
 it('keeps one periodic job when listeners start it anew during the broadcast', async () => {
@@ -144,7 +143,7 @@ it('keeps one periodic job when listeners start it anew during the broadcast', a
   page.schedulerService.sync(page.constants.syncButtonConfiguration)
   expect(await afterTime(1000)).toMatchObject({ result: 'offline' })
   expect([running(), stages]).toEqual([1, ['STAGE 0', 'null restart', 'null']])
-  expect(readLastSyncTime(page.offlineService)).toBeNull()
+  expect(readLastSyncTime(page)).toBeNull()
 
   answers = () => undefined
   stages = []
@@ -163,7 +162,7 @@ it.each<[string, unknown, string]>([
   answers = path => (path.includes(refused) ? { status: 500 } : undefined)
   page.schedulerService.sync({ delay: 1000, repeat: 2 })
   expect(await afterTime(1000)).toMatchObject({ result: 'failed' })
-  expect([stages.at(-1), readLastSyncTime(page.offlineService)]).toEqual(['null', null])
+  expect([stages.at(-1), readLastSyncTime(page)]).toEqual(['null', null])
 
   page.offlineService.setItem('eventLogCategories', [])
   answers = path => (path.includes('offlineMetadata') ? { status: 500 } : undefined)

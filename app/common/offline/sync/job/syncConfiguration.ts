@@ -1,7 +1,7 @@
 import type { Clock } from '../../../util/dates/clock'
 import type { OfflineService } from '../../offlineService'
 import { DEFAULT_INTERVAL, LONGEST_INTERVAL } from '../intervals'
-import { readSyncOutcome } from '../syncOutcome'
+import { type OutcomeSource, readSyncOutcome } from '../syncOutcome'
 
 export interface SyncConfiguration {
   /** Milliseconds before each run. */
@@ -30,9 +30,9 @@ export const periodic = ({ offlineService }: Services): SyncConfiguration => ({
  * counted from the load it would never be over for somebody who keeps changing pages. A run that was cut short by such
  * a change is due again, and so is one that a clock has dated ahead.
  */
-export function periodicFromLastRun(services: Services): SyncConfiguration {
+export function periodicFromLastRun(services: Services & OutcomeSource): SyncConfiguration {
   const job = periodic(services)
-  const endedAt = readSyncOutcome(services.offlineService)?.endedAt
+  const endedAt = readSyncOutcome(services)?.endedAt
   const since = endedAt ? services.clock.now().getTime() - Date.parse(endedAt) : job.delay
   const left = since < 0 ? 0 : job.delay - since
   return { ...job, firstAfter: Math.max(left, Math.min(SETTLING, job.delay)) }

@@ -3,14 +3,13 @@ import type { PageEvents } from '../../../page/pageEvents'
 import type { SchedulerStage } from '../../../records/sync'
 import type { Constants } from '../../../util/constants/constants'
 import type { Clock } from '../../../util/dates/clock'
-import type { OfflineService } from '../../offlineService'
+import type { OutcomeSource } from '../syncOutcome'
 import type { SchedulerService } from './schedulerService'
 import { periodicFromLastRun } from './syncConfiguration'
 
-interface Services {
+interface Services extends OutcomeSource {
   readonly clock: Clock
   readonly constants: Pick<Constants, 'syncButtonConfiguration'>
-  readonly offlineService: Pick<OfflineService, 'getItem'>
   readonly pageEvents: PageEvents
   readonly schedulerService: SchedulerService
 }
