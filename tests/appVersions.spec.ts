@@ -124,6 +124,16 @@ test('the hospital’s texts and print layouts stay when a page or nothing comes
   expect(await keep(card)).toBe(false)
 })
 
+test('a full disk keeps nobody from what the hospital has published since', async ({ context, page, sandbox }) => {
+  await page.goto(sandbox.address)
+  await opensLogin(page)
+  const devTools = await context.newCDPSession(page)
+  await devTools.send('Storage.overrideQuotaForOrigin', { origin: sandbox.address, quotaSize: 1 })
+  const layout = '/zanvik_config/openmrs/apps/registration/registrationCardLayout/new.css'
+  sandbox.server.faults.add({ request: layout, status: 200, body: 'b {}', headers: { 'Content-Type': 'text/css' } })
+  expect(await page.evaluate(async path => (await fetch(path)).text(), layout)).toBe('b {}')
+})
+
 test('an online page that is open goes on with its own files when the server has those of another version', async ({
   page,
   sandbox,

@@ -1,4 +1,5 @@
 import { BEGINS_AS_RECORD } from '../common/util/brokenFile'
+import { diagnosticLog } from '../common/util/diagnosticLog'
 import { CONFIGURATION, isLayoutFile, NEWER_IS_BROKEN } from '../common/util/layoutFiles'
 
 /**
@@ -51,12 +52,16 @@ async function markLast(cache: Cache, address: string, isBroken: boolean): Promi
   await cache.put(address, new Response(last?.ok ? await last.text() : '{}', { headers }))
 }
 
+/** A disk that is full takes nothing more, and the page gets its file all the same. */
+const keep = (cache: Cache, address: string, response: Response) =>
+  cache.put(address, response).catch(failure => diagnosticLog(`${address} could not be kept`, failure))
+
 /** The last good file stays until a good one comes. That there has never been one is worth keeping too. */
 async function askAnew(cache: Cache, address: string, signal?: AbortSignal): Promise<Response> {
   const response = await fetch(address, { signal })
   const good = await isGood(address, response.clone(), signal)
   const isMissing = response.status === 404 && !(await cache.match(address))?.ok
-  if (good || isMissing) await cache.put(address, response.clone())
+  if (good || isMissing) await keep(cache, address, response.clone())
   else {
     const isBroken = await areBroken(address, response.clone())
     if (isBroken !== null) await markLast(cache, address, isBroken)
