@@ -77,17 +77,12 @@ it('opens the setup page at once on a later visit, but not while another window 
   expect(second.problem).toContain('another tab')
 })
 
-async function startBeside(waiting: Worker) {
+it('starts with a new version that waits, once that has taken over', async () => {
+  const waiting = new Worker('installed')
   const workers = browser({ active: new Worker('activated') })
   Object.assign(await workers.getRegistration(), { waiting })
   const started = start(workers).registerServiceWorker()
   await vi.waitFor(() => expect(waiting.postMessage).toHaveBeenCalledWith({ type: TAKE_OVER }))
-  return { started }
-}
-
-it('starts with a new version that waits, once that has taken over', async () => {
-  const waiting = new Worker('installed')
-  const { started } = await startBeside(waiting)
   waiting.become('activating')
   await Promise.resolve()
   expect(openPage).not.toHaveBeenCalled()
@@ -96,10 +91,16 @@ it('starts with a new version that waits, once that has taken over', async () =>
   expect(openPage).toHaveBeenCalledOnce()
 })
 
-it('opens the app also beside a waiting version that never answers', async () => {
+it.each([
+  ['the installed version', () => ({ active: new Worker('activated') })],
+  ['a waiting version', () => ({ waiting: new Worker('installed') })],
+])('opens the app also when %s never answers', async (_, silent) => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  const { started } = await startBeside(new Worker('installed'))
+  const workers = browser({ active: new Worker('activated') })
+  Object.assign(await workers.getRegistration(), silent())
+  const started = start(workers).registerServiceWorker()
+  await vi.advanceTimersByTimeAsync(1000)
   expect(openPage).not.toHaveBeenCalled()
   await vi.runAllTimersAsync()
   await started

@@ -3,7 +3,10 @@ import { pause } from './pause'
 export const CHECK_FOR_MULTIPLE_CLIENTS = 'checkForMultipleClients'
 export const TAKE_OVER = 'takeOver'
 
-/** Well beyond the longest request that the old version may still have to end, in milliseconds. */
+/**
+ * How long a worker may take to answer, in milliseconds. Well beyond the longest request that the old version may still
+ * have to end.
+ */
 const PATIENCE = 10_000
 
 /** What a page and the browser app's service worker say to each other. */
@@ -39,14 +42,19 @@ export async function takeOver(waiting: ServiceWorker | null): Promise<void> {
   await Promise.race([settled, pause(PATIENCE)])
 }
 
-/** Whether the app is open in another window too. Before the worker is installed nobody knows of one. */
+/**
+ * Whether the app is open in another window too. Before the worker is installed nobody knows of one. A worker whose file
+ * was fetched while it was still empty on the server runs too, and never answers: the app opens all the same, and takes
+ * the next version.
+ */
 export async function hasOtherWindows(
   workers: ServiceWorkerContainer,
   active: ServiceWorker | null | undefined,
 ): Promise<boolean> {
   if (!active) return false
-  return new Promise(answer => {
+  const told = new Promise<boolean>(answer => {
     addListener(workers, CHECK_FOR_MULTIPLE_CLIENTS, data => answer(data === true))
     active.postMessage({ type: CHECK_FOR_MULTIPLE_CLIENTS } satisfies WorkerMessage)
   })
+  return Promise.race([told, pause(PATIENCE).then(() => false)])
 }
