@@ -42,8 +42,10 @@ export class ManageProgramController {
   readonly enrolments: Load<Rows>
   form = new EnrolmentForm()
   isFormOpen = false
-  /** They keep their place on the screen while their successors are on the way. */
+  /** They hold what is being typed until their successors are there, however often those are asked for. */
   private outdated: Rows | undefined = undefined
+  /** The outdated rows keep their place on the screen meanwhile, but not after a failure. */
+  isReloading = false
   /**
    * A request has failed, and the server may yet have stored it: its answer was lost, or the browser has repeated it and
    * only the repetition was refused.
@@ -88,11 +90,7 @@ export class ManageProgramController {
   }
 
   get rows(): Rows | undefined {
-    return this.attributeTypes.value && (this.enrolments.value ?? this.outdated)
-  }
-
-  get isReloading(): boolean {
-    return this.outdated !== undefined
+    return this.attributeTypes.value && (this.enrolments.value ?? (this.isReloading ? this.outdated : undefined))
   }
 
   /** Only with every answer: on empty lists the tests for a second enrolment and for required attributes would pass. */
@@ -201,7 +199,8 @@ export class ManageProgramController {
   }
 
   private get allRows(): readonly EnrolmentRow[] {
-    return [...(this.rows?.activePrograms ?? []), ...(this.rows?.endedPrograms ?? [])]
+    const { activePrograms = [], endedPrograms = [] } = this.enrolments.value ?? this.outdated ?? {}
+    return [...activePrograms, ...endedPrograms]
   }
 
   /** A row whose enrolment is as before keeps what is being typed there. */
@@ -248,10 +247,11 @@ export class ManageProgramController {
 
   private async reload(): Promise<void> {
     this.outdated = this.enrolments.value
+    this.isReloading = true
     try {
       await this.enrolments.run()
     } finally {
-      this.outdated = undefined
+      this.isReloading = false
     }
   }
 }

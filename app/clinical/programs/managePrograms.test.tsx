@@ -346,6 +346,19 @@ describe('without an answer', () => {
     expect([screen.queryAllByRole('form'), screen.queryByText('Enrol in a program')]).toEqual([[], null])
   })
 
+  it('to the question for the rows after a save, what is typed in another row is there again with them', async () => {
+    const entry = await fillIn('Nutrition Support')
+    await press('Edit', form('Tuberculosis'))
+    await userEvent.type(form('Tuberculosis').getByLabelText('Treatment supporter'), ' and Mina')
+    const typed = form('Tuberculosis').getByLabelText<HTMLInputElement>('Treatment supporter').value
+    device.server.faults.add({ request: `GET ${ENROLMENTS}`, cut: true, times: 1 })
+    await userEvent.click(entry.getByRole('button', { name: 'Enrol' }))
+    await userEvent.click(await screen.findByRole('button', { name: 'Try again' }))
+    await screen.findByRole('form', { name: 'Nutrition Support' })
+    expect(form('Tuberculosis').getByLabelText('Treatment supporter')).toHaveProperty('value', typed)
+    expect(page.session.unsaved).toBe(true)
+  })
+
   it.each([
     ['dashboard', Programs],
     ['page of programs', ManagePrograms],
