@@ -14,9 +14,10 @@ import { Measured } from '../frame/marks'
 import { usePrinting } from '../frame/printing'
 import { ValueGrid } from '../frame/ValueGrid'
 import { Range, ReferredOut, ReportLink } from './labParts'
+import { isValidResult } from './labResultsController'
 
 function valueIn({ result, abnormal, referredOut, uploadedFileName }: ResultValue, printing: boolean) {
-  const text = result?.trim() && (
+  const text = isValidResult(result) && (
     <Measured isAbnormal={abnormal} short>
       {result}
     </Measured>

@@ -1,5 +1,6 @@
 import { fireEvent, screen } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
+import { accessionOf } from '../../../../sandbox/server/hospital/ordering/laboratory'
 import { aClinic, inpatient, longTerm, textsOf } from '../frame/testControls'
 import { InvestigationResults } from './InvestigationResults'
 import { isValidResult } from './labResultsController'
@@ -40,6 +41,15 @@ it('prints every sample and its notes, and the grid turned, in as many parts as 
   expect(text).toMatch(/Sample at .* stood for an hour/)
   expect(textsOf('.grid-of-values thead th')).toHaveLength(14)
   expect(textsOf('.grid-of-values tbody th').filter(test => test.startsWith('Creatinine'))).toHaveLength(2)
+})
+
+it('shows no result as none, also in the grid, where the laboratory has written a word for it', async () => {
+  const { server, show } = await aClinic('online')
+  const results = accessionOf(new Date(), { Creatinine: 'null', Urea: 'undefined', Haemoglobin: 12.5 })
+  server.hospital.labResults.set(inpatient.uuid, results)
+  const { text } = await show(<InvestigationResults params={{ patientUuid: inpatient.uuid }} />, { printed: true })
+  expect(textsOf('.grid-of-values tbody td')).toEqual(expect.arrayContaining(['12.5', '']))
+  expect(text).not.toMatch(/null|undefined/)
 })
 
 it("can leave out what is normal, but not a panel's head, and says so where nothing is left", async () => {

@@ -41,7 +41,8 @@ export const shownLines = (
 ) => accession.filter(line => showNormalLabResults || (line.tests ?? [line]).some(({ abnormal }) => abnormal))
 
 /** The laboratory's system writes these two words where it has no result. */
-export const isValidResult = (result: unknown) => !['', 'undefined', 'null'].includes(String(result).toLowerCase())
+export const isValidResult = (result: unknown) =>
+  !['', 'undefined', 'null'].includes(String(result).trim().toLowerCase())
 
 export class LabResultsController {
   readonly results = new Load(
