@@ -83,7 +83,7 @@ describe('online', () => {
     list.type('a')
     list.filterPatientsAndSubmit()
     expect(follow).not.toHaveBeenCalled()
-    list.type('zan100004 - BIR')
+    list.type('zan100004 - BIR ')
     list.filterPatientsAndSubmit()
     expect([counts()[1], follow.mock.lastCall?.[0]]).toEqual([1, `#${dashboardOf(cases.tuberculosis)}`])
     expect(begin().list.search.searchType?.name).toBe('In the hospital')

@@ -1,6 +1,7 @@
 import type { Extension } from '../../common/appFramework/extension'
 import { model } from '../../common/page/model'
 import { copied, placeOf } from '../../common/util/settingPlaces'
+import { holds } from '../../common/util/text/text'
 
 /** One tab of the patient list. */
 export interface SearchType {
@@ -54,11 +55,6 @@ export interface ListedPatient {
   readonly enrollment?: string | null
   readonly [column: string]: unknown
 }
-
-const contains = (text: unknown, part: string) =>
-  String(text ?? '')
-    .toLowerCase()
-    .includes(part.toLowerCase())
 
 /** The tabs of a list of patients, what is typed, and who is shown. */
 export class Search {
@@ -116,12 +112,12 @@ export class Search {
 
   patientsCount = () => this.activePatients.length
 
-  filterPatients(isWanted = ({ display }: ListedPatient) => contains(display, this.searchParameter)): void {
+  filterPatients(isWanted = ({ display }: ListedPatient) => holds(display ?? '', this.searchParameter)): void {
     this.searchResults = this.searchParameter ? this.activePatients.filter(isWanted) : this.activePatients
   }
 
   filterPatientsByIdentifier(): void {
-    this.filterPatients(({ identifier }) => contains(identifier, this.searchParameter))
+    this.filterPatients(({ identifier }) => holds(identifier ?? '', this.searchParameter))
   }
 
   isSelectedSearch = (searchType: SearchType) => this.searchType === searchType

@@ -1,7 +1,7 @@
-import { fold } from '../../common/offline/store/core/search/typedText'
 import { type StoreChoice, storeOf } from '../../common/offline/store/storeOf'
 import type { Envelope } from '../../common/records/common'
 import type { AddressMatch } from '../../common/records/metadata'
+import { fold } from '../../common/util/text/text'
 import { defaults } from '../constants'
 
 export interface AddressSuggestion {

@@ -1,6 +1,7 @@
 import type { ObservationPageSection as Section } from '../../../common/conceptSet/sections/observationPageSection'
 import type { Consultation } from '../../../common/domain/consultation/consultation'
 import type { PatientDisplayRecord } from '../../../common/domain/patient/patientMapper'
+import { holds } from '../../../common/util/text/text'
 import type { ClinicalServices } from '../../clinicalServices'
 import type { BoardInputs } from '../boardState'
 import { isShown, TemplateCatalogue } from './templateCatalogue'
@@ -40,8 +41,7 @@ export class ConceptSetPageController {
 
   /** Each label once. */
   filterTemplates(): Section[] {
-    const wanted = this.consultation.searchParameter.toLowerCase()
-    const found = this.catalogue.allTemplates.filter(({ label }) => label.toLowerCase().includes(wanted))
+    const found = this.catalogue.allTemplates.filter(({ label }) => holds(label, this.consultation.searchParameter))
     return found.filter((template, index) => found.findIndex(({ label }) => label === template.label) === index)
   }
 

@@ -3,6 +3,7 @@ import { orderTest, type TestOrder, withdrawTest } from '../../../common/domain/
 import { Order } from '../../../common/domain/orders/order'
 import { model } from '../../../common/page/model'
 import { compareValues } from '../../../common/util/compareValues'
+import { holds } from '../../../common/util/text/text'
 import type { ClinicalServices } from '../../clinicalServices'
 import type { BoardInputs } from '../boardState'
 import { OrderNotes } from './orderNotes'
@@ -57,10 +58,7 @@ export class OrderController {
   /** The tests of the chosen category that the search lets through, by their class. */
   get groups() {
     const category = this.activeTab?.leftCategory
-    const wanted = this.searchText.toLowerCase()
-    const found = membersOf(category).filter(({ names }) =>
-      names?.some(({ name }) => name.toLowerCase().includes(wanted)),
-    )
+    const found = membersOf(category).filter(({ names }) => names?.some(({ name }) => holds(name, this.searchText)))
     return this.getConceptClassesInSet(category)
       .map(group => ({ ...group, tests: found.filter(({ conceptClass }) => conceptClass?.name === group.name) }))
       .filter(({ tests }) => tests.length > 0)

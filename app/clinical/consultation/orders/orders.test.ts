@@ -29,6 +29,8 @@ it('lets a panel take the place of its tests for good, and revives an order that
 it('searches the chosen category, by class, and starts afresh with each order', async () => {
   const orders = await (await aConsultation()).board('/orders', OrderController)
   const shown = () => orders.groups.map(({ description, tests }) => [description, ...tests.map(nameOf)])
+  orders.search('fasting ')
+  expect(shown()).toEqual([['Tests', 'Blood Sugar Fasting']])
   orders.search('BLOOD')
   expect(shown()).toEqual([
     ['Panels', 'Complete Blood Count'],

@@ -1,4 +1,5 @@
 import type { DrugRecord } from '../../../common/strategies/shared/drugService'
+import { holds } from '../../../common/util/text/text'
 
 export interface DrugItem {
   readonly value: string
@@ -13,7 +14,7 @@ function create(drug: DrugRecord, synonym?: string): DrugItem {
 
 /** A drug is offered under its own name when that holds the text, else under each other name that does. */
 function getAllMatchingSynonyms(drug: DrugRecord, searchString: string): DrugItem[] {
-  const matches = (name: string) => name.toLowerCase().includes(searchString.toLowerCase())
+  const matches = (name: string) => holds(name, searchString)
   if (matches(drug.name)) return [create(drug)]
   const names = new Set(drug.concept?.names?.map(({ name }) => name))
   return [...names]

@@ -1,4 +1,5 @@
 import type { Concept } from '../../domain/conceptMapper'
+import { holds } from '../../util/text/text'
 
 export interface ConceptAnswerItem {
   readonly label: string
@@ -8,20 +9,18 @@ export interface ConceptAnswerItem {
   readonly name: string
 }
 
-const contains = (text: string, term: string) => text.toLowerCase().includes(term.trim().toLowerCase())
-
 const synonymWith = ({ name, names }: Concept, term: string) =>
-  names?.find(other => other.name !== name && contains(other.name, term))?.name
+  names?.find(other => other.name !== name && holds(other.name, term))?.name
 
 /** An answer that is found by another of its names shows both. */
 export function answerItem(concept: Concept, term: string): ConceptAnswerItem {
   const { uuid, name } = concept
-  const synonym = contains(name, term) ? undefined : synonymWith(concept, term)
+  const synonym = holds(name, term) ? undefined : synonymWith(concept, term)
   return { label: synonym ? `${synonym} => ${name}` : name, value: name, concept, uuid, name }
 }
 
 /** The answers with the term in one of their names. */
 export const matchingAnswers = (answers: readonly Concept[], term: string): ConceptAnswerItem[] =>
   answers
-    .filter(answer => contains(answer.name, term) || synonymWith(answer, term))
+    .filter(answer => holds(answer.name, term) || synonymWith(answer, term))
     .map(answer => answerItem(answer, term))

@@ -5,10 +5,11 @@
  * The rows are numbered in the order of creation (`position`): reading backwards gives the newest patients first, and
  * can stop when a page is full. `patient_text` tells, in the same order, who holds any three characters.
  */
+
+import { fold } from '../../../../util/text/text'
 import type { Sql } from '../sql/sql'
 import type { AddressColumn } from '../tables/patientAddressDbService'
 import type { Attribute } from '../tables/patientAttributeDbService'
-import { fold } from './typedText'
 
 /** The columns that hold what is searched: folded, each value on a line of its own. */
 export type Searched = 'names' | 'identifiers' | 'attributes' | 'address'

@@ -1,15 +1,4 @@
-/**
- * Texts as they are compared: case makes no difference, and a value is one line. Keyboards write a letter with its mark
- * as one character or as two, and put joiners and marks of direction between letters, which nobody sees.
- */
-export const fold = (text: string): string =>
-  text
-    .normalize('NFC')
-    .replace(/\p{Cf}/gu, '')
-    .toLowerCase()
-    .replace(/i\u0307|ı/g, 'i')
-    .replace(/ς/g, 'σ')
-    .replace(/[\0\r\n]/g, ' ')
+import { fold } from '../../../../util/text/text'
 
 /**
  * What a person typed into a search field, to be found anywhere in a value. It is taken as it stands, save that the
