@@ -56,6 +56,13 @@ const New = observer(({ controller }: Props) => {
         ))}
       </ul>
       {isOnDevice && <NotShown state="notOnDevice" notOnDevice="CLINICAL_DIAGNOSIS_FREE_TEXT_ONLY_KEY" />}
+      {controller.lacksStatuses && (
+        <NotShown
+          state="failed"
+          failed="CLINICAL_DIAGNOSIS_STATUSES_NOT_READ_KEY"
+          onRetry={() => controller.readStatuses()}
+        />
+      )}
     </>
   )
 })

@@ -79,6 +79,17 @@ it('refuses a save with one message for each thing that is wrong, until it is me
   expect(await refusal()).toEqual([])
 })
 
+it('says when the statuses of a diagnosis could not be read, and reads them again', async () => {
+  const { device, diagnoses: board, open } = await aBoard()
+  await vi.waitUntil(() => board.isStatusConfigured())
+  const comeBack = device.loseServer()
+  const next = await open()
+  await vi.waitUntil(() => next.lacksStatuses)
+  comeBack()
+  await next.readStatuses()
+  expect([next.lacksStatuses, next.isStatusConfigured()]).toEqual([false, true])
+})
+
 it('deletes a saved diagnosis without losing the change of another, which is then saved as a revision', async () => {
   const { device, diagnoses: board, errors, open, save } = await aBoard()
   board.change(past(board, 'Hypertension'), { certainty: 'CONFIRMED' })

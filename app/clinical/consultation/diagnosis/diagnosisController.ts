@@ -52,7 +52,7 @@ export class DiagnosisController {
   start(): void {
     this.services.contextChangeHandler.add(() => this.contextChange())
     this.consultation.preSaveHandler.register('diagnosisSaveHandlerKey', () => this.removeBlankDiagnosis())
-    void this.diagnosisMetaData.run()
+    void this.readStatuses()
   }
 
   leave(): void {
@@ -63,6 +63,15 @@ export class DiagnosisController {
   get rows(): readonly Diagnosis[] {
     const rows = this.consultation.newlyAddedDiagnoses
     return rows.some(row => row.isEmpty()) ? rows : [...rows, this.blank]
+  }
+
+  /** Without an answer nobody could rule a diagnosis out, nor see why. */
+  get lacksStatuses(): boolean {
+    return !this.isOnDevice && ['failed', 'needsServer'].includes(this.diagnosisMetaData.state)
+  }
+
+  readStatuses(): Promise<void> {
+    return this.diagnosisMetaData.run()
   }
 
   isStatusConfigured(): boolean {
