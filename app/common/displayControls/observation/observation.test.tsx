@@ -75,6 +75,18 @@ it.each(['online', 'chrome-app', 'android'] as const)(
   },
 )
 
+it('shows a form that is not sent yet under one heading, also where only a member of its groups is asked for', async () => {
+  const { page, show } = await aClinic('android')
+  const onForm = (name: string, value: unknown, place: string, more = {}) =>
+    anObservation(name, value, { formFieldPath: `Growth.1/${place}`, formNamespace: 'Zanvik', ...more })
+  const groupMembers = [onForm('Weight', 65, '2-0')]
+  const observations = [onForm('Nutrition', null, '1-0', { groupMembers }), onForm('Pulse', 71, '3-0')]
+  await page.encounterService.create({ patientUuid: longTerm.uuid, observations })
+  const config = { conceptNames: ['Weight', 'Pulse'], numberOfVisits: 1 }
+  const { text } = await show(<ZanvikObservation patient={longTerm} config={config} />)
+  expect(text.match(/Growth|Weight 65|Pulse 71/g)).toEqual(['Growth', 'Weight 65', 'Pulse 71'])
+})
+
 it('names the concept of each group where groups follow the concepts', async () => {
   const { show } = await aClinic('online')
   const config = { conceptNames: ['Pulse', 'Temperature'], persistOrderOfConcepts: true }

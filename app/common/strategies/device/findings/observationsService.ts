@@ -19,6 +19,10 @@ function ofConcept(observation: ObservationRecord, conceptName: string): Observa
   ]
 }
 
+/** A member that is not sent yet doesn't name its encounter. Outside of its group nothing else would tell. */
+const withEncounter = (observation: ObservationRecord, { encounterUuid }: ObservationRecord): ObservationRecord =>
+  observation.encounterUuid ? observation : { ...observation, encounterUuid }
+
 export class ObservationsService extends ObservationQueries implements ObservationDomainService {
   constructor(private readonly services: { readonly observationsServiceStrategy: OfflineObservationsServiceStrategy }) {
     super()
@@ -44,7 +48,9 @@ export class ObservationsService extends ObservationQueries implements Observati
       this.local.visitsOf(asked),
     ])
     const { data } = await this.local.fetch({ ...query, visitUuids, conceptNames: searched }, conceptNames)
-    const found = conceptNames.flatMap(name => data.flatMap(observation => ofConcept(observation, name)))
+    const found = conceptNames.flatMap(name =>
+      data.flatMap(observation => ofConcept(observation, name).map(each => withEncounter(each, observation))),
+    )
     // Of a concept that is not stored the device can't tell which groups hold it.
     return found.length || !unknown.length ? { data: found } : emptyList()
   }
