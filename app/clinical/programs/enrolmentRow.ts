@@ -1,6 +1,6 @@
 import { observable } from 'mobx'
 import { activeStateOf, type Enrolment, getStates } from '../../common/domain/programs/enrolment'
-import type { ChangedEnrolment } from '../../common/domain/programs/patientProgramMapper'
+import { type ChangedEnrolment, enrolmentDate } from '../../common/domain/programs/patientProgramMapper'
 import { type AttributeValues, getProgramAttributesMap } from '../../common/domain/programs/programAttributes'
 import type { AttributeTypeRecord } from '../../common/domain/registration/attributeTypeMapper'
 import { model } from '../../common/page/model'
@@ -46,7 +46,7 @@ export class EnrolmentDraft {
   /** @param backDated The day on which a new state starts; without one the server dates it. */
   toRecord(backDated: Date | null = null): ChangedEnrolment {
     const { enrolment, newState, outcomeData } = this
-    const startDate = DateUtil.parseLongDateToServerFormat(backDated)
+    const startDate = enrolmentDate(backDated)
     // An untouched start keeps its time of day.
     const isUntouched = this.dateEnrolled === DateUtil.getDateWithoutTime(enrolment.dateEnrolled)
     return {

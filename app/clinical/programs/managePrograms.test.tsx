@@ -260,7 +260,8 @@ describe('an active enrolment', () => {
     page.retrospectiveEntryService.resetRetrospectiveEntry('2026-11-12')
     await press('Save')
     await saved()
-    expect(JSON.stringify(posts()[0]?.body)).toContain('2026-11-12T00:00:00')
+    // Without its offset the server would take it for another hour, and perhaps another day.
+    expect(JSON.stringify(posts()[0]?.body)).toMatch(/"2026-11-12T00:00:00[+-]\d{4}"/)
   })
 
   it('loses the very state that the question names, when several are open', async () => {
