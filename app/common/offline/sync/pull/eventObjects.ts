@@ -52,11 +52,11 @@ async function hasUnsentEncounter({ uuid }: PatientRecord, { database, services 
 const encounter: ObjectKind<EncounterTransaction> = {
   plainAddress: 'encounterUrl',
   recordUuid: ({ encounterUuid }) => encounterUuid,
-  writes: async (object, { services, database, isInitial }) => {
+  writes: async (object, { services, database, isFilled }) => {
     const [ofVisit, stored] = await Promise.all([
       visitWrites(services, object),
-      // No screen is open during the first download.
-      isInitial ? undefined : storeOf(services).getEncounterByEncounterUuid(object.encounterUuid ?? '', database),
+      // To look for each encounter would make the download of a new device longer.
+      isFilled ? storeOf(services).getEncounterByEncounterUuid(object.encounterUuid ?? '', database) : undefined,
     ])
     const before = stored?.encounter
     const ofFormerVisit = before && hasLeftVisit(before, object) ? await visitWrites(services, before) : []

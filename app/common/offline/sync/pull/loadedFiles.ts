@@ -18,6 +18,10 @@ export const formerPlace = (items: OwnItems) => readOwnItem<string | null>(items
 export const keepFormerPlace = (items: OwnItems, eventUuid: string | null): void =>
   writeOwnItem(items, FORMER_PLACE, eventUuid)
 
+/** Whether the database has anybody from a file. */
+export const hasLoadedFiles = (items: OwnItems): boolean =>
+  Boolean(readOwnItem<readonly string[]>(items, NAMES)?.length)
+
 /** From a finished download on, the marker alone says from where the log is to be read. */
 export function forgetBeginnings(pull: Pull): void {
   writeOwnItem(pull, BEGINNINGS, {})

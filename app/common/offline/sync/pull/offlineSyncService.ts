@@ -1,6 +1,7 @@
 import { allEnded } from '../../../util/calls/allEnded'
 import { storeOf } from '../../store/storeOf'
 import { runCategory } from './categoryRun'
+import { hasLoadedFiles } from './loadedFiles'
 import { migrateCategories } from './migrateCategories'
 import { loadPatientFiles } from './patientFiles'
 import { readPostponed } from './postponed'
@@ -48,6 +49,7 @@ export class OfflineSyncService {
       services: this.services,
       database,
       isInitial,
+      isFilled: !isInitial || hasLoadedFiles({ services: this.services, database }),
       types: { attributes, identifiers: identifiers?.data ?? [] },
       unread: new UnreadObjects({ services: this.services, database }),
     }

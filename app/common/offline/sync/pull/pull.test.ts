@@ -717,9 +717,13 @@ describe.each(platforms)('what was observed in the latest visits, on %s', platfo
     expect(await device.store.getPostponedObjects()).toEqual([])
   })
 
-  it.each(['nothing', 'a change of its encounter'])(
-    'stays when the server joins a visit to an earlier one while %s is unsent',
-    async unsent => {
+  it.each([
+    { event: 'nothing else happens' },
+    { event: 'a change of its encounter is unsent', isUnsent: true },
+    { event: 'another login location is about to be set up', isInitial: true },
+  ])(
+    'stays when the server joins a visit to an earlier one and $event',
+    async ({ isUnsent = false, isInitial = false }) => {
       await prepare(platform)
       await fill()
       const earlier = recordAtServer(155.5, new Date(Date.now() - 3 * 86_400_000))
@@ -730,8 +734,7 @@ describe.each(platforms)('what was observed in the latest visits, on %s', platfo
       const { encounterUuid } = encounterOf(0)
       const encounter = (await storedEncounter(0)) as EncounterTransaction
       const event = { type: 'encounter', encounterUuid, dbName: DATABASE } as const
-      if (unsent !== 'nothing')
-        await page.eventQueue.saveAndQueue(event, () => device.store.insertEncounterData(encounter))
+      if (isUnsent) await page.eventQueue.saveAndQueue(event, () => device.store.insertEncounterData(encounter))
       const { visits } = server.hospital
       visits.write({ ...(visits.find(joined) as VisitRecord), voided: true })
       server.hospital.amend(
@@ -739,7 +742,7 @@ describe.each(platforms)('what was observed in the latest visits, on %s', platfo
         each => ({ ...each, visitUuid: earlier }),
       )
       expect(await page.offlinePush()).toBe('succeeded')
-      await page.offlinePull()
+      await page.offlinePull(isInitial)
       expect(await pulses(1)).toMatch(/177\.5.*155\.5|155\.5.*177\.5/)
     },
   )

@@ -38,4 +38,6 @@ export interface Pull {
   readonly unread: UnreadObjects
   /** Whether it is the first one of its database and login location. */
   readonly isInitial: boolean
+  /** Whether an earlier one, that was cut short or of another login location, has filled the database before. */
+  readonly isFilled: boolean
 }
