@@ -42,6 +42,10 @@ describe('the drug', () => {
       'Acetaminophen => Paracetamol 500 mg Tablet (Tablet)',
       'Acetaminophen => Paracetamol 125 mg/5 ml Syrup (Syrup)',
     ])
+    // The server makes no difference between a letter with an accent and one without.
+    const results = [{ uuid: 'syrup', name: 'Paracétamol' }]
+    doctor.device.server.faults.add({ request: '*/drug', status: 200, body: { results }, times: 1 })
+    expect(await labels('paracetamol')).toEqual(['Paracétamol'])
     await doctor.open('own', { inputOptionsConfig: { drugConceptSet: 'Antibiotics' } })
     expect(await labels('met')).toEqual(['Metronidazole 400 mg Tablet (Tablet)'])
   })

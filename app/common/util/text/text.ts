@@ -19,5 +19,14 @@ export const fold = (text: string): string =>
     .replace(/ς/g, 'σ')
     .replace(/[\0\r\n]/g, ' ')
 
-/** Whether a text holds what was typed to find it. A word that the keyboard has suggested comes with a blank. */
-export const holds = (text: string, typed: string): boolean => fold(text).includes(fold(typed).trim())
+/** Accents of Latin, Greek and Cyrillic letters. The vowel signs of other scripts are not among them. */
+const ACCENTS = /[\u0300-\u036f]/g
+
+const withoutAccents = (text: string) => fold(text).normalize('NFD').replace(ACCENTS, '').normalize('NFC')
+
+/**
+ * Whether a text holds what was typed to find it. Accents make no difference, as on the server, whose finds are looked
+ * through once more. A word that the keyboard has suggested comes with a blank.
+ */
+export const holds = (text: string, typed: string): boolean =>
+  withoutAccents(text).includes(withoutAccents(typed).trim())
