@@ -1,3 +1,5 @@
+import { holds, withoutAccents } from '../util/text/text'
+
 /** Something a person can choose. */
 export interface Option<T = string> {
   readonly value: T
@@ -10,21 +12,15 @@ export interface Option<T = string> {
 /** A key among the options of one list, where a label may come twice. */
 export const optionKey = (option: Option<unknown>, index: number) => `${index} ${option.label}`
 
-/** Text as it is compared while searching: without case and accents. */
-const folded = (text: string) =>
-  text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .toLowerCase()
-
 /** The one option with this label. */
 export function named<T>(options: readonly Option<T>[], text: string): Option<T> | undefined {
-  const found = options.filter(({ label, disabled }) => !disabled && folded(label) === folded(text.trim()))
+  const found = options.filter(
+    ({ label, disabled }) => !disabled && withoutAccents(label) === withoutAccents(text.trim()),
+  )
   return found.length === 1 ? found[0] : undefined
 }
 
 /** The options whose label holds the text. */
 export function matching<T>(options: readonly Option<T>[], text: string): readonly Option<T>[] {
-  const wanted = folded(text.trim())
-  return wanted ? options.filter(option => folded(option.label).includes(wanted)) : options
+  return text.trim() ? options.filter(({ label }) => holds(label, text)) : options
 }

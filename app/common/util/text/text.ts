@@ -22,7 +22,9 @@ export const fold = (text: string): string =>
 /** Accents of Latin, Greek and Cyrillic letters. The vowel signs of other scripts are not among them. */
 const ACCENTS = /[\u0300-\u036f]/g
 
-const withoutAccents = (text: string) => fold(text).normalize('NFD').replace(ACCENTS, '').normalize('NFC')
+/** Text as it is compared while searching a list that the page has. */
+export const withoutAccents = (text: string): string =>
+  fold(text).normalize('NFD').replace(ACCENTS, '').normalize('NFC')
 
 /**
  * Whether a text holds what was typed to find it. Accents make no difference, as on the server, whose finds are looked
