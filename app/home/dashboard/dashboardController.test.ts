@@ -58,7 +58,11 @@ async function launcher({ past = [], logs = [], extensions = [], isOutdated = fa
     }),
     navigation: asValue(navigation),
     appUpdateService: asValue({ isUpdateRequired: () => isOutdated }),
-    offlineDbService: asValue({ getAllLogs: async () => logs, getCurrentDbName: () => 'OPD_db' }),
+    offlineDbService: asValue({
+      getAllLogs: async () => logs,
+      getCurrentDbName: () => 'OPD_db',
+      getNameOfCurrent: () => 'OPD_db',
+    }),
     schedulerService: asValue(schedulerService),
     syncWatch: SyncWatch,
   })

@@ -9,8 +9,9 @@ type Services = Pick<HomeServices, 'constants' | 'offlineDbInitialization' | 'of
 async function isSetUp(services: Services, { uuid }: LoginLocation): Promise<boolean> {
   if (services.offlineService.getItem('eventLogCategories') === null) return false
   try {
-    const dbName = await services.offlineDbInitialization()
-    return dbName !== undefined && new InitialSyncStatus(services, dbName, uuid).isComplete
+    await services.offlineDbInitialization()
+    const dbName = services.offlineService.getItem<string>('currentDbName')
+    return dbName !== null && new InitialSyncStatus(services, dbName, uuid).isComplete
   } catch (failure) {
     // The setup page meets the same failure, tells it, and knows the way out.
     diagnosticLog('The patient database could not be opened', failure)

@@ -94,6 +94,8 @@ export interface LocalStore {
   getDbNames(): readonly string[] | null | undefined
   /** The patient database that this page reads and writes. */
   getCurrentDbName(): string | null | undefined
+  /** The same database by its name, also where a shell knows it by another key; nothing before it is open. */
+  getNameOfCurrent(): string | null | undefined
 
   /**
    * Replaces what was stored of the patient, but for relationships, which stay when the profile has no list of them.

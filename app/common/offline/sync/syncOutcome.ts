@@ -24,7 +24,7 @@ export interface OutcomeSource extends StoreChoice {
  * latest.
  */
 const currentDatabase = (services: OutcomeSource): string | null =>
-  storeOf(services).getCurrentDbName() ?? services.offlineService.getItem<string>('currentDbName')
+  storeOf(services).getNameOfCurrent() ?? services.offlineService.getItem<string>('currentDbName')
 
 /**
  * How the last synchronisation went, on whichever page it ran; null before the first, and when it was that of another

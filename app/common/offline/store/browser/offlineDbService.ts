@@ -45,6 +45,7 @@ export class OfflineDbService implements LocalStore {
   getDbNames = () => this.services.offlineService.getItem<string[]>('dbNames')
   /** A login in another window changes the stored name, but not where this page writes. */
   getCurrentDbName = () => this.current ?? this.services.offlineService.getItem<string>('currentDbName')
+  getNameOfCurrent = () => this.current
 
   createPatient = this.remote('createPatient')
   getPatientByUuid = this.remote('getPatientByUuid')

@@ -36,6 +36,7 @@ const ALL = 2 ** 31 - 1
 export class AndroidDbService implements LocalStore {
   private key: Database | undefined
   private metaData: Database | undefined
+  private readonly names = new Map<Database, string>()
   private readonly written = new Map<Database, ShellWrites>()
 
   constructor(private readonly services: Services) {}
@@ -76,6 +77,7 @@ export class AndroidDbService implements LocalStore {
   async initSchema(name: string): Promise<Database> {
     if (this.written.size === 0) requireNativeMethods(this.services)
     const key = this.services.AndroidOfflineService.initSchema(name)
+    this.names.set(key, name)
     if (name === METADATA) this.metaData = key
     if (name === METADATA || this.written.has(key)) return key
     // A save of another window may be at work on what this one would take for left behind.
@@ -92,6 +94,7 @@ export class AndroidDbService implements LocalStore {
 
   getDbNames = () => this.services.offlineService.getItem<string[]>('dbNames')
   getCurrentDbName = () => this.key
+  getNameOfCurrent = () => this.key && this.names.get(this.key)
 
   createPatient: LocalStore['createPatient'] = (profile, database) => this.write(database, 'createPatient', profile)
   getPatientByUuid: LocalStore['getPatientByUuid'] = async (uuid, database) =>

@@ -1,8 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { NearServer } from '../../../../../sandbox/server/adapter'
-import { aDevice, DATABASE, type DevicePage, type TestDevice } from '../../../../../tests/device/testDevice'
+import { nativeObjects } from '../../../../../sandbox/tablet/nativeObjects'
+import { aDevice, asValues, DATABASE, type DevicePage, type TestDevice } from '../../../../../tests/device/testDevice'
+import { withOwnKeys } from '../../../../../tests/device/withOwnKeys'
 import type { SyncOutcome } from '../../../records/sync'
-import { readLastSyncTime, readSyncOutcome } from '../syncOutcome'
+import { memoryDatabases } from '../../store/core/memoryDatabases'
+import { storeOf } from '../../store/storeOf'
+import { readLastSyncTime, readSyncOutcome, synchronise } from '../syncOutcome'
 import { MultiStageWorker } from './multiStageWorker'
 
 let answers: (path: string) => { readonly status: number; readonly body?: string } | undefined
@@ -230,4 +234,17 @@ it('takes a paused run up at the stage where it stopped', async () => {
     true,
     ['first', 'second', 'second', 'third'],
   ])
+})
+
+it('keeps the interval across pages on a tablet whose shell names databases in its own way', async () => {
+  const shell = withOwnKeys(nativeObjects(await memoryDatabases()))
+  const time = new Date('2026-12-26T10:00:00Z')
+  device = await aDevice({ platform: 'android', services: [asValues(shell)], time })
+  const run = device.openPage()
+  run.offlineService.setItem('eventLogCategories', [])
+  storeOf(run).init(await storeOf(run).initSchema(DATABASE))
+  await synchronise(run, async () => 'succeeded')
+  const next = device.openPage()
+  expect([run, next].map(readLastSyncTime)).toEqual([time.toISOString(), time.toISOString()])
+  expect(readSyncOutcome(next)).toMatchObject({ result: 'succeeded' })
 })
