@@ -57,7 +57,7 @@ async function readings(page: Page): Promise<number[]> {
   const read = await page.evaluate(() => Array.from({ length: 9 }, measured.getValue))
   for (const { values } of read) {
     assert.equal(values.length, FIELDS)
-    for (const value of [...Object.values(typed), 'High: 120', 'Usual: 72'])
+    for (const value of [...Object.values(typed), 'High: 120', 'Usual: 55'])
       assert.ok(values.includes(value), `The form does not hold "${value}"`)
   }
   return read.map(({ time }) => time)
