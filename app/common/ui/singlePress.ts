@@ -14,6 +14,9 @@ window.addEventListener(
   { capture: true },
 )
 
+/** Between the presses of a double one nobody types or chooses anything. */
+window.addEventListener('input', () => (last = undefined), { capture: true })
+
 function isSecond({ clientX, clientY, detail, timeStamp }: MouseEvent): boolean {
   const isFromKeyboard = detail === 0
   if (!before || isFromKeyboard) return false

@@ -115,6 +115,12 @@ test('a button does not take the second press that was meant for the one before 
   press()
   press()
   expect(save).toHaveBeenCalledTimes(2)
+  rerender(draw(false))
+  press()
+  rerender(draw(true))
+  fireEvent.input(document.body)
+  press()
+  expect(save).toHaveBeenCalledTimes(3)
 })
 
 test('answer buttons keep chosen answers that are no longer on offer', async () => {
