@@ -9,3 +9,13 @@ export const readList = <T>(answer: Answer): readonly T[] => readAnswer<readonly
 
 /** A record as the shell takes it. */
 export const json = (value: unknown): string => JSON.stringify(value ?? null)
+
+/** Whether the shell does what it is asked: of a failure it tells no more. */
+export function succeeds(call: () => unknown): boolean {
+  try {
+    call()
+    return true
+  } catch {
+    return false
+  }
+}

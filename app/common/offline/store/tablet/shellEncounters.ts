@@ -3,7 +3,7 @@ import { DateUtil } from '../../../util/dates/dateUtil'
 import { StoreFailure } from '../core/storeFailure'
 import type { StoredEncounter, VisitStart } from '../localStore'
 import type { AndroidOfflineService } from './nativeObjects'
-import { json, readAnswer as read, readList } from './shellAnswers'
+import { json, readAnswer as read, readList, succeeds } from './shellAnswers'
 import { encounterForShell, observationsForShell } from './storedEncounter'
 
 /** Encounters, together with the rows by which the shell finds their observations. */
@@ -11,6 +11,8 @@ export class ShellEncounters {
   constructor(
     private readonly shell: AndroidOfflineService,
     private readonly key: string,
+    /** Is told of an encounter that is stored, while the rows of its observations are not. */
+    private readonly leave: (encounterUuid: string) => void,
   ) {}
 
   insert(encounter: EncounterTransaction): unknown {
@@ -24,8 +26,9 @@ export class ShellEncounters {
       this.insertObservations(encounter)
     } catch (failure) {
       // Nobody may find what was told as not saved. The shell can't delete an encounter, so a new one stays empty.
-      this.insertAlone(before ?? emptied(encounter))
-      throw failure
+      if (succeeds(() => this.insertAlone(before ?? emptied(encounter)))) throw failure
+      // A full disk may not take that either. What stays is saved, and must be sent.
+      this.leave(encounterUuid)
     }
     return answer
   }

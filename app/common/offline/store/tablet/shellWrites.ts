@@ -1,5 +1,6 @@
 import type { VisitRecord } from '../../../records/encounter'
 import type { PatientProfile, PatientRecord } from '../../../records/patient'
+import { sameRecord } from '../../../util/sameRecord'
 import type { GroupedWrite, LocalStore, PostponedObject, WriteOperation } from '../localStore'
 import type { NativeObjects } from './nativeObjects'
 import { json, readAnswer as read } from './shellAnswers'
@@ -22,8 +23,8 @@ const patientOf = (write: GroupedWrite): PatientRecord | undefined =>
   write.operation === 'createPatient' ? write.args[0].patient : undefined
 
 /** Numbers and attributes have rows of their own. */
-const rowsOf = ({ patient: { identifiers, person } }: ShellProfile) => json([identifiers, person?.attributes])
-const holdsSameRows = (one: ShellProfile, other: ShellProfile) => rowsOf(one) === rowsOf(other)
+const rowsOf = ({ patient: { identifiers, person } }: ShellProfile) => [identifiers, person?.attributes]
+const holdsSameRows = (one: ShellProfile, other: ShellProfile) => sameRecord(rowsOf(one), rowsOf(other))
 
 /**
  * What is written to one database of the shell. Each of the shell's calls is a transaction of its own, so a group that
@@ -39,7 +40,7 @@ export class ShellWrites {
     private readonly shell: WritableShell,
     private readonly key: string,
   ) {
-    this.encounters = new ShellEncounters(this.records, key)
+    this.encounters = new ShellEncounters(this.records, key, encounterUuid => this.unfinished.leave({ encounterUuid }))
     this.unfinished = new UnfinishedWrites(this.records, note => this.makeWhole(note))
   }
 
@@ -72,7 +73,7 @@ export class ShellWrites {
     if ('encounterUuid' in note) return void this.encounters.complete(note.encounterUuid)
     const stored = this.patient(note.patient.uuid)
     if (!stored) this.create(note)
-    else if (!holdsSameRows(stored, note)) this.renew(stored)
+    else if (!holdsSameRows(stored, note)) this.unfinished.during([stored], () => this.withoutOtherRows(stored))
   }
 
   private patient = (uuid: string) => read<ShellProfile | undefined>(this.records.getPatientByUuid(uuid, this.key))
@@ -117,20 +118,22 @@ export class ShellWrites {
   private create = (record: ShellProfile) => read<{ data: ShellProfile }>(this.records.createPatient(json(record))).data
 
   private replace(before: ShellProfile, record: ShellProfile): ShellProfile {
-    try {
-      return this.unfinished.during([before], () => this.renew(record))
-    } catch (failure) {
-      const stored = this.patient(record.patient.uuid)
-      // It is saved, and only what is left of the earlier one waits for the next start.
-      if (stored && holdsSameRows(stored, record)) return stored
-      throw failure
-    }
+    return this.unfinished.during([before], () => {
+      // First while the earlier one still stands: the shell may refuse this one.
+      const taken = this.create(record)
+      try {
+        return this.withoutOtherRows(record)
+      } catch (failure) {
+        if (!this.patient(record.patient.uuid)) throw failure
+        // It is saved, and only what is left of the earlier one waits for the next start.
+        this.unfinished.leave(before)
+        return taken
+      }
+    })
   }
 
-  private renew(record: ShellProfile): ShellProfile {
-    // First while the earlier one still stands: the shell may refuse this one.
-    this.create(record)
-    // What the earlier one alone held would stay.
+  /** What an earlier record alone held stays until the patient is deleted. */
+  private withoutOtherRows(record: ShellProfile): ShellProfile {
     this.records.deletePatientData(record.patient.uuid)
     return this.create(record)
   }

@@ -1,5 +1,6 @@
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { AndroidOfflineService } from './nativeObjects'
+import { json } from './shellAnswers'
 import { getNotes, setNotes } from './shellMarker'
 import type { ShellProfile } from './storedPatient'
 
@@ -12,9 +13,13 @@ export type Unfinished =
 
 const MARKER = 'unfinished'
 
-/** Notes in a database what takes several calls of the shell, until it is done. */
+/**
+ * Notes in a database what takes several calls of the shell, until it is done. The notes are read anew each time: other
+ * windows have theirs there too.
+ */
 export class UnfinishedWrites {
-  private noted: readonly Unfinished[] = []
+  /** What the work under way leaves to the next start, although it counts as done. */
+  private readonly left = new Set<string>()
 
   constructor(
     private readonly shell: Pick<AndroidOfflineService, 'getMarker' | 'insertMarker'>,
@@ -23,22 +28,32 @@ export class UnfinishedWrites {
 
   during<T>(notes: readonly Unfinished[], work: () => T): T {
     if (notes.length === 0) return work()
-    this.note([...this.noted, ...notes])
-    let isWhole = false
+    setNotes(this.shell, MARKER, [...this.noted(), ...notes])
+    let isDone = false
     try {
       const answer = work()
-      isWhole = true
+      isDone = true
       return answer
     } finally {
-      this.forget(notes.filter(note => isWhole || this.canBeMended(note)))
+      this.forget(notes.filter(note => !this.left.delete(json(note)) && (isDone || this.canBeMended(note))))
     }
   }
 
-  /** Makes whole what an earlier page has left. */
-  mendEarlier(): void {
-    this.noted = getNotes<Unfinished>(this.shell, MARKER)
-    this.forget(this.noted.filter(note => this.canBeMended(note)))
+  /** Work that is noted is done but for what its note makes whole. */
+  leave(note: Unfinished): void {
+    this.left.add(json(note))
   }
+
+  /** Makes whole what an earlier page has left. Of a patient's records the latest comes first, and so stays. */
+  mendEarlier(): void {
+    this.forget(
+      this.noted()
+        .toReversed()
+        .filter(note => this.canBeMended(note)),
+    )
+  }
+
+  private noted = () => getNotes<Unfinished>(this.shell, MARKER)
 
   private canBeMended(note: Unfinished): boolean {
     try {
@@ -53,15 +68,20 @@ export class UnfinishedWrites {
   private forget(whole: readonly Unfinished[]): void {
     if (whole.length === 0) return
     try {
-      this.note(this.noted.filter(note => !whole.includes(note)))
+      const texts = whole.map(json)
+      // Work within other work may have the same note, which then stands there twice.
+      const isOver = (note: Unfinished) => {
+        const index = texts.indexOf(json(note))
+        return index >= 0 && texts.splice(index, 1).length > 0
+      }
+      setNotes(
+        this.shell,
+        MARKER,
+        this.noted().filter(note => !isOver(note)),
+      )
     } catch (failure) {
       // The next start only writes it once more.
       diagnosticLog('What was written stays noted', failure)
     }
-  }
-
-  private note(notes: readonly Unfinished[]): void {
-    setNotes(this.shell, MARKER, notes)
-    this.noted = notes
   }
 }

@@ -3,7 +3,7 @@ import type { PatientSearchAnswer, PatientSearchParameters } from '../../../reco
 import { AddressFields } from '../addressFields'
 import { identifierTaken, noRoomLeft, StoreFailure } from '../core/storeFailure'
 import type { AndroidOfflineService } from './nativeObjects'
-import { json, readAnswer as read } from './shellAnswers'
+import { json, readAnswer as read, succeeds } from './shellAnswers'
 
 type Shell = Pick<AndroidOfflineService, 'getMarker' | 'insertMarker' | 'search'>
 
@@ -11,15 +11,6 @@ type Shell = Pick<AndroidOfflineService, 'getMarker' | 'insertMarker' | 'search'
 const TRIAL = 'room'
 /** What a record takes in the database beside its text, which an encounter's observations take a second time. */
 const MARGIN = ' '.repeat(20_000)
-
-function succeeds(call: () => unknown): boolean {
-  try {
-    call()
-    return true
-  } catch {
-    return false
-  }
-}
 
 /** A shell needs a field of the address, whatever is searched for. */
 export const withAddressField = (parameters: PatientSearchParameters): PatientSearchParameters => ({
