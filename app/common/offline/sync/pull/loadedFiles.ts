@@ -18,9 +18,12 @@ export const formerPlace = (items: OwnItems) => readOwnItem<string | null>(items
 export const keepFormerPlace = (items: OwnItems, eventUuid: string | null): void =>
   writeOwnItem(items, FORMER_PLACE, eventUuid)
 
-/** Whether the database has anybody from a file. */
-export const hasLoadedFiles = (items: OwnItems): boolean =>
-  Boolean(readOwnItem<readonly string[]>(items, NAMES)?.length)
+/** To be called when a download begins. Answers whether an earlier one has begun to fill the database, with files or not. */
+export function noteDownload(items: OwnItems): boolean {
+  const isKnown = readOwnItem<readonly string[]>(items, NAMES) !== undefined
+  if (!isKnown) writeOwnItem(items, NAMES, [])
+  return isKnown
+}
 
 /** From a finished download on, the marker alone says from where the log is to be read. */
 export function forgetBeginnings(pull: Pull): void {

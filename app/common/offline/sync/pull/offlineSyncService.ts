@@ -1,7 +1,7 @@
 import { allEnded } from '../../../util/calls/allEnded'
 import { storeOf } from '../../store/storeOf'
 import { runCategory } from './categoryRun'
-import { hasLoadedFiles } from './loadedFiles'
+import { noteDownload } from './loadedFiles'
 import { migrateCategories } from './migrateCategories'
 import { loadPatientFiles } from './patientFiles'
 import { readPostponed } from './postponed'
@@ -49,7 +49,7 @@ export class OfflineSyncService {
       services: this.services,
       database,
       isInitial,
-      isFilled: !isInitial || hasLoadedFiles({ services: this.services, database }),
+      isFilled: noteDownload({ services: this.services, database }) || !isInitial,
       types: { attributes, identifiers: identifiers?.data ?? [] },
       unread: new UnreadObjects({ services: this.services, database }),
     }

@@ -721,10 +721,12 @@ describe.each(platforms)('what was observed in the latest visits, on %s', platfo
     { event: 'nothing else happens' },
     { event: 'a change of its encounter is unsent', isUnsent: true },
     { event: 'another login location is about to be set up', isInitial: true },
+    { event: 'another one is, at a server that prepares no files', isInitial: true, hasFiles: false },
   ])(
     'stays when the server joins a visit to an earlier one and $event',
-    async ({ isUnsent = false, isInitial = false }) => {
+    async ({ isUnsent = false, isInitial = false, hasFiles = true }) => {
       await prepare(platform)
+      if (!hasFiles) server.faults.add({ request: 'GET *vellico/patientfiles', status: 200, body: [] })
       await fill()
       const earlier = recordAtServer(155.5, new Date(Date.now() - 3 * 86_400_000))
       const joined = recordAtServer(177.5, new Date())
