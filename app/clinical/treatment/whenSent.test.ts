@@ -145,6 +145,17 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     ])
   })
 
+  it('a change that only let such a drug end earlier leaves it taken once', async () => {
+    const { actions, entry } = doctor.board
+    actions.revise(doctor.saved('Doxycycline'))
+    entry.form.setNumber('duration', 2)
+    entry.add()
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    await onDay(25)
+    await saveAndSend()
+    expect(days('Doxycycline')).toEqual([[begun, begun + 14, 1]])
+  })
+
   it.each([
     [
       'revision',

@@ -27,16 +27,17 @@ const drugOf = ({ concept, drug, drugNonCoded }: DrugOrderName) =>
 export const isSameDrugAtServer = (one: DrugOrderName, other: DrugOrderName) =>
   Boolean(drugOf(one)) && drugOf(one) === drugOf(other)
 
-/** What the patient is told to take, however the server writes it. */
-function dosingOf({
-  dosingInstructions: dosing,
-  duration,
-  durationUnits,
-  commentToFulfiller,
-}: DrugOrderRecord): string {
-  const numbers = [dosing?.dose, dosing?.quantity, duration].map(number => Number(number) || 0)
-  const texts = [durationUnits, commentToFulfiller, ...DOSING.map(field => dosing?.[field])].map(text => text || null)
-  return JSON.stringify([numbers, texts])
+/** What the patient is told to take each time, however the server writes it. */
+function doseOf({ dosingInstructions: dosing, commentToFulfiller }: DrugOrderRecord): string {
+  const texts = [commentToFulfiller, ...DOSING.map(field => dosing?.[field])].map(text => text || null)
+  return JSON.stringify([Number(dosing?.dose) || 0, texts])
+}
+
+/** That, for how long, and how much is handed out for it. */
+function dosingOf(order: DrugOrderRecord): string {
+  const { dosingInstructions: dosing, duration, durationUnits } = order
+  const numbers = [duration, dosing?.quantity].map(number => Number(number) || 0)
+  return JSON.stringify([doseOf(order), numbers, durationUnits || null])
 }
 
 /** Compares the drug orders of one encounter, sent or not, by what they mean. */
@@ -108,8 +109,7 @@ export class DrugCourses {
 
   /** Whether two orders differ at most in how long the drug is taken. */
   isTakenAlike(one: DrugOrderRecord, other: DrugOrderRecord): boolean {
-    const [first, second] = [one, other].map(order => dosingOf({ ...order, duration: null, durationUnits: null }))
-    return first === second
+    return doseOf(one) === doseOf(other)
   }
 
   /** As for the server, also when one ends in the second in which the other starts. */
