@@ -5,7 +5,7 @@ import { DATABASE, platforms, type TestPlatform } from '../../../tests/device/te
 import { aPatient } from '../../common/records/testRecords'
 import { getHeadings } from './headings'
 import { PatientsListController } from './patientsListController'
-import type { SearchType } from './search'
+import { type ListedPatient, Search, type SearchType } from './search'
 
 async function aList(platform: TestPlatform, files?: Readonly<Record<string, object>>) {
   const { device, errors, open, page } = await aClinicalPage({ platform, files })
@@ -69,6 +69,14 @@ describe.each(platforms)('on %s', platform => {
     expect([names(), list.answer?.state, list.patientCount(tab('On the wards'))]).toEqual([[], 'notOnDevice', null])
     expect(tab('In the hospital')).toBeUndefined()
   })
+})
+
+it('finds patients by an identifier for which the query of a hospital gives a number', () => {
+  const search = new Search('')
+  search.updatePatientList([{ uuid: 'a', identifier: 100_004 } as object as ListedPatient, { uuid: 'b' }])
+  search.searchParameter = '1000'
+  search.filterPatientsByIdentifier()
+  expect(search.searchResults.map(({ uuid }) => uuid)).toEqual(['a'])
 })
 
 describe('online', () => {

@@ -117,7 +117,7 @@ export class Search {
   }
 
   filterPatientsByIdentifier(): void {
-    this.filterPatients(({ identifier }) => holds(identifier ?? '', this.searchParameter))
+    this.filterPatients(({ identifier }) => holds(String(identifier ?? ''), this.searchParameter))
   }
 
   isSelectedSearch = (searchType: SearchType) => this.searchType === searchType
