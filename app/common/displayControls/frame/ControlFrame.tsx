@@ -60,16 +60,20 @@ export const ControlFrame = observer(function ControlFrame<T>(properties: Contro
   const area = useRef<HTMLElement>(null)
   const [lacksUnsent, setLacksUnsent] = useState(false)
   const isLoading = load.state === 'loading'
+  useEffect(() => void spinner.forPromise(load.run(), area.current ?? undefined), [load, spinner])
   useEffect(() => {
-    const run = () => void spinner.forPromise(load.run(), area.current ?? undefined)
-    run()
     // What is being entered below would go with the old answer.
-    return pageEvents.on('event:synchronised', () => session.unsaved || run())
+    const refresh = () => session.unsaved || void spinner.unseen(load.refresh())
+    return pageEvents.on('event:synchronised', refresh)
   }, [load, pageEvents, session, spinner])
-  // With every try: it may have been sent since the last one.
   useEffect(() => {
-    if (fromServer && isLoading) void spinner.unseen(encounterService.hasUnsent(fromServer).then(setLacksUnsent))
-  }, [fromServer, isLoading, encounterService, spinner])
+    const lookForUnsent = () => {
+      if (fromServer) void spinner.unseen(encounterService.hasUnsent(fromServer).then(setLacksUnsent))
+    }
+    // With every try: it may have been sent since the last one.
+    if (isLoading) lookForUnsent()
+    return pageEvents.on('event:synchronised', lookForUnsent)
+  }, [fromServer, isLoading, encounterService, pageEvents, spinner])
   const empty = useEmptySentence(properties.empty, latestVisits)
   const isAnswered = load.state === 'shown' || load.state === 'empty'
   const unknown = useUnknownConcepts(isAnswered || load.state === 'notOnDevice', concepts)

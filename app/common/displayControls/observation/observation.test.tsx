@@ -87,6 +87,18 @@ it('shows a form that is not sent yet under one heading, also where only a membe
   expect(text.match(/Growth|Weight 65|Pulse 71/g)).toEqual(['Growth', 'Weight 65', 'Pulse 71'])
 })
 
+it('leaves open what somebody has opened when a synchronisation has brought something', async () => {
+  const { page, settled, show } = await aClinic('chrome-app')
+  const config = { conceptNames: ['Chronic Care Review', 'Pulse'], numberOfVisits: 2 }
+  await show(<ZanvikObservation patient={longTerm} config={config} />)
+  fireEvent.click(screen.getByRole('button', { expanded: false }))
+  const opened = screen.getByText('2.5 cm')
+  await page.encounterService.create({ patientUuid: longTerm.uuid, observations: [anObservation('Pulse', 71)] })
+  page.pageEvents.emit('event:synchronised')
+  await settled()
+  expect([screen.getByText('71').isConnected, opened.isConnected]).toEqual([true, true])
+})
+
 it('names the concept of each group where groups follow the concepts', async () => {
   const { show } = await aClinic('online')
   const config = { conceptNames: ['Pulse', 'Temperature'], persistOrderOfConcepts: true }

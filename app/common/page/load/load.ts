@@ -37,8 +37,13 @@ export class Load<T> {
    * Asks, or asks again; the answer to an earlier call is dropped. Fails only for a fault of the program, which belongs
    * in the error log as well.
    */
-  async run(): Promise<void> {
+  run(): Promise<void> {
     this.settle('loading')
+    return this.refresh()
+  }
+
+  /** Asks again, and what is shown stays until that has ended. */
+  async refresh(): Promise<void> {
     try {
       await this.askLatest()
     } catch (failure) {
