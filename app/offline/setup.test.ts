@@ -1,6 +1,10 @@
 import { describe, expect, it, vi } from 'vitest'
+import { createServer } from '../../sandbox/server'
+import type { NearServer } from '../../sandbox/server/adapter'
 import { aDevice } from '../../tests/device/testDevice'
+import { storeOf } from '../common/offline/store/storeOf'
 import { ErrorController } from './error/errorController'
+import { InitSyncController } from './initSync/initSyncController'
 import { DeviceController } from './start/deviceController'
 import { InitSchedulerController } from './start/initSchedulerController'
 import { SchedulerController } from './start/schedulerController'
@@ -133,5 +137,44 @@ describe('scheduler', () => {
     const { asked, leadsTo } = setupPage(device, SchedulerController)
     await leadsTo('error')
     expect(asked().at(-1)).toBe('personattributetype')
+  })
+
+  it.each([
+    ['while it is prepared', true],
+    ['once it is prepared', false],
+  ])('keeps the areas of a login location out of the database of another one, left %s', async (_, isEarly) => {
+    const server = createServer({ patients: 3 })
+    let inAnotherWindow: (() => Promise<unknown>) | undefined
+    const network: NearServer['app'] = {
+      async fetch(request, connection) {
+        const answer = await server.app.fetch(request, connection)
+        const login = inAnotherWindow
+        if (!isEarly || !login || !request.url.includes('/personattributetype')) return answer
+        inAnotherWindow = undefined
+        await login()
+        return answer
+      },
+    }
+    const device = await aDevice({ server, network })
+    const page = device.openPage()
+    page.offlineService.setItem('allowMultipleLoginLocation', true)
+    await page.offlineConfigInitialization()
+    await device.logIn('nurse')
+    inAnotherWindow = () => device.logIn('nurse', undefined, 'Village Clinic')
+
+    const { leadsTo, services } = setupPage(device, SchedulerController)
+    await leadsTo('initSync')
+    if (!isEarly) await inAnotherWindow()
+    const [, parameters] = vi.mocked(services.navigation.go).mock.calls[0] ?? []
+    const { controller } = setupPage(device, InitSyncController, parameters)
+    await vi.waitFor(() => expect(controller.outcome).toBe('complete'), { timeout: 10_000 })
+
+    const filters = async (database: string) => {
+      const store = storeOf(device.openPage())
+      store.init(await store.initSchema(database))
+      return (await store.getMarker('patient'))?.filters
+    }
+    expect(await filters('Village Clinic_db')).toEqual(['08012'])
+    expect(await filters('OPD_db')).toEqual(isEarly ? undefined : ['08011', '08012', '08013', '08014'])
   })
 })

@@ -11,7 +11,7 @@ export const states = [
   state({ name: 'device', url: '/device/:deviceType', component: screen(DeviceController, Waiting) }),
   state({ name: 'initScheduler', url: '/initScheduler', component: screen(InitSchedulerController, Waiting) }),
   state({ name: 'scheduler', url: '/scheduler', component: screen(SchedulerController, Waiting) }),
-  state({ name: 'initSync', url: '/initSync', params: { isPrepared: false }, component: InitSync }),
+  state({ name: 'initSync', url: '/initSync', params: { preparedFor: null }, component: InitSync }),
   state({
     name: 'error',
     url: '/error',

@@ -35,7 +35,7 @@ it.each([
 })
 
 it.each([
-  ['just after the login has prepared the markers', null, { isPrepared: true }, false],
+  ['just after the login has prepared the markers', null, { preparedFor: here }, false],
   ['after a failed attempt, whose markers may be of another place', { Zanvik: { [here]: 'notComplete' } }, {}, true],
 ])('downloads %s', async (_, before, parameters, asksForMarkers) => {
   const { asked, endsAs, status } = await begin(before, parameters)
@@ -68,7 +68,7 @@ it('notes a failed download beside those of other places, says why, and leads ba
 
 it('shows the progress from the first record on until the end', async () => {
   const release = device.server.faults.hold('/event-log-service/*')
-  const { controller, endsAs } = await begin(null, { isPrepared: true })
+  const { controller, endsAs } = await begin(null, { preparedFor: here })
   expect(controller.progress).toBeNull()
   await vi.waitFor(() => expect(controller.progress?.savedEvents).toBeGreaterThan(0), { timeout: 10_000 })
   release()

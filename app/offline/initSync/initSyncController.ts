@@ -51,7 +51,7 @@ export class InitSyncController {
     const status = new InitialSyncStatus(this.services, dbName, location?.uuid)
     if (status.isComplete) return this.dashboard()
     // The markers may be those of another location that was tried in the meantime.
-    if (!navigation.parameters.isPrepared) await offlineLocationInitialization()
+    if (navigation.parameters.preparedFor !== location?.uuid) await offlineLocationInitialization()
     await this.download(status)
   }
 

@@ -9,9 +9,8 @@ export class SchedulerController {
   start(): void {
     void carryOut(this.services, async () => {
       await this.services.offlineDbInitialization()
-      const preventResolve = await this.testConfig()
-      if (!preventResolve) await this.prepare()
-      await this.services.navigation.go('initSync', { isPrepared: !preventResolve }, { replace: true })
+      const preparedFor = (await this.testConfig()) ? null : await this.prepare()
+      await this.services.navigation.go('initSync', { preparedFor }, { replace: true })
     })
   }
 
@@ -23,11 +22,19 @@ export class SchedulerController {
     )
   }
 
-  private async prepare(): Promise<void> {
-    const { offlineConfigInitialization, offlineLocationInitialization, offlineReferenceDataInitialization } =
-      this.services
+  /** Answers the login location that is prepared. */
+  private async prepare(): Promise<string> {
+    const {
+      offlineConfigInitialization,
+      offlineDbInitialization,
+      offlineLocationInitialization,
+      offlineReferenceDataInitialization,
+    } = this.services
     await offlineReferenceDataInitialization(true)
-    await offlineLocationInitialization()
+    // Somebody may have logged in at another location since, in another window: its filters go into its own database.
+    await offlineDbInitialization()
+    const location = await offlineLocationInitialization()
     await offlineConfigInitialization()
+    return location
   }
 }

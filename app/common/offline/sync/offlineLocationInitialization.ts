@@ -16,8 +16,9 @@ interface Services extends StoreChoice {
 
 /**
  * Asks which events of the server's log concern the login location, and keeps that with the marker of each category.
+ * Answers the identifier of the location.
  */
-export const offlineLocationInitialization = (services: Services) => async (): Promise<void> => {
+export const offlineLocationInitialization = (services: Services) => async (): Promise<string> => {
   const { constants, eventLogService, offlineService } = services
   const location = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation
   const provider = offlineService.getItem<{ readonly results: readonly ProviderRecord[] }>('providerData')?.results[0]
@@ -35,6 +36,7 @@ export const offlineLocationInitialization = (services: Services) => async (): P
   )
   // Last, because a device that has them counts as prepared.
   offlineService.setItem('eventLogCategories', categories.data)
+  return location.uuid
 }
 
 /** With new filters the log is read from its first event: what they let through has been passed over so far. */

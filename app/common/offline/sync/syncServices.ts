@@ -23,7 +23,7 @@ export interface SyncServices extends QueueServices {
   readonly eventLogService: EventLogService
   readonly loggingService: LoggingService
   readonly offlineConfigInitialization: () => Promise<boolean>
-  readonly offlineLocationInitialization: () => Promise<void>
+  readonly offlineLocationInitialization: () => Promise<string>
   readonly offlinePull: (isInitial?: boolean) => Promise<void>
   readonly offlinePush: () => Promise<SyncResult>
   readonly offlineReferenceDataInitialization: (isAuthenticated: boolean) => Promise<void>
