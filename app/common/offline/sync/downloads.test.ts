@@ -328,7 +328,7 @@ describe('the event log', () => {
   it('keeps the filters that a login in another window adds while it is read', async () => {
     await prepared(['patient'])
     rememberLogin({ uuid: 'clinic' })
-    let login: Promise<void> | undefined
+    let login: Promise<unknown> | undefined
     answers = path => {
       if (path.includes('/markers/')) return { body: '{"patient":["w3"]}' }
       if (path.endsWith('/category')) return { body: '["patient"]' }
