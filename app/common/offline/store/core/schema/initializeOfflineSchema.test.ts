@@ -122,6 +122,20 @@ it('opens a database of version 6 with whatever encounters are in it, and gives 
   }
 })
 
+it('opens an older database on a full disk, and brings it up to date once there is room', () => {
+  const sql = databaseOfVersion(6)
+  const encounters = Array.from({ length: 50 }, () => anEncounter({ comments: 'x'.repeat(200) }))
+  for (const encounter of encounters) insertEncounter(sql, encounter)
+  const pragma = (name: string) => Number(Object.values(sql.rows(`PRAGMA ${name}`)[0] ?? {})[0])
+  const open = () => storeOperations(new Databases(name => (name === 'Zanvik' ? sql : newFile())), 'Zanvik')
+  sql.run(`PRAGMA max_page_count = ${pragma('page_count')}`)
+  const stored = open().getEncountersByPatientUuid(people.meena.uuid, { withoutObservations: true })
+  expect([stored.length, pragma('user_version')]).toEqual([50, 6])
+  sql.run('PRAGMA max_page_count = 10000')
+  open().getAllLogs()
+  expect(pragma('user_version')).toBe(7)
+})
+
 it('gives each kind of database its own tables, once', () => {
   const files = new Map<string, Sql>()
   const databases = new Databases(name => files.get(name) ?? (files.set(name, newFile()).get(name) as Sql))

@@ -1,4 +1,5 @@
 import type { Sql } from '../sql/sql'
+import { asStoreFailure } from '../storeFailure'
 import { createTable } from './createTable'
 import { MetaDataSchemaDefinitions, SchemaDefinitions } from './definitions'
 import { type Migration, metaDataMigrations, patientMigrations } from './migrations'
@@ -8,21 +9,31 @@ export const METADATA = 'metaData'
 /** The version of the definitions. Devices hold no data of an earlier one. */
 const FIRST_VERSION = 3
 const SCHEMA_VERSION = 7
+/** The oldest version with all tables and columns that the store uses. Later ones only find things sooner. */
+const USABLE_VERSION = 4
 
-/** Gives a new database its tables and brings an older one up to date, in one step that happens whole or not at all. */
+/**
+ * Gives a new database its tables and brings an older one up to date, in one step that happens whole or not at all. On a
+ * full disk the older one serves as it is until there is room: somebody's unsent records are in it.
+ */
 export function initializeOfflineSchema(sql: Sql, name: string): void {
   const stored = Number(sql.rows('PRAGMA user_version')[0]?.user_version)
   if (stored >= SCHEMA_VERSION) return
   const [definitions, migrations] =
     name === METADATA ? [MetaDataSchemaDefinitions, metaDataMigrations] : [SchemaDefinitions, patientMigrations]
-  sql.transaction(() => {
+  const update = () => {
     if (stored < FIRST_VERSION) for (const table of Object.values(definitions)) createTable(sql, table)
     migrate(
       sql,
       migrations.filter(({ from }) => from >= stored),
     )
     sql.run(`PRAGMA user_version = ${SCHEMA_VERSION}`)
-  })
+  }
+  try {
+    sql.transaction(update)
+  } catch (failure) {
+    if (stored < USABLE_VERSION || asStoreFailure(failure).code !== 'full') throw failure
+  }
 }
 
 function migrate(sql: Sql, migrations: readonly Migration[]): void {
