@@ -60,8 +60,9 @@ export const PWAUtils = {
    */
   async uninstall(databaseNames: readonly string[]): Promise<void> {
     const workers = navigator.serviceWorker
-    if (await hasOtherWindows(workers, (await workers.getRegistration())?.active))
-      throw new OpenElsewhere('The app is open in another window')
+    const isElsewhere = await hasOtherWindows(workers, (await workers.getRegistration())?.active)
+    // Somebody may be at work there while nobody can tell.
+    if (isElsewhere !== false) throw new OpenElsewhere('The app is open in another window, or may be')
     // Should the page die from here on, the next start must not take the device for one that has its records.
     localStorage.removeItem('initialSyncStatus')
     await deleteFiles()

@@ -44,17 +44,17 @@ export async function takeOver(waiting: ServiceWorker | null): Promise<void> {
 
 /**
  * Whether the app is open in another window too. Before the worker is installed nobody knows of one. A worker whose file
- * was fetched while it was still empty on the server runs too, and never answers: the app opens all the same, and takes
- * the next version.
+ * was fetched while it was still empty on the server runs too, and never answers: then this is undefined. The app opens
+ * all the same, and takes the next version.
  */
 export async function hasOtherWindows(
   workers: ServiceWorkerContainer,
   active: ServiceWorker | null | undefined,
-): Promise<boolean> {
+): Promise<boolean | undefined> {
   if (!active) return false
   const told = new Promise<boolean>(answer => {
     addListener(workers, CHECK_FOR_MULTIPLE_CLIENTS, data => answer(data === true))
     active.postMessage({ type: CHECK_FOR_MULTIPLE_CLIENTS } satisfies WorkerMessage)
   })
-  return Promise.race([told, pause(PATIENCE).then(() => false)])
+  return Promise.race([told, pause(PATIENCE).then(() => undefined)])
 }
