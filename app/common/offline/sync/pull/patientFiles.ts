@@ -73,16 +73,20 @@ async function loadFilter(pull: Pull, ask: Ask, filter: string, isRepeated = fal
       loaded.add(file)
     }
   }
-  const { data: names } = await ask<readonly string[]>(
-    constants.preprocessedPatientFilesUrl + encodeURIComponent(filter),
-    { accepts: isList },
-  )
-  const missing = names.filter(name => !loaded.has(name))
+  const askNames = async () => {
+    const url = constants.preprocessedPatientFilesUrl + encodeURIComponent(filter)
+    return (await ask<readonly string[]>(url, { accepts: isList })).data
+  }
+  const isMissing = (name: string) => !loaded.has(name)
+  const names = await askNames()
+  const missing = names.filter(isMissing)
   await inOrder(missing.values(), read, store, WIDTH)
   const [first] = names
-  // Meanwhile the server may have prepared all files anew, with other patients in each.
+  // Meanwhile the server may have prepared all files anew, with other patients in each, and more of them.
   const isAtOnce = names.length === 1 && missing.length === 1
-  const isOutdated = Boolean(first && !isAtOnce && !loaded.isSame(await read(first)))
+  const isOutdated =
+    (missing.length > 0 && (await askNames()).some(isMissing)) ||
+    Boolean(first && !isAtOnce && !loaded.isSame(await read(first)))
   if (isOutdated && !isRepeated) {
     loaded.forget(names)
     return loadFilter(pull, ask, filter, true)

@@ -191,6 +191,18 @@ describe('the first download', () => {
     expect(await storedPatients()).toBe(patients.length)
   })
 
+  it('misses nobody when the server prepares one more file than it has just named', async () => {
+    const { faults } = server
+    await device.store.insertMarker('patient', null, ['all'])
+    page.offlineService.setItem('eventLogCategories', ['patient'])
+    faults.add({ request: 'GET *vellico/patientfiles', times: 1, status: 200, body: ['1.json'] })
+    faults.add({ request: 'GET *vellico/patientfiles', status: 200, body: ['1.json', '2.json'] })
+    const file = (number: number) => ({ patients: [patientAt(number)], lastReadEventUuid: 'new' })
+    for (const number of [0, 0, 1, 0]) faults.add({ request: FILE, times: 1, status: 200, body: file(number) })
+    await page.offlineSyncService.sync(true)
+    expect(await storedPatients()).toBe(2)
+  })
+
   it('ends where its oldest file does at a server that prepares its files anew all the time', async () => {
     await device.store.insertMarker('patient', null, ['all'])
     page.offlineService.setItem('eventLogCategories', ['patient'])
@@ -204,19 +216,13 @@ describe('the first download', () => {
 
   it('leaves the marker where the oldest files end, so that no later change is passed', async () => {
     const { hospital, faults } = server
-    // The files of one filter were prepared when the hospital had a single patient.
+    const { filters = [] } = (await device.store.getMarker('patient')) ?? {}
+    await device.store.insertMarker('patient', null, ['long ago', ...(filters ?? [])])
+    const lastReadEventUuid = hospital.log.uuidAt('patient', 0)
     faults.add({ request: 'GET *vellico/patientfiles', times: 1, status: 200, body: ['old.json'] })
-    faults.add({
-      request: FILE,
-      times: 1,
-      status: 200,
-      body: { patients: [], lastReadEventUuid: hospital.log.uuidAt('patient', 0) },
-    })
+    faults.add({ request: FILE, times: 1, status: 200, body: { patients: [], lastReadEventUuid } })
     await page.offlinePull(true)
-    expect(await storedPatients()).toBeLessThan(PATIENTS - 1)
-    expect(await device.store.getMarker('patient')).toMatchObject({
-      lastReadEventUuid: hospital.log.uuidAt('patient', 0),
-    })
+    expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid })
   })
 
   it('finds out which files are the oldest while the log grows', async () => {
