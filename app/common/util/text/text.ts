@@ -6,6 +6,11 @@ const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 /** Right-to-left letters would draw the numbers that follow them to their left. This is `<bdi>` for a plain text. */
 export const isolated = (text: string): string => (RIGHT_TO_LEFT.test(text) ? `\u2068${text}\u2069` : text)
 
+/** Keyboards differ in how they write these, and many change a plain one into a typeset one by themselves. */
+const APOSTROPHES = /[`\u00b4\u02bb\u02bc\u2018\u2019\u2032]/g
+const HYPHENS = /[\u2010-\u2015\u2212]/g
+const BLANKS = /[\0\s]/g
+
 /**
  * Texts as they are compared: case makes no difference, and a value is one line. Keyboards write a letter with its mark
  * as one character or as two, and put joiners and marks of direction between letters, which nobody sees.
@@ -17,7 +22,9 @@ export const fold = (text: string): string =>
     .toLowerCase()
     .replace(/i\u0307|ı/g, 'i')
     .replace(/ς/g, 'σ')
-    .replace(/[\0\r\n]/g, ' ')
+    .replace(APOSTROPHES, "'")
+    .replace(HYPHENS, '-')
+    .replace(BLANKS, ' ')
 
 /** Accents of Latin, Greek and Cyrillic letters. The vowel signs of other scripts are not among them. */
 const ACCENTS = /[\u0300-\u036f]/g

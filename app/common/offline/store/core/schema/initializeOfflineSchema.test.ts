@@ -97,6 +97,7 @@ const listed: ListedPatient = {
 it.each([
   [4, 'a final sigma', 'Νίκος', 'νίκος'],
   [5, 'a letter and its mark apart', 'Jose\u0301', 'jose\u0301'],
+  [7, 'a typeset apostrophe', 'O\u2019Brien', 'o\u2019brien'],
 ])('still finds a name that version %i has kept with %s', (version, _, givenName, kept) => {
   const sql = databaseOfVersion(version)
   sql.transaction(() => indexPatient(sql, { ...listed, givenName }))
@@ -133,7 +134,7 @@ it('opens an older database on a full disk, and brings it up to date once there 
   expect([stored.length, pragma('user_version')]).toEqual([50, 6])
   sql.run('PRAGMA max_page_count = 10000')
   open().getAllLogs()
-  expect(pragma('user_version')).toBe(7)
+  expect(pragma('user_version')).toBe(8)
 })
 
 it('gives each kind of database its own tables, once', () => {

@@ -57,4 +57,12 @@ export const patientMigrations: readonly Migration[] = [
   { from: 5, Queries: [], CopyOver: [foldAgain] },
   // Of a long history most is observations: what is asked without them is read from here.
   { from: 6, Queries: [`CREATE INDEX encounterRest ON encounter (patientUuid, encounterDateTime, ${ENCOUNTER_REST})`] },
+  {
+    from: 7,
+    Queries: [
+      'DROP INDEX identifierPrimary',
+      'CREATE INDEX identifierPrimary ON patient_identifier (primaryIdentifier COLLATE NOCASE)',
+    ],
+    CopyOver: [foldAgain],
+  },
 ]

@@ -138,6 +138,10 @@ it.each([
   ['बड\u093cा', 'ब\u095cा'],
   ['ब\u095cा', 'बड\u093cा'],
   ['आर्या', '\u200fआर्\u200dया'],
+  ["O'Brien", 'O\u2019Brien'],
+  ['O\u2018Brien', "O'Brien"],
+  ['anne-marie', 'Anne\u2011Marie'],
+  ['San\u00a0Juan', 'San Juan'],
 ])('finds by "%s" the patient and the place %s', async (typed, name) => {
   const own = storeOperations(await memoryDatabases(), 'Zanvik')
   own.createPatient({ patient: aPatient({ givenName: name }) })

@@ -18,7 +18,7 @@ const condition = (typed: string | undefined, ...columns: readonly Searched[]): 
 export function searchPatients(sql: Sql, parameters: PatientSearchParameters, now: Date): PatientSearchRow[] {
   const { q, identifier, identifierPrefix, customAttribute, patientAttributes, addressFieldName, addressFieldValue } =
     parameters
-  const words = (q ?? '').split(' ').flatMap(word => condition(word, 'names', 'identifiers'))
+  const words = (q ?? '').split(/\s/).flatMap(word => condition(word, 'names', 'identifiers'))
   const identifiers = identifier
     ? [...condition(identifier, 'identifiers'), ...condition(identifierPrefix, 'identifiers')]
     : []

@@ -40,6 +40,7 @@ export class TypedText {
 }
 
 function inAnyCase(character: string): string {
+  if ("' -".includes(character)) return '?'
   if (character === 'i') return '[iIİı]'
   const upper = character.toUpperCase()
   return upper === character ? character.replace(/[*?[]/, '[$&]') : `[${character}${upper}]`
