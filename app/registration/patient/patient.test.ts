@@ -117,6 +117,30 @@ describe.each(platforms)('a patient on %s', platform => {
   })
 })
 
+it('finds the owner of a number that was typed here for somebody else, who keeps it until it is corrected', async () => {
+  const desk = await aDesk()
+  const { hospital } = desk.server
+  const screen = await desk.newPatient()
+  type(screen.form.patient.primaryIdentifier, '888111')
+  await screen.create()
+  const identifiers = people.samir.identifiers?.map(each => ({ ...each, uuid: 'given', identifier: 'ZAN888111' }))
+  hospital.changePatient({ ...(hospital.patients.find(people.samir.uuid) ?? people.samir), uuid: 'owner', identifiers })
+  await desk.device.synchronise()
+  const found = async () =>
+    (await desk.page.patientService.search({ identifier: 'ZAN888111' })).pageOfResults.map(({ givenName }) => givenName)
+  expect(await found()).toEqual(['Tara', 'Samir'])
+
+  const { screen: editing, form } = await desk.edit(screen.form.patient.uuid)
+  form.setName('familyName', 'Bisht')
+  await editing.update()
+  type(editing.form?.patient.primaryIdentifier, 'ZAN888112')
+  await editing.update()
+  expect([desk.errors(), await found()]).toEqual([[], ['Samir']])
+  type(editing.form?.patient.primaryIdentifier, 'zan888111')
+  await editing.update()
+  expect(desk.errors()).toEqual([expect.stringContaining('is already in use')])
+})
+
 describe('a cleared number', () => {
   const numbersOf = async ({ page }: Desk, query: string) =>
     (await page.patientService.search({ query })).pageOfResults.map(row => row.extraIdentifiers)

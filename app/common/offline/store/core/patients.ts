@@ -6,7 +6,12 @@ import { StoreFailure } from './storeFailure'
 import { deleteAddress, insertAddress } from './tables/patientAddressDbService'
 import { deleteAttributes, insertAttributes } from './tables/patientAttributeDbService'
 import { deletePatient, insertPatientData, markVoided } from './tables/patientDbService'
-import { deleteIdentifiers, insertPatientIdentifiers, refuseTakenIdentifier } from './tables/patientIdentifierDbService'
+import {
+  deleteIdentifiers,
+  insertPatientIdentifiers,
+  mayShareNumber,
+  refuseTakenIdentifier,
+} from './tables/patientIdentifierDbService'
 
 /**
  * Stores a patient with everything that it is found by, in place of what was stored. A voided one is marked and no
@@ -16,7 +21,7 @@ export function createPatient(sql: Sql, profile: PatientProfile): void {
   const { uuid, voided, identifiers } = profile.patient
   sql.transaction(() => {
     if (voided) return voidPatient(sql, uuid)
-    refuseTakenIdentifier(sql, uuid, identifiers ?? [])
+    if (!mayShareNumber(sql, uuid, identifiers ?? [])) refuseTakenIdentifier(sql, uuid, identifiers ?? [])
     writePatient(sql, profile)
   })
 }

@@ -4,16 +4,31 @@ import { upsert } from '../sql/rows'
 import type { Sql } from '../sql/sql'
 import { identifierTaken } from '../storeFailure'
 
+/** The server tells no capitals from small letters, and would refuse the second patient. */
+const HOLDING = 'FROM patient_identifier WHERE primaryIdentifier = ? COLLATE NOCASE'
+
 /** Fails when another patient holds this patient's primary identifier. */
 export function refuseTakenIdentifier(sql: Sql, patientUuid: string, identifiers: readonly PatientIdentifier[]): void {
   for (const primary of new Set(identifiers.map(({ primaryIdentifier }) => primaryIdentifier))) {
     if (!primary) continue
-    const holders = sql.rows(
-      'SELECT 1 FROM patient_identifier WHERE primaryIdentifier = ? AND patientUuid <> ? LIMIT 1',
-      [primary, patientUuid],
-    )
+    const holders = sql.rows(`SELECT 1 ${HOLDING} AND patientUuid <> ? LIMIT 1`, [primary, patientUuid])
     if (holders.length) throw identifierTaken(primary)
   }
+}
+
+/**
+ * Whether two patients may hold a number for a while: it was typed here for one, and turns out to be the other's at the
+ * server. That one must be on the device too, or whoever comes with the number is taken for the first. The server asks
+ * for the correction.
+ */
+export function mayShareNumber(sql: Sql, patientUuid: string, identifiers: readonly PatientIdentifier[]): boolean {
+  const own = identifiers.find(({ identifier, primaryIdentifier }) => identifier && identifier === primaryIdentifier)
+  const holders = sql.rows(
+    `SELECT patientUuid, identifierJson ->> 'uuid' AS given ${HOLDING} AND identifier = primaryIdentifier`,
+    [own?.identifier ?? null],
+  )
+  const isHeldAlready = holders.some(holder => holder.patientUuid === patientUuid)
+  return isHeldAlready || (Boolean(own?.uuid) && holders.every(({ given }) => !given))
 }
 
 /** Replaces all of the patient's rows; a voided identifier gets none. Answers the rows. */
