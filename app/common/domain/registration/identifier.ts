@@ -25,6 +25,10 @@ export function identifierOfType(
   return ofType?.find(({ voided }) => !voided) ?? ofType?.[0]
 }
 
+/** A scanned card gives the prefix with the number, and twice it would be a new one. Digits may well stand twice. */
+const withPrefix = (prefix: string, number: string): string =>
+  /\D/.test(prefix) && number.startsWith(prefix) ? number : prefix + number
+
 /**
  * One number of a patient while it is being registered or edited: `registrationNumber` is what people type, here and in
  * the search, and `identifier` the whole text with its prefix. On stored patients every entry repeats the text of the
@@ -81,7 +85,7 @@ export class Identifier {
   generate(): void {
     const number = this.registrationNumber?.trim()
     if (number) {
-      this.identifier = (this.selectedIdentifierSource?.prefix ?? '') + number
+      this.identifier = withPrefix(this.selectedIdentifierSource?.prefix ?? '', number)
       this.voided = false
     } else if (this.uuid) this.voided = true
     else this.identifier = null

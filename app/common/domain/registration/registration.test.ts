@@ -67,6 +67,16 @@ describe('patient numbers', () => {
     })
   })
 
+  it.each([
+    ['ZAN', 'ZAN200900', 'ZAN200900'],
+    ['12', '1234', '121234'],
+  ])('with the prefix %s are %s as scanned from a card: %s', (prefix, registrationNumber, identifier) => {
+    const own = identifiers().create().primaryIdentifier
+    Object.assign(own ?? {}, { selectedIdentifierSource: { uuid: '', prefix }, registrationNumber })
+    own?.generate()
+    expect(own?.identifier).toBe(identifier)
+  })
+
   it('are voided when a saved one is emptied', () => {
     const saved = {
       uuid: 'i1',
