@@ -62,10 +62,33 @@ it('pages to the end, and shows nobody twice when patients come meanwhile', asyn
   expect([uuids?.length, new Set(uuids).size, screen.results?.noMoreResultsPresent]).toEqual([70, 70, true])
 })
 
+it('pages through the patients whose numbers hold the typed one, since the oldest may have just that', async () => {
+  const { search, screen } = await aSearch({ patients: 70 })
+  await search({ registrationNumber: 'ZAN' })
+  await screen.results?.nextPage()
+  expect(screen.results?.rows).toHaveLength(70)
+})
+
+it('searches by what the hospital asks for now, not by an old address or the look of last time', async () => {
+  const { search, screen, names, page, open } = await aSearch({ config: { patientSearch: { address: null } } })
+  const { initialization } = page
+  const { look } = initialization
+  const customAttributesSearchConfig = { show: true, fields: ['fatherName'] }
+  Object.assign(initialization, { shown: { ...look, config: { ...look.config, customAttributesSearchConfig } } })
+  vi.spyOn(initialization, 'complete').mockImplementationOnce(async () => {
+    Object.assign(initialization, { shown: look })
+  })
+  await search({ customAttribute: '220 114' })
+  expect([names(), screen.results?.firstPage.state]).toEqual([['Samir'], 'shown'])
+  const oldAddress = { name: 'Meena', addressFieldValue: 'Nowhere', customAttribute: undefined }
+  const reopened = await open(SearchPatientController, 'search', oldAddress)
+  await vi.waitFor(() => expect(reopened.results?.rows).toHaveLength(1))
+})
+
 it('opens the one patient with a number, lists several, and on Back lists the one', async () => {
   const { search, screen, names, page, open } = await aSearch()
   await search({ name: 'Samir', registrationNumber: 'ZAN20' })
-  expect([names(), screen.searchParameters.name, screen.results?.canPage]).toEqual([['Meera', 'Meena'], '', false])
+  expect([names(), screen.searchParameters.name]).toEqual([['Meera', 'Meena'], ''])
   await search({ registrationNumber: 'XYZ' })
   expect(screen.results?.firstPage.state).toBe('empty')
   await search({ registrationNumber: '44-1207' })

@@ -9,7 +9,7 @@ import type { RegistrationServices } from '../registrationServices'
 import { printScreen } from './printPatientFrame'
 import type { ResultRow } from './resultRows'
 import type { SearchConfig } from './searchConfig'
-import { type SearchQuery, typedIn, wholeQuery } from './searchQuery'
+import { type SearchParameters, type SearchQuery, typedIn, wholeQuery } from './searchQuery'
 import { SearchResults } from './searchResults'
 
 const asksForDialog = (path: string) => new URLSearchParams(path.split('?')[1]).get('launch') === 'dialog'
@@ -110,35 +110,50 @@ export class SearchPatientController {
       messagingService.showMessage('error', 'REGISTRATION_INSUFFICIENT_PRIVILEGE')
       return undefined
     }
-    Object.assign(this.searchParameters, typedIn(navigation.parameters))
+    Object.assign(this.searchParameters, typedIn(navigation.parameters), this.withoutHidden())
     const query = this.query()
     if (!query) return undefined
-    const search = (page: PatientQuery) => initialization.complete().then(() => patientService.search(page))
+    // Until then the screen may stand as it looked last, and the hospital may have changed what is searched.
+    const search = (page: PatientQuery) =>
+      initialization.complete().then(() => patientService.search({ ...this.searchedFields(), ...page }))
     const results: SearchResults = new SearchResults({ search }, query, () => this.results === results)
     this.results = results
     await results.firstPage.run()
     return results
   }
 
-  /** Blanks around a text come from a tablet's keyboard or a scanner, and are no part of it. */
-  private query(): PatientQuery | undefined {
+  /** An old address may name what the hospital no longer asks for. It would narrow the search, and nobody could see why. */
+  private withoutHidden(): Partial<SearchParameters> {
+    const { addressSearchConfig, customAttributesSearchConfig, programAttributesSearchConfig } = this.config
+    return {
+      ...(!addressSearchConfig.show && { addressFieldValue: '' }),
+      ...(!customAttributesSearchConfig.show && { customAttribute: '' }),
+      ...(!programAttributesSearchConfig.show && { programAttributeFieldValue: '' }),
+    }
+  }
+
+  private searchedFields(): PatientQuery {
     const { config } = this
-    const typed = (key: keyof typeof this.searchParameters) => this.searchParameters[key].trim() || undefined
-    const always = {
+    return {
       addressFieldName: config.addressSearchConfig.field,
       customAttributeFields: config.customAttributesSearchConfig.fields,
       programAttributeFieldName: config.programAttributesSearchConfig.field,
       addressSearchResultsConfig: config.addressSearchResultsConfig,
       patientSearchResultsConfig: config.personSearchResultsConfig,
     }
+  }
+
+  /** Blanks around a text come from a tablet's keyboard or a scanner, and are no part of it. */
+  private query(): PatientQuery | undefined {
+    const typed = (key: keyof typeof this.searchParameters) => this.searchParameters[key].trim() || undefined
     const identifier = typed('registrationNumber')
-    if (identifier) return { ...always, identifier, filterOnAllIdentifiers: config.extraIdentifierTypes.length > 0 }
+    if (identifier) return { identifier, filterOnAllIdentifiers: this.config.extraIdentifierTypes.length > 0 }
     const texts = {
       query: typed('name'),
       addressFieldValue: typed('addressFieldValue'),
       customAttributeValue: typed('customAttribute'),
       programAttributeFieldValue: typed('programAttributeFieldValue'),
     }
-    return Object.values(texts).some(Boolean) ? { ...always, ...texts } : undefined
+    return Object.values(texts).some(Boolean) ? texts : undefined
   }
 }

@@ -30,9 +30,8 @@ export class SearchResults {
     return ignoresProgram(this.query, this.rows)
   }
 
-  /** A search by identifier is one page long. */
   get canPage(): boolean {
-    return this.firstPage.state === 'shown' && !this.query.identifier && !this.noMoreResultsPresent
+    return this.firstPage.state === 'shown' && !this.noMoreResultsPresent
   }
 
   async nextPage(): Promise<void> {
