@@ -72,6 +72,10 @@ it('keeps age and birth date in step without rewriting what is typed, and ties t
   expect(patient.age).toMatchObject({ years: 34, months: 1, days: 6 })
   form.setBirthdate(null)
   expect(patient.age?.years).toBeNull()
+  device.time = new Date(2027, 2, 31, 10)
+  form.setBirthdate(new Date(1997, 1, 28))
+  for (const years of [3, 30]) form.setAge({ years })
+  expect(DateUtil.getDateWithoutTime(patient.birthdate)).toBe('1997-02-28')
 
   form.setCasteAsLastName(true)
   form.setName('familyName', 'Rana')

@@ -14,6 +14,8 @@ import { type DeathConcept, getDeathConcepts } from './deathConcepts'
 import { type FormConfig, formConfigOf } from './formConfig'
 import { applyRule, FormSection } from './sections'
 
+const PARTS_OF_AGE = ['years', 'months', 'days'] as const
+
 let lastKey = 0
 
 /** The form of one patient model, new or stored. A save that keeps the screen makes another. */
@@ -31,6 +33,8 @@ export class PatientCommonController {
   isEdited = false
   /** The birth date has given all parts of the age: without the years an adult would become an infant. */
   isAgeGiven: boolean
+  /** As stored or typed, not worked out from an age. */
+  private givenBirthdate: Date | null
   private readonly readOnlyFields: readonly string[]
   private stopWatching = () => {}
 
@@ -41,6 +45,7 @@ export class PatientCommonController {
     const { dynamicResourceLoader, settings } = services
     this.isNew = !patient.uuid
     this.isAgeGiven = !this.isNew
+    this.givenBirthdate = patient.birthdate
     this.opened = snapshotOf(patient)
     this.config = formConfigOf(settings)
     this.readOnlyFields = this.isNew ? [] : this.config.readOnlyFields.filter(name => patient[name])
@@ -147,19 +152,30 @@ export class PatientCommonController {
     if (name === this.config.caste && patient[name] !== patient.familyName) patient.sameAsLastName = false
   }
 
-  /** The birth date follows, and the age stays as it is typed. */
+  /**
+   * The birth date follows, and the age stays as it is typed. Months have not all one length, so an age leads back to its
+   * own birth date only nearly: whoever types the same age again must not move that.
+   */
   setAge(part: TypedAge): void {
     const { patient, services } = this
     const { years, months, days } = { ...patient.age, ...part }
     patient.age = services.age.create(years, months, days)
     if (this.lacksAge) patient.birthdate = null
+    else if (this.isAgeGivenBy(this.givenBirthdate)) patient.birthdate = this.givenBirthdate
     else patient.calculateBirthDate()
   }
 
   setBirthdate(birthdate: Date | null): void {
     this.patient.birthdate = birthdate
+    this.givenBirthdate = birthdate
     this.patient.calculateAge()
     this.isAgeGiven = Boolean(birthdate)
+  }
+
+  private isAgeGivenBy(birthdate: Date | null): boolean {
+    const given = birthdate && this.services.age.fromBirthDate(birthdate)
+    const typed = this.patient.age
+    return PARTS_OF_AGE.every(part => given && Number(given[part]) === Number(typed?.[part]))
   }
 
   /** A saved cause that is no longer on offer is shown and kept. */
