@@ -26,13 +26,15 @@ export async function runningEncounter(
   const { constants, encounterService, retrospectiveEntryService, sessionService } = services
   const locationUuid = sessionService.getLoginLocationUuid()
   const day = retrospectiveEntryService.getRetrospectiveDate()
+  // Without its offset the server would take it for another hour, and find nothing.
+  const from = day && DateUtil.getDateTimeInSpecifiedFormat(day, constants.ServerDateTimeFormat)
   const encounterType = await encounterService.getEncounterType(programUuid, locationUuid)
   const { data } = await encounterService.find({
     patientUuid,
     providerUuids: encounterProviders(services).map(({ uuid }) => uuid),
     includeAll: constants.includeAllObservations,
-    encounterDateTimeFrom: DateUtil.parseLongDateToServerFormat(day),
-    encounterDateTimeTo: DateUtil.parseLongDateToServerFormat(day),
+    encounterDateTimeFrom: from,
+    encounterDateTimeTo: from,
     encounterTypeUuids: [encounterType?.uuid],
     patientProgramUuid: enrollment ?? undefined,
     locationUuid,
