@@ -19,7 +19,7 @@ async function aDialog(user?: string) {
     return provider
   }
   await show()
-  return { page, header, reloadPage, show, pick }
+  return { device, page, header, reloadPage, show, pick }
 }
 
 it('sets place, clinician and day, and takes clinician and day back', async () => {
@@ -38,6 +38,13 @@ it('sets place, clinician and day, and takes clinician and day back', async () =
   await header.windowReload()
   expect([header.getTitle(), page.clinicalController.retrospectiveClass()]).toEqual(['Ward 7', false])
   expect(encounterProviders(page)).toEqual([page.session.currentProvider])
+})
+
+it('dates nothing back when today has ended under the open dialog', async () => {
+  const { device, header, page } = await aDialog()
+  device.time = new Date(2026, 11, 27, 7)
+  await header.windowReload()
+  expect([header.getTitle(), page.clinicalController.retrospectiveClass()]).toEqual(['OPD', false])
 })
 
 it.each(['2026-12-27', '20261-01-01'])('changes nothing for the typed day %s', async day => {

@@ -28,6 +28,8 @@ export class PatientListHeaderController {
   date = ''
   /** The field shows part of a day, of which `date` knows nothing. */
   isDateHalfTyped = false
+  /** The day on which the dialog was opened, which may have ended since. */
+  private today = ''
 
   constructor(private readonly services: ClinicalServices) {
     model(this, { services: false, locations: false })
@@ -61,7 +63,8 @@ export class PatientListHeaderController {
 
   popUpHandler(): void {
     const day = this.services.retrospectiveEntryService.getRetrospectiveDate()
-    this.date = (day && DateUtil.getDateWithoutTime(day)) || this.maxStartDate()
+    this.today = this.maxStartDate()
+    this.date = (day && DateUtil.getDateWithoutTime(day)) || this.today
     this.isDateHalfTyped = false
     this.selectedProvider = this.actedFor()
     this.encounterProvider = this.selectedProvider.value ?? ''
@@ -103,7 +106,7 @@ export class PatientListHeaderController {
     this.closePopUp()
     if (!(await this.services.consultationGuard.mayLeave())) return
     const { $zanvikCookieStore, constants, navigation, retrospectiveEntryService } = this.services
-    retrospectiveEntryService.resetRetrospectiveEntry(this.date)
+    retrospectiveEntryService.resetRetrospectiveEntry(this.date === this.today ? undefined : this.date)
     $zanvikCookieStore.put(constants.grantProviderAccessDataCookieName, this.selectedProvider, A_DAY)
     const chosen = this.locations.value?.find(({ uuid }) => uuid === this.selectedLocationUuid)
     if (chosen) this.services.sessionService.setLoginLocation(chosen)
