@@ -64,6 +64,7 @@ export class Prescriber {
     this.page = this.device.openPage<ClinicalServices>(clinicalServices)
     const { patientUuid } = this
     await initialization(this.page, 'default')
+    this.page.retrospectiveEntryService.initializeRetrospectiveEntry()
     this.holder = await consultationInitialization(this.page, { configName: 'default', patientUuid })
     await this.open()
     return this

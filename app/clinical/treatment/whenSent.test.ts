@@ -197,6 +197,19 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     expect([what, shown('Metformin')]).toEqual([what, seen])
   })
 
+  it('a drug is taken without a break when it is changed among entries that are dated back', async () => {
+    doctor.page.retrospectiveEntryService.resetRetrospectiveEntry(addDays(today, -8))
+    await doctor.reload()
+    await doctor.add('"Tea"', { days: 3 })
+    doctor.revise('Metformin', 2)
+    await saveAndSend()
+    expect(days('Tea')).toEqual([[-8, -5, 1]])
+    expect(days('Metformin')).toEqual([
+      [begun, 0, 1],
+      [0, 30, 2],
+    ])
+  })
+
   it('a drug that is to begin tomorrow stands once after its revision, sent or not', async () => {
     await doctor.add('"Tea"', { start: addDays(today, 1) })
     await saveAndSend()
@@ -318,5 +331,31 @@ it.each([
       line.quantity = 40
     }
     expect([await doctor.save(), await doctor.device.synchronise()]).toEqual([true, 'succeeded'])
+  },
+)
+
+it.each(
+  (['online', 'chrome-app'] as const).flatMap(platform =>
+    ['stopped', 'revised'].map(change => [change, platform] as const),
+  ),
+)(
+  'a drug that is %s among entries that are dated back ends on the day that is chosen, on %s',
+  async (change, platform) => {
+    const doctor = await aPrescriber(platform, standard)
+    const [encounterDay, lastDay] = [6, 4].map(days => DateUtil.subtractDays(DateUtil.today(), days)) as [Date, Date]
+    doctor.page.retrospectiveEntryService.resetRetrospectiveEntry(encounterDay)
+    await doctor.reload()
+    if (change === 'stopped') {
+      await doctor.stop('Metformin')
+      doctor.board.actions.setStopDay(doctor.saved('Metformin'), String(DateUtil.getDateWithoutTime(lastDay)))
+    } else {
+      doctor.board.actions.revise(doctor.saved('Metformin'))
+      doctor.board.entry.form.set('effectiveStartDate', DateUtil.addSeconds(lastDay, 1))
+      doctor.board.entry.add()
+    }
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    if (platform !== 'online') await doctor.device.synchronise()
+    const ends = ordersAt(doctor.device.server, PATIENT).flatMap(({ dateStopped }) => dateStopped ?? [])
+    expect(ends).toEqual([Number(lastDay)])
   },
 )

@@ -2,7 +2,7 @@ import type { NamedRecord } from '../../records/common'
 import type { DrugOrderName, DrugOrderRecord, EncounterTransaction } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { drugOrdersOf } from '../orders/drugs/savedOrders'
-import { isStop } from './drugOrderChanges'
+import { changedBy, isStop } from './drugOrderChanges'
 
 const DOSING = ['doseUnits', 'route', 'frequency', 'asNeeded', 'administrationInstructions', 'quantityUnits']
 
@@ -67,11 +67,15 @@ export class DrugCourses {
     return [...this.elsewhere, ...orders]
   }
 
-  /** What is entered now was given now, unless the encounter is one of another day. */
-  momentOfEntry(): Date {
+  /**
+   * What is entered now was given now, unless the encounter is one of another day. Even there a revision is given no
+   * earlier than it starts: the order before it ends with that moment.
+   */
+  momentOfEntry(order: DrugOrderRecord): Date {
     const [now, encounter] = [DateUtil.now(), dateOf(this.encounterDateTime)]
-    const moment = encounter && (encounter > now || !DateUtil.isSameDate(encounter, now)) ? encounter : now
-    return new Date(wholeSecond(Number(moment)))
+    const isOfAnotherDay = encounter && (encounter > now || !DateUtil.isSameDate(encounter, now))
+    const start = changedBy(order) ? Math.min(timeOf(order.scheduledDate) ?? 0, Number(now)) : 0
+    return new Date(wholeSecond(isOfAnotherDay ? Math.max(Number(encounter), start) : Number(now)))
   }
 
   /** When the drug ends or has ended by an order or its stop. */

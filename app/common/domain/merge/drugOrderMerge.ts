@@ -102,7 +102,7 @@ export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourse
 export function withLocalUuids(before: Orders, after: Orders, courses: DrugCourses): Orders {
   const momentOf = (given: DrugOrderRecord) => {
     if (isStop(given)) return given.dateStopped
-    const moment = courses.momentOfEntry()
+    const moment = courses.momentOfEntry(given)
     const isEnd = (order: DrugOrderRecord) =>
       order !== given && isSameDrugAtServer(order, given) && courses.endOf(order) === Number(moment)
     return after.some(isEnd) ? DateUtil.addSeconds(moment, 1) : moment

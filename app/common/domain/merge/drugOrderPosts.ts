@@ -66,13 +66,27 @@ export function nextOrder({ drugOrders = [] }: EncounterTransaction, tried: read
 }
 
 /**
+ * When a drug ends by a stop or revision that is posted at once: now, unless that is dated back. The server takes no moment
+ * before the encounter, so this must lie on an earlier day, too.
+ */
+function endAtOnce(order: DrugOrderRecord, { encounterDateTime }: Pick<EncounterDraft, 'encounterDateTime'>) {
+  const end = isStop(order) ? order.dateStopped : order.scheduledDate
+  if (!end || !encounterDateTime) return null
+  const moment = new Date(Math.max(timeOf(end), timeOf(encounterDateTime)))
+  return moment < DateUtil.today() ? moment : null
+}
+
+/**
  * The same for a post that is made as soon as the person has saved: what it says holds from its arrival on. `rest` are the
  * orders that have to wait for its answer.
  */
-export function postedAtOnce<T extends Pick<EncounterDraft, 'drugOrders'>>(draft: T): { post: T; rest: Orders } {
+export function postedAtOnce<T extends Pick<EncounterDraft, 'drugOrders' | 'encounterDateTime'>>(
+  draft: T,
+): { post: T; rest: Orders } {
   const all = draft.drugOrders ?? []
   const drugOrders = all.filter(order => isInTurn(order, all))
-  const now = (order: DrugOrderRecord) => (isStop(order) ? { ...order, dateActivated: null } : order)
+  const now = (order: DrugOrderRecord) =>
+    changedBy(order) ? { ...order, dateActivated: endAtOnce(order, draft) } : order
   return {
     post: { ...draft, drugOrders: draft.drugOrders && drugOrders.map(now) },
     rest: all.filter(order => !drugOrders.includes(order)),
