@@ -120,4 +120,15 @@ describe('a disk that is full from some write on', () => {
     expect(await ofEncounters(other)).toEqual([[80], [90]])
     expect((await ofEncounters(await tablet.start()))[1]).toEqual([90, 80])
   })
+
+  it('does not bring back a patient who was deleted after a correction that it has broken off', async () => {
+    const tablet = await aTablet()
+    const store = await tablet.start()
+    await store.createPatient(patient('77-1'))
+    tablet.leaveRoomFor(2)
+    await store.createPatient(patient('77-2'))
+    tablet.leaveRoomFor(Number.POSITIVE_INFINITY)
+    await store.createPatient({ patient: { ...patient('77-2').patient, voided: true } })
+    expect(await (await tablet.start()).getPatientByUuid(people.meena.uuid)).toBeUndefined()
+  })
 })

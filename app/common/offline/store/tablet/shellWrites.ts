@@ -107,6 +107,7 @@ export class ShellWrites {
     if (voided) {
       // The shell takes no notice of a voided patient.
       this.records.deletePatientData(uuid)
+      this.unfinished.dropPatient(uuid)
       return { data: undefined }
     }
     const before = this.patientBefore(uuid)

@@ -44,6 +44,11 @@ export class UnfinishedWrites {
     this.left.add(json(note))
   }
 
+  /** A patient who is deleted is not to come back with the next start. */
+  dropPatient(uuid: string): void {
+    this.forget(this.noted().filter(note => 'patient' in note && note.patient.uuid === uuid))
+  }
+
   /** Makes whole what an earlier page has left. Of a patient's records the latest comes first, and so stays. */
   mendEarlier(): void {
     this.forget(
