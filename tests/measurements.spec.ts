@@ -6,9 +6,11 @@ import { measurements } from '../tools/measurements'
 const run = promisify(execFile)
 const env = { ...process.env, MEASURE_IN_MINIATURE: 'yes' }
 
+// A browser that is stopped and continued fifty times a second may die of it, which says nothing of the measurement.
+test.describe.configure({ retries: 1, timeout: 180_000 })
+
 for (const name of measurements.keys())
   test(`"${name}" still finds what it measures`, async () => {
-    test.setTimeout(300_000)
-    const { stdout } = await run(process.execPath, ['tools/run.js', 'bench', name], { env })
+    const { stdout } = await run(process.execPath, ['tools/run.js', 'bench', name], { env, timeout: 160_000 })
     expect(stdout).toMatch(/: [\d.]+ \w+\n/)
   })

@@ -4,13 +4,19 @@ const afterFrame = () => new Promise<number>(done => setTimeout(() => done(perfo
 /** The moment from which what was just changed can be seen. */
 export const painted = () => frame().then(afterFrame)
 
+/** In milliseconds. */
+const PATIENCE = 60_000
+
 /** The same for the first frame that has these fields. */
 export async function paintedWith(
   areThere: (fields: Element[]) => boolean,
   field = '.form-field-wrap',
 ): Promise<number> {
-  do await frame()
-  while (!areThere([...document.querySelectorAll(field)]))
+  const start = performance.now()
+  do {
+    await frame()
+    if (performance.now() - start > PATIENCE) throw new Error(`The form stays at: ${document.body.textContent}`)
+  } while (!areThere([...document.querySelectorAll(field)]))
   return afterFrame()
 }
 
