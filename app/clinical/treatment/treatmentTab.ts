@@ -73,7 +73,8 @@ export class TreatmentTab {
   attach(): void {
     const { consultation } = this
     consultation.newlyAddedTabTreatments = { ...consultation.newlyAddedTabTreatments, [this.name]: this.bucket }
-    noteRevisedOrders(consultation, this.inputs.earlierDrugOrders)
+    // While a save is in doubt, the change may be its own.
+    if (!consultation.isSaveInDoubt) noteRevisedOrders(consultation, this.inputs.earlierDrugOrders)
     consultation.activeAndScheduledDrugOrders = this.saved
     consultation.preSaveHandler.register('drugOrderSaveHandlerKey', () =>
       saveTreatment(consultation, this.running, this.runOut, this.refusedStops),

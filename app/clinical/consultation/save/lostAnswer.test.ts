@@ -305,6 +305,19 @@ describe('in the online client, a save whose answer was lost', () => {
     expect([await doctor.save(), doctor.errors, doctor.atServer()]).toEqual([true, [], stored])
   })
 
+  it('lets a drug that it has revised be stopped instead, also after another look at the tab', async () => {
+    const doctor = await aPrescriber()
+    const [revised = ''] = doctor.board.tab.saved.map(line => line.getDisplayName() ?? '')
+    doctor.revise(revised, 3)
+    doctor.device.server.faults.add(LOST)
+    expect(await doctor.save()).toBe(false)
+    for (const line of [...doctor.lines]) doctor.board.newOrders.remove(line)
+    await doctor.stop(revised)
+    await doctor.open()
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    expect(doctor.atServer()).toEqual([expect.stringMatching(/^DISCONTINUE/), expect.stringMatching(/^REVISE .*ended/)])
+  })
+
   it('is no refusal when the browser has repeated it by itself, and the server minds the drugs that it has', async () => {
     const doctor = await aPrescriber()
     const [stopped = ''] = doctor.board.tab.saved.map(line => line.getDisplayName() ?? '')
