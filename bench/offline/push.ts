@@ -1,7 +1,7 @@
 /** What queue and store add to the time that the network takes to carry a day's consultations. */
 import assert from 'node:assert/strict'
 import type { Page } from '@playwright/test'
-import type { EncounterDraft } from '../../app/common/records/encounter'
+import type { EncounterDraft, EncounterTransaction } from '../../app/common/records/encounter'
 import { serveBuiltPage } from '../../sandbox/builtPage'
 import { createServer, type SandboxServer } from '../../sandbox/server'
 import { conceptUuid } from '../../sandbox/server/hospital/dictionary'
@@ -59,10 +59,10 @@ async function withUnsentDay(
 }
 
 /** What the app posts, for the script to post the same. */
-async function rehearse(): Promise<unknown[]> {
+async function rehearse(): Promise<EncounterTransaction[]> {
   const server = createServer({ patients: ENCOUNTERS })
   await withUnsentDay(server, async page => void (await page.evaluate(() => pushPage.push())))
-  return server.journal.records.filter(isEncounter).map(({ body }) => body)
+  return server.journal.records.filter(isEncounter).map(({ body }) => body as EncounterTransaction)
 }
 
 function slowServer(): SandboxServer {
@@ -71,14 +71,16 @@ function slowServer(): SandboxServer {
   return server
 }
 
-/** Posts each encounter and reads its visit, and keeps nothing. */
-async function sendBare(address: string, Cookie: string, encounters: readonly unknown[]): Promise<void> {
+/** Asks for the patient of each encounter, posts it and reads its visit, and keeps nothing. */
+async function sendBare(address: string, Cookie: string, encounters: readonly EncounterTransaction[]): Promise<void> {
   for (const encounter of encounters) {
     const post = {
       method: 'POST',
       headers: { Cookie, 'Content-Type': 'application/json' },
       body: JSON.stringify(encounter),
     }
+    const patient = `${address}${V1}/patient/${encounter.patientUuid}?v=custom:(uuid,voided)`
+    await (await fetch(patient, { headers: { Cookie } })).json()
     const { visitUuid } = await (await fetch(`${address}${core}/zanvikencounter`, post)).json()
     await (await fetch(`${address}${V1}/visit/${visitUuid}`, { headers: { Cookie } })).json()
   }
@@ -109,7 +111,7 @@ export async function run(): Promise<void> {
       timed(() => sendBare(scriptAddress, ofScript.signIn('doctor'), posts)),
     ])
     assert.deepEqual(app.answer, { result: 'succeeded', isEmpty: true })
-    assert.deepEqual(requestsTo(ofApp), { posts: ENCOUNTERS, reads: ENCOUNTERS })
+    assert.deepEqual(requestsTo(ofApp), { posts: ENCOUNTERS, reads: 2 * ENCOUNTERS })
     assert.deepEqual(requestsTo(ofScript), requestsTo(ofApp))
     assert.equal(await page.evaluate(all => pushPage.countAnswered(all), uuids), ENCOUNTERS)
     report('push', app.seconds, 's')

@@ -3,6 +3,7 @@ import { fatesOf } from '../../../domain/merge/observationFates'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus, type Http } from '../../../page/http/http'
 import type { EncounterTransaction, ObservationRecord } from '../../../records/encounter'
+import type { PatientRecord } from '../../../records/patient'
 import { allEnded } from '../../../util/calls/allEnded'
 import { fewAtATime } from '../../../util/calls/fewAtATime'
 import type { Constants } from '../../../util/constants/constants'
@@ -17,10 +18,11 @@ interface Services {
 const REFUSALS: readonly unknown[] = [400, 403, 500]
 const FRESH = { expected: [400, 403, 404, 500], fresh: true, patience: PATIENCE }
 const AT_A_TIME = 3
+const FIELDS = { encounter: 'ref', obs: 'full', patient: 'custom:(uuid,voided)' }
 
 /** The record as it is there, voided or not; nothing when there is none. In doubt it fails: "no" sends everything again. */
-async function find<T>({ constants, http }: Services, kind: string, uuid: string): Promise<T | undefined> {
-  const options = { ...FRESH, params: { v: kind === 'obs' ? 'full' : 'ref' }, accepts: hasIdentifier('uuid', uuid) }
+async function find<T>({ constants, http }: Services, kind: keyof typeof FIELDS, uuid: string): Promise<T | undefined> {
+  const options = { ...FRESH, params: { v: FIELDS[kind] }, accepts: hasIdentifier('uuid', uuid) }
   try {
     return (await http.get<T>(`${constants.RESTWS_V1}/${kind}/${encodeURIComponent(uuid)}`, options)).data
   } catch (failure) {
@@ -32,11 +34,16 @@ async function find<T>({ constants, http }: Services, kind: string, uuid: string
 export const isAtServer = async (services: Services, kind: 'encounter' | 'patient', uuid: string): Promise<boolean> =>
   (await find(services, kind, uuid)) !== undefined
 
-/** The same for an observation, and `null` when the server won't tell: that is no reason to go without its encounter. */
+/** For what is no reason to hold back an encounter. */
+const nullIfRefused = (failure: unknown) => (REFUSALS.includes(failureStatus(failure)) ? null : Promise.reject(failure))
+
+/** The same for an observation, and `null` when the server won't tell. */
 export const findObservation = (services: Services, uuid: string): Promise<ObservationRecord | null | undefined> =>
-  find<ObservationRecord>(services, 'obs', uuid).catch(failure =>
-    REFUSALS.includes(failureStatus(failure)) ? null : Promise.reject(failure),
-  )
+  find<ObservationRecord>(services, 'obs', uuid).catch(nullIfRefused)
+
+/** Whether the server says that it has deleted the patient, as when it has joined her to another one. */
+export const isDeletedPatient = async (services: Services, uuid: string): Promise<boolean> =>
+  Boolean((await find<PatientRecord>(services, 'patient', uuid).catch(nullIfRefused))?.voided)
 
 /**
  * The server answers no voided member of a group. Those of the `known` observations that are gone without a trace are

@@ -15,7 +15,8 @@ import type { EncounterEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { hasLeftVisit, visitForLater, visitWrites } from '../visitOf'
-import { isAtServer, readAtServer } from './atServer'
+import { isAtServer, isDeletedPatient, readAtServer } from './atServer'
+import { DeletedAtServer } from './deletedAtServer'
 import { LocalEncounter } from './localEncounter'
 import { askAfterPost } from './lostAnswer'
 import { AS_RECORD, type PushServices } from './pushServices'
@@ -42,6 +43,9 @@ export class EncounterSender {
   /** The events by which this run says once more what the server has passed over. It doesn't do so for ever. */
   private readonly repetitions = new Set<number>()
 
+  /** Whether the server has deleted them, of the patients whom this run has asked for. */
+  private readonly deleted = new Map<string, Promise<boolean>>()
+
   constructor(private readonly services: PushServices) {}
 
   /** `waiting` are the drug orders that were left for another post; a server that drops some of them gets no further one. */
@@ -52,8 +56,11 @@ export class EncounterSender {
     waiting = Number.POSITIVE_INFINITY,
   ): Promise<boolean> {
     const local = new LocalEncounter(this.services, event.encounterUuid, database)
+    const saved = await local.read()
+    if (!saved) return false
+    await this.followPatient(local, saved)
     // The server would void a form with all that colleagues have added to it.
-    const posted = item.posted ?? (takesBack((await local.read())?.observations) ? {} : undefined)
+    const posted = item.posted ?? (takesBack(saved.observations) ? {} : undefined)
     if (posted) await this.takeLostAnswer(local, posted)
     const whole = await local.readForPost()
     if (!whole) return false
@@ -70,6 +77,24 @@ export class EncounterSender {
       throw refusal
     })
     return stored === whole || this.send({ ...item, posted: undefined }, event, database, left)
+  }
+
+  /**
+   * The server would keep a record of a deleted patient where nobody looks. When it has joined her to another one, her
+   * encounters went along, and so does what belongs to one of them. To whom a new one belongs only people can tell.
+   */
+  private async followPatient(local: LocalEncounter, stored: EncounterTransaction): Promise<void> {
+    if (!(await this.isDeleted(stored.patientUuid))) return
+    const patientUuid = (await readAtServer(this.services, local.uuid))?.patientUuid
+    if (!patientUuid || patientUuid === stored.patientUuid)
+      throw new DeletedAtServer(this.services.constants.zanvikEncounterUrl, unsentPart(stored))
+    await local.change(current => ({ ...current, patientUuid }))
+  }
+
+  private isDeleted(patientUuid: string): Promise<boolean> {
+    const answer = this.deleted.get(patientUuid) ?? isDeletedPatient(this.services, patientUuid)
+    this.deleted.set(patientUuid, answer)
+    return answer
   }
 
   /**

@@ -21,6 +21,7 @@ import type {
   DrugOrderRecord,
   EncounterTransaction,
   TestOrderRecord,
+  VisitRecord,
 } from '../../../records/encounter'
 import type { PatientRecord } from '../../../records/patient'
 import { anEncounter, anObservation, aPatient } from '../../../records/testRecords'
@@ -678,6 +679,28 @@ describe.each(platforms)('the push on %s', platform => {
       expect(JSON.stringify(sent('log')[0]?.body)).toContain('"gender":"O"')
       expect([await page.offlinePush(), await page.eventQueue.isEmpty()]).toEqual(['succeeded', true])
       expect(await device.store.getPostponedObjects()).toMatchObject([{ category: 'patient', uuid: joined.uuid }])
+    })
+
+    it('waits when its patient was joined to another; what belongs to an encounter that went along follows it', async () => {
+      const { encounters, patients, visits, population } = server.hospital
+      const [joined, heir] = [known(), population.uuidAt(1)]
+      await consult({ observations: [anObservation('Note', 'Cough')] })
+      await page.offlinePush()
+      const visitUuid = String(atServer()?.visitUuid)
+      await consult({ observations: [anObservation('Pulse', 90)], visitUuid })
+      await consult({ observations: [anObservation('Pulse', 91)], drugOrders: [drug(0)] }, 'new')
+      const patient = patients.find(joined) as PatientRecord
+      server.hospital.changePatient({ ...patient, voided: true })
+      visits.write({ ...(visits.find(visitUuid) as VisitRecord), patient: { uuid: heir } })
+      encounters.write({ ...(atServer() as EncounterTransaction), patientUuid: heir })
+
+      for (const _ of ['once', 'again']) expect([await page.offlinePush(), await waiting()]).toEqual(['failed', [0, 1]])
+      expect([atServer()?.patientUuid, standing(atServer()).observations]).toEqual([heir, ['Cough', 90]])
+      expect([atServer('new'), (await page.eventQueue.getRefused(DATABASE)).length]).toEqual([undefined, 1])
+      expect(sent('log')[0]?.body).toMatchObject({ requestPayload: expect.objectContaining({ encounterUuid: 'new' }) })
+
+      server.hospital.changePatient(patient)
+      expect([await page.offlinePush(), standing(atServer('new')).drugs]).toEqual(['succeeded', [0]])
     })
 
     it('is sent once a run and told of once, and an error log that nobody takes holds up nothing', async () => {

@@ -6,10 +6,11 @@ import { isRefusal } from '../../store/core/storeFailure'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { resultOf, worstOf } from '../syncOutcome'
+import { DeletedAtServer } from './deletedAtServer'
 import { EncounterSender } from './encounterSender'
 import type { PushServices } from './pushServices'
 import { sendErrorLog } from './sendErrorLog'
-import { DeletedAtServer, sendPatient } from './sendPatient'
+import { sendPatient } from './sendPatient'
 
 /** On a network that hangs the run has waited long enough by then. */
 const SHORT_PATIENCE = 10_000
@@ -95,13 +96,14 @@ export class PushRun {
   private async putBack(item: QueueItem, failure: unknown): Promise<unknown> {
     const { constants, eventQueue, loggingService } = this.services
     if (failure instanceof DeletedAtServer) {
-      await loggingService.logSyncError(failure.url, null, failure.message, failure.edit)
-      return eventQueue.removeFromQueue(item)
+      await loggingService.logSyncError(failure.url, null, failure.message, failure.unsent)
+      // What was recorded about her waits for somebody to see to it; her own data are of no more use.
+      return item.data.type === 'encounter' ? this.setAside(item) : eventQueue.removeFromQueue(item)
     }
     if (isRefusal(failure) && !isErrorLog(item)) {
       const { url } = { url: constants.zanvikEncounterUrl, ...item.data }
       await loggingService.logSyncError(url, null, failure.message, item.data)
-      return item.tube === 'error_queue' ? this.release(item) : eventQueue.moveToErrorQueue(item)
+      return this.setAside(item)
     }
     if (!(failure instanceof HttpFailure)) {
       diagnosticLog('A record could not be sent', failure)
@@ -111,7 +113,11 @@ export class PushRun {
     if (status >= 400 && !isErrorLog(item)) await loggingService.logSyncError(url, status, data, sent)
     if (status === 403 || status === 404) return this.putBackOnce(item, 'refusals')
     this.isStopped = status < 400 || status === 401
-    return this.isStopped || item.tube === 'error_queue' ? this.release(item) : eventQueue.moveToErrorQueue(item)
+    return this.isStopped ? this.release(item) : this.setAside(item)
+  }
+
+  private setAside(item: QueueItem): Promise<unknown> {
+    return item.tube === 'error_queue' ? this.release(item) : this.services.eventQueue.moveToErrorQueue(item)
   }
 
   /**

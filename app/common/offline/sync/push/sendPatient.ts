@@ -12,17 +12,8 @@ import { isClearedUnnamed } from '../../store/pushShape'
 import { storeOf } from '../../store/storeOf'
 import { PATIENCE } from '../download'
 import { isAtServer } from './atServer'
+import { DeletedAtServer } from './deletedAtServer'
 import { AS_RECORD, type PushServices } from './pushServices'
-
-/** The server has deleted the patient or joined her to another one. It would refuse the edit, or keep it for nobody. */
-export class DeletedAtServer extends Error {
-  constructor(
-    readonly url: string,
-    readonly edit: PatientRecord,
-  ) {
-    super('The patient has been deleted at the server, so this edit was given up')
-  }
-}
 
 const isNewPatient = ({ url, patientUuid }: PatientEvent) => !url.includes(patientUuid)
 
