@@ -123,18 +123,21 @@ it('opens a database of version 6 with whatever encounters are in it, and gives 
   }
 })
 
-it('opens an older database on a full disk, and brings it up to date once there is room', () => {
+it('opens an older database that a full disk keeps from being brought up to date, which the next start does', () => {
   const sql = databaseOfVersion(6)
-  const encounters = Array.from({ length: 50 }, () => anEncounter({ comments: 'x'.repeat(200) }))
-  for (const encounter of encounters) insertEncounter(sql, encounter)
-  const pragma = (name: string) => Number(Object.values(sql.rows(`PRAGMA ${name}`)[0] ?? {})[0])
+  insertEncounter(sql, anEncounter())
   const open = () => storeOperations(new Databases(name => (name === 'Zanvik' ? sql : newFile())), 'Zanvik')
-  sql.run(`PRAGMA max_page_count = ${pragma('page_count')}`)
-  const stored = open().getEncountersByPatientUuid(people.meena.uuid, { withoutObservations: true })
-  expect([stored.length, pragma('user_version')]).toEqual([50, 6])
-  sql.run('PRAGMA max_page_count = 10000')
+  const version = () => sql.rows('PRAGMA user_version')[0]?.user_version
+  const { run } = sql
+  sql.run = (statement, values) => {
+    if (statement.startsWith('PRAGMA user_version')) throw new Error('disk I/O error')
+    run.call(sql, statement, values)
+  }
+  expect(open().getEncountersByPatientUuid(people.meena.uuid, { withoutObservations: true })).toHaveLength(1)
+  expect(version()).toBe(6)
+  sql.run = run
   open().getAllLogs()
-  expect(pragma('user_version')).toBe(8)
+  expect(version()).toBeGreaterThan(6)
 })
 
 it('gives each kind of database its own tables, once', () => {

@@ -1,5 +1,5 @@
+import { diagnosticLog } from '../../../../util/diagnosticLog'
 import type { Sql } from '../sql/sql'
-import { asStoreFailure } from '../storeFailure'
 import { createTable } from './createTable'
 import { MetaDataSchemaDefinitions, SchemaDefinitions } from './definitions'
 import { type Migration, metaDataMigrations, patientMigrations } from './migrations'
@@ -13,8 +13,8 @@ const SCHEMA_VERSION = 8
 const USABLE_VERSION = 4
 
 /**
- * Gives a new database its tables and brings an older one up to date, in one step that happens whole or not at all. On a
- * full disk the older one serves as it is until there is room: somebody's unsent records are in it.
+ * Gives a new database its tables and brings an older one up to date, in one step that happens whole or not at all. If
+ * that fails, as on a full disk, the older one serves as it is until the next start: somebody's unsent records are in it.
  */
 export function initializeOfflineSchema(sql: Sql, name: string): void {
   const stored = Number(sql.rows('PRAGMA user_version')[0]?.user_version)
@@ -32,7 +32,8 @@ export function initializeOfflineSchema(sql: Sql, name: string): void {
   try {
     sql.transaction(update)
   } catch (failure) {
-    if (stored < USABLE_VERSION || asStoreFailure(failure).code !== 'full') throw failure
+    if (stored < USABLE_VERSION) throw failure
+    diagnosticLog(`The database ${name} stays at version ${stored}`, failure)
   }
 }
 
