@@ -22,15 +22,6 @@ interface Services extends ProviderSources, StoreChoice {
 
 const VISIT_TYPE = 'Field'
 
-/** Back-dated entries must not go into today's encounter. */
-function isOfDayAskedFor(
-  { encounterDateTime }: EncounterTransaction,
-  { encounterDateTimeFrom: from, encounterDateTimeTo: to }: EncounterQuery,
-): boolean {
-  const day = DateUtil.getDate(encounterDateTime)
-  return !(from && to) || (DateUtil.getDate(from) <= day && day <= DateUtil.getDate(to))
-}
-
 /** The stop of an unsent order takes it back where it was prescribed. */
 const isOfAnotherEncounter = (order: DrugOrderRecord, { encounterUuid }: EncounterTransaction) =>
   Boolean(order.isNotSent && order.encounterUuid) && order.encounterUuid !== encounterUuid
@@ -102,14 +93,18 @@ export class EncounterService implements EncounterDomainService {
   }
 
   async find(query: EncounterQuery) {
-    const active = (await this.services.offlineEncounterServiceStrategy.find(query))?.encounter
-    if (active && isOfDayAskedFor(active, query)) return { data: active }
-    return { data: (await this.findBackDated(query)) ?? emptyEncounter() }
+    const { encounterDateTimeFrom: from } = query
+    const found = from
+      ? await this.findBackDated(from, query)
+      : (await this.services.offlineEncounterServiceStrategy.find(query))?.encounter
+    return { data: found ?? emptyEncounter() }
   }
 
-  /** Entries that are dated back begin with their day. Who comes back to that day goes on where they stopped. */
-  private async findBackDated({ encounterDateTimeFrom: from, patientUuid, providerUuids }: EncounterQuery) {
-    if (!from) return undefined
+  /**
+   * Entries that are dated back begin with their day, and stay apart from what was recorded in the course of it. Who comes
+   * back to that day goes on where they stopped.
+   */
+  private async findBackDated(from: string, { patientUuid, providerUuids }: EncounterQuery) {
     const { offlineEncounterServiceStrategy: local } = this.services
     const type = (await local.getDefaultEncounterType())?.data
     const day = Number(DateUtil.getDate(from))

@@ -166,7 +166,7 @@ describe.each(platforms)('encounters on %s', platform => {
     expect((await storedAs(earlier.data.encounterUuid)).drugOrders).toMatchObject([{ isCutShort: true }])
   })
 
-  it('are found while they are active, and not for another day', async () => {
+  it('are found while they are active, and not for entries that are dated back', async () => {
     const query = { patientUuid, providerUuids: [nurse.uuid] }
     expect((await services.encounterService.find(query)).data).toMatchObject({
       encounterUuid: null,
@@ -176,10 +176,10 @@ describe.each(platforms)('encounters on %s', platform => {
     })
     const { data } = await services.encounterService.create(draft())
     expect((await services.encounterService.find(query)).data).toEqual(data)
-    const day = { encounterDateTimeFrom: '2026-12-20T00:00:00.000', encounterDateTimeTo: '2026-12-20T00:00:00.000' }
-    expect((await services.encounterService.find({ ...query, ...day })).data).toMatchObject({ encounterUuid: null })
-    const today = { encounterDateTimeFrom: '2026-12-26T00:00:00.000', encounterDateTimeTo: '2026-12-26T00:00:00.000' }
-    expect((await services.encounterService.find({ ...query, ...today })).data).toEqual(data)
+    // After midnight the day before may be chosen while the encounter is still active.
+    const from = '2026-12-26T00:00:00.000'
+    const backDated = { ...query, encounterDateTimeFrom: from, encounterDateTimeTo: from }
+    expect((await services.encounterService.find(backDated)).data).toMatchObject({ encounterUuid: null })
   })
 
   it('are found when a synchronisation has brought another type while the page was open', async () => {
