@@ -1,5 +1,7 @@
 import { beforeEach, expect, it } from 'vitest'
-import { aPrescriber, namesOf, type Prescriber } from '../testTreatment'
+import { ordersAt } from '../../../../tests/treatment/records'
+import { DateUtil } from '../../../common/util/dates/dateUtil'
+import { aPrescriber, namesOf, PATIENT, type Prescriber } from '../testTreatment'
 
 let doctor: Prescriber
 beforeEach(async () => {
@@ -36,6 +38,16 @@ it('waits for the whole date: without one a set would start today', async () => 
   orderSets.startOn(new Date(2026, 11, 30))
   await orderSets.addOrderSet(set)
   expect(listed().map(({ effectiveStartDate }) => effectiveStartDate?.getDate())).toEqual([30, 30])
+})
+
+it('begins a set on the day that entries are dated back to', async () => {
+  const day = DateUtil.subtractDays(DateUtil.today(), 8)
+  doctor.page.retrospectiveEntryService.resetRetrospectiveEntry(day)
+  await doctor.reload()
+  await doctor.board.orderSets.addOrderSet(await find('pneumonia'))
+  expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+  const begun = ordersAt(doctor.device.server, PATIENT).filter(order => order.orderGroup)
+  expect(begun.map(({ effectiveStartDate }) => effectiveStartDate)).toEqual([Number(day), Number(day)])
 })
 
 it('saves the ticked lines as one group, with the durations of the set and what was edited', async () => {

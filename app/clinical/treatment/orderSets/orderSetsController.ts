@@ -25,7 +25,7 @@ export class OrderSetsController {
   private readonly pause = new TypingPause()
 
   constructor(
-    private readonly services: Pick<ClinicalServices, 'orderSetService' | 'spinner'>,
+    private readonly services: Pick<ClinicalServices, 'orderSetService' | 'retrospectiveEntryService' | 'spinner'>,
     readonly tab: TreatmentTab,
   ) {
     model(this, { services: false, tab: false, pause: false, isShown: false })
@@ -33,6 +33,8 @@ export class OrderSetsController {
 
   start(): () => void {
     this.isShown = true
+    const { newOrderSet } = this.tab.bucket
+    if (!newOrderSet.uuid) newOrderSet.date ??= this.services.retrospectiveEntryService.getRetrospectiveDate()
     return () => {
       this.isShown = false
       this.pause.cancel()
