@@ -84,7 +84,7 @@ export class BooleanObservation extends SavedConceptNode {
   }
 
   cloneNew(): BooleanObservation {
-    const clone = new BooleanObservation(this.plain.withAnswer(undefined), this.config)
+    const clone = new BooleanObservation(this.plain.emptied(), this.config)
     clone.disabled = this.disabled
     return clone
   }

@@ -39,7 +39,7 @@ export function defaultValueOf({ defaultValue, freeTextAutocomplete }: ConceptSe
 /** Where a saved observation stands. Without that it would be missing from the data-defined form that it is part of. */
 const PLACE = ['formNamespace', 'formFieldPath', 'orderUuid']
 
-const placeIn = (saved: ObservationRecord) =>
+export const placeIn = (saved: ObservationRecord) =>
   Object.fromEntries(PLACE.filter(field => saved[field]).map(field => [field, saved[field]]))
 
 /** A mark that a data-defined form has set says something of its value, so a new value is judged anew. */

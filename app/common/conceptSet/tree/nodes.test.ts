@@ -238,6 +238,14 @@ describe('a multi-select field', () => {
     expect([toSave(root), signs.hasValueOf(answer('Fits'))]).toEqual(['Danger Signs=Fits', true])
   })
 
+  it('puts a further answer into the field of the data-defined form in which the others stand', () => {
+    const place = { formNamespace: 'Zanvik', formFieldPath: 'Antenatal.1/2-0' }
+    const root = aTree('Antenatal Visit', config, [{ ...saved('Danger Signs', 'Fits'), ...place }])
+    field<MultiSelectObservation>(root, 'Danger Signs').toggleSelection(answer('Bleeding'))
+    const signs = root.toRecord().groupMembers?.filter(({ concept }) => concept.name === 'Danger Signs')
+    expect(signs).toMatchObject([place, place])
+  })
+
   it('takes back an answer that was saved twice', () => {
     const fits = saved('Danger Signs', 'Fits')
     const root = aTree('Antenatal Visit', config, [fits, { ...fits, uuid: 'from another device' }])

@@ -3,7 +3,7 @@ import type { ObservationRecord } from '../../records/encounter'
 import { recordNames } from '../../util/constants/constants'
 import { type ConceptSetUi, isOn } from '../concepts/conceptSetUi'
 import { MultiSelectObservations } from './multiSelectObservation'
-import { defaultValueOf, nodeRecord } from './nodeState'
+import { defaultValueOf, nodeRecord, placeIn } from './nodeState'
 import { SavedConceptNode } from './savedConceptNode'
 import { TabularObservations } from './tabularObservations'
 import {
@@ -178,14 +178,23 @@ export class Observation extends SavedConceptNode {
     return clone
   }
 
-  /** A new node of the same concept that holds this answer. */
+  /** A new node of the same concept that holds nothing, not even what a field begins with. */
+  emptied(): Observation {
+    return this.holding({})
+  }
+
+  /** One more answer to the same question. It stands in the same field of a data-defined form. */
   withAnswer(answer: unknown): Observation {
-    const { concept } = this
-    return new Observation({ concept, groupMembers: [] }, { concept, value: answer }, this.config)
+    return this.holding({ ...(this.saved && placeIn(this.saved)), value: answer })
   }
 
   toRecord(): ObservationRecord {
     return nodeRecord(this, this.saved, this.unlisted)
+  }
+
+  private holding(content: Partial<ObservationRecord>): Observation {
+    const { concept } = this
+    return new Observation({ concept, groupMembers: [] }, { concept, ...content }, this.config)
   }
 
   /** A table gets a fresh row for each that it has ever had; all the answers of a multi-select field give one node. */
