@@ -73,17 +73,13 @@ export class UnfinishedWrites {
   private forget(whole: readonly Unfinished[]): void {
     if (whole.length === 0) return
     try {
-      const texts = whole.map(json)
-      // Work within other work may have the same note, which then stands there twice.
-      const isOver = (note: Unfinished) => {
-        const index = texts.indexOf(json(note))
-        return index >= 0 && texts.splice(index, 1).length > 0
+      const left = [...this.noted()]
+      for (const note of whole) {
+        // Work within other work may have the same note, which then stands there twice.
+        const place = left.findIndex(other => json(other) === json(note))
+        if (place >= 0) left.splice(place, 1)
       }
-      setNotes(
-        this.shell,
-        MARKER,
-        this.noted().filter(note => !isOver(note)),
-      )
+      setNotes(this.shell, MARKER, left)
     } catch (failure) {
       // The next start only writes it once more.
       diagnosticLog('What was written stays noted', failure)
