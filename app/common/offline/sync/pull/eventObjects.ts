@@ -1,5 +1,5 @@
 import { mergeDownload } from '../../../domain/encounterMerge'
-import { hasFieldsLike } from '../../../page/http/answers'
+import { hasFieldsLike, hasList } from '../../../page/http/answers'
 import type { EncounterTransaction, VisitRecord } from '../../../records/encounter'
 import type { ConceptRecord, FormRecord } from '../../../records/metadata'
 import type { PatientRecord } from '../../../records/patient'
@@ -8,6 +8,7 @@ import type { GroupedWrite } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { withGoneMembers } from '../push/atServer'
 import { hasLeftVisit, VISIT, visitWrite, visitWrites } from '../visitOf'
+import { ENCOUNTERS_OF, type EncounterPage, lookForEarlier, noteLacking } from './earlierRecords'
 import { preparePatient } from './preparePatient'
 import type { Pull } from './pullServices'
 
@@ -35,6 +36,8 @@ const patient: ObjectKind<PatientRecord> = {
    * that is settled she stays, but without her numbers: somebody else may have them by now.
    */
   writes: async (object, pull) => {
+    const isKnown = object.voided || pull.isInitial || (await isStored(object, pull))
+    if (!isKnown) return [...patientWrites(object, pull), lookForEarlier(pull, object.uuid)]
     if (!object.voided || !(await hasUnsentEncounter(object, pull))) return patientWrites(object, pull)
     return [
       ...patientWrites({ ...object, voided: false, identifiers: [] }, pull),
@@ -42,6 +45,9 @@ const patient: ObjectKind<PatientRecord> = {
     ]
   },
 }
+
+const isStored = async ({ uuid }: PatientRecord, { database, services }: Pull) =>
+  Boolean(await storeOf(services).getPatientByUuid(uuid, database))
 
 async function hasUnsentEncounter({ uuid }: PatientRecord, { database, services }: Pull): Promise<boolean> {
   const stored = await storeOf(services).getEncountersByPatientUuid(uuid, { withoutObservations: true }, database)
@@ -66,6 +72,7 @@ const encounter: ObjectKind<EncounterTransaction> = {
 }
 
 const visit: ObjectKind<VisitRecord> = { writes: object => [visitWrite(object)] }
+const encountersOf: ObjectKind<EncounterPage> = { accepts: hasList('results'), writes: noteLacking }
 const labResults: ObjectKind<unknown> = {
   accepts: hasFieldsLike(/^(results|tabularResult)$/),
   writes: (results, _, patientUuid) => [grouped('insertLabOrderResults', patientUuid, results)],
@@ -83,6 +90,7 @@ const kinds = new Map<string, ObjectKind<unknown>>([
   ['Encounter', encounter],
   ['SHREncounter', encounter],
   [VISIT, visit],
+  [ENCOUNTERS_OF, encountersOf],
   ['LabOrderResults', labResults],
   ['offline-concepts', concept],
   ['addressHierarchy', address],

@@ -29,9 +29,14 @@ export async function readPostponed(pull: Pull): Promise<readonly string[]> {
       if (await isMissing(pull, answer, refused)) missing.push(answer.url)
     }
   }
-  const objects = (await due(pull)).filter(({ url }) => !pull.unread.isAtRest(url))
-  // Hundreds may wait, as after a server's module was switched off for a while, and no push runs meanwhile.
-  await inOrder(objects.values(), object => ask(pull, object), store, widthOf(pull)).finally(() => pull.unread.keep())
+  const asked = new Set<string>()
+  const next = async () => (await due(pull)).filter(({ url }) => !asked.has(url) && !pull.unread.isAtRest(url))
+  // What is read may name more.
+  for (let objects = await next(); objects.length; objects = await next()) {
+    for (const { url } of objects) asked.add(url)
+    // Hundreds may wait, as after a server's module was switched off for a while, and no push runs meanwhile.
+    await inOrder(objects.values(), object => ask(pull, object), store, widthOf(pull)).finally(() => pull.unread.keep())
+  }
   for (const { object, failure } of await storeInterchanged(pull, refused)) {
     await pull.services.loggingService.logSyncError(
       pull.services.constants.hostURL + object.path,

@@ -773,6 +773,34 @@ it('rests on a tablet after the first patient of a file and every tenth from the
   expect([restedAfter, await storedPatients()]).toEqual([[1, 11, 21], 25])
 })
 
+it.each(platforms)(
+  'somebody who moves into the area of a device on %s comes with her earlier records',
+  async platform => {
+    await prepare(platform)
+    const { encounters, patients } = server.hospital
+    const [here, ...others] = Array.from({ length: PATIENTS }, (_, number) => patientAt(number))
+    const area = patients.areaOf(here as PatientRecord) ?? ''
+    for (const category of ['patient', 'encounter']) await device.store.insertMarker(category, null, [area])
+    page.offlineService.setItem('initSyncFilter', [area])
+    await fill()
+    const isTreatedElsewhere = (each: PatientRecord) =>
+      patients.areaOf(each) !== area && encounters.of(each.uuid).some(({ drugOrders }) => drugOrders?.length)
+    const moving = others.find(isTreatedElsewhere) as PatientRecord
+    expect(await device.store.getPatientByUuid(moving.uuid)).toBeUndefined()
+    const { addresses, preferredAddress } = here?.person ?? {}
+    server.hospital.changePatient({ ...moving, person: { ...moving.person, addresses, preferredAddress } })
+    await page.offlinePull()
+    const stored = await device.store.getEncountersByPatientUuid(moving.uuid)
+    expect(stored.map(({ encounter }) => encounter.encounterUuid).sort()).toEqual(
+      encounters
+        .of(moving.uuid)
+        .map(({ encounterUuid }) => encounterUuid)
+        .sort(),
+    )
+    expect(await device.store.getPostponedObjects()).toEqual([])
+  },
+)
+
 it('stores the patients of other areas on a tablet while those of one rest', async () => {
   await prepare('android')
   const areas = ['north', 'east', 'south', 'west']

@@ -1,0 +1,51 @@
+import { hasList } from '../../../page/http/answers'
+import { everyPage, type ListPage } from '../../../page/http/everyPage'
+import { grouped } from '../../store/groupedWrite'
+import type { GroupedWrite } from '../../store/localStore'
+import { storeOf } from '../../store/storeOf'
+import type { Pull } from './pullServices'
+
+/** The category of a patient's list of encounters. The event log tells of none. */
+export const ENCOUNTERS_OF = 'encounters of a patient'
+
+export type EncounterPage = ListPage<{ readonly uuid: string }>
+
+const later = (category: string, url: string, uuid = '') => grouped('postponeObject', { url, category, uuid })
+
+const listAddress = ({ constants }: Pull['services'], patientUuid: string) =>
+  `${constants.encounterUrl}?patient=${encodeURIComponent(patientUuid)}&v=custom:(uuid)`
+
+/**
+ * What has the records of somebody who is new on the device looked through once the events are stored. Of one who has
+ * moved here, the log has told the earlier ones to the devices of her former area, and her drugs would seem to be none.
+ */
+export const lookForEarlier = ({ services }: Pull, patientUuid: string): GroupedWrite =>
+  later(ENCOUNTERS_OF, listAddress(services, patientUuid).slice(services.constants.hostURL.length))
+
+/** What notes those encounters of a patient that the device lacks, and with them her lab results. */
+export async function noteLacking(
+  first: EncounterPage,
+  { database, services }: Pull,
+  patientUuid: string,
+): Promise<readonly GroupedWrite[]> {
+  const { constants, eventLogService } = services
+  const stored = await storeOf(services).getEncountersByPatientUuid(
+    patientUuid,
+    { withoutObservations: true },
+    database,
+  )
+  const known = new Set(stored.map(({ encounter }) => encounter.encounterUuid))
+  const read = async (startIndex: number) => {
+    if (startIndex === 0) return first
+    const address = `${listAddress(services, patientUuid)}&startIndex=${startIndex}`
+    return (await eventLogService.getDataForUrl<EncounterPage>(address, { accepts: hasList('results') })).data
+  }
+  const lacking = (await everyPage(read)).filter(({ uuid }) => !known.has(uuid))
+  const results = `${constants.zanvikLabOrderResultsUrl}?patientUuid=${encodeURIComponent(patientUuid)}`
+  return [
+    ...lacking.map(({ uuid }) =>
+      later('Encounter', `${constants.offlineZanvikEncounterUrl}${encodeURIComponent(uuid)}?includeAll=true`, uuid),
+    ),
+    ...(lacking.length ? [later('LabOrderResults', results.slice(constants.hostURL.length))] : []),
+  ]
+}
