@@ -64,6 +64,16 @@ const faces: Readonly<Record<string, (page?: ReturnType<typeof aPage>) => Promis
 describe.each(Object.entries(faces))('%s', (_, make) => {
   it.each(Object.entries(storeCases))('%s', async (_, check) => check(await opened(make()), expect, 'Zanvik'))
 
+  it('names the patient database that is open, and before that none', async () => {
+    const store = await make()
+    const names = []
+    for (const name of ['metaData', 'Zanvik', 'metaData']) {
+      store.init(await store.initSchema(name))
+      names.push(store.getNameOfCurrent())
+    }
+    expect(names).toEqual([undefined, 'Zanvik', 'Zanvik'])
+  })
+
   it('stays with its patient database while the shared one is opened again and others are written to', async () => {
     const store = await opened(make())
     store.init('metaData')

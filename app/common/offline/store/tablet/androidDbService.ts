@@ -94,7 +94,7 @@ export class AndroidDbService implements LocalStore {
 
   getDbNames = () => this.services.offlineService.getItem<string[]>('dbNames')
   getCurrentDbName = () => this.key
-  getNameOfCurrent = () => this.key && this.names.get(this.key)
+  getNameOfCurrent = () => (this.key && this.key !== this.metaData ? this.names.get(this.key) : undefined)
 
   createPatient: LocalStore['createPatient'] = (profile, database) => this.write(database, 'createPatient', profile)
   getPatientByUuid: LocalStore['getPatientByUuid'] = async (uuid, database) =>
