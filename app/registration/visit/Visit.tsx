@@ -8,6 +8,7 @@ import { type Titled, titleTranslate } from '../../common/i18n/titleTranslate'
 import { screen } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
+import { Notice } from '../../common/ui/Notice'
 import { Card } from '../../common/ui/page'
 import { InlineMarkup } from '../../common/uiHelper/display/InlineMarkup'
 import { useFocusOnInputErrors } from '../../common/uiHelper/forms/focus'
@@ -96,7 +97,8 @@ const Buttons = observer(({ controller }: Parts) => {
 export const Visit = screen(
   VisitController,
   observer(({ controller }: Parts) => {
-    const { patient, sheet } = controller
+    const { dayElsewhere, patient, sheet } = controller
+    const translate = useTranslate()
     useFocusOnInputErrors()
     if (!patient || !sheet)
       return (
@@ -111,6 +113,9 @@ export const Visit = screen(
       >
         <form noValidate onSubmit={event => event.preventDefault()}>
           <main key={sheet.key}>
+            {dayElsewhere && (
+              <Notice kind="wait">{translate('REGISTRATION_RECORDS_TODAY_KEY', { day: dayElsewhere })}</Notice>
+            )}
             <Summary patient={patient} />
             {sheet.sections.map(section => (
               <Section key={section.label} section={section} sheet={sheet} />

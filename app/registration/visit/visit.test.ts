@@ -106,6 +106,21 @@ it("leaves a consultation's unsent diagnosis, drug and test in the encounter", a
   })
 })
 
+it('tells who records for a past day in consultations that this page goes on with today', async () => {
+  const desk = await aDesk()
+  expect((await aVisit(desk)).screen.dayElsewhere).toBeNull()
+  // As another page has left it.
+  const { $zanvikCookieStore, constants } = desk.page
+  $zanvikCookieStore.put(constants.retrospectiveEntryEncounterDateCookieName, '2026-11-10', { path: '/' })
+  const { screen, enter, enterPulse } = await aVisit(desk)
+  expect(screen.dayElsewhere).toBe('10 Nov 26')
+  enter('Registration Fee', 10)
+  enterPulse(72)
+  await screen.submit()
+  const [stored] = await onServer(desk)
+  expect(DateUtil.isSameDate(stored?.encounterDateTime, DateUtil.today())).toBe(true)
+})
+
 /** A visit page that opens on its own saved values and on a temperature from a consultation, which it doesn't show. */
 async function afterConsultation(desk: Desk, isSent: boolean) {
   const { encounterService, session } = desk.page

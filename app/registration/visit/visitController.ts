@@ -6,6 +6,7 @@ import { model } from '../../common/page/model'
 import type { ObservationRecord } from '../../common/records/encounter'
 import type { FormRecord } from '../../common/records/metadata'
 import { EncounterRecord } from '../../common/strategies/recording/encounterRecord'
+import { DateUtil } from '../../common/util/dates/dateUtil'
 import { openAddress } from '../addresses'
 import { Constants } from '../constants'
 import { LeavePrompt } from '../form/leavePrompt'
@@ -37,6 +38,7 @@ export class VisitController {
   }
 
   start() {
+    this.services.retrospectiveEntryService.initializeRetrospectiveEntry()
     void this.loading.run()
     const ends = [this.leavePrompt.start(), followGivenNumbers(this.services, () => this.patient)]
     return () => {
@@ -47,6 +49,11 @@ export class VisitController {
 
   get patient(): PatientForm | undefined {
     return this.loading.value
+  }
+
+  /** The past day for which the user records in consultations, but not here. */
+  get dayElsewhere(): string | null {
+    return DateUtil.formatDateWithoutTime(this.services.retrospectiveEntryService.getRetrospectiveDate())
   }
 
   get canCloseVisit(): boolean {
