@@ -109,6 +109,7 @@ const ListEnd = observer(({ results }: { results: SearchResults }) => {
   return (
     <div ref={end}>
       {results.nextPageLoading && <NotShown state="loading" />}
+      {results.nextPageFailure && <NotShown state={results.nextPageFailure} onRetry={() => results.nextPage()} />}
       {results.noMoreResultsPresent && <NotShown state="empty" empty="REGISTRATION_LABEL_NO_RESULTS" />}
     </div>
   )

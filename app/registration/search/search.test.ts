@@ -63,10 +63,13 @@ it('pages to the end, and shows nobody twice when patients come meanwhile', asyn
 })
 
 it('pages through the patients whose numbers hold the typed one, since the oldest may have just that', async () => {
-  const { search, screen } = await aSearch({ patients: 70 })
+  const { search, screen, page } = await aSearch({ patients: 70 })
   await search({ registrationNumber: 'ZAN' })
+  vi.spyOn(page.patientService, 'search').mockRejectedValueOnce(new Error('The disk is broken'))
+  await expect(screen.results?.nextPage()).rejects.toThrow('broken')
+  expect([screen.results?.rows.length, screen.results?.nextPageFailure]).toEqual([50, 'failed'])
   await screen.results?.nextPage()
-  expect(screen.results?.rows).toHaveLength(70)
+  expect([screen.results?.rows.length, screen.results?.nextPageFailure]).toEqual([70, undefined])
 })
 
 it('searches by what the hospital asks for now, not by an old address or the look of last time', async () => {

@@ -1,5 +1,5 @@
 import { observableRef } from 'mobx'
-import { Load } from '../../common/page/load/load'
+import { Load, stateAfter } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
 import type { PatientQuery, PatientService } from '../patient/patientService'
 import { ignoresProgram, pageOf, type ResultRow } from './resultRows'
@@ -8,6 +8,8 @@ import { ignoresProgram, pageOf, type ResultRow } from './resultRows'
 export class SearchResults {
   readonly firstPage: Load<ResultRow[]>
   nextPageLoading = false
+  /** Why the list ends before its end. */
+  nextPageFailure: ReturnType<typeof stateAfter> | undefined = undefined
   noMoreResultsPresent = false
   private laterRows: readonly ResultRow[] = []
   /** Rows that came a second time. */
@@ -37,6 +39,7 @@ export class SearchResults {
   async nextPage(): Promise<void> {
     if (this.nextPageLoading || !this.canPage) return
     this.nextPageLoading = true
+    this.nextPageFailure = undefined
     try {
       const page = await pageOf(
         this.patients,
@@ -48,6 +51,9 @@ export class SearchResults {
       this.skipped += page.filter(({ uuid }) => listed.has(uuid)).length
       this.laterRows = [...this.laterRows, ...page.filter(({ uuid }) => !listed.has(uuid))]
       this.noMoreResultsPresent = page.length === 0
+    } catch (failure) {
+      this.nextPageFailure = stateAfter(failure)
+      throw failure
     } finally {
       this.nextPageLoading = false
     }
