@@ -5,7 +5,7 @@ export interface VisitType {
   readonly uuid: string
 }
 
-interface VisitTypeMapping {
+export interface VisitTypeMapping {
   readonly results?: readonly {
     readonly entity?: { readonly uuid: string }
     readonly mappings?: readonly { readonly name: string }[]

@@ -17,6 +17,7 @@ import { storeOf } from '../../store/storeOf'
 import { hasLeftVisit, visitForLater, visitWrites } from '../visitOf'
 import { isAtServer, isDeletedPatient, readAtServer } from './atServer'
 import { DeletedAtServer } from './deletedAtServer'
+import { withKnownVisitType } from './knownVisitType'
 import { LocalEncounter } from './localEncounter'
 import { askAfterPost } from './lostAnswer'
 import { AS_RECORD, type PushServices } from './pushServices'
@@ -118,7 +119,8 @@ export class EncounterSender {
     const sent = unsentPart(stored)
     await eventQueue.remember(item, { posted: partsOf(stored) })
     const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), expected }
-    const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, asPosted(sent), options)
+    const record = await withKnownVisitType(this.services, asPosted(sent))
+    const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, record, options)
 
     const mayLack = mayHavePassedOver(sent.observations, data.observations)
     const whole = mayLack ? await readAtServer(this.services, sent.encounterUuid, sent.observations) : undefined

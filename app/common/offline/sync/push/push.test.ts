@@ -4,6 +4,7 @@ import type { NearServer } from '../../../../../sandbox/server/adapter'
 import { conceptUuid } from '../../../../../sandbox/server/hospital/dictionary'
 import { drugs } from '../../../../../sandbox/server/hospital/ordering/pharmacy'
 import { withoutVoided } from '../../../../../sandbox/server/hospital/records/findings'
+import * as registry from '../../../../../sandbox/server/hospital/registry'
 import { nativeObjects } from '../../../../../sandbox/tablet/nativeObjects'
 import {
   aDevice,
@@ -750,6 +751,20 @@ describe.each(platforms)('the push on %s', platform => {
     expect([await page.offlinePush(), await another]).toEqual(['succeeded', 'succeeded'])
     expect(standing(atServer())).toEqual({ tests: [], drugs: [0, 1], observations: ['Cough'] })
     expect([sent('zanvikencounter').length, await waiting()]).toEqual([2, [0, 0]])
+  })
+
+  it.each([
+    ['the type that the server knows', 'Emergency', 'ward', 'Emergency'],
+    ['the usual type of its location', 'Field trip', 'ward', 'IPD'],
+    ['the first type that there is', 'Field trip', 'tent', 'OPD'],
+  ])('gives the visit of an encounter %s', async (_, visitType, locationUuid, expected) => {
+    const visitTypes = Object.fromEntries(registry.visitTypes.map(({ name, uuid }) => [name, uuid]))
+    const results = [{ entity: { uuid: 'ward' }, mappings: [{ name: 'IPD' }] }]
+    await device.store.insertReferenceData('RegistrationConcepts', { visitTypes }, null)
+    await device.store.insertReferenceData('LoginLocationToVisitTypeMapping', { results }, null)
+    await consult({ visitType, locationUuid, drugOrders: [drug(0)] })
+    expect(await page.offlinePush()).toBe('succeeded')
+    expect([atServer()?.visitType, standing(atServer()).drugs]).toEqual([expected, [0]])
   })
 
   it('reads and changes records in the database of their event, while another is the current one', async () => {
