@@ -44,12 +44,11 @@ const Locale = observer(({ controller }: Parts) => {
   const label = useTranslate()('LOGIN_LABEL_SELECT_LOCALE_KEY')
   const { locales, selectedLocale } = controller
   if (locales.length === 0) return null
-  const offered = locales.includes(selectedLocale) ? locales : [selectedLocale, ...locales]
   return (
     <Select
       aria-label={label}
       className="narrow"
-      options={offered.map(value => ({ value, label: value }))}
+      options={locales.map(value => ({ value, label: value }))}
       value={selectedLocale}
       onChange={locale => locale && controller.selectLocale(locale)}
     />

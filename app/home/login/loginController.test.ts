@@ -122,6 +122,29 @@ describe('login', () => {
     expect(services.sessionService.lacksServerSession).toBe(false)
   })
 
+  it.each([
+    ['fr', 'en', ['fr']],
+    ['es_MX, fr', 'en', ['es', 'fr']],
+    ['fr, en_GB, en', 'en', ['fr', 'en']],
+    ['tlh', 'fr', []],
+  ])(
+    'with the languages "%s" allowed and "%s" in use speaks one that the hospital reads',
+    async (allowed, inUse, offered) => {
+      const services = await device.logIn('nurse', 'Nurse123', ward)
+      services.offlineService.setItem('allowMultipleLoginLocation', true)
+      await services.offlineConfigInitialization()
+      await device.store.insertReferenceData('LoginLocations', { results: [ward] }, null)
+      await device.store.insertReferenceData('LocaleList', allowed, null)
+      await services.$zanvikTranslate.init({ app: 'home', shouldMerge: false })
+      await services.$zanvikTranslate.use(inUse)
+      const login = new LoginController(services, { initialData: await loginInitialization(services) })
+      const leave = login.start()
+      await vi.waitFor(() => expect(login.selectedLocale).toBe(offered.includes(inUse) ? inUse : (offered[0] ?? inUse)))
+      expect(login.locales).toEqual(offered)
+      leave()
+    },
+  )
+
   it('keeps the login without its password, and drops what the last user has left', async () => {
     const { logIn, openPage, services } = open()
     const { $zanvikCookieStore, offlineService } = services

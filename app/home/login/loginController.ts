@@ -63,6 +63,7 @@ export class LoginController {
   start(): () => void {
     const { networkStatusService, sessionService } = this.services
     this.tellWhySentHere()
+    this.speakAllowedLanguage()
     // After the screen is drawn: a tablet's store holds the page up while it answers.
     if (this.inputs.initialData.isOld) requestAnimationFrame(() => setTimeout(() => void this.readAnew()))
     return autorun(() => {
@@ -87,6 +88,12 @@ export class LoginController {
   /** The page changes its language at once, and the pages to come keep it. */
   selectLocale(locale: string): void {
     void this.services.$zanvikTranslate.use(locale)
+  }
+
+  /** At the first start the app is in English, which may be none of the hospital's languages. */
+  private speakAllowedLanguage(): void {
+    const [first] = this.locales
+    if (first && !this.locales.includes(this.selectedLocale)) this.selectLocale(first)
   }
 
   selectLocation(location: LoginLocation | null): void {
@@ -140,6 +147,7 @@ export class LoginController {
     const { locations, locales } = await readLoginData(this.services)
     this.locations = locations
     this.locales = locales
+    this.speakAllowedLanguage()
     this.preselect(this.loginInfo.currentLocation?.uuid ?? this.services.sessionService.getUsualLocationUuid())
   }
 

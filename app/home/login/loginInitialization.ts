@@ -1,3 +1,4 @@
+import { OWN_LANGUAGES } from '../../common/i18n/mergeLocaleFilesService'
 import { HttpFailure } from '../../common/page/http/http'
 import type { LoginLocation } from '../../common/records/metadata'
 import { byDisplay } from '../../common/strategies/loginLocation'
@@ -23,6 +24,11 @@ export interface LoginData {
   readonly isOld?: boolean
 }
 
+const languageOf = (locale: string) => locale.slice(0, 2)
+
+/** For Mexico's Spanish, the app's own. */
+const ownOf = (locale: string) => OWN_LANGUAGES.find(own => languageOf(own) === languageOf(locale))
+
 /** A login works without the list of languages, and the page has told what the server answered. */
 async function readLocales({ localeService, mergeLocaleFilesService }: Services): Promise<readonly string[]> {
   try {
@@ -30,7 +36,7 @@ async function readLocales({ localeService, mergeLocaleFilesService }: Services)
     const allowed = answer?.data.replace(/\s/g, '').split(',').filter(Boolean) ?? []
     // In a language without texts the screens would be in English.
     const hasTexts = await Promise.all(allowed.map(language => mergeLocaleFilesService.hasTexts('home', language)))
-    return allowed.filter((_, place) => hasTexts[place])
+    return [...new Set(allowed.flatMap((language, place) => (hasTexts[place] ? language : (ownOf(language) ?? []))))]
   } catch (failure) {
     if (failure instanceof HttpFailure) return []
     throw failure
