@@ -224,6 +224,14 @@ describe('the change of several durations', () => {
   })
 })
 
+it('counts the days before a later stop in the unit of the hospital, as its server knows no other', async () => {
+  await doctor.open('own', { durationUnits: [{ name: 'Jour(s)', factor: 1 }] })
+  await doctor.stop('Metformin')
+  doctor.board.actions.setStopDay(doctor.saved('Metformin'), DateUtil.getDateWithoutTime(inDays(1)))
+  await doctor.save()
+  expect(doctor.atServer()).toEqual(['REVISE Metformin 500 mg Tablet: 1 Tablet(s) Twice a day for 1 Jour(s)'])
+})
+
 it('opens an action link with its values encoded, and no link that would run a script', async () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null)
   const { entry, tab } = doctor.board

@@ -9,6 +9,7 @@ import type { Diagnosis } from '../diagnosis'
 import { isStanding, withdrawalOf } from '../encounterLists'
 import { withTimeBefore } from '../merge/laterChanges'
 import { recordOf } from '../observationFilter'
+import { dayIn } from '../orders/drugs/treatmentConfig'
 import type { RetrospectiveEntry } from '../retrospectiveEntry'
 import type { Consultation } from './consultation'
 import { SpecimenMapper } from './specimenMapper'
@@ -57,6 +58,7 @@ function drugOrdersOf({ activeAndScheduledDrugOrders, encounterUuid, ...saved }:
     orders,
     activeAndScheduledDrugOrders.map(({ savedOrder }) => savedOrder).filter(order => order !== undefined),
     encounterUuid,
+    dayIn(activeAndScheduledDrugOrders.find(({ config }) => config)?.config?.durationUnits),
   )
 }
 

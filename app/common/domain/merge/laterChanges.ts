@@ -5,25 +5,27 @@ import { changedBy, isStop, replacementOf } from './drugOrderChanges'
 const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)
 
 /** The order as it goes on until a change of it begins. */
-function shortened(order: DrugOrderRecord, until: Date, change: DrugOrderRecord): DrugOrderRecord {
+function shortened(order: DrugOrderRecord, until: Date, change: DrugOrderRecord, day: string): DrugOrderRecord {
   const { encounterUuid: _, isNotSent: __, orderNumber: ___, visit: ____, ...own } = order
   const { orderReasonConcept, orderReasonText } = change
   const days = Math.max(1, DateUtil.diffInDaysRegardlessOfTime(DateUtil.now(), until))
   const dates = { dateActivated: null, dateStopped: null, scheduledDate: null, autoExpireDate: until }
-  const time = { ...dates, duration: days, durationUnits: 'Day(s)' }
+  const time = { ...dates, duration: days, durationUnits: day }
   return replacementOf(order, { ...own, ...time, uuid: null, orderReasonConcept, orderReasonText })
 }
 
 /**
  * The server ends an order as soon as it hears of its revision, also when that starts on a later day, and takes no stop
  * for a later day. So that the patient is never without the drug in between, the order goes on until then as one of its
- * own, and a revision follows it. `running` are the orders as they were loaded. What was prescribed today in the same
+ * own, and a revision follows it. `running` are the orders as they were loaded, and
+ * `day` is the hospital's name of that unit. What was prescribed today in the same
  * encounter is corrected instead.
  */
 export function withTimeBefore(
   orders: readonly DrugOrderRecord[],
   running: readonly DrugOrderRecord[],
   encounterUuid: string | null | undefined,
+  day: string,
 ): DrugOrderRecord[] {
   const now = DateUtil.now()
   const isCorrection = (order: DrugOrderRecord) =>
@@ -34,12 +36,12 @@ export function withTimeBefore(
     if (!earlier || !from || from <= now) return [order]
     if (Number(dateOf(earlier.effectiveStartDate)) > Number(now))
       return [isStop(order) ? { ...order, dateActivated: now, scheduledDate: now, dateStopped: now } : order]
-    if (isStop(order)) return [shortened(earlier, from, order)]
+    if (isStop(order)) return [shortened(earlier, from, order, day)]
     if (isCorrection(earlier)) return [order]
     const end = dateOf(earlier.effectiveStopDate)
     const next = { ...order, action: null, previousOrderUuid: null }
     // It would have ended by itself before.
     if (end && end < from) return [next]
-    return [shortened(earlier, DateUtil.subtractSeconds(from, 1), order), next]
+    return [shortened(earlier, DateUtil.subtractSeconds(from, 1), order, day), next]
   })
 }

@@ -29,6 +29,10 @@ export const DURATION_UNITS: readonly DurationUnit[] = [
   { name: 'Month(s)', factor: 30 },
 ]
 
+/** What a day is called among the units that a hospital prescribes in: its server may know no other name. */
+export const dayIn = (units: readonly DurationUnit[] = DURATION_UNITS): string =>
+  [...units, ...DURATION_UNITS].find(({ factor }) => factor === 1)?.name ?? ''
+
 export interface MasterLists {
   readonly doseUnits: readonly Named[]
   readonly routes: readonly Named[]
