@@ -224,6 +224,19 @@ describe('the change of several durations', () => {
   })
 })
 
+it('prescribes in days where the hospital hides the unit and names none', async () => {
+  await doctor.open('own', { inputOptionsConfig: { hiddenFields: ['durationUnits'] } })
+  const { entry } = doctor.board
+  const [zinc] = await entry.getDrugs('Zinc')
+  if (zinc) entry.form.onSelect(zinc)
+  entry.form.setNumber('dose', 1)
+  entry.form.setDoseUnits('Tablet(s)')
+  entry.form.setFrequency('Twice a day')
+  entry.form.setNumber('duration', 5)
+  entry.add()
+  expect(doctor.lines.map(line => line.toRecord())).toMatchObject([{ duration: 5, durationUnits: 'Day(s)' }])
+})
+
 it('counts the days before a later stop in the unit of the hospital, as its server knows no other', async () => {
   await doctor.open('own', { durationUnits: [{ name: 'Jour(s)', factor: 1 }] })
   await doctor.stop('Metformin')

@@ -124,7 +124,7 @@ export class DrugOrderViewModel implements Line {
     this.key = ++linesMade
     this.config = config
     this.dated = encounterDate
-    this.durationUnit ??= options?.defaultDurationUnit
+    this.durationUnit ??= config?.getUsualDurationUnit()
     this.instructions = proto ? this.instructions : options?.defaultInstructions
     this.simpleDrugForm ||= Boolean(options?.simpleDrugForm)
     this.effectiveStartDate =

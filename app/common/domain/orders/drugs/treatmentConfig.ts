@@ -143,6 +143,11 @@ export class TreatmentConfig implements TreatmentSettings {
   getDoseFractions = () =>
     this.doseFractions.filter(({ label = '' }) => this.inputOptionsConfig.doseFractions?.includes(label) ?? true)
 
+  /** Where nobody can choose the unit, a typed number means days, and the server refuses a duration without a unit. */
+  getUsualDurationUnit = () =>
+    this.inputOptionsConfig.defaultDurationUnit ??
+    (this.isHiddenField('durationUnits') ? dayIn(this.durationUnits) : undefined)
+
   getDosePlaceHolder = () => this.inputOptionsConfig.dosePlaceHolder
   isHiddenField = (field: string) => this.inputOptionsConfig.hiddenFields?.includes(field) ?? false
   showAdditionalInformation = () => !['sos', 'additionalInstructions', 'dosingInstructions'].every(this.isHiddenField)
