@@ -20,7 +20,7 @@ it('asks for what it does not hold yet, and answers what there is', async () => 
     configurations.genderMap(),
     configurations.relationshipTypes(),
     configurations.encounterConfig().encounterTypes,
-  ]).toEqual([undefined, [], undefined])
+  ]).toEqual([{ F: 'Female', M: 'Male' }, [], undefined])
 
   await configurations.load(Object.keys(stored))
   await configurations.load(['genderMap', 'relationshipTypeMap', 'addressLevels'])
@@ -32,4 +32,13 @@ it('asks for what it does not hold yet, and answers what there is', async () => 
     [],
   ])
   expect(configurations.relationshipTypeMap()).toEqual({})
+})
+
+it('lets women and men be registered at a hospital that has named no sexes', async () => {
+  const configurations = new Configurations({
+    configurationService: { getConfigurations: async () => ({ genderMap: '' }) },
+    $zanvikTranslate: { translate: key => `${key} in French` },
+  })
+  await configurations.load(['genderMap'])
+  expect(configurations.genderMap()).toEqual({ F: 'Female in French', M: 'Male in French' })
 })

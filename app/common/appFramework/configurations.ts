@@ -15,6 +15,8 @@ interface PatientConfig {
   readonly [setting: string]: unknown
 }
 
+const SEXES: Names = { F: 'Female', M: 'Male' }
+
 /**
  * What a page needs of the server's reference data, loaded once at its start. Missing data gives empty answers, never a
  * failure.
@@ -48,13 +50,11 @@ export class Configurations {
   encounterConfig = () => Object.assign(new EncounterConfig(), this.data<object>('encounterConfig'))
   patientAttributesConfig = () => this.results<NamedRecord>('patientAttributesConfig')
   identifierTypesConfig = () => this.data<readonly NamedRecord[]>('identifierTypesConfig')
-  /** Servers name the sexes in English, unless the hospital has named them itself. */
-  genderMap(): Names | undefined {
-    const names = this.data<Names>('genderMap')
+  /** Servers name the sexes in English, unless the hospital has named them itself. Without any nobody could be registered. */
+  genderMap(): Names {
+    const names = this.data<Names | ''>('genderMap') || SEXES
     const { $zanvikTranslate } = this.services
-    return (
-      names && Object.fromEntries(Object.entries(names).map(([code, name]) => [code, $zanvikTranslate.translate(name)]))
-    )
+    return Object.fromEntries(Object.entries(names).map(([code, name]) => [code, $zanvikTranslate.translate(name)]))
   }
   addressLevels = () => this.data<readonly Readonly<Record<string, unknown>>[]>('addressLevels')
   relationshipTypes = () => this.results<NamedRecord>('relationshipTypeConfig') ?? []

@@ -19,7 +19,7 @@ function age({ years, months, days }: Omit<AgeRecord, 'isEmpty'>): string {
 /** How a patient's gender and age are shown, by the names that the implementation's layouts use too. */
 export const patientFilters = ({ $zanvikTranslate, configurations }: PatientFilterSources) => ({
   gender: (code?: string | null) =>
-    code ? configurations.genderMap()?.[code.toUpperCase()] : $zanvikTranslate.translate('Unknown'),
+    code ? configurations.genderMap()[code.toUpperCase()] : $zanvikTranslate.translate('Unknown'),
   age: (record?: Omit<AgeRecord, 'isEmpty'> | null) => (record ? age(record) : ''),
   dateToAge: (birthDate: DateValue, referenceDate?: DateValue) =>
     birthDate ? age(DateUtil.diffInYearsMonthsDays(birthDate, referenceDate || DateUtil.now())) : '',

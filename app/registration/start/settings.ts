@@ -50,7 +50,7 @@ export function settingsOf(
     /** From the top level down. */
     addressLevels: (configurations.addressLevels() ?? []) as readonly AddressLevel[],
     fieldValidation: descriptor.getConfigValue<FieldValidation>('fieldValidation'),
-    genderMap: configurations.genderMap() ?? {},
+    genderMap: configurations.genderMap(),
     relationshipTypes: relationshipTypesOf(configurations),
     preferences: {
       hasOldIdentifier: false,
