@@ -21,11 +21,11 @@ interface Services extends StoreChoice {
   readonly offlineLoggingService: { log(uuid: string, ...row: LogRow): Promise<unknown> }
 }
 
-/** Keeps failures on the device until the server has them. Never fails itself. */
+/** Keeps failures on the device until the server has them. Never fails itself, but answers whether one is kept. */
 export class LoggingService {
   constructor(private readonly services: Services) {}
 
-  log(details: ErrorDetails): Promise<void> {
+  log(details: ErrorDetails): Promise<boolean> {
     return this.write(details.errorUrl, null, JSON.stringify(details))
   }
 
@@ -34,11 +34,12 @@ export class LoggingService {
     responseStatus: number | null,
     answer: unknown,
     requestPayload?: unknown,
-  ): Promise<void> {
+  ): Promise<boolean> {
     return this.write(failedRequest, responseStatus, answer, requestPayload)
   }
 
-  private async write(...row: LogRow): Promise<void> {
+  private async write(...row: LogRow): Promise<boolean> {
+    let isKept = false
     try {
       const { eventQueue, offlineLoggingService, uuids } = this.services
       const uuid = uuids.generateUuid()
@@ -46,7 +47,9 @@ export class LoggingService {
       if (!dbName) throw new Error('No patient database is open')
       let written: Promise<unknown> | undefined
       const writeOnce = () => {
-        written ??= offlineLoggingService.log(uuid, ...row)
+        written ??= offlineLoggingService.log(uuid, ...row).then(() => {
+          isKept = true
+        })
         return written
       }
       // When the queue itself is what fails, the row can still be read on the device.
@@ -54,5 +57,6 @@ export class LoggingService {
     } catch (failure) {
       diagnosticLog('A failure could not be logged', failure)
     }
+    return isKept
   }
 }

@@ -676,6 +676,8 @@ describe.each(platforms)('the push on %s', platform => {
         ...heir,
         identifiers: [...(heir.identifiers ?? []), ...(joined.identifiers ?? [])],
       })
+      vi.spyOn(storeOf(page), 'insertLog').mockRejectedValueOnce(new Error('The disk is full'))
+      expect([await page.offlinePush(), await waiting()]).toEqual(['failed', [0, 1]])
       expect([await page.offlinePush(), sent('log').length]).toEqual(['failed', 1])
       expect(JSON.stringify(sent('log')[0]?.body)).toContain('"gender":"O"')
       expect([await page.offlinePush(), await page.eventQueue.isEmpty()]).toEqual(['succeeded', true])

@@ -96,9 +96,10 @@ export class PushRun {
   private async putBack(item: QueueItem, failure: unknown): Promise<unknown> {
     const { constants, eventQueue, loggingService } = this.services
     if (failure instanceof DeletedAtServer) {
-      await loggingService.logSyncError(failure.url, null, failure.message, failure.unsent)
-      // What was recorded about her waits for somebody to see to it; her own data are of no more use.
-      return item.data.type === 'encounter' ? this.setAside(item) : eventQueue.removeFromQueue(item)
+      const isKept = await loggingService.logSyncError(failure.url, null, failure.message, failure.unsent)
+      // What was recorded about her waits for somebody to see to it; her own data, once logged, are of no more use.
+      const isOver = isKept && item.data.type !== 'encounter'
+      return isOver ? eventQueue.removeFromQueue(item) : this.setAside(item)
     }
     if (isRefusal(failure) && !isErrorLog(item)) {
       const { url } = { url: constants.zanvikEncounterUrl, ...item.data }
