@@ -1,7 +1,7 @@
 import { type StoreChoice, storeOf } from '../../common/offline/store/storeOf'
 import type { Envelope } from '../../common/records/common'
 import type { AddressMatch } from '../../common/records/metadata'
-import { fold } from '../../common/util/text/text'
+import { withoutAccents } from '../../common/util/text/text'
 import { defaults } from '../constants'
 
 export interface AddressSuggestion {
@@ -25,8 +25,8 @@ export class AddressHierarchyService {
       parentUuid,
       limit: defaults.maxAutocompleteResults,
     })
-    const typed = fold(query)
-    const isLater = ({ name }: AddressMatch) => Number(!fold(name).startsWith(typed))
+    const typed = withoutAccents(query)
+    const isLater = ({ name }: AddressMatch) => Number(!withoutAccents(name).startsWith(typed))
     return { data: data.toSorted((one, other) => isLater(one) - isLater(other)) }
   }
 

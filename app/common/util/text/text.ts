@@ -29,13 +29,13 @@ export const fold = (text: string): string =>
 /** Accents of Latin, Greek and Cyrillic letters. The vowel signs of other scripts are not among them. */
 const ACCENTS = /[\u0300-\u036f]/g
 
-/** Text as it is compared while searching a list that the page has. */
+/** Text as it is compared while searching: accents make no difference, as on the server. */
 export const withoutAccents = (text: string): string =>
   fold(text).normalize('NFD').replace(ACCENTS, '').normalize('NFC')
 
 /**
- * Whether a text holds what was typed to find it. Accents make no difference, as on the server, whose finds are looked
- * through once more. A word that the keyboard has suggested comes with a blank.
+ * Whether a text that the page has holds what was typed to find it, also one that the server has found. A word that the
+ * keyboard has suggested comes with a blank.
  */
 export const holds = (text: string, typed: string): boolean =>
   withoutAccents(text).includes(withoutAccents(typed).trim())

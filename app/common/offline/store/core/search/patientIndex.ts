@@ -6,12 +6,12 @@
  * can stop when a page is full. `patient_text` tells, in the same order, who holds any three characters.
  */
 
-import { fold } from '../../../../util/text/text'
+import { withoutAccents } from '../../../../util/text/text'
 import type { Sql } from '../sql/sql'
 import type { AddressColumn } from '../tables/patientAddressDbService'
 import type { Attribute } from '../tables/patientAttributeDbService'
 
-/** The columns that hold what is searched: folded, each value on a line of its own. */
+/** The columns that hold what is searched: folded, without accents, each value on a line of its own. */
 export type Searched = 'names' | 'identifiers' | 'attributes' | 'address'
 
 type Text = string | null | undefined
@@ -41,7 +41,7 @@ const POSITIONS_OF_A_SECOND = 1_000_000
 export const firstPositionAt = (time: number): number => Math.floor(time / 1000) * POSITIONS_OF_A_SECOND
 
 const inLines = (values: readonly Text[]): string =>
-  values.flatMap(value => (value ? fold(String(value)) : [])).join('\n')
+  values.flatMap(value => (value ? withoutAccents(String(value)) : [])).join('\n')
 
 export function indexPatient(sql: Sql, patient: ListedPatient): void {
   const { uuid, givenName, middleName, familyName, identifiers, attributes, address } = patient
@@ -99,7 +99,7 @@ export function foldAgain(sql: Sql): void {
     if (
       String(texts)
         .split('\n')
-        .every(line => fold(line) === line)
+        .every(line => withoutAccents(line) === line)
     )
       continue
     const patient: ListedPatient = JSON.parse(String(listed))

@@ -37,7 +37,9 @@ describe('finds patients, newest first,', () => {
   it.each<[string, PatientSearchParameters, string[]]>([
     ['by nothing', { q: '' }, ['meera', 'emile', 'meena', 'samir', 'nameless']],
     ['by part of a name in any case', { q: 'mEE' }, ['meera', 'meena']],
-    ['by one letter', { q: 'é' }, ['emile']],
+    ['by one letter', { q: 'k' }, ['meera', 'meena', 'samir']],
+    ['by a name without its accent', { q: 'emile' }, ['emile']],
+    ['by a name with an accent that it lacks', { q: 'sàmir' }, ['samir']],
     ['by words of which each is in some name', { q: 'kun  mee' }, ['meera']],
     ['by words in a name and in an identifier', { q: 'mee 2009' }, ['meena']],
     ['not by words in two different identifiers', { q: '2009 1207' }, []],

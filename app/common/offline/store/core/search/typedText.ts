@@ -1,4 +1,4 @@
-import { fold } from '../../../../util/text/text'
+import { withoutAccents } from '../../../../util/text/text'
 
 /**
  * What a person typed into a search field, to be found anywhere in a value. It is taken as it stands, save that the
@@ -9,14 +9,14 @@ export class TypedText {
   private readonly expression: RegExp
 
   constructor(typed: string) {
-    const text = fold(typed).replace(/\\([()])/g, '$1')
+    const text = withoutAccents(typed).replace(/\\([()])/g, '$1')
     const wildcard = text.indexOf('%')
     this.pieces = wildcard < 0 ? [text] : [text.slice(0, wildcard), text.slice(wildcard + 1)]
     this.expression = new RegExp(this.pieces.map(piece => piece.replace(/[.*+?^${}()|[\]\\/]/g, '\\$&')).join('.'), 'u')
   }
 
   isIn(value: string | null | undefined): boolean {
-    return typeof value === 'string' && this.expression.test(fold(value))
+    return typeof value === 'string' && this.expression.test(withoutAccents(value))
   }
 
   /** For GLOB on folded texts, also on several of them in lines. */
@@ -27,7 +27,7 @@ export class TypedText {
   /** For GLOB on texts that are kept as they came. It finds all that hold the text, and some that `isIn` refuses. */
   get globOfCandidates(): string {
     const isPlain = this.pieces.every(piece => /^[ -~]*$/.test(piece))
-    return isPlain ? `*${this.pieces.map(piece => Array.from(piece, inAnyCase).join('')).join('?')}*` : '*'
+    return isPlain ? `*${this.pieces.map(piece => Array.from(piece, inAnyForm).join('')).join('?')}*` : '*'
   }
 
   /** All groups of three characters in it. */
@@ -39,9 +39,11 @@ export class TypedText {
   }
 }
 
-function inAnyCase(character: string): string {
+/** All Latin letters with an accent. */
+const ACCENTED = '\u00c0-\u024f\u1e00-\u1eff'
+
+function inAnyForm(character: string): string {
   if ("' -".includes(character)) return '?'
-  if (character === 'i') return '[iIİı]'
   const upper = character.toUpperCase()
-  return upper === character ? character.replace(/[*?[]/, '[$&]') : `[${character}${upper}]`
+  return upper === character ? character.replace(/[*?[]/, '[$&]') : `[${character}${upper}${ACCENTED}]`
 }
