@@ -15,10 +15,12 @@ export async function withKnownVisitType(
   services: StoreChoice,
   encounter: EncounterTransaction,
 ): Promise<EncounterTransaction> {
+  // Of a visit that the server has, it knows the type, and may have retired it since.
+  if (encounter.visitUuid || !encounter.visitType) return encounter
   const store = storeOf(services)
   const { visitTypes = {} } = (await store.getReferenceData<Types>('RegistrationConcepts'))?.data ?? {}
   const [first] = Object.keys(visitTypes)
-  if (!first || !encounter.visitType || encounter.visitType in visitTypes) return encounter
+  if (!first || encounter.visitType in visitTypes) return encounter
   const config = new RegistrationEncounterConfig()
   const mapping = await store.getReferenceData<VisitTypeMapping>('LoginLocationToVisitTypeMapping')
   config.loginLocationToVisitTypeMap = mapping?.data ?? {}

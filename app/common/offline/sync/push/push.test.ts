@@ -767,6 +767,11 @@ describe.each(platforms)('the push on %s', platform => {
     await consult({ visitType, locationUuid, drugOrders: [drug(0)] })
     expect(await page.offlinePush()).toBe('succeeded')
     expect([atServer()?.visitType, standing(atServer()).drugs]).toEqual([expected, [0]])
+
+    const visitUuid = String(atServer()?.visitUuid)
+    await consult({ visitType: 'Retired', visitUuid, observations: [anObservation('Note', 'Cough')] }, 'second')
+    expect(await page.offlinePush()).toBe('succeeded')
+    expect(sent('zanvikencounter').at(-1)?.body).toMatchObject({ visitType: 'Retired', visitUuid })
   })
 
   it('reads and changes records in the database of their event, while another is the current one', async () => {
