@@ -1,4 +1,5 @@
 import type { RuntimeServices } from '../common/appFramework/runtimeServices'
+import type { DbNameService } from '../common/offline/store/dbNameService'
 import type { StoreChoice } from '../common/offline/store/storeOf'
 import type { SyncServices } from '../common/offline/sync/syncServices'
 import type { PageServices } from '../common/page/services'
@@ -16,6 +17,6 @@ export interface SetupServices
     RuntimeServices,
     Pick<StoreChoice, 'androidDbService' | 'offlineDbService'>,
     Pick<SyncServices, Downloads> {
-  readonly dbNameService: { getDbName(username: string | undefined, locationName: string | undefined): Promise<string> }
+  readonly dbNameService: Pick<DbNameService, 'getDbNameAt'>
   readonly offlineDbInitialization: () => Promise<unknown>
 }

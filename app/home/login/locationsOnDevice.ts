@@ -1,22 +1,9 @@
 import { InitialSyncStatus } from '../../common/offline/initialSyncStatus'
 import type { LoginLocation } from '../../common/records/metadata'
-import type { LoginInformation } from '../../common/records/user'
 import { diagnosticLog } from '../../common/util/diagnosticLog'
 import type { HomeServices } from '../homeServices'
 
 type Services = Pick<HomeServices, 'constants' | 'dbNameService' | 'offlineDbInitialization' | 'offlineService'>
-
-/**
- * The location as it was at the last login. The server may have given it another name since, and the database of that
- * name is yet to be downloaded.
- */
-export function asAtLastLogin(
-  { constants, offlineService }: Pick<Services, 'constants' | 'offlineService'>,
-  location: LoginLocation,
-): LoginLocation {
-  const last = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation
-  return last?.uuid === location.uuid ? last : location
-}
 
 /** Those of the locations whose first download this user's database has had: only they work without the server. */
 export async function locationsOnDevice(
@@ -28,7 +15,7 @@ export async function locationsOnDevice(
     await services.offlineDbInitialization()
     const found: LoginLocation[] = []
     for (const location of locations) {
-      const dbName = await services.dbNameService.getDbName(username, asAtLastLogin(services, location).display)
+      const dbName = await services.dbNameService.getDbNameAt(username, location)
       if (new InitialSyncStatus(services, dbName, location.uuid).isComplete) found.push(location)
     }
     return found

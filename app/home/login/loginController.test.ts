@@ -266,17 +266,26 @@ describe('login', () => {
     expect(openPage).toHaveBeenCalledExactlyOnceWith('#/dashboard', { replace: true })
   })
 
-  it('without the server opens the records of a location that has got another name since', async () => {
+  it.each([
+    ['with the server', false],
+    ['without it', true],
+  ])('%s opens the records of a location that has got another name since', async (_, isOffline) => {
     const { offlineService } = await device.logIn('nurse', 'Nurse123', ward)
     offlineService.setItem('allowMultipleLoginLocation', true)
     await device.openPage().offlineConfigInitialization()
     offlineService.setItem('eventLogCategories', ['patient'])
-    offlineService.setItem('initialSyncStatus', { 'Ward 7_db': { ward: 'complete' } })
-    device.loseServer()
-    const { logIn, login, openPage, services } = open()
-    await logIn({ ...nurse, currentLocation: { uuid: 'ward', display: 'Maternity' } })
-    expect([login.sentences, openPage.mock.calls]).toEqual([[], [['#/dashboard', { replace: true }]]])
-    expect(services.offlineService.getItem('currentDbName')).toBe('Ward 7_db')
+    offlineService.setItem('initialSyncStatus', { 'Ward 7_db': { ward: 'complete' }, OPD_db: { opd: 'complete' } })
+    for (const place of [ward, opd]) {
+      await device.logIn('nurse', 'Nurse123', place)
+      await device.openPage().offlineDbInitialization()
+    }
+    if (isOffline) device.loseServer()
+    for (const display of ['Maternity', 'Women']) {
+      const { logIn, login, openPage, services } = open()
+      await logIn({ ...nurse, currentLocation: { uuid: 'ward', display } })
+      expect([login.sentences, openPage.mock.calls]).toEqual([[], [['#/dashboard', { replace: true }]]])
+      expect(services.offlineService.getItem('currentDbName')).toBe('Ward 7_db')
+    }
   })
 
   it('calls a password wrong only when the server has said so', async () => {

@@ -7,7 +7,7 @@ import { HttpFailure, isWithoutAnswer } from '../../common/page/http/http'
 import { model } from '../../common/page/model'
 import type { LoginLocation } from '../../common/records/metadata'
 import type { HomeServices } from '../homeServices'
-import { asAtLastLogin, locationsOnDevice } from './locationsOnDevice'
+import { locationsOnDevice } from './locationsOnDevice'
 import { type LoginData, readLoginData } from './loginInitialization'
 import { isOwnPage } from './ownPage'
 import { pageAfterLogin } from './pageAfterLogin'
@@ -170,7 +170,7 @@ export class LoginController {
     const user = await sessionService.loadCredentials()
     if (hasServer) retryFailedRun(this.services.offlineService)
     else await this.requireOnDevice(user.username, location, lastLocationUuid)
-    sessionService.rememberLogin(username, password, hasServer ? location : asAtLastLogin(this.services, location))
+    sessionService.rememberLogin(username, password, location)
     pageEvents.emit('event:auth-loggedin')
     session.currentUser?.addDefaultLocale(this.selectedLocale)
     await userService.savePreferences()

@@ -1,9 +1,8 @@
 import { InitialSyncStatus } from '../../common/offline/initialSyncStatus'
+import { lastLogin } from '../../common/offline/store/dbNameService'
 import { storeOf } from '../../common/offline/store/storeOf'
 import { SCREEN_MODULES } from '../../common/offline/sync/offlineConfigInitialization'
 import { model } from '../../common/page/model'
-import type { Results } from '../../common/records/common'
-import type { LoginInformation, UserRecord } from '../../common/records/user'
 import { carryOut, hasEndedSession, tellFailure } from '../failure'
 import { openHome } from '../openHome'
 import type { SetupServices } from '../setupServices'
@@ -36,22 +35,15 @@ export class InitSyncController {
   }
 
   private async prepare(): Promise<void> {
-    const {
-      constants,
-      dbNameService,
-      navigation,
-      offlineDbInitialization,
-      offlineLocationInitialization,
-      offlineService,
-    } = this.services
+    const { dbNameService, navigation, offlineDbInitialization, offlineLocationInitialization } = this.services
     await offlineDbInitialization()
-    const location = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation
-    const user = offlineService.getItem<Results<UserRecord>>('userData')?.results[0]
-    const dbName = await dbNameService.getDbName(user?.username, location?.display)
-    const status = new InitialSyncStatus(this.services, dbName, location?.uuid)
+    const login = lastLogin(this.services)
+    if (!login) throw new Error('Nobody is logged in at a location')
+    const dbName = await dbNameService.getDbNameAt(login.username, login.location)
+    const status = new InitialSyncStatus(this.services, dbName, login.location.uuid)
     if (status.isComplete) return this.dashboard()
     // The markers may be those of another location that was tried in the meantime.
-    if (navigation.parameters.preparedFor !== location?.uuid) await offlineLocationInitialization()
+    if (navigation.parameters.preparedFor !== login.location.uuid) await offlineLocationInitialization()
     await this.download(status)
   }
 

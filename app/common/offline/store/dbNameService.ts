@@ -3,6 +3,7 @@ import type { Scripts } from '../../page/scripts/scripts'
 import type { LoginInformation, UserRecord } from '../../records/user'
 import { BrokenFile } from '../../util/brokenFile'
 import type { Constants } from '../../util/constants/constants'
+import { InitialSyncStatus } from '../initialSyncStatus'
 import type { OfflineService } from '../offlineService'
 import { type StoreChoice, storeOf } from './storeOf'
 
@@ -22,14 +23,24 @@ const RULE = 'dbNameCondition'
 const HOLDER = 'Zanvik.Common.Offline.dbNameCondition'
 const FILE = `${RULE}/${RULE}.js`
 const LAST_ANSWER = 'lastDbName'
+const LOCATION_NAMES = 'locationNames'
+
+type Place = LoginInformation['currentLocation']
+/** By the identifier of a location the names under which somebody has logged in there, the oldest first. */
+type LocationNames = Readonly<Record<string, readonly string[]>>
 
 /** Whom the patient database follows: who logged in last, and where. */
 export function lastLogin({ constants, offlineService }: Pick<Services, 'offlineService'> & LoginKey) {
-  const locationName = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation?.display
-  if (!locationName) return undefined
+  const location = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation
+  if (!location?.display) return undefined
   const user = offlineService.getItem<{ readonly results: readonly UserRecord[] }>('userData')?.results[0]
   if (!user) throw new Error('Nothing is stored of the user who logged in')
-  return { username: user.username, locationName }
+  return { username: user.username, location }
+}
+
+/** A new rule may no longer know a location by a former name. */
+function withoutBrokenRule(failure: unknown): undefined {
+  if (!(failure instanceof BrokenFile)) throw failure
 }
 
 /** Tells which patient database belongs to a user at a login location. */
@@ -49,12 +60,38 @@ export class DbNameService {
     return name
   }
 
+  /**
+   * The database that holds the records of a location. When the server renames the location they stay where they are:
+   * complete, also without a network, and with all that is not sent yet.
+   */
+  async getDbNameAt(username: string, location: Place): Promise<string> {
+    for (const name of this.namesOf(location)) {
+      const dbName = await this.getDbName(username, name).catch(withoutBrokenRule)
+      if (dbName && new InitialSyncStatus(this.services, dbName, location.uuid).isComplete) return dbName
+    }
+    return this.getDbName(username, location.display)
+  }
+
+  /** To be called for each login. */
+  keepName(location: Place): void {
+    const { offlineService } = this.services
+    const all = offlineService.getItem<LocationNames>(LOCATION_NAMES)
+    const names = this.namesOf(location)
+    if (names.length !== all?.[location.uuid]?.length)
+      offlineService.setItem(LOCATION_NAMES, { ...all, [location.uuid]: names })
+  }
+
+  private namesOf({ display = '', uuid }: Place): readonly string[] {
+    const names = this.services.offlineService.getItem<LocationNames>(LOCATION_NAMES)?.[uuid] ?? []
+    return [...new Set([...names, display])]
+  }
+
   /** Fails for a bundle without a rule, or whose rule names no database for the last login. */
   async checkRule(files: Readonly<Record<string, unknown>>): Promise<void> {
     const rule = files[`${RULE}.js`]
     const login = lastLogin(this.services)
     if (typeof rule !== 'string') throw new BrokenFile(new Error('There is no rule'), FILE)
-    if (login) await this.applyRule(rule, login.username, login.locationName)
+    if (login) await this.applyRule(rule, login.username, login.location.display)
   }
 
   private async applyRule(rule: string, username: string, locationName: string | undefined): Promise<string> {

@@ -8,7 +8,7 @@ import { type StoreChoice, storeOf } from './storeOf'
 
 interface Services extends StoreChoice {
   readonly constants: Pick<Constants, 'vellicoMetaDataDb' | 'LoginInformation'>
-  readonly dbNameService: Pick<DbNameService, 'getDbName'>
+  readonly dbNameService: Pick<DbNameService, 'getDbNameAt' | 'keepName'>
   readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isAndroidApp' | 'isOfflineApp'>
   readonly pageEvents: PageEvents
   readonly session: Pick<PageSession, 'currentUser'>
@@ -38,7 +38,8 @@ async function nameOfLastLogin(services: Services): Promise<string | undefined> 
   const { dbNameService, offlineService } = services
   const login = lastLogin(services)
   if (!login) return undefined
-  const name = await dbNameService.getDbName(login.username, login.locationName)
+  const name = await dbNameService.getDbNameAt(login.username, login.location)
+  dbNameService.keepName(login.location)
   offlineService.setItem('dbNames', [...new Set([...(offlineService.getItem<string[]>('dbNames') ?? []), name])])
   offlineService.setItem('currentDbName', name)
   return name
