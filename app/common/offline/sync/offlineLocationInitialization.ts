@@ -39,15 +39,20 @@ export const offlineLocationInitialization = (services: Services) => async (): P
   return location.uuid
 }
 
-/** With new filters the log is read from its first event: what they let through has been passed over so far. */
+/**
+ * With new filters the log is read from its first event: what they let through has been passed over so far. A category
+ * without filters lets everything through, and keeps doing so for all login locations of the database.
+ */
 async function addFilters(services: Services, category: string, filters: readonly string[]): Promise<void> {
   const store = storeOf(services)
   const { filters: stored, lastReadEventUuid = null } = (await store.getMarker(category)) ?? {}
   const known = new Set(stored)
-  const isCovered = filters.every(filter => known.has(filter))
+  const isOpen = lastReadEventUuid !== null && known.size === 0
+  const isCovered = isOpen || (filters.length > 0 && filters.every(filter => known.has(filter)))
+  const all = isOpen || filters.length === 0 ? [] : [...new Set([...known, ...filters])]
   const database = store.getCurrentDbName()
   if (category === 'patient' && !isCovered && lastReadEventUuid && database)
     keepFormerPlace({ database, services }, lastReadEventUuid)
   if (category === 'encounter') services.offlineService.setItem('initSyncFilter', filters)
-  await store.insertMarker(category, isCovered ? lastReadEventUuid : null, [...new Set([...known, ...filters])])
+  await store.insertMarker(category, isCovered ? lastReadEventUuid : null, all)
 }

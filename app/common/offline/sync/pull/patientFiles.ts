@@ -8,7 +8,7 @@ import { inOrder } from '../../../util/calls/inOrder'
 import { grouped } from '../../store/groupedWrite'
 import { storeOf } from '../../store/storeOf'
 import type { EventLogService } from '../eventLogService'
-import { markerOf, readEvents } from './categoryRun'
+import { markerOf, readEvents, runCategory } from './categoryRun'
 import { isUnknownPlace } from './eventFeed'
 import { type FileEnd, forgetBeginnings, formerPlace, LoadedFiles } from './loadedFiles'
 import { storePatients } from './patientStorage'
@@ -30,11 +30,16 @@ const REQUESTS_AT_A_TIME = 2
 
 type Ask = EventLogService['getDataForUrl']
 
-/** Fills a new device from the files that the server has prepared, and leaves the patients' marker where these end. */
+/**
+ * Fills a new device from the files that the server has prepared, and leaves the patients' marker where these end. There
+ * are files for areas only: a login location that lies in none has its patients from the event log.
+ */
 export async function loadPatientFiles(pull: Pull): Promise<void> {
   const marker = await markerOf(pull, 'patient')
-  const last = marker.lastReadEventUuid ?? (await loadAll(pull, marker))
-  await storeOf(pull.services).writeGroup([grouped('insertMarker', 'patient', last, marker.filters)], pull.database)
+  if (marker.filters?.length) {
+    const last = marker.lastReadEventUuid ?? (await loadAll(pull, marker))
+    await storeOf(pull.services).writeGroup([grouped('insertMarker', 'patient', last, marker.filters)], pull.database)
+  } else await runCategory(pull, 'patient')
   forgetBeginnings(pull)
 }
 

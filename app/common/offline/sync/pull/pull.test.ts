@@ -325,6 +325,37 @@ describe('the first download', () => {
     expect(await stored(deleted)).toBeUndefined()
   })
 
+  it.each([
+    ['alone', [false]],
+    ['before one that does', [false, true]],
+    ['after one that does', [true, false]],
+  ])('has everybody for a login location that lies in no area, %s', async (_, logins) => {
+    const categories = [
+      'patient',
+      'encounter',
+      'addressHierarchy',
+      'parentAddressHierarchy',
+      'offline-concepts',
+      'forms',
+    ]
+    const body = Object.fromEntries(categories.map(category => [category, []]))
+    device = await aDevice({ server })
+    for (const hasArea of logins) {
+      if (!hasArea) server.faults.add({ request: 'GET */filter/markers/*', times: 1, status: 200, body })
+      page = await device.logIn('nurse', undefined, 'Village Clinic')
+      await page.offlineLocationInitialization()
+      await page.offlinePull(true)
+    }
+    const atFirst = await storedPatients()
+    renameAtServer(0, 'Changed')
+    await page.offlinePull()
+    expect([server.hospital.population.villageAt(0).name, atFirst, await storedName(0)]).toEqual([
+      'Rampur',
+      PATIENTS,
+      'Changed',
+    ])
+  })
+
   it('ends well in spite of a patient whom the store refuses, and logs it', async () => {
     server.hospital.patients.write({ ...patientAt(2), identifiers: patientAt(1).identifiers })
     await page.offlinePull(true)
