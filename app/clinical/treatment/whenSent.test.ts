@@ -210,6 +210,34 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     ])
   })
 
+  it('a revision that begins when the drug has run out leaves it the days that it had', async () => {
+    const { actions, entry } = doctor.board
+    actions.revise(doctor.saved('Doxycycline'))
+    entry.form.setNumber('dose', 2)
+    entry.form.set('effectiveStartDate', addDays(today, 10))
+    entry.add()
+    await saveAndSend()
+    expect(days('Doxycycline')).toEqual([
+      [begun, begun + 14, 1],
+      [10, 24, 2],
+    ])
+  })
+
+  it('online, a revision from a later day leaves the drug until then too', async () => {
+    doctor = await aPrescriber('online', habits)
+    const { actions, entry } = doctor.board
+    actions.revise(doctor.saved('Metformin'))
+    entry.form.setNumber('dose', 2)
+    entry.form.set('effectiveStartDate', addDays(today, 1))
+    entry.add()
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    expect(days('Metformin')).toEqual([
+      [begun, 0, 1],
+      [0, 1, 1],
+      [1, 31, 2],
+    ])
+  })
+
   it('a drug that is to begin tomorrow stands once after its revision, sent or not', async () => {
     await doctor.add('"Tea"', { start: addDays(today, 1) })
     await saveAndSend()

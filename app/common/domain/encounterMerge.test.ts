@@ -29,8 +29,9 @@ const registrationVisit = (observations: readonly ObservationRecord[]) => {
   return stored(record as EncounterTransaction)
 }
 const stored = <T>(record: T): T => JSON.parse(JSON.stringify(record))
-const saveAll = (...records: EncounterTransaction[]) =>
-  records.reduce<EncounterTransaction | undefined>((old, next) => stored(mergeSavedEncounter(old, next)), undefined)
+const saveOver = (known: EncounterTransaction | undefined, ...saves: EncounterTransaction[]) =>
+  saves.reduce((old, next) => stored(mergeSavedEncounter(old, next)), known)
+const saveAll = (...saves: EncounterTransaction[]) => saveOver(undefined, ...saves)
 
 /** The server's side of an encounter: it refuses a second order of a test, and the end of an order that has ended. */
 class Hospital {
@@ -121,6 +122,11 @@ describe('saves before one push', () => {
     expect([saveAll(first, withdrawal)?.orders, saveAll(withdrawal)?.orders]).toEqual([[test('haemoglobin')], []])
   })
 
+  it('sends nothing of a diagnosis that was taken back before', () => {
+    const saves = [false, true].map(voided => consultation({ zanvikDiagnoses: [{ ...diagnosis('malaria'), voided }] }))
+    expect(saveAll(...saves)?.zanvikDiagnoses).toEqual([])
+  })
+
   it('keeps a voided observation voided, and the members of a group that a later save does not name', () => {
     const [pulse, height, weight] = [
       anObservation('Pulse', 72),
@@ -179,7 +185,7 @@ describe('saves after the server has answered', () => {
     )
 
   it('sends no order or diagnosis a second time', () => {
-    const record = saveAll(
+    const record = saveOver(
       answered(new Hospital()),
       consultation({ drugOrders: [drug('iron')] }),
     ) as EncounterTransaction
@@ -197,7 +203,7 @@ describe('saves after the server has answered', () => {
     ['its withdrawal', [{ ...test('smear'), action: 'DISCONTINUE', previousOrderUuid: 'order-1' }], []],
   ] as const)('sends %s so that the server takes it', (_, orders, expected) => {
     const hospital = new Hospital()
-    const record = saveAll(
+    const record = saveOver(
       answered(hospital),
       consultation({ orders }),
       consultation({ orders: orders.filter(order => !('action' in order)) }),
@@ -228,7 +234,8 @@ describe('saves after the server has answered', () => {
     ['stop a test without saying which order that is', [[atServer], [change('DISCONTINUE')]], ['DISCONTINUE order-1']],
     ['revise a test that is named again as it was', [[atServer], [test('smear')]], []],
   ])('never asks the server to %s', (_, saves, sent) => {
-    const record = saveAll(...saves.map(orders => consultation({ orders }))) as EncounterTransaction
+    const [known, ...later] = saves.map(orders => consultation({ orders }))
+    const record = saveOver(known, ...later) as EncounterTransaction
     expect(unsentPart(record).orders?.map(({ action, previousOrderUuid }) => `${action} ${previousOrderUuid}`)).toEqual(
       sent,
     )
@@ -236,7 +243,7 @@ describe('saves after the server has answered', () => {
 
   it('changes the diagnosis that the server has when it is entered again', () => {
     const hospital = new Hospital()
-    const record = saveAll(
+    const record = saveOver(
       answered(hospital),
       consultation({ zanvikDiagnoses: [diagnosis('malaria', 'CONFIRMED')] }),
     ) as EncounterTransaction
@@ -252,7 +259,7 @@ describe('saves after the server has answered', () => {
     const enteredAnew = [{ ...shown, voided: true }, diagnosis('malaria', 'CONFIRMED')]
     const changed = [{ ...shown, certainty: 'RULED_OUT', voided, diagnosisDateTime: null }]
     const saves = [enteredAnew, changed].map(zanvikDiagnoses => consultation({ zanvikDiagnoses }))
-    const record = saveAll(first, ...saves) as EncounterTransaction
+    const record = saveOver(first, ...saves) as EncounterTransaction
     const standing = unsentPart(record).zanvikDiagnoses?.filter(each => !each.voided)
     expect(summary({ ...record, zanvikDiagnoses: standing }).diagnoses).toEqual(expected)
   })
@@ -266,7 +273,7 @@ describe('an answer that arrives after a further save', () => {
     const hospital = new Hospital()
     const read = saveAll(consultation(before)) as EncounterTransaction
     const answer = hospital.post(unsentPart(read))
-    const current = stored(mergeServerAnswer(saveAll(read, consultation(after)) as EncounterTransaction, read, answer))
+    const current = stored(mergeServerAnswer(saveOver(read, consultation(after)) as EncounterTransaction, read, answer))
     return { current: summary(current), server: summary(hospital.post(unsentPart(current))), left: unsentPart(current) }
   }
 
@@ -315,9 +322,21 @@ describe('an answer that arrives after a further save', () => {
     expect([current.observations, server.observations]).toEqual([['Pulse 90'], ['Pulse 90']])
   })
 
+  it('leaves a test ordered that a colleague has withdrawn too, and then ordered again', () => {
+    const withdrawal: TestOrderRecord = { ...test('smear'), action: 'DISCONTINUE', previousOrderUuid: 'order-1' }
+    const hospital = new Hospital()
+    const record = saveAll(
+      hospital.post(consultation({ orders: [test('smear')] })),
+      consultation({ orders: [withdrawal] }),
+    )
+    const answer = hospital.post(consultation({ orders: [withdrawal, test('smear', 'thick film')] }))
+    const current = mergeServerAnswer(record as EncounterTransaction, consultation(), answer)
+    expect([summary(current).tests, unsentPart(current).orders]).toEqual([['smear: thick film'], []])
+  })
+
   it('is taken as it is when nothing was saved meanwhile', () => {
     const read = consultation({ orders: [test('smear')], disposition: { code: 'ADMIT' } })
-    const answer = new Hospital().post(unsentPart(read))
+    const answer = { ...new Hospital().post(unsentPart(read)), encounterTypeUuid: 'known only there' }
     for (const sent of [read, unsentPart(read)]) expect(mergeServerAnswer(read, sent, answer)).toMatchObject(answer)
   })
 })
@@ -369,7 +388,7 @@ function day(seed: number) {
       meant.drugs.add(prescribed)
       meant.diagnoses.set(found, certainty)
       const orders = ordersAfter(`test ${chance(3)}`)
-      record = saveAll(
+      record = saveOver(
         record,
         consultation({ orders, drugOrders: [drug(prescribed)], zanvikDiagnoses: [diagnosis(found, certainty)] }),
       ) as EncounterTransaction
@@ -377,7 +396,7 @@ function day(seed: number) {
     () => {
       const [pulse, value] = [pulses[chance(3)] as ObservationRecord, chance(200)]
       meant.observations.set(String(pulse.concept.name), value)
-      record = saveAll(record, registrationVisit([{ ...pulse, value }])) as EncounterTransaction
+      record = saveOver(record, registrationVisit([{ ...pulse, value }])) as EncounterTransaction
     },
     () => {
       if (post) record = stored(mergeServerAnswer(record, post.read, post.answer))

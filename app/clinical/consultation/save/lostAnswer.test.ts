@@ -247,6 +247,16 @@ describe('in the online client, a save whose answer was lost', () => {
     ['nothing changed', () => {}, [], 0],
     ['a line removed', doctor => doctor.lines.shift(), ['DISCONTINUE Eye drops'], 0],
     [
+      'a line removed after a second lost answer',
+      async doctor => {
+        doctor.device.server.faults.add(LOST)
+        await doctor.save()
+        doctor.lines.shift()
+      },
+      ['DISCONTINUE Eye drops'],
+      0,
+    ],
+    [
       'a duration corrected',
       doctor => Object.assign(doctor.lines[0] ?? {}, { duration: 7 }),
       ['REVISE Eye drops: 1 Tablet(s) Twice a day for 7 Day(s)'],
@@ -262,7 +272,7 @@ describe('in the online client, a save whose answer was lost', () => {
     doctor.device.server.faults.add(LOST)
     expect(await doctor.save()).toBe(false)
     const stored = doctor.atServer()
-    change(doctor)
+    await change(doctor)
     expect(await doctor.save()).toBe(true)
     const added = doctor.atServer().filter(order => !order.endsWith('(ended)'))
     for (const order of stored) if (added.includes(order)) added.splice(added.indexOf(order), 1)

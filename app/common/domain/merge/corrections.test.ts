@@ -273,19 +273,25 @@ describe.each(Object.entries(interruptions))('with %s between the saves of an op
     await screen.expectEverywhere(tests, ['NEW Urea STAT', 'NEW Haemoglobin ROUTINE'])
   })
 
-  it('the note of a disposition corrected twice stands once', async () => {
-    const noted = (value: string, uuid?: string) => ({
-      disposition: { code: 'ADMIT', additionalObs: [{ concept: concept('Disposition Note'), value, uuid }] },
+  it('the note of a disposition corrected twice stands once, also with another choice, beside what else goes with it', async () => {
+    const noted = (value: string, uuid?: string, code = 'ADMIT') => ({
+      disposition: { code, additionalObs: [{ concept: concept('Disposition Note'), value, uuid }] },
     })
-    const screen = await aScreen(noted('Ward 7'))
+    const { disposition } = noted('Ward 7')
+    const bed = { concept: concept('Advice Given'), value: 'Bed 3', uuid: undefined }
+    const screen = await aScreen({
+      disposition: { ...disposition, additionalObs: [...disposition.additionalObs, bed] },
+    })
     await push()
     const uuid = (await screen.onDevice())?.disposition?.additionalObs?.[0]?.uuid
     await screen.save(noted('Ward 8', uuid))
     await interrupt(() => screen.save(noted('Ward 9', uuid)))
-    await screen.expectEverywhere(
-      each => withoutVoided(each?.disposition?.additionalObs ?? []).map(({ value }) => value),
-      ['Ward 9'],
-    )
+    await push()
+    await screen.save(noted('Ward 9', uuid, 'TRANSFER'))
+    const read = (encounter: EncounterTransaction | undefined) =>
+      withoutVoided(encounter?.disposition?.additionalObs ?? []).map(({ value }) => value)
+    await screen.expectEverywhere(each => read(each).filter(value => value !== bed.value), ['Ward 9'])
+    expect(read(server.hospital.encounters.find(screen.encounterUuid))).toEqual(['Bed 3', 'Ward 9'])
   })
 })
 

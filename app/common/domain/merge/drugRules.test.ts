@@ -21,11 +21,15 @@ The patient doesn't take the drug yet.
 nobody                   | done nothing| yours            |               |
 another window           | given it    | yours            |               |
 another window, sent     | given it    | yours            |               |
+a colleague, by mistake  | given it    | yours            |               |
 your other device        | given it    | overlap          |               |
 a colleague, not sent    | given it    | overlap          |               |
 a colleague              | given it    | overlap          |               |
+a colleague              | given as you| overlap          |               |
 The patient takes it since an earlier encounter.
 nobody                   | done nothing| overlap          | yours         | none
+a colleague, by mistake  | revised it  | overlap          | yours         | none
+a colleague, by mistake  | stopped it  | overlap          | yours         | none
 another window           | revised it  | yours            | yours         | none
 another window, sent     | revised it  | yours            | yours         | none
 your other device        | revised it  | overlap          | overtaken     | overtaken
@@ -82,6 +86,7 @@ const tea = (dose: number): DrugOrderRecord => ({
 const stop = (shown: DrugOrderRecord) => stopOf(shown, { dateActivated: NOW, scheduledDate: NOW, dateStopped: NOW })
 const others: Record<string, (shown: DrugOrderRecord) => DrugOrderRecord> = {
   'given it': () => tea(THEIRS),
+  'given as you': () => tea(YOURS),
   'revised it': shown => replacementOf(shown, tea(THEIRS)),
   'stopped it': stop,
 }
@@ -106,7 +111,7 @@ function sent(encounters: Encounters, { fromHere = true } = {}): Encounters {
       localUuid: fromHere ? localUuid : undefined,
     })),
   )
-  const ended = orders.flat().map(({ previousOrderUuid }) => previousOrderUuid)
+  const ended = orders.flat().map(({ previousOrderUuid, voided }) => !voided && previousOrderUuid)
   return encounters.map((each, at) => ({
     ...each,
     drugOrders: orders[at]?.map(order => (ended.includes(order.uuid) ? { ...order, dateStopped: NOW } : order)),
@@ -119,10 +124,12 @@ const changes: Record<string, (known: Encounters, order: DrugOrderRecord) => Enc
   'your other device': (known, order) => sent(save(known, inEncounter('yours', order)), { fromHere: false }),
   'a colleague, not sent': (known, order) => save(known, inEncounter('hers', order)),
   'a colleague': (known, order) => sent(save(known, inEncounter('hers', order))),
+  // She has deleted it since.
+  'a colleague, by mistake': (known, order) => sent([...known, inEncounter('hers', { ...order, voided: true })]),
 }
 
 function taken(encounters: Encounters): string {
-  const orders = encounters.flatMap(drugOrdersOf)
+  const orders = encounters.flatMap(drugOrdersOf).filter(({ voided }) => !voided)
   const ended = orders.flatMap(({ previousOrderUuid }) => previousOrderUuid ?? [])
   const doses = orders
     .filter(({ action, dateStopped, uuid }) => action !== 'DISCONTINUE' && !dateStopped && !ended.includes(uuid ?? ''))

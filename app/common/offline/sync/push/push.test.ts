@@ -25,7 +25,7 @@ import type {
   VisitRecord,
 } from '../../../records/encounter'
 import type { PatientRecord } from '../../../records/patient'
-import { anEncounter, anObservation, aPatient } from '../../../records/testRecords'
+import { anEncounter, anObservation, aPatient, identifierTypes } from '../../../records/testRecords'
 import type { PushEvent } from '../../queue/pushEvent'
 import { memoryDatabases } from '../../store/core/memoryDatabases'
 import { storeOf } from '../../store/storeOf'
@@ -264,6 +264,16 @@ describe.each(platforms)('the push on %s', platform => {
         [0, 1],
         [0, 1],
       ])
+    })
+
+    it('sends what was saved during a post, when the post that carried it got lost', async () => {
+      await consult({ observations: [anObservation('Note', 'Cough')] })
+      saveDuringPost(async () => {
+        await consult({ drugOrders: [drug(0)], orders: [test('Urea')] })
+        server.faults.add({ request: ENCOUNTERS, times: 1, cut: true })
+      })
+      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['failed', 'succeeded'])
+      expect(standing(atServer())).toEqual({ tests: ['Urea'], drugs: [0], observations: ['Cough'] })
     })
 
     it('takes no older order of the same thing for the one that was posted', async () => {
@@ -538,6 +548,20 @@ describe.each(platforms)('the push on %s', platform => {
     }
   })
 
+  it('takes back a number of a new patient that was cleared when the answer to her first post was lost', async () => {
+    const patient = aPatient({ nationalId: '44-1208' })
+    const identifiers = patient.identifiers?.map(({ uuid: _, ...unnamed }) => unnamed) ?? []
+    await register({ ...patient, identifiers })
+    cutOnce(PROFILES)
+    await page.offlinePush()
+    const cleared = identifiers.map(each => ({ ...each, voided: !each.preferred }))
+    const edited = [identifierTypes.nationalId.uuid]
+    await device.store.createPatient({ patient: { ...patient, identifiers: cleared }, edited })
+    expect([await page.offlinePush(), await waiting()]).toEqual(['succeeded', [0, 0]])
+    const numbers = server.hospital.patients.find(patient.uuid)?.identifiers
+    expect(numbers?.filter(({ voided }) => !voided)).toMatchObject([{ preferred: true }])
+  })
+
   it('leaves everything once at the server when the browser sends a post twice', async () => {
     const patient = aPatient()
     const saves = [
@@ -632,6 +656,19 @@ describe.each(platforms)('the push on %s', platform => {
       expect(await page.offlinePush()).toBe('succeeded')
       expect(server.journal.sentTo('zanvikencounter')[0]?.body).toMatchObject({ encounterUuid: 'first' })
       expect(await waiting()).toEqual([0, 0])
+    })
+
+    it('is named in the error log when the app itself fails over its record, and holds up no other', async () => {
+      await consult({})
+      await device.store.insertEncounterData(
+        anEncounter({ patientUuid: known(), encounterUuid: 'first', orders: [{} as TestOrderRecord, null as never] }),
+      )
+      await consult({}, 'second')
+      expect([await page.offlinePush(), atServer('second') !== undefined]).toEqual(['failed', true])
+      expect([await waiting(), JSON.stringify(sent('log')[0]?.body)]).toEqual([
+        [0, 1],
+        expect.stringContaining('first'),
+      ])
     })
 
     it('holds up what the next user saves for one run only, however many that user has no right to send', async () => {
@@ -831,6 +868,7 @@ describe.each(platforms)('the push on %s', platform => {
 
   it('drops an event for want of its record only when the database of the event is there', async () => {
     await page.eventQueue.addToEventQueue({ type: 'Error', uuid: 'gone', dbName: DATABASE })
+    await page.eventQueue.addToEventQueue({ url: `${base}gone`, patientUuid: 'gone', dbName: DATABASE })
     await page.eventQueue.addToEventQueue({ type: 'encounter', encounterUuid: 'gone', dbName: 'Ward_db' })
     await consult({})
     expect(await page.offlinePush()).toBe('failed')

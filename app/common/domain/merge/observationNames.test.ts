@@ -1,0 +1,12 @@
+import { expect, it } from 'vitest'
+import { anObservation } from '../../records/testRecords'
+import { generateUuid } from '../../util/uuid'
+import { ObservationNames } from './observationNames'
+
+it('takes back what only an earlier try of a save had, and nothing that was recorded before', () => {
+  const names = new ObservationNames(generateUuid)
+  const recorded = anObservation('Height', 160)
+  const entered = { ...anObservation('Pulse', 72), uuid: undefined }
+  const [, pulse] = names.give([recorded, entered])
+  expect(names.give([])).toEqual([expect.objectContaining({ uuid: pulse?.uuid, voided: true })])
+})
