@@ -52,7 +52,7 @@ describe('a list of observations', () => {
     expect(entry).toMatchObject({ observationDateTime: '2026-12-25', encounterDateTime: 1, type: 'multiSelect' })
   })
 
-  it('shows a group on one line where that is configured, and only the first of its concept', () => {
+  it('shows each group on a line of its own where that is configured', () => {
     const groupMembers = [
       obs('Ok', true, { type: 'Boolean' }),
       // As a device has it until the server has answered.
@@ -61,7 +61,10 @@ describe('a list of observations', () => {
       obs('Answer', { uuid: 'u', name: { name: 'Fever' } }),
     ]
     const shown = map([obs('Grid', 'own', { groupMembers }), obs('Grid', 'second')], { Grid: { grid: true } })
-    expect(shown.map(entry => entry.getDisplayValue())).toEqual(['OBS_BOOLEAN_YES_KEY, OBS_BOOLEAN_NO_KEY, 0, Fever'])
+    expect(shown.map(entry => entry.getDisplayValue())).toEqual([
+      'OBS_BOOLEAN_YES_KEY, OBS_BOOLEAN_NO_KEY, 0, Fever',
+      'second',
+    ])
   })
 
   it('can be flattened, level by level below each', () => {

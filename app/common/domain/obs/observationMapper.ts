@@ -39,7 +39,7 @@ export class ObservationMapper {
       const [first, ...others] = ofConcept
       if (!first) return []
       if (first.conceptConfig.multiSelect) return [new MultiSelectObservation([first, ...others], first.conceptConfig)]
-      if (first.conceptConfig.grid) return [new GridObservation(first, first.conceptConfig)]
+      if (first.conceptConfig.grid) return ofConcept.map(group => new GridObservation(group, group.conceptConfig))
       for (const observation of ofConcept)
         observation.groupMembers = this.fold((observation.groupMembers ?? []) as Observation[], conceptsConfig)
       return ofConcept
