@@ -11,5 +11,7 @@ interface FallbackSrcProps extends Omit<ComponentProps<'img'>, 'src' | 'onError'
  */
 export function FallbackSrc({ src, fallbackSrc, alt = '', ...image }: FallbackSrcProps) {
   const [failed, setFailed] = useState<string | null>()
-  return <img {...image} alt={alt} src={src && src !== failed ? src : fallbackSrc} onError={() => setFailed(src)} />
+  const shown = src && src !== failed ? src : fallbackSrc
+  // An element that gets another address shows the last person until the new photo has come, however long.
+  return <img key={shown} {...image} alt={alt} src={shown} onError={() => setFailed(src)} />
 }

@@ -41,7 +41,7 @@ it('other languages than English have a word of their own for one day', () => {
   expect(patientFilters(services).birthDateToAgeText('2025-01-04')).toBe('1 an 2 months 1 jour ')
 })
 
-it("a photo gives way to the blank one when it can't be loaded, and the next patient's is tried again", () => {
+it("a photo gives way to the blank one when it can't be loaded, and never stands for the next patient's", () => {
   const photo = (src?: string) => <FallbackSrc src={src} fallbackSrc="blank.png" alt="Photo" />
   const shown = () => screen.getByRole('img').getAttribute('src')
   const { rerender } = render(photo())
@@ -52,4 +52,8 @@ it("a photo gives way to the blank one when it can't be loaded, and the next pat
   expect(shown()).toBe('blank.png')
   rerender(photo('samir.jpg'))
   expect(shown()).toBe('samir.jpg')
+  // The browser goes on showing an element's last picture while the next one is on its way.
+  const samir = screen.getByRole('img')
+  rerender(photo('rita.jpg'))
+  expect([shown(), screen.getByRole('img') === samir]).toEqual(['rita.jpg', false])
 })

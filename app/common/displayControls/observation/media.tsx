@@ -37,12 +37,16 @@ export function Picture({ observation }: MediaProps) {
   )
 }
 
-export const Video = ({ observation }: MediaProps) => (
-  // biome-ignore lint/a11y/useMediaCaption: a clinician's recording comes without captions.
-  <video controls preload="metadata">
-    <source src={useAddress(observation)} type="video/mp4" />
-  </video>
-)
+export function Video({ observation }: MediaProps) {
+  const address = useAddress(observation)
+  return (
+    // A player stays with the first recording that it was given.
+    // biome-ignore lint/a11y/useMediaCaption: a clinician's recording comes without captions.
+    <video key={address} controls preload="metadata">
+      <source src={address} type="video/mp4" />
+    </video>
+  )
+}
 
 export const VideoDownload = ({ observation }: MediaProps) => (
   <a

@@ -1,5 +1,6 @@
 import { type ComponentProps, useState } from 'react'
 import { NotShown } from '../../page/load/Loaded'
+import { Busy } from '../../ui/Icon'
 
 /** In the place of a stored file that did not come. Stored files are never kept on the device. */
 export const FileNotShown = ({ onRetry }: { onRetry?: () => void }) => (
@@ -16,6 +17,20 @@ interface StoredImageProps extends ComponentProps<'img'> {
 /** A picture from the server, or the sentence that says why it isn't there. */
 export function StoredImage({ src, alt, retry, ...attributes }: StoredImageProps) {
   const [failed, setFailed] = useState<string>()
+  const [arrived, setArrived] = useState<string>()
   if (failed === src) return <FileNotShown onRetry={retry ? () => setFailed(undefined) : undefined} />
-  return <img {...attributes} src={src} alt={alt} onError={() => setFailed(src)} />
+  return (
+    <>
+      {retry && arrived !== src && <Busy />}
+      {/* An element that gets another address shows the last picture until the new one has come, however long. */}
+      <img
+        key={src}
+        {...attributes}
+        src={src}
+        alt={alt}
+        onLoad={() => setArrived(src)}
+        onError={() => setFailed(src)}
+      />
+    </>
+  )
 }

@@ -46,8 +46,11 @@ it('opens at the pressed picture, holds each once, and goes round through all', 
   expect(screen.getByText('(2 GALLERY_OF_KEY 3)')).toBeTruthy()
   const seen = [shown()]
   for (const key of ['{ArrowRight}', '{ArrowRight}', '{ArrowLeft}']) {
+    const last = screen.getByRole('img')
     await userEvent.keyboard(key)
     seen.push(shown())
+    // The browser would go on showing the last X-ray above the particulars of this one until it has come.
+    expect(last.isConnected).toBe(false)
   }
   const files = ['b%20%231.png', 'second.png', 'a.png', 'second.png']
   expect(seen).toEqual(files.map(file => `/document_images/${file}`))
