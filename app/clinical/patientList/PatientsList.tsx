@@ -106,7 +106,7 @@ const Patients = observer(({ controller }: Parts) => {
       {question === 'recent' && <h2>{translate('RECENT_PATIENTS_KEY')}</h2>}
       {mayBeMore && <p className="soft">{translate('MAY_BE_MORE_PATIENTS_KEY', { count: search.patientsCount() })}</p>}
       <Resize key={tabKey(search.searchType)} rows={search.searchResults}>
-        {patients => <List patients={patients} onChoose={patient => controller.forwardPatient(patient)} />}
+        {patients => <List patients={patients} onChoose={patient => controller.choose(patient)} />}
       </Resize>
     </>
   )

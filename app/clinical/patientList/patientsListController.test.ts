@@ -97,6 +97,38 @@ describe('online', () => {
     expect(begin().list.search.searchType?.name).toBe('In the hospital')
   })
 
+  it('opens nobody for a press on a row that a refresh has just moved under the finger', async () => {
+    const { begin, device, follow } = await aList('online')
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const { list, tab, settled } = begin()
+    list.switchSearchType(tab('In the hospital'))
+    await settled()
+    const all = list.search.searchResults
+    const refresh = async () => {
+      vi.advanceTimersByTime(60_000)
+      await settled()
+    }
+    const opensAnybody = () => {
+      follow.mockClear()
+      list.choose(list.search.searchResults[0] as ListedPatient)
+      return follow.mock.calls.length > 0
+    }
+    expect(opensAnybody()).toBe(true)
+    await refresh()
+    expect(opensAnybody()).toBe(true)
+    const change = device.server.faults.add({ request: '*/zanvikcore/sql*', status: 200, body: all.slice(1) })
+    await refresh()
+    expect([list.search.searchResults.length, opensAnybody()]).toEqual([all.length - 1, false])
+    vi.advanceTimersByTime(500)
+    expect(opensAnybody()).toBe(true)
+    change()
+    // The note that nobody answers moves the rows, too.
+    device.server.faults.add({ request: '*/zanvikcore/sql*', cut: true })
+    await refresh()
+    expect([list.answer?.state, opensAnybody()]).toEqual(['needsServer', false])
+  })
+
   it('refreshes a lookup by its timer, but not while somebody types, nor after the list is left', async () => {
     const { begin, device } = await aList('online')
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })

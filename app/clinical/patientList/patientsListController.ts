@@ -15,6 +15,8 @@ import { type ListedPatient, Search, type SearchType, searchTypeOf, tabKey } fro
 /** No search answers more rows than this. */
 const PAGE = 50
 const ASK_AGAIN_AFTER = 20
+/** Milliseconds in which nobody can hold back a press any more that was meant for what stood there before. */
+const REACTION = 400
 
 /** The query reads a record as JSON. */
 const textOf = (value: unknown) => (value instanceof Object ? JSON.stringify(value) : value)
@@ -39,6 +41,8 @@ export class PatientsListController {
   answer: Load<readonly ListedPatient[]> | null = null
   private readonly counts = observable.map<SearchType, number | null>({}, { deep: false })
   private readonly queries: RememberedAnswers
+  /** When the rows that were shown have last moved by themselves. */
+  private movedAt = Number.NEGATIVE_INFINITY
 
   constructor(private readonly services: ClinicalServices) {
     const { appService, clinicalController, constants, offlineService } = services
@@ -49,7 +53,7 @@ export class PatientsListController {
     const lastShown = searchTypes.find(each => tabKey(each) === clinicalController.currentSearchType)
     if (lastShown) this.search.switchSearchType(lastShown)
     this.queries = new RememberedAnswers(services)
-    model(this, { services: false, search: false, counts: false, queries: false })
+    model(this, { services: false, search: false, counts: false, queries: false, movedAt: false })
   }
 
   start() {
@@ -112,6 +116,11 @@ export class PatientsListController {
 
   tryAgain(): Promise<void> {
     return this.question === 'search' ? this.searchPatients() : this.fetchPatients()
+  }
+
+  /** For a press on a row. One that a refresh has just brought under the finger is not the one that was meant. */
+  choose(patient: ListedPatient): void {
+    if (performance.now() - this.movedAt > REACTION) this.forwardPatient(patient)
   }
 
   forwardPatient({ uuid, activeVisitUuid, programUuid, enrollment, forwardUrl }: ListedPatient): void {
@@ -188,7 +197,16 @@ export class PatientsListController {
 
   private refresh(lookup: SearchType): void {
     if (this.search.searchParameter) return
-    void (this.search.isSelectedSearch(lookup) ? this.fetchPatients() : this.getPatientCount(lookup))
+    void (this.search.isSelectedSearch(lookup) ? this.refreshList() : this.getPatientCount(lookup))
+  }
+
+  /** Not only the rows move the list: so does the note above it, which comes when nobody answers, and then goes. */
+  private async refreshList(): Promise<void> {
+    const look = () => [this.answer?.state === 'shown', ...this.search.searchResults.map(({ uuid }) => uuid)].join()
+    const before = look()
+    if (!before.startsWith('true')) this.movedAt = performance.now()
+    await this.fetchPatients()
+    if (look() !== before) this.movedAt = performance.now()
   }
 
   private getPatientCount(lookup: SearchType): Promise<void> {
