@@ -53,6 +53,8 @@ it('lists the patients seen last, newest first, each once', () => {
   expect(seen()).toBe('412')
   user.addToRecentlyViewed(patient('5'))
   expect(seen()).toBe('5412')
+  user.addToRecentlyViewed({ ...patient('4'), identifier: 'ZAN4' })
+  expect([seen(), user.recentlyViewedPatients[1]]).toEqual(['5412', { ...patient('4'), identifier: 'ZAN4' }])
 })
 
 it.each([

@@ -81,10 +81,16 @@ export class User {
     this.userProperties = { ...this.userProperties, defaultLocale: locale }
   }
 
-  /** Puts a patient first who is not in the list yet. */
+  /**
+   * Puts a patient first who is not in the list yet. One who is keeps the place, under the name and number of today:
+   * whoever was registered without a network gets the number later.
+   */
   addToRecentlyViewed({ uuid, name, identifier }: ViewedPatient, maximum?: number): void {
-    if (this.recentlyViewedPatients.some(patient => patient.uuid === uuid)) return
-    this.recentlyViewedPatients = [{ uuid, name, identifier }, ...this.recentlyViewedPatients].slice(0, maximum)
+    const seen = { uuid, name, identifier }
+    const known = this.recentlyViewedPatients
+    this.recentlyViewedPatients = known.some(patient => patient.uuid === uuid)
+      ? known.map(patient => (patient.uuid === uuid ? seen : patient))
+      : [seen, ...known].slice(0, maximum)
   }
 
   isFavouriteObsTemplate(conceptName: string): boolean {
