@@ -5,6 +5,7 @@ import { locationNamed } from '../../../../sandbox/server/hospital/locations'
 import { dashboardOf } from '../../../../tests/device/clinicalPage'
 import { aSavedLine } from '../../../common/domain/orders/drugs/testLines'
 import { storeOf } from '../../../common/offline/store/storeOf'
+import type { EncounterTransaction } from '../../../common/records/encounter'
 import type { LoginLocation } from '../../../common/records/metadata'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { generateUuid } from '../../../common/util/uuid'
@@ -165,4 +166,16 @@ it.each([
   await save()
   expect([errors(), await atServer()]).toEqual([[expect.stringMatching(message)], []])
   expect(page.messagingService.messages.info).toEqual([])
+})
+
+it('says what to do when the encounter has moved to another patient meanwhile, and keeps what was entered', async () => {
+  const { current, errors, page, save, write } = await withNote({ platform: 'chrome-app' })
+  await save()
+  const store = storeOf(page)
+  const { encounter } = (await store.getEncounterByEncounterUuid(current().encounterUuid ?? '')) ?? {}
+  await write('Walk')
+  await store.insertEncounterData({ ...(encounter as EncounterTransaction), patientUuid: cases.child.uuid })
+  await save()
+  expect(errors()).toEqual([expect.stringMatching(/^This consultation has been moved to another patient's record/)])
+  expect(current()).toMatchObject({ isEdited: true, consultationNote: { value: 'Walk' } })
 })

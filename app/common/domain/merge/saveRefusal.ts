@@ -1,6 +1,6 @@
 /** In the place of the server's words, so that screens tell of a refusal in one way wherever it comes from. */
 const MESSAGES = {
-  anotherPatient: 'The encounter belongs to another patient',
+  anotherPatient: 'CLINICAL_SAVE_PATIENT_CHANGED_KEY',
   orderHasEnded: 'MEDICATION_CHANGED_MEANWHILE_KEY',
   overlappingDrugOrders: '[Order.cannot.have.more.than.one]',
 }
