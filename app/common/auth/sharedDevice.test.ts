@@ -2,9 +2,11 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { programs } from '../../../sandbox/server/hospital/programs/catalogue'
 import { aDevice, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
 import { storeOf } from '../offline/store/storeOf'
+import { RouterNavigation } from '../page/routing/navigation'
 import { anEncounter, people } from '../records/testRecords'
 import { encounterProviders } from '../strategies/encounterProviders'
 import { ProgramService } from '../strategies/shared/programService'
+import { DateUtil } from '../util/dates/dateUtil'
 import { logOut } from './leaving/logOut'
 import { watchLogin } from './leaving/watchLogin'
 
@@ -102,6 +104,31 @@ describe('a window that stays open', () => {
     const later = device.openPage()
     expect([encounterProviders(later), storeOf(later).getCurrentDbName()]).toEqual([[{ uuid: 'surgeon' }], 'OPD_db'])
   })
+})
+
+it('a window that another one opens records for the day and the clinician of that one, whatever a third has chosen', async () => {
+  const navigation = { navigation: RouterNavigation }
+  vi.spyOn(window, 'open').mockReturnValue(null)
+  await device.logIn('doctor', 'Doctor123', OPD)
+  const aWindow = async () => {
+    const page = device.openPage(navigation)
+    page.retrospectiveEntryService.initializeRetrospectiveEntry()
+    await page.sessionService.loadCredentials()
+    return page
+  }
+  const context = ({ $zanvikCookieStore, constants, retrospectiveEntryService }: DevicePage) => [
+    DateUtil.getDateWithoutTime(retrospectiveEntryService.getRetrospectiveDate()),
+    $zanvikCookieStore.get(constants.grantProviderAccessDataCookieName),
+  ]
+  const [backDated, today] = [await aWindow(), await aWindow()]
+  backDated.retrospectiveEntryService.resetRetrospectiveEntry('2026-12-01')
+  backDated.$zanvikCookieStore.put(backDated.constants.grantProviderAccessDataCookieName, { uuid: 'surgeon' }, PATH)
+  today.retrospectiveEntryService.resetRetrospectiveEntry()
+  for (const opener of [backDated, today]) {
+    opener.navigation.follow('#/consultation', { inNewWindow: true })
+    expect(context(await aWindow())).toEqual(context(opener))
+  }
+  expect(context(backDated)).toEqual(['2026-12-01', { uuid: 'surgeon' }])
 })
 
 it('the next user records for today and in their own name, also when the page of their login was closed halfway', async () => {

@@ -32,11 +32,11 @@ export class PageLogin {
 
   begin(loginName: string, user: UserRecord): void {
     const { $zanvikCookieStore, constants } = this.services
-    const held = [
-      constants.locationCookieName,
-      constants.retrospectiveEntryEncounterDateCookieName,
-      constants.grantProviderAccessDataCookieName,
-    ]
+    const held = {
+      [constants.locationCookieName]: 7,
+      [constants.retrospectiveEntryEncounterDateCookieName]: 1,
+      [constants.grantProviderAccessDataCookieName]: 1,
+    }
     if (!this.own) $zanvikCookieStore.hold(held, () => !this.isOver)
     this.own = { loginName, user }
   }

@@ -10,15 +10,26 @@ const SECONDS_A_DAY = 24 * 60 * 60
 /** Cookies whose values are JSON text. They reach from one page of the app to the next. */
 export class CookieStore {
   private held = new Map<string, unknown>()
+  private lifetimes: Readonly<Record<string, number>> = {}
   private mayShareHeld = () => true
 
   /**
    * From now on these cookies change for this page only when it writes them itself. What it writes reaches the other
-   * pages as long as `mayShare` says so.
+   * pages as long as `mayShare` says so. `lifetimes` names them, with their days.
    */
-  hold(names: readonly string[], mayShare: () => boolean): void {
-    this.held = new Map(names.map(name => [name, this.read(name)]))
+  hold(lifetimes: Readonly<Record<string, number>>, mayShare: () => boolean): void {
+    this.held = new Map(Object.keys(lifetimes).map(name => [name, this.read(name)]))
+    this.lifetimes = lifetimes
     this.mayShareHeld = mayShare
+  }
+
+  /** Another page may have changed them since: a window that opens now begins with what this page holds. */
+  share(): void {
+    for (const [name, value] of this.held) {
+      if (JSON.stringify(value) === JSON.stringify(this.read(name))) continue
+      if (value === undefined) this.remove(name, { path: '/' })
+      else this.put(name, value, { path: '/', expires: this.lifetimes[name] })
+    }
   }
 
   release(): void {

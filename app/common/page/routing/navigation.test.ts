@@ -1,6 +1,7 @@
 import { RejectType } from '@uirouter/core'
 import { expect, it, vi } from 'vitest'
 import { pause } from '../../util/calls/pause'
+import { CookieStore } from '../browser/cookies'
 import { openInNewWindow } from './links'
 import { RouterNavigation } from './navigation'
 import { createRouter } from './startPage'
@@ -9,7 +10,7 @@ const router = createRouter()
 for (const name of ['search', 'login', 'patient']) router.stateRegistry.register({ name, url: `/${name}` })
 router.stateService.defaultErrorHandler(() => {})
 router.urlService.listen()
-const navigation = new RouterNavigation({ router })
+const navigation = new RouterNavigation({ router, $zanvikCookieStore: new CookieStore() })
 
 async function goBackTo(state: string) {
   history.back()

@@ -1,5 +1,6 @@
 import { Rejection, type UIRouter } from '@uirouter/core'
 import { diagnosticLog } from '../../util/diagnosticLog'
+import type { CookieStore } from '../browser/cookies'
 import { onMoveGivenUp } from './givenUpMoves'
 import { hasAllowedScheme, openInNewWindow } from './links'
 
@@ -25,7 +26,9 @@ export interface Navigation {
 }
 
 export class RouterNavigation implements Navigation {
-  constructor(private readonly services: { router: UIRouter }) {}
+  constructor(
+    private readonly services: { readonly $zanvikCookieStore: Pick<CookieStore, 'share'>; readonly router: UIRouter },
+  ) {}
 
   get current(): string {
     return this.services.router.globals.current.name ?? ''
@@ -64,8 +67,10 @@ export class RouterNavigation implements Navigation {
   }
 
   follow(address: string, { inNewWindow = false } = {}): void {
-    if (inNewWindow) openInNewWindow(address)
-    else if (hasAllowedScheme(address)) window.location.assign(address)
+    if (inNewWindow) {
+      this.services.$zanvikCookieStore.share()
+      openInNewWindow(address)
+    } else if (hasAllowedScheme(address)) window.location.assign(address)
   }
 
   reloadPage(): void {
