@@ -8,6 +8,7 @@ import type { Diagnosis } from '../../../common/domain/diagnosis'
 import { withdrawalOf } from '../../../common/domain/encounterLists'
 import type { EncounterTransaction, ObservationRecord } from '../../../common/records/encounter'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
+import { generateUuid } from '../../../common/util/uuid'
 import { readAgain } from '../consultationInitialization'
 import { DiagnosisController } from '../diagnosis/diagnosisController'
 import { DispositionController } from '../disposition/dispositionController'
@@ -237,18 +238,21 @@ it('keeps what is typed on a board while an earlier opening still waits for its 
 })
 
 it.each([
-  { saved: undefined, answersVoidedMembers: false },
-  { saved: 105, answersVoidedMembers: false },
-  { saved: 105, answersVoidedMembers: true },
+  { saved: undefined, answersVoidedMembers: false, isDown: false },
+  { saved: 105, answersVoidedMembers: false, isDown: false },
+  { saved: 105, answersVoidedMembers: true, isDown: false },
+  { saved: undefined, answersVoidedMembers: false, isDown: true },
+  { saved: 105, answersVoidedMembers: true, isDown: true },
 ])(
-  'a value that a colleague has changed does not come back online after several lost answers: $saved before, voided members shown: $answersVoidedMembers',
-  async ({ saved, answersVoidedMembers }) => {
+  'a value that a colleague has changed does not come back online after several lost answers: $saved before, voided members shown: $answersVoidedMembers, the network stays away: $isDown',
+  async ({ saved, answersVoidedMembers, isDown }) => {
     const work = await aConsultation({ habits: { answersVoidedMembers } })
     const { atServer, board, device, page, save } = work
     const { accounts, encounters } = device.server.hospital
     const questions = () => device.server.journal.requests.filter(({ path }) => /zanvikencounter\/./.test(path)).length
     const lose = async () => {
       device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, afterStoring: true, times: 1 })
+      if (isDown) device.server.faults.add({ request: 'GET *zanvikencounter/*', cut: true, times: 1 })
       device.server.journal.clear()
       await save()
       await vi.waitUntil(() => questions() > 0)
@@ -273,6 +277,34 @@ it.each([
     expect((await atServer())[0]?.values).toEqual(['Consultation Note: Rest', 'Pulse Abnormal: true', 'Pulse: 120'])
   },
 )
+
+it('a value that never arrived keeps its mark online, although a colleague has corrected one with the same mark', async () => {
+  const work = await aConsultation({ habits: { answersVoidedMembers: true } })
+  const { atServer, board, device, save } = work
+  const { accounts, encounters } = device.server.hospital
+  ;(await board('/consultation', ConsultationSummaryController)).onNoteChanged('Rest')
+  await save()
+  const stored = encounters.find(String(work.current().encounterUuid)) as EncounterTransaction
+  await enterInto(work, { 'Pulse Data': 110 }, 'Vitals')
+  device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, times: 1 })
+  await save()
+  const nurse = accounts.find(({ username }) => username === 'nurse')
+  const hers = (name: string) => ({ uuid: generateUuid(), ...test(name) })
+  const [form, field, pulse, mark] = [hers('Vitals'), hers('Pulse Data'), hers('Pulse'), hers('Pulse Abnormal')]
+  for (const [minutes, value] of [130, 140].entries()) {
+    const observationDateTime = DateUtil.addSeconds(DateUtil.now(), minutes * 60)
+    const holding = (group: ObservationRecord, ...members: ObservationRecord[]) => ({
+      ...group,
+      observationDateTime,
+      groupMembers: members.map(member => ({ ...member, observationDateTime })),
+    })
+    const observations = [holding(form, holding(field, { ...pulse, value }, { ...mark, value: true }))]
+    if (nurse) device.server.hospital.saveEncounter({ ...stored, observations }, nurse)
+  }
+  await save()
+  const marks = ['Pulse Abnormal: true', 'Pulse Abnormal: true']
+  expect((await atServer())[0]?.values).toEqual(['Consultation Note: Rest', ...marks, 'Pulse: 110', 'Pulse: 140'])
+})
 
 it.each(platforms)(
   'a diagnosis that a colleague has deleted does not come back on %s after an answer that was lost',

@@ -360,16 +360,20 @@ describe.each(platforms)('the push on %s', platform => {
       expect([await page.offlinePush(), atServer()?.zanvikDiagnoses]).toMatchObject(['succeeded', [change]])
     })
 
-    it('sends a diagnosis that was made anew after a colleague had deleted it', async () => {
-      await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
-      await page.offlinePush()
-      changeDiagnosesAtServer({ voided: true })
-      await device.store.insertEncounterData(mergeDownload(undefined, atServer() as EncounterTransaction))
-      await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
-      server.faults.add({ request: ENCOUNTERS, times: 1, cut: true })
-      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['failed', 'succeeded'])
-      expect(diagnosesAtServer()).toEqual(['Tired PRESUMED'])
-    })
+    it.each([false, true])(
+      'sends a diagnosis that was made anew after a colleague had deleted it; shown by the server: %s',
+      async answersVoidedMembers => {
+        Object.assign(server.hospital.habits, { answersVoidedMembers })
+        await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
+        await page.offlinePush()
+        changeDiagnosesAtServer({ voided: true })
+        await device.store.insertEncounterData(mergeDownload(undefined, atServer() as EncounterTransaction))
+        await consult({ zanvikDiagnoses: [diagnosis('Tired')] })
+        server.faults.add({ request: ENCOUNTERS, times: 1, cut: true })
+        expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['failed', 'succeeded'])
+        expect(diagnosesAtServer()).toEqual(['Tired PRESUMED'])
+      },
+    )
 
     it.each<[string, Partial<EncounterTransaction>, boolean, string]>([
       ['arrived in a new encounter', {}, true, 'HOME'],
