@@ -196,11 +196,12 @@ export class SessionService {
     return this.location?.uuid ?? null
   }
 
-  /** What the login screen proposes. The online client's location may be one that the browser app doesn't hold. */
+  /**
+   * What the login screen proposes. On a device that is where the last login was, and with it the records: people may have
+   * chosen another place since, in the online client too, and would miss what they have recorded.
+   */
   getUsualLocationUuid(): string | null {
-    const { offlineService } = this.services
-    const own =
-      offlineService.isOfflineApp() && isLoginOfOtherClient(offlineService) && this.storedPassword.locationUuid
+    const own = this.services.offlineService.isOfflineApp() && this.storedPassword.locationUuid
     return own || this.getLoginLocationUuid()
   }
 

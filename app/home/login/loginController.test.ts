@@ -41,6 +41,14 @@ describe('login', () => {
     expect(open().login.loginInfo.currentLocation).toBeNull()
   })
 
+  it('proposes the location whose records the device has open, also after the work has moved to another place', async () => {
+    await device.logIn('nurse', 'Nurse123', ward)
+    const launcher = device.openPage()
+    launcher.sessionService.setLoginLocation(opd)
+    expect(launcher.sessionService.getLoginLocationUuid()).toBe('opd')
+    expect(open().login.loginInfo.currentLocation).toEqual(ward)
+  })
+
   it('opens with the locations that it showed last, and then follows the store', async () => {
     const services = await device.logIn('nurse', 'Nurse123', ward)
     services.offlineService.setItem('allowMultipleLoginLocation', true)
