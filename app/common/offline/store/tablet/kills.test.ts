@@ -129,6 +129,23 @@ describe('when the app dies between any two calls of the shell', { timeout: 120_
     })
   })
 
+  it('a patient whom the server has deleted stays away, also after a correction that was broken off', async () => {
+    await dyingEverywhere(async calls => {
+      const patient = aPatient({ nationalId: `88-${calls}` })
+      const { androidDbService } = await aFreshPage()
+      await androidDbService.createPatient({ patient })
+      await androidDbService.insertMarker('unfinished', null, [JSON.stringify({ patient })])
+      const deleted = await tablet.dyingAfter(calls, page =>
+        page.androidDbService.createPatient({ patient: { ...patient, voided: true } }),
+      )
+      const isThere = async (page: DevicePage) =>
+        (await page.androidDbService.getPatientByUuid(patient.uuid)) !== undefined
+      const wasThere = await isThere(tablet.device.openPage())
+      expect(await isThere(await aFreshPage())).toBe(wasThere)
+      return Boolean(deleted)
+    })
+  })
+
   it('the server gets a patient and an encounter once, and the device knows what has become of them', async () => {
     await dyingEverywhere(async calls => {
       const page = await aFreshPage()

@@ -105,9 +105,9 @@ export class ShellWrites {
   private createPatient(profile: PatientProfile): { readonly data: PatientProfile | undefined } {
     const { uuid, voided } = profile.patient
     if (voided) {
+      this.unfinished.dropPatient(uuid)
       // The shell takes no notice of a voided patient.
       this.records.deletePatientData(uuid)
-      this.unfinished.dropPatient(uuid)
       return { data: undefined }
     }
     const before = this.patientBefore(uuid)

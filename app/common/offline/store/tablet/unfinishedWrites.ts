@@ -44,9 +44,11 @@ export class UnfinishedWrites {
     this.left.add(json(note))
   }
 
-  /** A patient who is deleted is not to come back with the next start. */
+  /** To be called before a patient is deleted, who would come back with the next start. Fails as any write does. */
   dropPatient(uuid: string): void {
-    this.forget(this.noted().filter(note => 'patient' in note && note.patient.uuid === uuid))
+    const noted = this.noted()
+    const left = noted.filter(note => !('patient' in note && note.patient.uuid === uuid))
+    if (left.length < noted.length) setNotes(this.shell, MARKER, left)
   }
 
   /** Makes whole what an earlier page has left. Of a patient's records the latest comes first, and so stays. */
