@@ -86,7 +86,7 @@ for (const platform of platforms) {
 
     await test.step('the next person logs in and changes her password', async () => {
       await logOut(page)
-      await expect(location).toHaveValue('Ward 7')
+      await expect(location).toHaveValue('Village Clinic')
       await location.fill('Vil')
       await expect(page.getByRole('option', { name: 'Village Clinic' })).toContainText('ready on this device')
       await logIn(page, 'nurse', 'Nurse123', 'Village Clinic')

@@ -180,14 +180,10 @@ export class LoginController {
   /** A location that the device lacks cannot be set up without the server. The last login stays as it was. */
   private async requireOnDevice(username: string, location: LoginLocation, lastUuid: string | null): Promise<void> {
     if ((await locationsOnDevice(this.services, username, [location])).length) return
-    const { sessionService } = this.services
-    await sessionService.destroy()
+    await this.services.sessionService.destroy()
     this.usableLocations = await locationsOnDevice(this.services, username, this.locations)
     const offered = this.usableLocations.find(({ uuid }) => uuid === lastUuid) ?? this.usableLocations[0]
-    if (offered) {
-      this.loginInfo.currentLocation = offered
-      sessionService.setLoginLocation(offered)
-    }
+    if (offered) this.loginInfo.currentLocation = offered
     throw new SessionFailure(NOT_ON_DEVICE)
   }
 
