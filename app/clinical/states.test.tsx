@@ -180,3 +180,21 @@ it('goes from patient to patient without the enrolment of the last', async () =>
   const found = await screen.findByRole('link', { name: 'Birkha Damai (ZAN100004)' })
   expect(found.getAttribute('href')).toBe(`#${dashboardOf(tuberculosis)}`)
 })
+
+it('tells recent patients apart who have one name and no number yet', async () => {
+  const { open, draw, page } = await aClinicalPage()
+  for (const patient of [child, tuberculosis, inpatient]) await open(dashboardOf(patient))
+  const { currentUser } = page.session
+  for (const { uuid } of [child, tuberculosis])
+    currentUser?.addToRecentlyViewed({ uuid, name: 'Maya Damai', identifier: '' })
+  draw()
+  await userEvent.click(await screen.findByRole('button', { name: 'Another patient' }))
+  const names = () => screen.getAllByRole('link', { name: /Damai|Khatri/ }).map(({ textContent }) => textContent)
+  await vi.waitFor(() =>
+    expect(names()).toEqual([
+      'Dambar Khatri (ZAN100002)',
+      expect.stringMatching(/^Maya Damai35 y · Male · /),
+      expect.stringMatching(/^Maya Damai2 y · Female · /),
+    ]),
+  )
+})

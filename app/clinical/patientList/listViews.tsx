@@ -16,7 +16,7 @@ interface ListProps {
 const isAdmitted = ({ hasBeenAdmitted }: ListedPatient) => String(hasBeenAdmitted) === 'true'
 
 /** What tells two people of one name apart, as far as the row knows it. */
-function Particulars({ patient }: { patient: ListedPatient }) {
+export function Particulars({ patient }: { patient: ListedPatient }) {
   const filters = patientFilters(useServices<PatientFilterSources>())
   const { gender, birthdate, birthDate, addressFieldValue } = patient
   const known = [

@@ -5,6 +5,7 @@ import { useTranslate } from '../../common/page/translation'
 import { Dialog } from '../../common/ui/Dialog'
 import { Input } from '../../common/ui/inputs'
 import { IconButton } from '../../common/ui/page'
+import { Particulars } from '../patientList/listViews'
 import './recentPatients.css'
 import { RecentPatientsController } from './recentPatientsController'
 
@@ -28,20 +29,24 @@ const Patients = observer(({ controller }: Parts) => {
   }
   return (
     <ul className="rows">
-      {patients.map(({ uuid, name, identifier }) => (
-        <li key={uuid}>
-          <a
-            href={controller.dashboardAddress(uuid)}
-            aria-current={uuid === inputs.patient.uuid || undefined}
-            onClick={() => controller.togglePatientsList()}
-          >
-            <span>
-              <bdi>{name}</bdi>
-              {identifier && ` (${identifier})`}
-            </span>
-          </a>
-        </li>
-      ))}
+      {patients.map(({ uuid, name, identifier }) => {
+        const namesake = controller.namesakes.get(uuid)
+        return (
+          <li key={uuid}>
+            <a
+              href={controller.dashboardAddress(uuid)}
+              aria-current={uuid === inputs.patient.uuid || undefined}
+              onClick={() => controller.togglePatientsList()}
+            >
+              <span>
+                <bdi>{name}</bdi>
+                {identifier && ` (${identifier})`}
+              </span>
+              {namesake && <Particulars patient={namesake} />}
+            </a>
+          </li>
+        )
+      })}
     </ul>
   )
 })

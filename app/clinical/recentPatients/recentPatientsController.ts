@@ -1,3 +1,4 @@
+import { observable } from 'mobx'
 import type { ViewedPatient } from '../../common/auth/user'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
@@ -6,12 +7,16 @@ import type { ClinicalServices } from '../clinicalServices'
 import { ClinicalConstants } from '../constants'
 import { type ListedPatient, Search } from '../patientList/search'
 import { DASHBOARD, moveOn, NOTHING_OF_THE_LAST_PATIENT } from '../routing'
+import { patientInitialization } from '../start/patientInitialization'
 import type { ClinicalDashboardConfig } from '../tabs/clinicalDashboardConfig'
 
 interface Inputs {
   readonly patient: { readonly uuid: string }
   readonly dashboardConfig: Pick<ClinicalDashboardConfig, 'getMaxRecentlyViewedPatients'>
 }
+
+const isAlike = (one: ViewedPatient, other: ViewedPatient) =>
+  one.uuid !== other.uuid && one.name === other.name && one.identifier === other.identifier
 
 /** The way to the patients whom the user has seen of late, and to those who are in the hospital now. */
 export class RecentPatientsController {
@@ -20,6 +25,8 @@ export class RecentPatientsController {
   readonly search: Search
   activePatients: Load<unknown> | null = null
   showPatientsList = false
+  /** The records of those whom name and number don't tell apart: until the next synchronisation new ones have no number. */
+  readonly namesakes = observable.map<string, ListedPatient>({}, { deep: false })
 
   constructor(
     private readonly services: ClinicalServices,
@@ -28,7 +35,12 @@ export class RecentPatientsController {
     const all = services.session.currentUser?.recentlyViewedPatients ?? []
     this.recentlyViewedPatients = all.slice(0, inputs.dashboardConfig.getMaxRecentlyViewedPatients())
     this.search = new Search(services.constants.patientImageUrlByPatientUuid)
-    model(this, { services: false, inputs: false, search: false })
+    model(this, { services: false, inputs: false, search: false, namesakes: false })
+  }
+
+  /** Long before the list is opened, or its rows would move under the finger. */
+  start(): void {
+    void this.tellApart()
   }
 
   hasNext = () => this.neighbour(-1) !== undefined
@@ -65,6 +77,17 @@ export class RecentPatientsController {
   dashboardAddress(patientUuid: string): string {
     const { urlHelper } = this.services
     return `#${urlHelper.routeOf(urlHelper.getPatientUrl(patientUuid))}`
+  }
+
+  /** The list serves without them, too. */
+  private async tellApart(): Promise<void> {
+    const all = this.recentlyViewedPatients
+    const namesakes = all.filter(one => all.some(other => isAlike(one, other)))
+    const read = async ({ uuid }: ViewedPatient) => {
+      const { patient } = await patientInitialization(this.services, uuid)
+      this.namesakes.set(uuid, { ...patient, addressFieldValue: patient.address })
+    }
+    await Promise.allSettled(namesakes.map(read))
   }
 
   private neighbour(step: number): ViewedPatient | undefined {
