@@ -43,10 +43,11 @@ export class Encounters {
   /** Somebody's encounters, the latest first. */
   of(patientUuid: string): EncounterTransaction[] {
     const past = this.past.of(this.population.find(patientUuid)?.number)
-    const written = [...this.written.values()]
-      .filter(entry => entry.patientUuid === patientUuid)
-      .map(entry => entry.encounterUuid)
-    const encounters = [...new Set([...past, ...written])].flatMap(uuid => this.find(uuid) ?? [])
+    const uuids = new Set([...past, ...this.written.keys()])
+    // Another patient may have been joined to this one, with all that the past had of her.
+    const encounters = [...uuids]
+      .flatMap(uuid => this.find(uuid) ?? [])
+      .filter(each => each.patientUuid === patientUuid)
     return encounters.sort((a, b) => String(b.encounterDateTime).localeCompare(String(a.encounterDateTime)))
   }
 

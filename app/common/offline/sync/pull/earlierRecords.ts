@@ -16,11 +16,12 @@ const listAddress = ({ constants }: Pull['services'], patientUuid: string) =>
   `${constants.encounterUrl}?patient=${encodeURIComponent(patientUuid)}&v=custom:(uuid)`
 
 /**
- * What has the records of somebody who is new on the device looked through once the events are stored. Of one who has
- * moved here, the log has told the earlier ones to the devices of her former area, and her drugs would seem to be none.
+ * What has the records of a changed patient looked through once the events are stored. She may have moved here, perhaps
+ * not for the first time, or another patient may have been joined to her. The log has told the encounters before that to
+ * the devices of the other area, and her drugs would seem to be none. A first download would take hours longer with it.
  */
-export const lookForEarlier = ({ services }: Pull, patientUuid: string): GroupedWrite =>
-  later(ENCOUNTERS_OF, listAddress(services, patientUuid).slice(services.constants.hostURL.length))
+export const lookForEarlier = ({ isInitial, services }: Pull, patientUuid: string): readonly GroupedWrite[] =>
+  isInitial ? [] : [later(ENCOUNTERS_OF, listAddress(services, patientUuid).slice(services.constants.hostURL.length))]
 
 /** What notes those encounters of a patient that the device lacks, and with them her lab results. */
 export async function noteLacking(

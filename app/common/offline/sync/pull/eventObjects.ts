@@ -36,18 +36,14 @@ const patient: ObjectKind<PatientRecord> = {
    * that is settled she stays, but without her numbers: somebody else may have them by now.
    */
   writes: async (object, pull) => {
-    const isKnown = object.voided || pull.isInitial || (await isStored(object, pull))
-    if (!isKnown) return [...patientWrites(object, pull), lookForEarlier(pull, object.uuid)]
-    if (!object.voided || !(await hasUnsentEncounter(object, pull))) return patientWrites(object, pull)
+    if (!object.voided) return [...patientWrites(object, pull), ...lookForEarlier(pull, object.uuid)]
+    if (!(await hasUnsentEncounter(object, pull))) return patientWrites(object, pull)
     return [
       ...patientWrites({ ...object, voided: false, identifiers: [] }, pull),
       grouped('postponeObject', { url: patientPath(object.uuid), category: 'patient', uuid: object.uuid }),
     ]
   },
 }
-
-const isStored = async ({ uuid }: PatientRecord, { database, services }: Pull) =>
-  Boolean(await storeOf(services).getPatientByUuid(uuid, database))
 
 async function hasUnsentEncounter({ uuid }: PatientRecord, { database, services }: Pull): Promise<boolean> {
   const stored = await storeOf(services).getEncountersByPatientUuid(uuid, { withoutObservations: true }, database)

@@ -805,10 +805,10 @@ it('rests on a tablet after the first patient of a file and every tenth from the
 })
 
 it.each(platforms)(
-  'somebody who moves into the area of a device on %s comes with her earlier records',
+  'somebody who moves into the area of a device on %s comes with her earlier records, also after some time elsewhere',
   async platform => {
     await prepare(platform)
-    const { encounters, patients } = server.hospital
+    const { accounts, encounters, patients } = server.hospital
     const [here, ...others] = Array.from({ length: PATIENTS }, (_, number) => patientAt(number))
     const area = patients.areaOf(here as PatientRecord) ?? ''
     for (const category of ['patient', 'encounter']) await device.store.insertMarker(category, null, [area])
@@ -817,18 +817,21 @@ it.each(platforms)(
     const isTreatedElsewhere = (each: PatientRecord) =>
       patients.areaOf(each) !== area && encounters.of(each.uuid).some(({ drugOrders }) => drugOrders?.length)
     const moving = others.find(isTreatedElsewhere) as PatientRecord
-    expect(await device.store.getPatientByUuid(moving.uuid)).toBeUndefined()
+    const patientUuid = moving.uuid
+    expect(await device.store.getPatientByUuid(patientUuid)).toBeUndefined()
     const { addresses, preferredAddress } = here?.person ?? {}
-    server.hospital.changePatient({ ...moving, person: { ...moving.person, addresses, preferredAddress } })
-    await page.offlinePull()
-    const stored = await device.store.getEncountersByPatientUuid(moving.uuid)
-    expect(stored.map(({ encounter }) => encounter.encounterUuid).sort()).toEqual(
-      encounters
-        .of(moving.uuid)
-        .map(({ encounterUuid }) => encounterUuid)
-        .sort(),
-    )
-    expect(await device.store.getPostponedObjects()).toEqual([])
+    const moveHere = async () => {
+      server.hospital.changePatient({ ...moving, person: { ...moving.person, addresses, preferredAddress } })
+      await page.offlinePull()
+      const stored = await device.store.getEncountersByPatientUuid(patientUuid)
+      const uuidsOf = (records: readonly EncounterTransaction[]) => records.map(each => each.encounterUuid).sort()
+      expect(uuidsOf(stored.map(({ encounter }) => encounter))).toEqual(uuidsOf(encounters.of(patientUuid)))
+      expect(await device.store.getPostponedObjects()).toEqual([])
+    }
+    await moveHere()
+    server.hospital.changePatient(moving)
+    server.hospital.saveEncounter(anEncounter({ encounterUuid: 'elsewhere', patientUuid }), accounts[0] as Account)
+    await moveHere()
   },
 )
 
