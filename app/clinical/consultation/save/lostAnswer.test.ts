@@ -165,6 +165,17 @@ describe('in the online client, a save whose answer was lost', () => {
     expect([errors(), sorted(await atServer())]).toEqual([[], sorted(saved)])
   })
 
+  it('leaves alone where the patient was sent before', async () => {
+    const { atServer, device, enter, errors, save } = await aClinician()
+    await enter({ disposition: ['ADMIT', 'Ward 7'] })
+    await save()
+    const [{ disposition } = {}] = await atServer()
+    await enter({ note: 'Rest' })
+    device.server.faults.add(LOST)
+    for (const _ of ['first try', 'second try']) await save()
+    expect([disposition?.length, errors(), await atServer()]).toMatchObject([2, [], [{ disposition }]])
+  })
+
   it.each([1, 2])('and that the browser has repeated by itself stands once; answers lost: %s', async lost => {
     const { atServer, device, enter, page, save } = await aClinician()
     await enter({ ...FIRST, tests: [] })

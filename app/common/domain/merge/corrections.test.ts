@@ -301,6 +301,7 @@ describe.each([
 ])('a value $place that a colleague has corrected at the server', ({ isMember }) => {
   it.each([
     { value: 72, isDownloaded: true, expected: ['80'] },
+    { value: '72.0', isDownloaded: true, expected: ['80'] },
     { value: 72, isDownloaded: false, expected: ['80'] },
     { value: 90, isDownloaded: true, expected: ['80', '90'] },
     { value: 90, isDownloaded: false, expected: ['80', '90'] },

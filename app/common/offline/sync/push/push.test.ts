@@ -276,6 +276,20 @@ describe.each(platforms)('the push on %s', platform => {
       expect(standing(atServer())).toEqual({ tests: ['Urea'], drugs: [0], observations: ['Cough'] })
     })
 
+    it('sends the disposition of a post that never arrived, although a colleague has withdrawn its test too', async () => {
+      await consult({ orders: [test('Urea')], disposition: { code: 'HOME' } })
+      await page.offlinePush()
+      const previousOrderUuid = atServer()?.orders?.[0]?.uuid
+      const withdrawn = { orders: [{ ...withdrawalOf(test('Urea')), previousOrderUuid }] }
+      const nurse = server.hospital.accounts.find(({ username }) => username === 'nurse')
+      const hers = anEncounter({ encounterUuid: 'first', patientUuid: known(), ...withdrawn })
+      if (nurse) server.hospital.saveEncounter(hers, nurse)
+      await consult({ disposition: { code: 'ADMIT' }, ...withdrawn })
+      server.faults.add({ request: ENCOUNTERS, times: 1, cut: true })
+      expect([await page.offlinePush(), await page.offlinePush()]).toEqual(['failed', 'succeeded'])
+      expect(atServer()?.disposition?.code).toBe('ADMIT')
+    })
+
     it('takes no older order of the same thing for the one that was posted', async () => {
       await consult({ orders: [test('Urea')] })
       await page.offlinePush()
