@@ -49,18 +49,16 @@ function extensionsOf(stored: EncounterTransaction, saved: EncounterTransaction)
   return { ...stored.extensions, ...saved.extensions, ...(specimens.length > 0 && { mdrtbSpecimen: specimens }) }
 }
 
-/** Even a first save may take back an order, which then was never there. */
-function firstSave(saved: EncounterTransaction): EncounterTransaction {
-  const { orders, disposition } = saved
-  const sentOrders = orders?.filter(order => !isUnsentOrder(order)) ?? []
-  return {
-    ...saved,
-    ...(orders && { orders: orders.filter(isUnsentOrder).reduce<Lists['orders']>(layTestOrder, sentOrders) }),
-    ...(disposition && { disposition: withKnownNotes(disposition, null) }),
-  }
-}
+/** A first save is laid over an encounter of which nothing is recorded: it may take back an order that was never there. */
+const begun = (saved: EncounterTransaction): EncounterTransaction => ({
+  ...saved,
+  ...listsOf({ encounterUuid: saved.encounterUuid, patientUuid: saved.patientUuid }),
+  disposition: undefined,
+  extensions: undefined,
+  newObservations: undefined,
+})
 
-function laterSave(stored: EncounterTransaction, saved: EncounterTransaction): EncounterTransaction {
+function laid(stored: EncounterTransaction, saved: EncounterTransaction): EncounterTransaction {
   const [before, entries] = [listsOf(stored), listsOf(saved)]
   const { observations, fates } = underPresentUuids(entries.observations, before.observations, stored.observationFates)
   const merged = {
@@ -69,7 +67,6 @@ function laterSave(stored: EncounterTransaction, saved: EncounterTransaction): E
     observations: observations.reduce(layObservation, before.observations),
     zanvikDiagnoses: entries.zanvikDiagnoses.reduce(layDiagnosis, before.zanvikDiagnoses),
     orders: withdrawingEach(before.orders, entries.orders).reduce(layTestOrder, before.orders),
-    drugOrders: before.drugOrders,
     ...(saved.disposition && { disposition: withKnownNotes(saved.disposition, stored.disposition) }),
     context: { ...stored.context, ...given(saved.context) },
     extensions: extensionsOf(stored, saved),
@@ -90,24 +87,24 @@ export function mergeSavedEncounter(
   encounters: readonly EncounterTransaction[] = [],
 ): EncounterTransaction {
   if (stored && stored.patientUuid !== saved.patientUuid) throw new SaveRefusal('anotherPatient')
-  const merged = stored ? laterSave(stored, saved) : firstSave(saved)
-  if (!merged.drugOrders) return merged
+  const merged = laid(stored ?? begun(saved), saved)
   const courses = new DrugCourses(merged, encounters)
   return { ...merged, drugOrders: saveDrugOrders(stored?.drugOrders ?? [], saved.drugOrders ?? [], courses) }
 }
 
-/** An encounter without the drugs' ends that have nothing left to say. Answers the same record when there are none. */
+/** An encounter without the drugs' ends that have nothing left to say. */
 export function withoutSettled(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
   const [before, courses] = [stored.drugOrders ?? [], new DrugCourses(stored, encounters)]
-  const drugOrders = withoutSettledEnds(before, courses).flatMap(order => afterRunOut(order, before, courses))
-  const isUnchanged = drugOrders.length === before.length && drugOrders.every(order => before.includes(order))
-  return isUnchanged ? stored : { ...stored, drugOrders }
+  return {
+    ...stored,
+    drugOrders: withoutSettledEnds(before, courses).flatMap(order => afterRunOut(order, before, courses)),
+  }
 }
 
 /** The unsent drug orders that the server refuses until somebody has settled them, as far as the `encounters` tell. */
 export function refusedDrugOrders(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
   if (!stored.drugOrders?.some(isUnsentOrder)) return []
-  return clashingWith(withoutSettled(stored, encounters).drugOrders ?? [], new DrugCourses(stored, encounters))
+  return clashingWith(withoutSettled(stored, encounters).drugOrders, new DrugCourses(stored, encounters))
 }
 
 /**
@@ -131,21 +128,20 @@ export function unsentPart({
 
 /** What a device keeps of a record that it has read with all that is voided in it. */
 export const asShown = (read: EncounterTransaction): EncounterTransaction =>
-  withSentDisposition(read.observations ? { ...read, observations: withoutVoided(read.observations) } : read)
+  withSentDisposition({ ...read, observations: withoutVoided(read.observations) })
 
-function withOwnNames(
+const withOwnNames = (
   answer: EncounterTransaction,
-  current: EncounterTransaction | undefined,
+  known: Lists['drugOrders'] = [],
   posted?: Lists['drugOrders'],
-): EncounterTransaction {
-  if (!answer.drugOrders || !current?.drugOrders) return answer
-  const courses = new DrugCourses(answer)
-  return { ...answer, drugOrders: withKnownNames(answer.drugOrders, current.drugOrders, courses, posted) }
-}
+): EncounterTransaction => ({
+  ...answer,
+  drugOrders: withKnownNames(answer.drugOrders ?? [], known, new DrugCourses(answer), posted),
+})
 
 /** A download takes the place of the stored encounter, of which a screen may still be open. */
 export const mergeDownload = (stored: EncounterTransaction | undefined, downloaded: EncounterTransaction) =>
-  withFates(withOwnNames(asShown(downloaded), stored), {
+  withFates(withOwnNames(asShown(downloaded), stored?.drugOrders), {
     ...fatesOf(stored?.observations, downloaded.observations),
     ...stored?.observationFates,
   })
@@ -156,10 +152,9 @@ export const mergeDownload = (stored: EncounterTransaction | undefined, download
  */
 function diagnosesSince(posted: Lists['zanvikDiagnoses'], current: Lists['zanvikDiagnoses'], atServer: typeof posted) {
   const isSame = (one: DiagnosisRecord) => (other: DiagnosisRecord) => answerOf(one) === answerOf(other)
-  const made = posted.filter(({ existingObs }) => !existingObs)
-  const removed = made.filter(old => !current.some(isSame(old))).map(old => ({ ...old, voided: true }))
+  const removed = posted.filter(old => !current.some(isSame(old))).map(old => ({ ...old, voided: true }))
   const since = [...removed, ...without(current, posted)].map(each => {
-    const earlier = each.existingObs ? undefined : made.find(isSame(each))
+    const earlier = each.existingObs ? undefined : posted.find(isSame(each))
     const meaning = earlier && diagnosisMeaning(earlier)
     const answered = atServer.find(other => !other.voided && diagnosisMeaning(other) === meaning)
     return answered ? { ...each, existingObs: answered.existingObs } : each
@@ -173,9 +168,7 @@ function diagnosesSince(posted: Lists['zanvikDiagnoses'], current: Lists['zanvik
 
 /** The same of the tests. One that is withdrawn already may stand for another person, or since a repeated post. */
 function testOrdersSince(posted: Lists['orders'], current: Lists['orders'], atServer: Lists['orders']) {
-  const withdrawn = posted.filter(
-    order => isUnsentOrder(order) && isStanding(order) && !standingOrderOf(current, order),
-  )
+  const withdrawn = posted.filter(order => isStanding(order) && !standingOrderOf(current, order))
   const isDone = ({ action, previousOrderUuid: uuid }: TestOrderRecord) =>
     action === 'DISCONTINUE' && atServer.some(order => order.action === action && order.previousOrderUuid === uuid)
   return [...withdrawn.map(withdrawalOf), ...without(current, posted)]
@@ -196,10 +189,11 @@ export function mergeServerAnswer(
 ): EncounterTransaction {
   const { observationFates: knownFates, disposition, ...record } = current
   const courses = new DrugCourses(current)
-  const postedDrugs = withPresentNames(listsOf(sent).drugOrders, listsOf(current).drugOrders, courses)
-  const answer = withOwnNames(withSentDisposition(read), current, postedDrugs)
+  const [posted, now] = [listsOf(unsentPart(sent)), listsOf(unsentPart(current))]
+  const postedDrugs = withPresentNames(posted.drugOrders, now.drugOrders, courses)
+  const answer = withOwnNames(withSentDisposition(read), current.drugOrders, postedDrugs)
   if (sameRecord(unsentPart(current), unsentPart(sent))) return withFates(answer, { ...newFates, ...knownFates })
-  const [atServer, posted, now] = [answer, sent, unsentPart(current)].map(listsOf) as [Lists, Lists, Lists]
+  const atServer = listsOf(answer)
   const since = without(now.observations, posted.observations)
   const { observations, fates } = underPresentUuids(since, atServer.observations, newFates)
   const drugOrders = withSavedSince(atServer.drugOrders, postedDrugs, now.drugOrders)

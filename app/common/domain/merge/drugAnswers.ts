@@ -12,8 +12,8 @@ type Orders = readonly DrugOrderRecord[]
  */
 export const withPresentNames = (posted: Orders, current: Orders, courses: DrugCourses): Orders =>
   posted.map(order => {
-    if (order.uuid || order.localUuid || changedBy(order)) return order
-    const present = current.find(each => !each.uuid && !changedBy(each) && courses.startTogether(each, order))
+    if (order.localUuid || changedBy(order)) return order
+    const present = current.find(each => !changedBy(each) && courses.startTogether(each, order))
     const localUuid = present ? present.localUuid : generateUuid()
     return localUuid ? { ...order, localUuid } : order
   })
@@ -32,7 +32,7 @@ export function withKnownNames(orders: Orders, known: Orders, courses: DrugCours
       !names.has(order.uuid) &&
       changedBy(order) === changedBy(sent) &&
       (changedBy(sent) || courses.startTogether(order, sent))
-    const answer = sent.uuid || isStop(sent) ? undefined : orders.findLast(isAnswer)
+    const answer = isStop(sent) ? undefined : orders.findLast(isAnswer)
     if (answer) names.set(answer.uuid, sent.localUuid)
   }
   return orders.map(order => {
@@ -46,13 +46,11 @@ export function withKnownNames(orders: Orders, known: Orders, courses: DrugCours
  * order that the server has made of the posted one. Whatever others have done meanwhile is left to the person.
  */
 export function withSavedSince(answered: Orders, posted: Orders, current: Orders): Orders {
-  const news = posted.filter(({ uuid }) => !uuid)
-  const since = without(current, posted).filter(({ uuid }) => !uuid)
-  const changes = since.map((order): DrugOrderRecord => {
-    const made = standingFor(news, order) && standingFor(answered, order)
+  const changes = without(current, posted).map((order): DrugOrderRecord => {
+    const made = standingFor(posted, order) && standingFor(answered, order)
     return made ? { ...order, action: isStop(order) ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: made.uuid } : order
   })
-  const withdrawn = news.filter(order => !changedBy(order) && !standingFor(current, order))
+  const withdrawn = posted.filter(order => !changedBy(order) && !standingFor(current, order))
   const stops = withdrawn.flatMap((order): DrugOrderRecord[] => {
     const made = standingFor(answered, order)
     return made ? [stopOf({ ...order, uuid: made.uuid }, { scheduledDate: null, autoExpireDate: null })] : []

@@ -39,6 +39,9 @@ function isInTurn(order: DrugOrderRecord, orders: Orders): boolean {
   )
 }
 
+export const unsentDrugs = ({ drugOrders }: Pick<EncounterTransaction, 'drugOrders'>): Orders =>
+  drugOrders?.filter(({ uuid }) => !uuid) ?? []
+
 /** A stored encounter with `chosen` alone of its unsent drug orders. */
 export const withUnsentOrders = (stored: EncounterTransaction, ...chosen: Orders): EncounterTransaction => ({
   ...stored,
@@ -50,7 +53,7 @@ export const withUnsentOrders = (stored: EncounterTransaction, ...chosen: Orders
  * post in no fixed sequence, and refuses them all when one finds another of its drug that is still to end.
  */
 export function nextPost(stored: EncounterTransaction): EncounterTransaction {
-  const unsent = stored.drugOrders?.filter(({ uuid }) => !uuid) ?? []
+  const unsent = unsentDrugs(stored)
   const next = unsent.filter(order => isInTurn(order, unsent))
   return next.length < unsent.length ? withUnsentOrders(stored, ...next) : stored
 }
@@ -60,8 +63,8 @@ export function nextPost(stored: EncounterTransaction): EncounterTransaction {
  * refused because the next is still in its way, as when all steps of a tapering dose are put off. What is new waits for
  * every stop and revision: a colleague may have stopped the drug.
  */
-export function nextOrder({ drugOrders = [] }: EncounterTransaction, tried: readonly unknown[]) {
-  const unsent = drugOrders.filter(({ uuid }) => !uuid)
+export function nextOrder(stored: EncounterTransaction, tried: readonly unknown[]) {
+  const unsent = unsentDrugs(stored)
   return unsent.find(order => !tried.includes(order.localUuid) && !hasToWait(order, unsent))
 }
 
@@ -88,7 +91,7 @@ export function postedAtOnce<T extends Pick<EncounterDraft, 'drugOrders' | 'enco
   const now = (order: DrugOrderRecord) =>
     changedBy(order) ? { ...order, dateActivated: endAtOnce(order, draft) } : order
   return {
-    post: { ...draft, drugOrders: draft.drugOrders && drugOrders.map(now) },
+    post: { ...draft, drugOrders: drugOrders.map(now) },
     rest: all.filter(order => !drugOrders.includes(order)),
   }
 }

@@ -169,14 +169,14 @@ export function underPresentUuids(saved: Observations, stored: Observations, kno
   const renamed = (entry: ObservationRecord, newGroup?: ObservationRecord): ObservationRecord[] => {
     const observation = newGroup ? entry : ownField(entry, { fields, fates, presentUuid })
     if (!observation) return []
-    if (!observation.uuid) return [observation]
-    const uuid = presentUuid(observation.uuid)
+    const { uuid: named = '' } = observation
+    const uuid = presentUuid(named)
     const hasEnded = Boolean(newGroup) || (present.has(uuid) ? Boolean(present.get(uuid)?.voided) : uuid in fates)
-    const isSaid = [uuid, observation.uuid].some(each => fates[each]?.content === contentOf(observation))
+    const isSaid = [uuid, named].some(each => fates[each]?.content === contentOf(observation))
     const isRepeated = isSaid && !(newGroup && isOneField(newGroup))
     if (observation.voided ? hasEnded : isRepeated) return []
     if (hasEnded) fates[uuid] = { successor: generateUuid() }
-    else if (uuid !== observation.uuid) fates[observation.uuid] = { successor: uuid }
+    else if (uuid !== named) fates[named] = { successor: uuid }
     const newParent = hasEnded ? observation : undefined
     const groupMembers = observation.groupMembers?.flatMap(member => renamed(member, newParent))
     // All that the save takes back with this group has ended already. What others have put there stays.

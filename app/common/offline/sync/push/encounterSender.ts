@@ -1,6 +1,6 @@
 import { mergeServerAnswer, unsentPart } from '../../../domain/encounterMerge'
 import { withoutOthersNotes } from '../../../domain/merge/dispositionMerge'
-import { asPosted, nextOrder, nextPost, withUnsentOrders } from '../../../domain/merge/drugOrderPosts'
+import { asPosted, nextOrder, nextPost, unsentDrugs, withUnsentOrders } from '../../../domain/merge/drugOrderPosts'
 import { arrivedOf, mergeLostAnswer } from '../../../domain/merge/lostPost'
 import { mayHavePassedOver, passedOver } from '../../../domain/merge/passedOver'
 import { withoutRepeats } from '../../../domain/merge/repeatedPost'
@@ -57,15 +57,14 @@ export class EncounterSender {
     waiting = Number.POSITIVE_INFINITY,
   ): Promise<boolean> {
     const local = new LocalEncounter(this.services, event.encounterUuid, database)
-    const saved = await local.read()
+    const saved = await local.find()
     if (!saved) return false
     await this.followPatient(local, saved)
     // The server would void a form with all that colleagues have added to it.
     const posted = item.posted ?? (takesBack(saved.observations) ? {} : undefined)
     if (posted) await this.takeLostAnswer(local, posted)
     const whole = await local.readForPost()
-    if (!whole) return false
-    const left = whole.drugOrders?.filter(({ uuid }) => !uuid).length ?? 0
+    const left = unsentDrugs(whole).length
     const stored = left < waiting ? nextPost(whole) : whole
     if (await this.isAheadOfPatient(stored, event)) throw new Error('It waits until the server has its patient')
     await this.post(item, local, stored).catch(async refusal => {
@@ -143,17 +142,15 @@ export class EncounterSender {
    */
   private async postRest(item: QueueItem, local: LocalEncounter, posted: SentParts): Promise<void> {
     const refused = await local.read()
-    const count = refused?.drugOrders?.filter(({ uuid }) => !uuid).length
+    const count = unsentDrugs(refused).length
     const isSaid = (stored: EncounterTransaction) => sameRecord(withUnsentOrders(stored), item.settled)
-    if (!refused || !count || (count === 1 && isSaid(refused))) return
+    if (!count || (count === 1 && isSaid(refused))) return
     await this.takeLostAnswer(local, posted)
+    const rest = withUnsentOrders(await local.read())
+    const isSettled = isSaid(rest) || (await this.post(item, local, rest, REFUSED))
     let stored = await local.read()
     const tried: unknown[] = []
-    if (!stored || !nextOrder(stored, tried)) return
-    const isSettled = isSaid(stored) || (await this.post(item, local, withUnsentOrders(stored), REFUSED))
-    for (stored = await local.read(); stored; stored = await local.read()) {
-      const order = nextOrder(stored, tried)
-      if (!order) break
+    for (let order = nextOrder(stored, tried); order; order = nextOrder(stored, tried)) {
       tried.push(order.localUuid)
       const single = withUnsentOrders(stored, order)
       await this.post(item, local, single, REFUSED).catch(async refusal => {
@@ -161,13 +158,14 @@ export class EncounterSender {
         // If it is stored all the same, the next answer would bring it like an order of somebody else.
         await this.takeLostAnswer(local, partsOf(single))
       })
+      stored = await local.read()
     }
-    if (isSettled && stored) await this.services.eventQueue.remember(item, { settled: withUnsentOrders(stored) })
+    if (isSettled) await this.services.eventQueue.remember(item, { settled: withUnsentOrders(stored) })
   }
 
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */
   private async takeLostAnswer(local: LocalEncounter, posted: SentParts): Promise<void> {
-    const { newObservations = [], observations = [] } = (await local.read()) ?? {}
+    const { newObservations = [], observations = [] } = await local.read()
     const made = newObservations.filter(uuid => posted.newObservations?.includes(uuid))
     const known = [...observations, ...(posted.observations ?? [])]
     const { hasArrived, atServer } = await askAfterPost(this.services, local.uuid, known, made)

@@ -1,5 +1,6 @@
 import { withoutSettled } from '../../../domain/encounterMerge'
 import { changedBy } from '../../../domain/merge/drugOrderChanges'
+import { unsentDrugs } from '../../../domain/merge/drugOrderPosts'
 import type { EncounterTransaction } from '../../../records/encounter'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { Database } from '../../store/localStore'
@@ -14,16 +15,22 @@ export class LocalEncounter {
     readonly database: Database | undefined,
   ) {}
 
-  async read(): Promise<EncounterTransaction | undefined> {
+  /** Nothing when the device has no such encounter. */
+  async find(): Promise<EncounterTransaction | undefined> {
     return (await storeOf(this.services).getEncounterByEncounterUuid(this.uuid, this.database))?.encounter
   }
 
+  async read(): Promise<EncounterTransaction> {
+    const stored = await this.find()
+    if (!stored) throw new Error('The encounter has left the device while it was being sent')
+    return stored
+  }
+
   /** The encounter, once it is rid of the drugs' ends that a colleague has forestalled. */
-  async readForPost(): Promise<EncounterTransaction | undefined> {
+  async readForPost(): Promise<EncounterTransaction> {
     const stored = await this.read()
-    if (!stored?.drugOrders?.some(order => !order.uuid && (changedBy(order) || order.isCutShort))) return stored
+    if (!unsentDrugs(stored).some(order => changedBy(order) || order.isCutShort)) return stored
     const encounters = await this.encountersOfPatient(stored)
-    if (withoutSettled(stored, encounters) === stored) return stored
     await this.change(current => withoutSettled(current, encounters))
     return this.read()
   }
@@ -38,7 +45,7 @@ export class LocalEncounter {
   change(merge: (current: EncounterTransaction) => EncounterTransaction): Promise<void> {
     return this.services.eventQueue.betweenSaves(async () => {
       const current = await this.read()
-      if (current) await this.replace(current, merge(current))
+      await this.replace(current, merge(current))
     })
   }
 
