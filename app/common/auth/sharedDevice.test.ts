@@ -131,6 +131,20 @@ it('a window that another one opens records for the day and the clinician of tha
   expect(context(backDated)).toEqual(['2026-12-01', { uuid: 'surgeon' }])
 })
 
+it('a window opened after a login at another place is there with its location and its database', async () => {
+  const first = await device.logIn('nurse', 'Nurse123', WARD)
+  first.offlineService.setItem('allowMultipleLoginLocation', true)
+  await first.offlineConfigInitialization()
+  const opener = device.openPage({ navigation: RouterNavigation })
+  await opener.sessionService.loadCredentials()
+  await device.logIn('nurse', 'Nurse123', OPD)
+  vi.spyOn(window, 'open').mockReturnValue(null)
+  opener.navigation.follow('#/consultation', { inNewWindow: true })
+  const opened = device.openPage()
+  await opened.offlineDbInitialization()
+  expect([opened.sessionService.getLoginLocationUuid(), storeOf(opened).getCurrentDbName()]).toEqual(['opd', 'OPD_db'])
+})
+
 it('the next user records for today and in their own name, also when the page of their login was closed halfway', async () => {
   const doctor = await device.logIn('doctor', 'Doctor123', OPD)
   doctor.retrospectiveEntryService.resetRetrospectiveEntry('2026-12-01')

@@ -1,10 +1,12 @@
 import type { CookieStore } from '../../page/browser/cookies'
-import type { UserRecord } from '../../records/user'
+import type { LoginInformation, UserRecord } from '../../records/user'
 import type { Constants } from '../../util/constants/constants'
+import { type LoginStorage, loginRecords } from './loginRecords'
 
 interface Services {
   readonly $zanvikCookieStore: CookieStore
   readonly constants: Constants
+  readonly offlineService: LoginStorage
 }
 
 /**
@@ -30,6 +32,12 @@ export class PageLogin {
     return this.own !== undefined && this.own.loginName.toLowerCase() !== this.loginName?.toLowerCase()
   }
 
+  /** Whose records a device opens next. The user may have logged in elsewhere in another window. */
+  private get lastPlace(): string | undefined {
+    const login = loginRecords(this.services.offlineService).getItem<Partial<LoginInformation>>('LoginInformation')
+    return login?.currentLocation?.uuid
+  }
+
   begin(loginName: string, user: UserRecord): void {
     const { $zanvikCookieStore, constants } = this.services
     const held = {
@@ -37,7 +45,13 @@ export class PageLogin {
       [constants.retrospectiveEntryEncounterDateCookieName]: 1,
       [constants.grantProviderAccessDataCookieName]: 1,
     }
-    if (!this.own) $zanvikCookieStore.hold(held, () => !this.isOver)
+    const place = this.lastPlace
+    if (!this.own)
+      $zanvikCookieStore.hold(
+        held,
+        () => !this.isOver,
+        () => this.lastPlace === place,
+      )
     this.own = { loginName, user }
   }
 

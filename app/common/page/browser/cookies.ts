@@ -12,19 +12,23 @@ export class CookieStore {
   private held = new Map<string, unknown>()
   private lifetimes: Readonly<Record<string, number>> = {}
   private mayShareHeld = () => true
+  private mayHandOnHeld = () => true
 
   /**
    * From now on these cookies change for this page only when it writes them itself. What it writes reaches the other
-   * pages as long as `mayShare` says so. `lifetimes` names them, with their days.
+   * pages as long as `mayShare` says so, and what it holds reaches windows that it opens as long as `mayHandOn` does.
+   * `lifetimes` names them, with their days.
    */
-  hold(lifetimes: Readonly<Record<string, number>>, mayShare: () => boolean): void {
+  hold(lifetimes: Readonly<Record<string, number>>, mayShare: () => boolean, mayHandOn: () => boolean): void {
     this.held = new Map(Object.keys(lifetimes).map(name => [name, this.read(name)]))
     this.lifetimes = lifetimes
     this.mayShareHeld = mayShare
+    this.mayHandOnHeld = mayHandOn
   }
 
   /** Another page may have changed them since: a window that opens now begins with what this page holds. */
   share(): void {
+    if (!this.mayHandOnHeld()) return
     for (const [name, value] of this.held) {
       if (JSON.stringify(value) === JSON.stringify(this.read(name))) continue
       if (value === undefined) this.remove(name, { path: '/' })
