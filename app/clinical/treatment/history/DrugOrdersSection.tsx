@@ -17,7 +17,6 @@ export interface RowParts {
 }
 
 const Row = observer(({ line, columns, parts }: { line: Line; columns: readonly string[]; parts: RowParts }) => {
-  const translate = useTranslate()
   const [showsNotes, setShowsNotes] = useState(false)
   const below = parts.below?.(line)
   return (
@@ -25,7 +24,7 @@ const Row = observer(({ line, columns, parts }: { line: Line; columns: readonly 
       <tr>
         {columns.map(name => (
           <td key={name} className={name}>
-            {name === 'drugName' ? parts.name(line) : COLUMNS[name]?.[1](line, translate)}
+            {name === 'drugName' ? parts.name(line) : COLUMNS[name]?.[1](line)}
           </td>
         ))}
         <td className="actions">

@@ -1,10 +1,10 @@
 import type { DrugOrderViewModel as Line } from '../../../common/domain/orders/drugs/drugOrderViewModel'
+import { frequencyAndNeed } from '../../../common/domain/orders/drugs/lineTexts'
 import type { HISTORY_COLUMNS } from '../../../common/domain/orders/drugs/treatmentConfig'
-import type { Translation } from '../../../common/page/translation'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { nameOfReason } from '../saveTreatment'
 
-type Cell = (line: Line, translate: Translation['translate']) => string | null | undefined | false
+type Cell = (line: Line) => string | null | undefined | false
 
 const joined = (separator: string, ...parts: unknown[]) => parts.filter(Boolean).join(separator)
 
@@ -15,9 +15,6 @@ const stopReason: Cell = line =>
   getOrderReasonConcept(line) &&
   joined(' - ', getOrderReasonConcept(line), line.orderReasonText)
 
-const frequency: Cell = (line, translate) =>
-  joined(', ', line.getFrequency(), line.asNeeded && translate('MEDICATION_AS_NEEDED'))
-
 type Column = readonly [heading: string, cell: Cell]
 
 export const COLUMNS: Readonly<Record<string, Column>> = {
@@ -25,7 +22,7 @@ export const COLUMNS: Readonly<Record<string, Column>> = {
   dosage: ['DRUG_DETAILS_DOSE_INFO', line => line.getDoseAndUnits()],
   route: ['DRUG_DETAILS_ROUTE', line => line.route],
   duration: ['DRUG_DETAILS_DURATION', line => line.getDurationAndDurationUnits()],
-  frequency: ['DRUG_DETAILS_FREQUENCY', frequency],
+  frequency: ['DRUG_DETAILS_FREQUENCY', frequencyAndNeed],
   startDate: ['DRUG_DETAILS_START_DATE', line => DateUtil.formatDateWithoutTime(line.effectiveStartDate)],
   stopDate: [
     'DRUG_DETAILS_STOP_DATE',

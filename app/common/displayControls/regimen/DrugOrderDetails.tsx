@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { DrugOrderViewModel } from '../../domain/orders/drugs/drugOrderViewModel'
+import { frequencyAndNeed } from '../../domain/orders/drugs/lineTexts'
 import { sortDrugOrdersInChronologicalOrder } from '../../domain/orders/drugs/sorting'
 import type { Titled } from '../../i18n/titleTranslate'
 import { Load } from '../../page/load/load'
@@ -78,7 +79,7 @@ const Order = ({ order, offersDetails }: { order: DrugOrderViewModel; offersDeta
     </th>
     <td>{order.getDoseAndUnits()}</td>
     <td>{order.route}</td>
-    <td>{order.getFrequency()}</td>
+    <td>{frequencyAndNeed(order)}</td>
     <td className="num">{DateUtil.formatDateWithoutTime(order.effectiveStartDate)}</td>
     <td className="written">{order.additionalInstructions}</td>
   </Line>

@@ -30,3 +30,14 @@ it('can list only the drugs that are taken or will be, the oldest first', async 
     'Metformin 500 mg Tablet DRUG_IS_ACTIVE_KEY',
   ])
 })
+
+it('tells which of the drugs are only for when they are needed', async () => {
+  const { server, show } = await aClinic('online')
+  const drug = (name: string, asNeeded: boolean) => ({
+    drug: { uuid: name, name },
+    dosingInstructions: { dose: 1, doseUnits: 'ml', frequency: 'Thrice a day', asNeeded },
+  })
+  server.faults.add({ request: '*drugOrderDetails*', status: 200, body: [drug('Morphine', true), drug('Zinc', false)] })
+  await show(<DrugOrderDetails patient={longTerm} section={{}} />)
+  expect(textsOf('tbody td:nth-of-type(3)').sort()).toEqual(['Thrice a day', 'Thrice a day, MEDICATION_AS_NEEDED'])
+})

@@ -40,14 +40,18 @@ export function doseInformation(line: Line): string {
   return hasDose(line) ? before(doseAndUnits(line), ', ') : ''
 }
 
+const needOf = (line: Line) => line.asNeeded && (line.config?.translate(null, 'MEDICATION_AS_NEEDED') ?? 'sos')
+
+/** "Thrice a day" alone would have somebody take every dose of a drug that is only for when it is needed. */
+export const frequencyAndNeed = (line: Line): string => [line.getFrequency(), needOf(line)].filter(Boolean).join(', ')
+
 interface Parts {
   readonly route: boolean
   readonly duration: boolean
 }
 
 function otherDescription(line: Line, { route, duration }: Parts): string {
-  const asNeeded = line.asNeeded && (line.config?.translate(null, 'MEDICATION_AS_NEEDED') ?? 'sos')
-  const how = before(line.instructions !== AS_DIRECTED && line.instructions, ', ') + before(asNeeded, ', ')
+  const how = before(line.instructions !== AS_DIRECTED && line.instructions, ', ') + before(needOf(line), ', ')
   const lead = route ? how + before(line.route, ' - ') : before(cut(how), ' - ')
   const time = duration && line.duration ? `${line.duration} ${textOf(line.durationUnit)}`.trim() : ''
   return time ? lead + time : cut(lead)
