@@ -33,12 +33,12 @@ class LatestObsController {
   }
 }
 
-/** The latest values of some concepts. */
+/** The latest values of some concepts, each with its day: a baby's last weight may be one of months ago. */
 export const LatestObs = widget(
   LatestObsController,
   observer(({ controller: { concepts, observations, inputs } }: { controller: LatestObsController }) => (
     <ControlFrame load={observations} concepts={concepts} empty="No observations made for this patient.">
-      {entries => <ShowObservations entries={entries} patient={{ uuid: inputs.patientUuid }} />}
+      {entries => <ShowObservations entries={entries} patient={{ uuid: inputs.patientUuid }} showsDays />}
     </ControlFrame>
   )),
 )

@@ -17,6 +17,8 @@ interface Settings {
   showDate?: boolean
   showTime?: boolean
   showDetailsButton?: boolean
+  /** For values that stand under no date. */
+  showsDays?: boolean
 }
 
 interface GalleryHolder extends Settings {
@@ -50,6 +52,12 @@ function Value({ entry }: { entry: DisplayEntry }) {
   )
 }
 
+const Day = ({ of: { encounterDateTime, observationDateTime } }: { of: DisplayEntry }) => (
+  <small className="soft num">
+    {` · ${DateUtil.formatDateWithoutTime((observationDateTime ?? encounterDateTime) as DateValue) ?? ''}`}
+  </small>
+)
+
 function Row({ entry, settings }: { entry: DisplayEntry; settings: Settings }) {
   const printing = usePrinting()
   const { concept } = entry
@@ -70,6 +78,7 @@ function Row({ entry, settings }: { entry: DisplayEntry; settings: Settings }) {
     <div className={classNames('finding-row', ...kinds, settings.showDetailsButton && 'with-button')}>
       <span>
         {nameOf(entry)} <Hint conceptDetails={range as object} />
+        {settings.showsDays && <Day of={entry} />}
         {media === 'video' && !printing && <VideoDownload observation={entry} />}
       </span>{' '}
       {isLeaf && !media && <Value entry={entry} />}
@@ -93,7 +102,9 @@ function Entry({ entry, settings }: { entry: ShownEntry; settings: Settings }) {
       ) : (
         <Row entry={entry} settings={settings} />
       )}
-      {members && members.length > 0 && <div className="finding-members">{entriesOf(members, settings)}</div>}
+      {members && members.length > 0 && (
+        <div className="finding-members">{entriesOf(members, { ...settings, showsDays: false })}</div>
+      )}
     </div>
   )
 }

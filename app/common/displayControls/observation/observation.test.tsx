@@ -33,11 +33,11 @@ it.each(['online', 'chrome-app', 'android'] as const)(
 )
 
 it.each(['chrome-app', 'android'] as const)(
-  'finds on %s the latest weight, though a clerk took it on another sheet',
+  'finds on %s the latest weight with its day, though a clerk took it on another sheet',
   async platform => {
     const { show } = await aClinic(platform)
     const { text } = await show(<LatestObs patientUuid={child.uuid} conceptNames={['Weight', 'Height']} />)
-    expect(text).toBe('Weight 10.4 kg Height 84 cm')
+    expect(text).toMatch(/^Weight · \d\d \w{3} \d\d 10.4 kg Height · \d\d \w{3} \d\d 84 cm$/)
   },
 )
 
