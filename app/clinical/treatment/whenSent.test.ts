@@ -3,7 +3,6 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { backAt, clock as serverClock } from '../../../sandbox/server/hospital/dates'
 import { conceptUuid } from '../../../sandbox/server/hospital/dictionary'
 import { otherHabits as other, standardHabits as standard } from '../../../sandbox/server/hospital/habits'
-import { DATABASE } from '../../../tests/device/testDevice'
 import { nameOf, ordersAt } from '../../../tests/treatment/records'
 import type { DrugOrderRecord } from '../../common/records/encounter'
 import { CONFLICTING_DRUGS } from '../../common/util/constants/constants'
@@ -285,7 +284,7 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
   async function sendAllBut(isRefused: boolean) {
     expect([await doctor.save(), doctor.errors]).toEqual([true, []])
     expect(await doctor.device.synchronise()).toBe(isRefused ? 'failed' : 'succeeded')
-    expect((await doctor.page.eventQueue.getRefused(DATABASE)).length).toBe(isRefused ? 1 : 0)
+    expect((await doctor.page.eventQueue.getRefused()).length).toBe(isRefused ? 1 : 0)
     expect([days('Honey').length, days('Omeprazole').length]).toEqual([1, 2])
   }
 

@@ -30,6 +30,8 @@ const unfinishedRun: Past = ({ offlineService }) =>
   offlineService.setItem('syncOutcome', { startedAt: '2026-12-26T09:00:00Z' })
 const save: Past = ({ eventQueue }) => eventQueue.addToEventQueue(event('saved'))
 const refusal: Past = ({ eventQueue }) => eventQueue.addToErrorQueue(event('refused'))
+const refusalElsewhere: Past = ({ eventQueue }) =>
+  eventQueue.addToErrorQueue({ ...event('refused'), dbName: 'Ward 7_db' })
 const unfinishedPost: Past = ({ eventQueue }) => eventQueue.consumeFromEventQueue()
 const loginElsewhere: Past = ({ offlineService }) => offlineService.setItem('syncOutcomeDbName', 'Ward 7_db')
 
@@ -133,6 +135,7 @@ describe('the status of synchronisation', () => {
 it.each<[string, Device]>([
   ['something is in it', { logs: [{}] }],
   ['the server refuses a record', { past: [refusal] }],
+  ['it refuses one of another login location', { past: [refusalElsewhere] }],
 ])('offers the error log while %s', async (_, device) => {
   const { controller } = await launcher(device)
   await vi.waitFor(() => expect(controller.errorsInSync).toBe(true))

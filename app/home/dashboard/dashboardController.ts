@@ -158,10 +158,9 @@ export class DashboardController {
   )
 
   private async showErrors(): Promise<void> {
-    const store = storeOf(this.services)
     const [logs, refused] = await Promise.all([
-      store.getAllLogs(),
-      this.services.eventQueue.getRefused(store.getCurrentDbName() ?? ''),
+      storeOf(this.services).getAllLogs(),
+      this.services.eventQueue.getRefused(),
     ])
     this.errorsInSync = logs.length + refused.length > 0
   }

@@ -50,6 +50,8 @@ const Refused = ({ patients }: { patients: readonly RefusedPatient[] }) => {
   )
 }
 
+const RefusedElsewhere = () => <Notice kind="bad">{useTranslate()('REFUSED_ELSEWHERE_KEY')}</Notice>
+
 const Log = ({ rows }: { rows: readonly ErrorLogRow[] }) => {
   const translate = useTranslate()
   return (
@@ -70,7 +72,8 @@ export const ErrorLog = screen(ErrorLogController, ({ controller }: { controller
       <Loaded load={controller.errors} empty="No errors present" failed="ERROR_LOGS_NOT_READ">
         {({ errorLogs, refused }) => (
           <>
-            {refused.length > 0 && <Refused patients={refused} />}
+            {refused.patients.length > 0 && <Refused patients={refused.patients} />}
+            {refused.isMoreElsewhere && <RefusedElsewhere />}
             {errorLogs.length > 0 && <Log rows={errorLogs} />}
           </>
         )}

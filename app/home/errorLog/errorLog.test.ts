@@ -51,7 +51,9 @@ it('tells of each patient of whom the server refuses a record, although the log 
   ])
     await services.eventQueue.addToErrorQueue(event)
   await controller.errors.run()
-  expect(controller.errors.value?.refused.map(({ name, address }) => [name.split(' ')[0], address])).toEqual([
+  const { isMoreElsewhere, patients = [] } = controller.errors.value?.refused ?? {}
+  expect(isMoreElsewhere).toBe(true)
+  expect(patients.map(({ name, address }) => [name.split(' ')[0], address])).toEqual([
     ['Asha', `../clinical/index.html#/default/patient/${seen.uuid}/dashboard`],
     ['', '../clinical/index.html#/default/patient/voided/dashboard'],
     ['Bina', `../registration/index.html#/patient/${registered.uuid}`],

@@ -2,7 +2,7 @@ import { storeOf } from '../../common/offline/store/storeOf'
 import { Load } from '../../common/page/load/load'
 import type { ErrorLogRow } from '../../common/records/metadata'
 import type { HomeServices } from '../homeServices'
-import { type RefusedPatient, refusedPatients } from './refusedPatients'
+import { type Refused, refusedPatients } from './refusedPatients'
 
 /** A stack trace may be stored as JSON text. */
 function parsed(trace: unknown): unknown {
@@ -18,10 +18,11 @@ const timeOf = ({ logDateTime }: ErrorLogRow) => new Date(logDateTime).getTime()
 interface Found {
   /** The newest first. */
   readonly errorLogs: readonly ErrorLogRow[]
-  readonly refused: readonly RefusedPatient[]
+  readonly refused: Refused
 }
 
-const isNothing = ({ errorLogs, refused }: Found) => errorLogs.length + refused.length === 0
+const isNothing = ({ errorLogs, refused: { isMoreElsewhere, patients } }: Found) =>
+  errorLogs.length + patients.length === 0 && !isMoreElsewhere
 
 /** What went wrong on this device and is not at the server yet. */
 export class ErrorLogController {

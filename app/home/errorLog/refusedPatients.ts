@@ -17,21 +17,29 @@ const pageOf = (event: PushEvent, uuid: string) =>
     ? `../clinical/index.html#/default/patient/${uuid}/dashboard`
     : `../registration/index.html#/patient/${uuid}`
 
+export interface Refused {
+  readonly patients: readonly RefusedPatient[]
+  /** There are more in the database of another login location, where alone they can be seen and settled. */
+  readonly isMoreElsewhere: boolean
+}
+
 /**
  * Of whom the server has refused a record, in the patient database of this login. Where it has refused the patients
  * themselves, nothing else of theirs can arrive before that is settled.
  */
-export async function refusedPatients(services: Services): Promise<readonly RefusedPatient[]> {
+export async function refusedPatients(services: Services): Promise<Refused> {
   const store = storeOf(services)
+  const refused = await services.eventQueue.getRefused()
+  const here = refused.filter(({ dbName }) => dbName === store.getCurrentDbName())
   const patients = new Map<string, RefusedPatient>()
-  for (const event of await services.eventQueue.getRefused(store.getCurrentDbName() ?? '')) {
+  for (const event of here) {
     const uuid = await patientOf(event, services)
     if (!uuid || (patients.has(uuid) && event.type === 'encounter')) continue
     const { givenName, familyName } = (await store.getPatientByUuid(uuid))?.patient.person.names?.[0] ?? {}
     const name = [givenName, familyName].filter(Boolean).join(' ')
     patients.set(uuid, { uuid, name, address: pageOf(event, uuid) })
   }
-  return [...patients.values()]
+  return { patients: [...patients.values()], isMoreElsewhere: here.length < refused.length }
 }
 
 async function patientOf(event: PushEvent, services: Services): Promise<string | undefined> {

@@ -77,11 +77,11 @@ export class EventQueue implements PushQueue {
     })
   }
 
-  async getRefused(dbName: string): Promise<readonly PushEvent[]> {
+  async getRefused(): Promise<readonly PushEvent[]> {
     const refused = (await this.database.read(items => items.all())).filter(
       item => item.tube === 'error_queue' || (item.refusals ?? 0) > 1,
     )
-    return refused.map(({ data }) => data).filter(event => event.type !== 'Error' && event.dbName === dbName)
+    return refused.map(({ data }) => data).filter(({ type }) => type !== 'Error')
   }
 
   remember({ id }: ItemId, history: PostHistory): Promise<unknown> {

@@ -69,8 +69,8 @@ export interface PushQueue {
   peekFromQueue(id: number): Promise<QueueItem | undefined>
   /** Puts the item's event on the error queue and takes the item away, in one step. */
   moveToErrorQueue(item: QueueItem): Promise<QueueItem>
-  /** The events of records in that database that the server has refused. They are tried again with every push. */
-  getRefused(dbName: string): Promise<readonly PushEvent[]>
+  /** The events of records that the server has refused, in any database. They are tried again with every push. */
+  getRefused(): Promise<readonly PushEvent[]>
   /** Keeps it with the reserved item, safe from any crash. The item's time to run begins anew. */
   remember(item: Pick<QueueItem, 'id'>, history: PostHistory): Promise<unknown>
 

@@ -696,7 +696,7 @@ describe.each(platforms)('the push on %s', platform => {
       expect([await page.offlinePush(), sent('patientprofile').length]).toEqual(['failed', 0])
       expect([await page.offlinePush(), sent('patientprofile').length]).toEqual(['failed', 1])
       await page.offlinePush()
-      expect(await page.eventQueue.getRefused(DATABASE)).toHaveLength(3)
+      expect(await page.eventQueue.getRefused()).toHaveLength(3)
     })
 
     it.each([
@@ -754,7 +754,7 @@ describe.each(platforms)('the push on %s', platform => {
 
       for (const _ of ['once', 'again']) expect([await page.offlinePush(), await waiting()]).toEqual(['failed', [0, 1]])
       expect([atServer()?.patientUuid, standing(atServer()).observations]).toEqual([heir, ['Cough', 90]])
-      expect([atServer('new'), (await page.eventQueue.getRefused(DATABASE)).length]).toEqual([undefined, 1])
+      expect([atServer('new'), (await page.eventQueue.getRefused()).length]).toEqual([undefined, 1])
       expect(sent('log')[0]?.body).toMatchObject({ requestPayload: expect.objectContaining({ encounterUuid: 'new' }) })
 
       server.hospital.changePatient(patient)
