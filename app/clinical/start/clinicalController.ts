@@ -34,6 +34,11 @@ export class ClinicalController {
     return this.services.session.retrospectiveDate !== null
   }
 
+  /** What is entered counts for the encounter that was opened to be edited, or for the day that was chosen; not for now. */
+  get isDatedBack(): boolean {
+    return Boolean(this.parameters.encounterUuid) || this.services.session.retrospectiveDate !== null
+  }
+
   toggleControlPanel(): void {
     this.showControlPanel = !this.showControlPanel
   }

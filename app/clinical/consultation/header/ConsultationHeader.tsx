@@ -35,11 +35,18 @@ const BoardTabs = observer(({ controller }: Props) => {
   )
 })
 
-const EditNotice = observer(({ controller }: Props) => {
-  const date = DateUtil.formatDateWithTime(controller.inputs.consultationContext.current.encounterDateTime)
+const DayNotice = observer(({ controller }: Props) => {
+  const translate = useTranslate()
+  const { earlierDay } = controller
+  const edited = DateUtil.formatDateWithTime(controller.inputs.consultationContext.current.encounterDateTime)
+  if (!controller.isInEditEncounterMode() && !earlierDay) return null
   return (
     <div className="page-notices">
-      <Notice kind="wait">{useTranslate()('CLINICAL_EDITING_ENCOUNTER_KEY', { date })}</Notice>
+      <Notice kind="wait" role={earlierDay ? 'status' : undefined}>
+        {earlierDay
+          ? translate('CLINICAL_CONSULTATION_OF_EARLIER_DAY_KEY', { date: earlierDay })
+          : translate('CLINICAL_EDITING_ENCOUNTER_KEY', { date: edited })}
+      </Notice>
     </div>
   )
 })
@@ -66,7 +73,7 @@ const BoardHeader = observer(({ controller }: Props) => {
         </Button>
         <ControlPanelToggle />
       </PatientBar>
-      {isEditing && <EditNotice controller={controller} />}
+      <DayNotice controller={controller} />
     </>
   )
 })

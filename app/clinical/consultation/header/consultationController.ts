@@ -2,9 +2,11 @@ import { RejectType, type Transition } from '@uirouter/core'
 import type { Extension } from '../../../common/appFramework/extension'
 import { titleTranslate } from '../../../common/i18n/titleTranslate'
 import { model } from '../../../common/page/model'
+import { passingTime } from '../../../common/page/passingTime'
 import { isScreen, targetOf } from '../../../common/page/routing/targetOf'
 import { closeAllDialogs, isDialogOpen } from '../../../common/ui/Dialog'
 import { shareCall } from '../../../common/util/calls/shareCall'
+import { DateUtil } from '../../../common/util/dates/dateUtil'
 import type { ClinicalServices } from '../../clinicalServices'
 import { DASHBOARD } from '../../routing'
 import type { PatientInputs } from '../../start/patientInitialization'
@@ -90,6 +92,13 @@ export class ConsultationController {
     return Boolean(this.services.clinicalController.parameters.encounterUuid)
   }
 
+  /** That of a consultation which goes on only because it holds what is not saved. */
+  get earlierDay(): string | undefined {
+    const { encounterDateTime } = this.holder.current
+    const isEarlier = this.renewal.waitsForSave && !DateUtil.isSameDate(encounterDateTime, passingTime())
+    return isEarlier ? (DateUtil.formatDateWithoutTime(encounterDateTime) ?? undefined) : undefined
+  }
+
   async showBoard(index: number): Promise<void> {
     const board = this.availableBoards[index]
     this.services.clinicalController.collapseControlPanel()
@@ -121,7 +130,10 @@ export class ConsultationController {
 
   /** A second press joins the save that is under way. */
   readonly save = shareCall(async () => {
-    if (await this.saving.store()) await this.reopen()
+    const { earlierDay } = this
+    if (!(await this.saving.store())) return
+    await this.reopen()
+    if (earlierDay) await this.renewal.look()
   })
 
   /**

@@ -1,6 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import { cases } from '../../../../sandbox/server/hospital/cases'
 import { dashboardOf } from '../../../../tests/device/clinicalPage'
+import { platforms } from '../../../../tests/device/testDevice'
+import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { ConsultationSummaryController } from '../summary/consultationSummaryController'
 import { aConsultation } from '../testConsultation'
 
@@ -41,6 +43,31 @@ it.each(['online', 'chrome-app'] as const)(
     expect(current()).toBe(morning)
     await save()
     expect(await atServer()).toMatchObject([noted('Better'), noted('Fever')])
+  },
+)
+
+it.each(['online', ...platforms] as const)(
+  'what was typed in the evening is saved there, and tells so, before the morning gets an encounter of its own, %s',
+  async platform => {
+    const { atServer, board, current, device, header, page, save } = await aConsultation({ platform })
+    const write = async (text: string) =>
+      (await board('/consultation', ConsultationSummaryController)).onNoteChanged(text)
+    await write('Fever')
+    await save()
+    await write('Fever and cough')
+    const evening = current()
+    device.time = new Date(Number(device.time) + 24 * HOUR)
+    device.server.hospital.properties['zanvik.encountersession.duration'] = '0'
+    expect(header().earlierDay).toBeUndefined()
+    document.dispatchEvent(new Event('visibilitychange'))
+    await vi.waitFor(() => expect(header().earlierDay).toBe(DateUtil.formatDateWithoutTime(evening.encounterDateTime)))
+    expect(current()).toBe(evening)
+    await save()
+    await vi.waitUntil(() => !page.spinner.isWaiting, 10_000)
+    expect([current().encounterUuid, header().earlierDay]).toEqual([null, undefined])
+    await write('Better')
+    await save()
+    expect(await atServer()).toMatchObject([noted('Better'), noted('Fever and cough')])
   },
 )
 

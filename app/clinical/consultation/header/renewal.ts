@@ -1,4 +1,5 @@
 import type { Consultation } from '../../../common/domain/consultation/consultation'
+import { model } from '../../../common/page/model'
 import { runningEncounter } from '../../../common/strategies/recording/runningEncounter'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import type { ClinicalParameters } from '../../clinicalParameters'
@@ -20,14 +21,23 @@ interface Screen {
 
 /**
  * An encounter ends with its session, but its consultation may stay open until the next morning. What is entered then
- * must not take the place of yesterday's values: an untouched consultation makes way for a new one.
+ * must not take the place of yesterday's values: the consultation makes way for a new one, as soon as all is saved.
  */
 export class Renewal {
+  /** The consultation that has ended, but holds what is not saved. */
+  private outlived: Consultation | undefined = undefined
+
   constructor(
     private readonly services: ClinicalServices,
     private readonly holder: ConsultationHolder,
     private readonly screen: Screen,
-  ) {}
+  ) {
+    model(this, { services: false, holder: false, screen: false })
+  }
+
+  get waitsForSave(): boolean {
+    return this.outlived === this.holder.current
+  }
 
   /** Looks now, from time to time, and when somebody comes back to the screen. */
   start(): () => void {
@@ -42,15 +52,19 @@ export class Renewal {
   }
 
   /** Without an answer the consultation stays as it is, until the next time. */
-  private async look(): Promise<void> {
+  async look(): Promise<void> {
     const { holder, services } = this
     const { current } = holder
-    if (!this.mayHaveEnded()) return
+    if (this.waitsForSave || !this.mayHaveEnded()) return
     const next = await this.readNext().catch(() => undefined)
     // A board that is being opened has taken the consultation already, and can only be given another once it is there.
     const { globals } = services.router
     await globals.transition?.promise.catch(() => undefined)
     if (!next || globals.transition || holder.current !== current || !this.mayHaveEnded()) return
+    if (current.isEdited) {
+      this.outlived = current
+      return
+    }
     holder.replace(next)
     services.messagingService.showMessage('info', 'CLINICAL_CONSULTATION_RENEWED_KEY')
     await this.screen.reopen()
@@ -66,14 +80,13 @@ export class Renewal {
   }
 
   private mayHaveEnded(): boolean {
-    const { encounterDateTime, encounterUuid, isEdited, patientUuid } = this.holder.current
-    const { clinicalController, retrospectiveEntryService } = this.services
-    const { encounterUuid: named, patientUuid: shown } = clinicalController.parameters
+    const { encounterDateTime, encounterUuid, patientUuid } = this.holder.current
+    const { isDatedBack, parameters, stateName } = this.services.clinicalController
     const age = Number(DateUtil.now()) - Number(DateUtil.parse(encounterDateTime))
     // What is dated back ends with no session.
-    const endsByItself = !named && !retrospectiveEntryService.getRetrospectiveDate() && shown === patientUuid
+    const endsByItself = !isDatedBack && parameters.patientUuid === patientUuid
     // A board that is opened later reads what is stored then.
-    const isInTheWay = isBoard(clinicalController.stateName) && !isEdited && !this.screen.isBusy()
+    const isInTheWay = isBoard(stateName) && !this.screen.isBusy()
     return Boolean(encounterUuid) && endsByItself && isInTheWay && age > SESSION
   }
 }

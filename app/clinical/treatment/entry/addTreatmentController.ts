@@ -12,7 +12,10 @@ import { type DrugItem, DrugSearchResult } from './drugSearchResult'
 import { EntryForm } from './entryForm'
 import type { EntryField } from './entryRules'
 
-type Services = Pick<ClinicalServices, 'clinicalAppConfigService' | 'drugService' | 'locationService'>
+type Services = Pick<
+  ClinicalServices,
+  'clinicalAppConfigService' | 'clinicalController' | 'drugService' | 'locationService'
+>
 
 interface Focus {
   readonly field: EntryField
@@ -187,8 +190,14 @@ export class AddTreatmentController {
   }
 
   private freshForm(): EntryForm {
-    const { config, consultation } = this.tab
-    return this.formOf(new DrugOrderViewModel(config, null, DateUtil.parse(consultation.encounterDateTime)))
+    return this.formOf(new DrugOrderViewModel(this.tab.config, null, () => this.encounterDate()))
+  }
+
+  /** None when its day is over, unless entries count for that: a consultation may be open since yesterday. */
+  private encounterDate(): Date | null {
+    const date = DateUtil.parse(this.tab.consultation.encounterDateTime)
+    const counts = this.services.clinicalController.isDatedBack || DateUtil.isSameDate(date, DateUtil.now())
+    return counts ? date : null
   }
 
   private formOf(line: DrugOrderViewModel): EntryForm {

@@ -109,14 +109,14 @@ export class DrugOrderViewModel implements Line {
 
   /** Tells lines apart in a list: many have no `uuid`. */
   readonly key: number
-  /** The date of its encounter, if that has one. */
-  private readonly dated?: Date | null
+  /** The date of its encounter, as long as the line goes by that. */
+  private readonly dated?: () => Date | null
   readonly config?: TreatmentConfig
 
   constructor(
     config?: TreatmentConfig,
     proto?: Partial<DrugOrderViewModel> | null,
-    encounterDate?: Date | null,
+    encounterDate?: () => Date | null,
     isObserved = true,
   ) {
     const options = config?.inputOptionsConfig
@@ -143,7 +143,7 @@ export class DrugOrderViewModel implements Line {
 
   /** For lists that only show it: observing a line costs several times as much as reading it. */
   static forDisplay(order: object, config?: TreatmentConfig): DrugOrderViewModel {
-    return new DrugOrderViewModel(config, null, null, false).read(order)
+    return new DrugOrderViewModel(config, null, undefined, false).read(order)
   }
 
   toRecord(): DrugOrder {
@@ -178,7 +178,7 @@ export class DrugOrderViewModel implements Line {
 
   /** What "now" is to this line. A page may stay open for days, in which drugs begin and run out. */
   get encounterDate(): Date {
-    return this.dated ?? passingTime()
+    return this.dated?.() ?? passingTime()
   }
 
   get isNewOrderSet(): boolean {

@@ -33,6 +33,7 @@ export class TabBucket {
 export interface Prescriptions {
   readonly encounterUuid?: string | null
   readonly encounterDateTime?: DateValue
+  readonly isSaveInDoubt?: boolean
   newlyAddedTabTreatments: Readonly<Record<string, TabBucket>>
   /** As the tab that was opened last has read them. */
   activeAndScheduledDrugOrders: Line[]
@@ -48,6 +49,15 @@ export interface Prescriptions {
 export function linesToSave({ newlyAddedTabTreatments }: Pick<Prescriptions, 'newlyAddedTabTreatments'>): Line[] {
   const tabs = Object.values(newlyAddedTabTreatments)
   return [...tabs.flatMap(({ treatments }) => [...treatments]), ...tabs.flatMap(({ included }) => included)]
+}
+
+/** Nobody could take a drug that was not saved: one that has waited for that over midnight lasts from now on. */
+function startToday(line: Line): void {
+  const { autoExpireDate, effectiveStartDate: start, scheduledDate } = line
+  if (scheduledDate || !start || start >= DateUtil.today()) return
+  line.effectiveStartDate = DateUtil.now()
+  // Otherwise another order follows it.
+  if (!autoExpireDate) line.renewEnd()
 }
 
 /**
@@ -73,8 +83,10 @@ function startAfterEarlier(line: Line, orders: readonly Line[], encounterDateTim
  * @param runOut The orders that have ended since the encounter began.
  */
 export function gatherTreatments(consultation: Prescriptions, runOut: readonly Line[]): void {
-  const { activeAndScheduledDrugOrders, encounterDateTime } = consultation
+  const { activeAndScheduledDrugOrders, encounterDateTime, isSaveInDoubt } = consultation
   const lines = linesToSave(consultation)
+  // What the server may have got by then has begun.
+  if (!isSaveInDoubt) for (const line of lines) startToday(line)
   const all = [...lines, ...activeAndScheduledDrugOrders]
   for (const line of lines) {
     const { effectiveStartDate: start, effectiveStopDate: stop } = line

@@ -37,7 +37,7 @@ export const march = (day: number, time = '00:00:00') => new Date(`2026-03-${Str
 /** As the form adds it: one tablet twice a day for five days, unless the fields say otherwise. */
 export function aLine(fields: Partial<DrugOrderViewModel> = {}, config = aConfig(), encounterDate?: Date) {
   const usual = { drug: PARACETAMOL, uniformDosingType: TWICE_A_DAY, duration: 5, durationUnit: 'Day(s)' }
-  const line = new DrugOrderViewModel(config, { ...usual, ...fields }, encounterDate)
+  const line = new DrugOrderViewModel(config, { ...usual, ...fields }, encounterDate && (() => encounterDate))
   line.calculateQuantityAndUnit()
   line.renewEnd()
   return line

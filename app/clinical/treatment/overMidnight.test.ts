@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { platforms } from '../../../tests/device/testDevice'
+import { nameOf, ordersAt } from '../../../tests/treatment/records'
+import { DateUtil } from '../../common/util/dates/dateUtil'
+import { aPrescriber, PATIENT, type Prescriber } from './testTreatment'
+
+const HOUR = 3600
+const EVENING = DateUtil.addSeconds(DateUtil.today(), 18 * HOUR)
+const MORNING = DateUtil.addSeconds(EVENING, 15 * HOUR)
+
+describe.each(['online', ...platforms] as const)('on %s, in a consultation that is open since yesterday', platform => {
+  let doctor: Prescriber
+
+  beforeEach(async () => {
+    vi.setSystemTime(EVENING)
+    doctor = await aPrescriber(platform)
+    await doctor.add('"Tea"')
+    await doctor.save()
+  })
+  afterEach(() => void vi.useRealTimers())
+
+  /** From when to when the server has the patient taking it, in hours since the evening. */
+  async function takenOf(name: string) {
+    expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    if (platform !== 'online') expect(await doctor.device.synchronise()).toBe('succeeded')
+    return ordersAt(doctor.device.server, PATIENT)
+      .filter(order => nameOf(order) === name)
+      .map(({ effectiveStartDate, effectiveStopDate }) =>
+        [effectiveStartDate, effectiveStopDate].map(date => (Number(date) - Number(EVENING)) / HOUR / 1000),
+      )
+  }
+
+  it.each([
+    ['that is added today', async () => {}, () => doctor.add('"Coffee"')],
+    ['whose name was typed yesterday', () => doctor.enter('"Coffee"'), () => doctor.board.entry.add()],
+    ['that was added yesterday and is saved today', () => doctor.add('"Coffee"'), () => {}],
+  ])('a drug %s is taken from today on, for all its days', async (_, before, after) => {
+    await before()
+    vi.setSystemTime(MORNING)
+    await after()
+    expect(await takenOf('Coffee')).toEqual([[15, 15 + 5 * 24]])
+  })
+})
