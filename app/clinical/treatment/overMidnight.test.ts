@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { drug } from '../../../sandbox/server/hospital/cases/chart'
 import { platforms } from '../../../tests/device/testDevice'
 import { nameOf, ordersAt } from '../../../tests/treatment/records'
 import { DateUtil } from '../../common/util/dates/dateUtil'
+import { generateUuid } from '../../common/util/uuid'
 import { aPrescriber, PATIENT, type Prescriber } from './testTreatment'
 
+const CETIRIZINE = 'Cetirizine 10 mg Tablet'
 const HOUR = 3600
 const EVENING = DateUtil.addSeconds(DateUtil.today(), 18 * HOUR)
 const MORNING = DateUtil.addSeconds(EVENING, 15 * HOUR)
@@ -28,6 +31,7 @@ describe.each(['online', ...platforms] as const)('on %s, in a consultation that 
       .map(({ effectiveStartDate, effectiveStopDate }) =>
         [effectiveStartDate, effectiveStopDate].map(date => (Number(date) - Number(EVENING)) / HOUR / 1000),
       )
+      .sort(([one = 0], [next = 0]) => one - next)
   }
 
   it.each([
@@ -39,5 +43,21 @@ describe.each(['online', ...platforms] as const)('on %s, in a consultation that 
     vi.setSystemTime(MORNING)
     await after()
     expect(await takenOf('Coffee')).toEqual([[15, 15 + 5 * 24]])
+  })
+
+  it.each([
+    ['revision goes on as a new order', () => doctor.revise('Cetirizine', 2), [[15, 15 + 24]]],
+    ['stop has nothing left to say', () => doctor.stop('Cetirizine'), []],
+  ])('of a drug that runs out overnight the unsaved %s', async (_, change, rest) => {
+    const { hospital } = doctor.device.server
+    const drugOrders = [{ ...drug(CETIRIZINE, 1), autoExpireDate: DateUtil.addSeconds(EVENING, 8 * HOUR) }]
+    const encounter = { encounterUuid: generateUuid(), encounterDateTime: EVENING, patientUuid: PATIENT, drugOrders }
+    for (const nurse of hospital.accounts.filter(({ username }) => username === 'nurse'))
+      hospital.saveEncounter(encounter, nurse)
+    if (platform !== 'online') await doctor.device.synchronise()
+    await doctor.open()
+    await change()
+    vi.setSystemTime(MORNING)
+    expect(await takenOf(CETIRIZINE)).toEqual([[0, 8], ...rest])
   })
 })

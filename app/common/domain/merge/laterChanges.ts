@@ -33,13 +33,15 @@ export function withTimeBefore(
   return orders.flatMap(order => {
     const earlier = running.find(({ uuid }) => uuid && uuid === changedBy(order))
     const from = dateOf(isStop(order) ? order.dateStopped : order.scheduledDate)
+    const end = dateOf(earlier?.effectiveStopDate)
+    const next = { ...order, action: null, previousOrderUuid: null }
+    // It has run out on the open screen, and the server refuses any change of it.
+    if (end && end <= now) return isStop(order) ? [] : [{ ...next, scheduledDate: from ?? now }]
     if (!earlier || !from || from <= now) return [order]
     if (Number(dateOf(earlier.effectiveStartDate)) > Number(now))
       return [isStop(order) ? { ...order, dateActivated: now, scheduledDate: now, dateStopped: now } : order]
     if (isStop(order)) return [shortened(earlier, from, order, day)]
     if (isCorrection(earlier)) return [order]
-    const end = dateOf(earlier.effectiveStopDate)
-    const next = { ...order, action: null, previousOrderUuid: null }
     // It would have ended by itself before.
     if (end && end < from) return [next]
     return [shortened(earlier, DateUtil.subtractSeconds(from, 1), order, day), next]
