@@ -4,6 +4,7 @@ import { LinkButton } from '../../common/ui/Button'
 import { Notice } from '../../common/ui/Notice'
 import { Card } from '../../common/ui/page'
 import { SyncButton } from '../../common/uiHelper/SyncButton'
+import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { DashboardController } from './dashboardController'
 
 interface Parts {
@@ -27,7 +28,7 @@ const Status = observer(({ controller }: Parts) => {
 
 export const Synchronisation = observer(({ controller }: Parts) => {
   const translate = useTranslate()
-  const { errorsInSync, isBusy, lastSyncTime } = controller
+  const { errorsInSync, isBusy, isClockBehind, lastSyncTime } = controller
   const actions = (
     <>
       {errorsInSync && (
@@ -42,6 +43,11 @@ export const Synchronisation = observer(({ controller }: Parts) => {
   )
   return (
     <Card className="synchronisation" title={translate('SYNCHRONISATION_KEY')} actions={actions}>
+      {isClockBehind && (
+        <Notice kind="bad" role="alert">
+          {translate('CLOCK_BEHIND_KEY', { now: DateUtil.formatDateInWords(DateUtil.now()) })}
+        </Notice>
+      )}
       <Status controller={controller} />
       <p className="soft">
         {translate('Last Successful Sync Time :')} <span className="num">{lastSyncTime}</span>

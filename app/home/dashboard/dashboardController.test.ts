@@ -125,6 +125,19 @@ describe('the status of synchronisation', () => {
     expect([controller.isBusy, controller.lastSyncTime]).toEqual([false, 'Tuesday, December 22nd 2026, 17:40:12'])
   })
 
+  it.each([
+    ['a year after what its clock shows', 365 * 24 * 60, true],
+    ['a minute after what its clock shows', 1, false],
+    ['a day ago', -24 * 60, false],
+  ])('doubts the clock of a device that has synchronised %s', async (_, minutes, isClockBehind) => {
+    const { controller, services } = await launcher()
+    const last = new Date(Date.now() + minutes * 60_000).toISOString()
+    services.offlineService.setItem('lastSyncTime', { OPD_db: last })
+    services.pageEvents.emit('schedulerStage', null)
+    await vi.waitFor(() => expect(controller.lastSyncTime).not.toBeNull())
+    expect(controller.isClockBehind).toBe(isClockBehind)
+  })
+
   it('starts one new periodic job when a run asks for it', async () => {
     const { services, schedulerService } = await launcher()
     services.pageEvents.emit('schedulerStage', null, true)

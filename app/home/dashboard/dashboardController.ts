@@ -16,6 +16,9 @@ import { IN_PROGRESS, type SyncStatus, syncStatus } from './syncStatus'
 /** The extension point whose links are the launcher's buttons. */
 const DASHBOARD = 'org.zanvik.home.dashboard'
 
+/** What a network may correct a device's clock by. */
+const CLOCK_TOLERANCE = 5 * 60_000
+
 /** The words by which a status text is drawn. */
 const STYLES = { success: 'success', pending: 'pending', failed: 'fail' } as const
 
@@ -25,6 +28,8 @@ export class DashboardController {
   locations: readonly LoginLocation[] = []
   private status: SyncStatus = { text: '' }
   lastSyncTime: string | null = null
+  /** The device has synchronised later than its clock shows. A drug that is prescribed now might count as finished. */
+  isClockBehind = false
   errorsInSync = false
   /** What was said of the broken file that keeps the links away. */
   private complaint: string | undefined
@@ -153,7 +158,9 @@ export class DashboardController {
     () => this.readStatus(),
     status => {
       this.status = status
-      this.lastSyncTime = DateUtil.formatDateInWords(readLastSyncTime(this.services))
+      const last = DateUtil.parse(readLastSyncTime(this.services))
+      this.lastSyncTime = DateUtil.formatDateInWords(last)
+      this.isClockBehind = Number(last) > Number(DateUtil.now()) + CLOCK_TOLERANCE
     },
   )
 
