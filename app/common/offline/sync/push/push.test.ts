@@ -566,6 +566,21 @@ describe.each(platforms)('the push on %s', platform => {
     }
   })
 
+  it('leaves what others have changed of a new patient since her first post, whose answer was lost', async () => {
+    const patient = aPatient({ givenName: 'Bimla' })
+    await register(patient)
+    // Her name was corrected before she was sent.
+    await device.store.createPatient({ patient, edited: ['givenName'] })
+    cutOnce(PROFILES)
+    await page.offlinePush()
+    const { patients } = server.hospital
+    const { person, ...stored } = patients.find(patient.uuid) ?? patient
+    const names = person.names?.map(name => ({ ...name, givenName: 'Bimala' }))
+    server.hospital.changePatient({ ...stored, person: { ...person, names } })
+    expect(await page.offlinePush()).toBe('succeeded')
+    expect(patients.find(patient.uuid)?.person.names?.[0]?.givenName).toBe('Bimala')
+  })
+
   it('takes back a number of a new patient that was cleared when the answer to her first post was lost', async () => {
     const patient = aPatient({ nationalId: '44-1208' })
     const identifiers = patient.identifiers?.map(({ uuid: _, ...unnamed }) => unnamed) ?? []
@@ -852,6 +867,9 @@ describe.each(platforms)('the push on %s', platform => {
     const store = storeOf(page)
     store.init(await store.initSchema('Ward_db'))
     expect([await page.offlinePush(), standing(atServer()).drugs]).toEqual(['failed', [1]])
+    server.journal.clear()
+    // The rest has been said.
+    expect([await page.offlinePush(), sent('zanvikencounter').length]).toEqual(['failed', 1])
     expect([await store.getEncountersByPatientUuid(known()), store.getCurrentDbName()]).toEqual([[], 'Ward_db'])
   })
 
@@ -886,7 +904,7 @@ describe.each(platforms)('the push on %s', platform => {
 
   it('drops an event for want of its record only when the database of the event is there', async () => {
     await page.eventQueue.addToEventQueue({ type: 'Error', uuid: 'gone', dbName: DATABASE })
-    await page.eventQueue.addToEventQueue({ url: `${base}gone`, patientUuid: 'gone', dbName: DATABASE })
+    await page.eventQueue.addToEventQueue({ url: base, patientUuid: 'gone', dbName: DATABASE })
     await page.eventQueue.addToEventQueue({ type: 'encounter', encounterUuid: 'gone', dbName: 'Ward_db' })
     await consult({})
     expect(await page.offlinePush()).toBe('failed')
