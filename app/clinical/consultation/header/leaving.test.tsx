@@ -4,6 +4,7 @@ import { cases } from '../../../../sandbox/server/hospital/cases'
 import { newEncounters, told } from '../../../../tests/consultation/records'
 import { aClinicalPage, dashboardOf } from '../../../../tests/device/clinicalPage'
 import { answerLoginRequests } from '../../../common/auth/leaving/loginRequests'
+import { EditObservationController } from '../../../common/displayControls/editObservation/editObservationController'
 import { PatientListHeaderController } from '../../header/patientListHeaderController'
 import { DASHBOARD, SEARCH, VISIT } from '../../routing'
 
@@ -181,4 +182,20 @@ it('saves nothing by the second press of a double one on "Consultation"', async 
   await pressAt('Consultation', 1000)
   expect([await pressAt('Save', 1300), await pressAt('Save', 3000)]).toEqual([false, true])
   await waitFor(() => expect(page.spinner.isWaiting).toBe(false), SLOW)
+})
+
+it('keeps an unsaved note, and asks nothing, when an earlier finding is corrected on the dashboard', async () => {
+  const { device, go, page } = await withUnsavedNote()
+  await go(DASHBOARD)
+  const [latest] = device.server.hospital.encounters.of(patient.uuid)
+  const finding = latest?.observations?.find(({ groupMembers }) => groupMembers?.length)
+  const observation = { encounterUuid: String(latest?.encounterUuid), uuid: finding?.uuid }
+  const dialog = new EditObservationController(page, { observation, conceptSetName: '', conceptDisplayName: '' })
+  await dialog.edit.run()
+  const saving = dialog.save()
+  await waitFor(() => expect([dialog.isSaved, page.router.globals.transition]).toEqual([true, null]), SLOW)
+  expect(screen.queryByRole('dialog')).toBeNull()
+  await saving
+  await act(() => go(SUMMARY))
+  expect((await note()).value).toBe('Rest')
 })

@@ -9,7 +9,10 @@ export interface Navigation {
   /** Name of the state that is open, empty before the first. */
   readonly current: string
   readonly parameters: Readonly<Record<string, unknown>>
-  /** Fails as soon as the person goes elsewhere: whoever waits must not be busy with what nobody waits for any more. */
+  /**
+   * Fails as soon as the person goes elsewhere: whoever waits must not be busy with what nobody waits for any more.
+   * `reload` opens the state afresh, but not those around it, which may hold what is not saved yet.
+   */
   go(
     state: string,
     parameters?: Record<string, unknown>,
@@ -48,7 +51,10 @@ export class RouterNavigation implements Navigation {
     const givenUp = new Promise<never>((_, fail) => {
       stopHearing = onMoveGivenUp(router, () => fail(Rejection.superseded()))
     })
-    const move = router.stateService.go(state, parameters, { reload, location: replace ? 'replace' : true })
+    const move = router.stateService.go(state, parameters, {
+      reload: reload && state,
+      location: replace ? 'replace' : true,
+    })
     try {
       await Promise.race([move, givenUp])
     } finally {
