@@ -77,6 +77,23 @@ describe.each(['online', 'chrome-app'] as const)('a save, %s', platform => {
     expect(await marksAfter({ comment: undefined, interpretation: undefined })).toEqual([[null, null]])
   })
 
+  it('leaves alone what was corrected on the dashboard while it was being written', async () => {
+    const { atServer, current, page, save, write } = await withNote({ platform })
+    await save()
+    const { encounterUuid } = current()
+    const patientUuid = cases.longTerm.uuid
+    const weight = { uuid: generateUuid(), concept: { uuid: conceptUuid('Weight'), name: 'Weight' } }
+    const weigh = (value: number) =>
+      page.encounterService.create({ encounterUuid, patientUuid, observations: [{ ...weight, value }] })
+    await weigh(50)
+    await page.navigation.go('patient.dashboard.show')
+    await write('Walk')
+    expect(current().observations).toContainEqual(expect.objectContaining({ value: 50 }))
+    await weigh(55)
+    await save()
+    expect(await atServer()).toMatchObject([{ values: ['Consultation Note: Walk', 'Weight: 55'] }])
+  })
+
   it('goes into a named encounter, at its place and time; one of another patient does not open', async () => {
     const { board, device, errors, exceptions, open, save } = await aConsultation({ platform })
     const { encounters } = device.server.hospital
