@@ -10,9 +10,10 @@ class ScheduledDrug {
   constructor(
     readonly name: string | undefined,
     readonly orders: readonly Line[],
+    chartEnd: DateValue,
   ) {
     this.periods = orders.map(({ effectiveStartDate, effectiveStopDate, dateStopped }) =>
-      DrugOrder.create({ effectiveStartDate, effectiveStopDate, dateStopped }),
+      DrugOrder.create({ effectiveStartDate, effectiveStopDate: effectiveStopDate ?? chartEnd, dateStopped }),
     )
   }
 
@@ -43,14 +44,14 @@ export class DrugSchedule {
   ) {
     this.days = DateUtil.createDays(fromDate, toDate)
     const byName = groupBy(drugOrders, order => order.getDrugOrderName())
-    this.drugs = [...byName].map(([name, orders]) => new ScheduledDrug(name, orders))
+    this.drugs = [...byName].map(([name, orders]) => new ScheduledDrug(name, orders, toDate))
   }
 
-  /** Of the orders that fall in the period. One without an end is never on the chart. */
+  /** Of the orders that fall in the period. What is to be given until further notice has no end. */
   static create(fromDate: DateValue, toDate: DateValue, drugOrders: readonly Line[]): DrugSchedule {
     const [from, to] = [Number(DateUtil.parse(fromDate)), Number(DateUtil.parse(toDate))]
     const within = ({ effectiveStartDate: start, effectiveStopDate: stop }: Line) =>
-      Number(start) < to && stop && Number(stop) >= from
+      Number(start) < to && (!stop || Number(stop) >= from)
     return new DrugSchedule(fromDate, toDate, drugOrders.filter(within))
   }
 

@@ -55,7 +55,7 @@ it('charts each drug over the days of a stay', () => {
     aSavedLine(stopped),
     aSavedLine({ ...zinc, ...stopped }),
     aSavedLine({ ...zinc, effectiveStartDate: march(2, '11:00:01'), effectiveStopDate: march(3) }),
-    aSavedLine({ drugNonCoded: 'Without an end', effectiveStopDate: null }),
+    aSavedLine({ drugNonCoded: 'Insulin', effectiveStartDate: march(2), effectiveStopDate: null }),
     aSavedLine({ drugNonCoded: 'From the discharge on', effectiveStartDate: march(4, '09:00:00') }),
   ]
   const visit = VisitDrugOrder.createFromDrugOrders(lines, march(1, '10:00:00'), march(4, '09:00:00'))
@@ -63,6 +63,8 @@ it('charts each drug over the days of a stay', () => {
   expect(visit.getIPDDrugs().map(drug => [drug.name, ...days.map(({ date }) => drug.getStatusOnDate(date))])).toEqual([
     ['Paracetamol', 'active', 'stopped', 'inactive', 'inactive'],
     ['Zinc', 'active', 'active', 'active', 'inactive'],
+    // To be given until further notice.
+    ['Insulin', 'inactive', 'active', 'active', 'active'],
   ])
   expect(visit.getDrugOrderGroups().map(({ date }) => date)).toEqual([march(4), march(2), march(1)])
 })
