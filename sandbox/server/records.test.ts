@@ -142,7 +142,7 @@ describe('an encounter that arrives', () => {
     drug,
     duration: 5,
     durationUnits: 'Day(s)',
-    dosingInstructions: { dose: 1 },
+    dosingInstructions: { dose: 1, doseUnits: 'Tablet(s)' },
     ...changes,
   })
   const test = { concept: { uuid: conceptUuid('Haemoglobin') } }
@@ -189,6 +189,12 @@ describe('an encounter that arrives', () => {
       'the end of an order that has ended',
       { drugOrders: [order({ action: 'DISCONTINUE', previousOrderUuid: 'none' })] },
       'already stopped',
+    ],
+    ['a duration without a unit', { drugOrders: [order({ durationUnits: undefined })] }, 'durationUnits'],
+    [
+      'a unit that nobody knows',
+      { drugOrders: [order({ dosingInstructions: { dose: 1, doseUnits: 'Heap' } })] },
+      'doseUnits',
     ],
     ['a patient whom nobody knows', { patientUuid: 'none' }, 'no patient', 400],
     ['a drug with too long a name', { drugOrders: [order({ drugNonCoded: 'a'.repeat(256) })] }, 'Invalid', 400],

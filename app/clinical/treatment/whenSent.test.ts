@@ -347,7 +347,7 @@ it.each([
     const doctor = await aPrescriber('chrome-app')
     await doctor.open('allMedicines', { inputOptionsConfig: { hiddenFields } })
     const metformin = doctor.saved('Metformin')
-    Object.assign(metformin, { quantity: null, uniformDosingType: { dose: 1, frequency } })
+    Object.assign(metformin, { quantity: null, uniformDosingType: { dose: 1, doseUnits: 'mg', frequency } })
     doctor.board.actions.refill(metformin)
     const [line] = doctor.lines
     if (!line) throw new Error('Nothing was refilled')

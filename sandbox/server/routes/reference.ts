@@ -1,5 +1,5 @@
 import { findConcept } from '../hospital/dictionary'
-import { frequencies, instructions, medicines } from '../hospital/dictionary/medicines'
+import { frequencies, instructions, medicines, units } from '../hospital/dictionary/medicines'
 import type { Hospital } from '../hospital/hospital'
 import { locations } from '../hospital/locations'
 import {
@@ -14,15 +14,15 @@ import {
 import { listed, type Request, type Routes } from '../http/answers'
 import { core, V1 } from '../http/paths'
 
-const named = (names: readonly string[]) => [...new Set(names)].map(name => ({ name, rootConcept: null }))
+const named = (names: readonly string[]) => names.map(name => ({ name, rootConcept: null }))
 const uuidsByName = (types: readonly { readonly name: string; readonly uuid: string }[]) =>
   Object.fromEntries(types.map(({ name, uuid }) => [name, uuid]))
 
 const drugOrderConfiguration = () => ({
-  doseUnits: named(['Tablet(s)', 'Capsule(s)', 'Teaspoon', 'ml', 'mg', 'IU', 'Puff(s)', 'Drop']),
+  doseUnits: named(units.dose),
   routes: named(['Oral', 'Intramuscular', 'Intravenous', 'Subcutaneous', 'Inhalation', 'Topical']),
-  durationUnits: named(['Day(s)', 'Week(s)', 'Month(s)']),
-  dispensingUnits: named(['Tablet(s)', 'Capsule(s)', 'Bottle', 'Tube', 'Vial', 'Sachet', 'Inhaler']),
+  durationUnits: named(units.duration),
+  dispensingUnits: named(units.dispensing),
   dosingInstructions: named(instructions),
   frequencies: frequencies.map(({ name, frequencyPerDay }) => ({
     uuid: findConcept(name)?.uuid,
@@ -34,7 +34,7 @@ const drugOrderConfiguration = () => ({
     name: 'Dispensed',
     shortName: 'Dispensed',
   })),
-  dosageForms: named(medicines.map(({ form }) => form)),
+  dosageForms: named([...new Set(medicines.map(({ form }) => form))]),
 })
 
 const visitTypeAt: Readonly<Record<string, string>> = { OPD: 'OPD', 'Ward 7': 'IPD', 'Village Clinic': 'Field' }

@@ -90,7 +90,7 @@ const courseOf =
   (drugNonCoded: string) =>
   (dose: number, firstDay = 0, duration = 3) => ({
     drugNonCoded,
-    dosingInstructions: { dose },
+    dosingInstructions: { dose, doseUnits: 'mg' },
     duration,
     durationUnits: 'Day(s)',
     ...(firstDay > 0 && {

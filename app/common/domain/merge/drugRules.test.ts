@@ -79,7 +79,7 @@ const [FIRST, THEIRS, YOURS] = [1, 5, 2]
 
 const tea = (dose: number): DrugOrderRecord => ({
   drugNonCoded: 'Tea',
-  dosingInstructions: { dose },
+  dosingInstructions: { dose, doseUnits: 'mg' },
   duration: 5,
   durationUnits: 'Day(s)',
 })

@@ -1,6 +1,7 @@
 import type { DrugOrderRecord } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { calculateUniformDose, type UniformDosing, type VariableDosing, type WrittenDose } from './dose'
+import { quantityUnitIn } from './drugs/treatmentConfig'
 
 /** What goes from a line into its order as it is. */
 type Carried =
@@ -33,12 +34,11 @@ export interface PrescriptionLine extends Readonly<Partial<Record<Carried, unkno
   readonly scheduledDate?: DateValue
   readonly autoExpireDate?: DateValue
   readonly dateStopped?: DateValue
+  readonly config?: Parameters<typeof quantityUnitIn>[0]
 }
 
 const DOSING_INSTRUCTIONS_CLASS =
   'org.openmrs.module.zanvikemrapi.drugorder.dosinginstructions.FlexibleDosingInstructions'
-
-export const DEFAULT_QUANTITY_UNIT = 'Unit(s)'
 
 const isUniform = ({ frequencyType }: PrescriptionLine) => frequencyType === 'uniform'
 const isSet = (value: unknown) => value !== undefined && value !== null && value !== ''
@@ -63,7 +63,7 @@ function dosingInstructions(line: PrescriptionLine) {
     asNeeded: line.asNeeded,
     administrationInstructions: administrationInstructions(line),
     quantity: line.quantity,
-    quantityUnits: line.quantityUnit || DEFAULT_QUANTITY_UNIT,
+    quantityUnits: line.quantityUnit || quantityUnitIn(line.config),
     numberOfRefills: 0,
   }
 }

@@ -63,6 +63,17 @@ export const frequencies = [
   { name: 'SOS', frequencyPerDay: 1 },
   { name: 'Immediately', frequencyPerDay: 1 },
 ] as const
+
+/** The days in each unit of time, by all names that it has; people are offered the English ones. */
+export const daysIn: Readonly<Record<string, number>> = {
+  ...{ 'Day(s)': 1, 'Week(s)': 7, 'Month(s)': 30 },
+  ...{ 'Jour(s)': 1, 'Semaine(s)': 7, Mois: 30 },
+}
+export const units = {
+  dose: ['Tablet(s)', 'Capsule(s)', 'Teaspoon', 'ml', 'mg', 'IU', 'Puff(s)', 'Drop'],
+  duration: ['Day(s)', 'Week(s)', 'Month(s)'],
+  dispensing: ['Tablet(s)', 'Capsule(s)', 'Bottle', 'Tube', 'Vial', 'Sachet', 'Inhaler'],
+} as const
 export const instructions = [
   'Before meals',
   'Empty stomach',

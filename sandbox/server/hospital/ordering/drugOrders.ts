@@ -5,6 +5,7 @@ import { clock, momentOf, wholeSecond } from '../dates'
 import type { Habits } from '../habits'
 import type { Circumstances } from '../records/observationRecord'
 import { drugRecord, isRunning, overlaps } from './pharmacy'
+import { refuseUnknownUnits } from './prescribedUnits'
 
 type Orders = readonly DrugOrderRecord[]
 
@@ -73,6 +74,7 @@ export function layDrugOrders(stored: Orders, sent: Orders, about: Circumstances
   const made = new Map<string, DrugOrderRecord>()
   const all = inSequence(sent, habits).reduce<Orders>((orders, order) => {
     if (lacksQuantity(order)) throw refuse('quantity')
+    refuseUnknownUnits(order)
     withinLimit(order.drugNonCoded, 'drugNonCoded', 255)
     withinLimit(order.orderReasonText, 'orderReasonNonCoded', 255)
     const uuid = randomUUID()

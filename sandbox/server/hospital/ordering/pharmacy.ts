@@ -1,7 +1,7 @@
 import type { DrugOrderRecord } from '../../../../app/common/records/encounter'
 import { day, momentOf, wholeSecond } from '../dates'
 import { conceptUuid, findConcept } from '../dictionary'
-import { medicines } from '../dictionary/medicines'
+import { daysIn, medicines } from '../dictionary/medicines'
 import { type Circumstances, conceptInEncounter } from '../records/observationRecord'
 import { Dice, uuidOf } from '../seed'
 
@@ -33,8 +33,6 @@ function groupOf(order: DrugOrderRecord, { encounterUuid }: Circumstances): Orde
   const { uuid, orderSet } = (order.orderGroup ?? {}) as OrderGroup
   return orderSet?.uuid ? { uuid: uuid ?? uuidOf('order group', `${encounterUuid}/${orderSet.uuid}`), orderSet } : null
 }
-
-const daysIn: Readonly<Record<string, number>> = { 'Day(s)': 1, 'Week(s)': 7, 'Month(s)': 30 }
 
 /** When an order ends of itself: on its own date, or after its duration; an order without either goes on. */
 function endOf(order: DrugOrderRecord, start: Date): Date | undefined {

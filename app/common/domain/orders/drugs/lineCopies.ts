@@ -1,10 +1,9 @@
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import type { UniformDosing } from '../dose'
-import { DEFAULT_QUANTITY_UNIT } from '../drugOrder'
 import type { Mark } from './line'
 import { type Prescribed, savedNameOf } from './lineTexts'
-import type { TreatmentConfig } from './treatmentConfig'
+import { quantityUnitIn, type TreatmentConfig } from './treatmentConfig'
 
 /** What tells a line from those that are made of it. */
 interface Copied<Line> extends Prescribed {
@@ -30,6 +29,7 @@ interface Copied<Line> extends Prescribed {
   readonly effectiveStopDate?: Date | null
   readonly durationInDays: number
   readonly encounterDate: Date
+  readonly config?: TreatmentConfig
   copy(config?: TreatmentConfig): Line
   changeDrug(drug: Prescribed['drug']): void
   calculateDurationInDays(): void
@@ -52,7 +52,7 @@ function successorOf<Line extends Copied<Line>>(source: Line, config?: Treatment
     copy.changeDrug(copy.drug)
     copy.reverseSynced = false
   }
-  copy.quantityUnit ||= DEFAULT_QUANTITY_UNIT
+  copy.quantityUnit ||= quantityUnitIn(copy.config)
   return copy
 }
 
@@ -103,7 +103,7 @@ export function editableCopyOf<Line extends Copied<Line>>(source: Line, config: 
   const copy = source.copy(config)
   copy.mark = 'edited'
   copy.quantityEnteredViaEdit = true
-  copy.quantityUnit ||= DEFAULT_QUANTITY_UNIT
+  copy.quantityUnit ||= quantityUnitIn(copy.config)
   // The start may have been moved behind another order, to a moment that has passed since.
   copy.scheduledDate = source.scheduledDate
   return copy

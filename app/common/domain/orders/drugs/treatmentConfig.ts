@@ -33,6 +33,14 @@ export const DURATION_UNITS: readonly DurationUnit[] = [
 export const dayIn = (units: readonly DurationUnit[] = DURATION_UNITS): string =>
   [...units, ...DURATION_UNITS].find(({ factor }) => factor === 1)?.name ?? ''
 
+type QuantityUnits = Partial<Pick<MasterLists, 'dispensingUnits' | 'doseUnits'>>
+
+/** What a quantity without a unit is counted in. The server refuses one in a unit that it doesn't know. */
+export function quantityUnitIn({ dispensingUnits = [], doseUnits = [] }: QuantityUnits = {}): string {
+  const known = [...dispensingUnits, ...doseUnits].map(({ name }) => name)
+  return known.includes('Unit(s)') ? 'Unit(s)' : (known[0] ?? 'Unit(s)')
+}
+
 export interface MasterLists {
   readonly doseUnits: readonly Named[]
   readonly routes: readonly Named[]

@@ -194,7 +194,11 @@ describe.each(platforms)('the push on %s', platform => {
     })
 
     it.each<[string, DrugOrderRecord, DrugOrderRecord]>([
-      ['a number as text', { dosingInstructions: { quantity: 10 } }, { dosingInstructions: { quantity: '10.0' } }],
+      [
+        'a number as text',
+        { dosingInstructions: { quantity: 10, quantityUnits: 'ml' } },
+        { dosingInstructions: { quantity: '10.0', quantityUnits: 'ml' } },
+      ],
       ['nothing as null', { commentToFulfiller: '' }, { commentToFulfiller: null }],
       [
         'a start without seconds',
