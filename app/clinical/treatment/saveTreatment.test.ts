@@ -177,6 +177,14 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
     expect(saved.filter(line => line.drug?.name === CETIRIZINE).map(({ dosage }) => dosage)).toEqual([dose, dose])
   })
 
+  it('a revision lasts as long as its order, whose unit the server tells in another language', async () => {
+    const months = { ...drug(CETIRIZINE, 3, { timesADay: 2 }), durationUnits: 'Mois' }
+    await givenYesterday(months)
+    doctor.revise('Cetirizine', 2)
+    expect(doctor.lines).toMatchObject([{ duration: 3, durationUnit: 'Month(s)', durationInDays: 90 }])
+    expect(await savedOf('Cetirizine')).toMatchObject({ dosingInstructions: { quantity: 360 } })
+  })
+
   it('a dose that is entered takes the place of the one that another program wrote', async () => {
     const dosingInstructions = { administrationInstructions: '{"dose":"2","doseUnits":"Drop(s)"}' }
     await givenYesterday({ ...drug(CETIRIZINE, 5), dosingInstructions })

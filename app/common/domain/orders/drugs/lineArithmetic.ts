@@ -1,4 +1,4 @@
-import { DateUtil } from '../../../util/dates/dateUtil'
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import { calculateUniformDose, dosesOfDay, exactly } from '../dose'
 import { isInRange } from './frequencyBounds'
 import type { Line } from './line'
@@ -9,6 +9,26 @@ const daysIn = (units: readonly DurationUnit[], unit: unknown) => units.find(({ 
 /** Not a number without a duration. A hospital's list may name a usual unit without its days. */
 export const daysOf = (duration: unknown, unit: unknown, units: readonly DurationUnit[] = []): number =>
   (Number(duration) || Number.NaN) * (daysIn(units, unit) || daysIn(DURATION_UNITS, unit) || 1)
+
+interface Timed {
+  readonly duration?: number | null
+  readonly durationUnits?: string
+  readonly effectiveStartDate?: DateValue
+  readonly autoExpireDate?: DateValue
+}
+
+/**
+ * The name that this hospital's settings have for the unit of a saved order. The server tells it in the language of
+ * whoever asks, so that one which nobody knows is found by the time that the order lasts.
+ */
+export function unitOf({ duration, durationUnits, ...order }: Timed, units: readonly DurationUnit[] = []) {
+  const known = [...units, ...DURATION_UNITS]
+  if (!durationUnits || known.some(({ name }) => name === durationUnits)) return durationUnits
+  const [start, end] = [order.effectiveStartDate, order.autoExpireDate].map(date => DateUtil.parse(date))
+  const days = start && end ? (Number(end) - Number(start)) / 86_400_000 / Number(duration) : 0
+  // The server's months have 28 to 31 days.
+  return known.find(({ factor = 0 }) => Math.abs(days - factor) < factor / 10)?.name ?? durationUnits
+}
 
 /** A hospital may have a unit that is shorter than a day. */
 export const endAfter = (start: Date, days: number): Date =>

@@ -2,6 +2,7 @@ import type { NamedRecord } from '../../../records/common'
 import type { DrugOrderRecord } from '../../../records/encounter'
 import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import { dosesOfDay, numberIn, type VariableDosing } from '../dose'
+import { unitOf } from './lineArithmetic'
 import { type Prescribed, savedNameOf } from './lineTexts'
 import { attributesOf, type OrderAttribute } from './orderAttributes'
 import type { TreatmentConfig } from './treatmentConfig'
@@ -18,7 +19,9 @@ interface SavedOrder extends Prescribed {
     readonly quantityUnits?: string
     readonly route?: string
   } | null
+  readonly autoExpireDate?: DateValue
   readonly dateStopped?: DateValue
+  readonly duration?: number | null
   readonly durationUnits?: string
   readonly effectiveStartDate?: DateValue
   readonly effectiveStopDate?: DateValue
@@ -97,7 +100,7 @@ function dosingOf(dosing: Dosing) {
   }
 }
 
-function datesOf(order: SavedOrder) {
+function datesOf(order: SavedOrder, config: TreatmentConfig | undefined) {
   const start = DateUtil.parse(order.effectiveStartDate)
   return {
     // In this order: a line that is given a start works out a `scheduledDate` of its own.
@@ -105,7 +108,7 @@ function datesOf(order: SavedOrder) {
     scheduledDate: start,
     effectiveStopDate: DateUtil.parse(order.effectiveStopDate),
     dateStopped: DateUtil.parse(order.dateStopped),
-    durationUnit: order.durationUnits,
+    durationUnit: unitOf(order, config?.durationUnits),
   }
 }
 
@@ -118,7 +121,7 @@ export function lineFieldsOf(record: object, config: TreatmentConfig | undefined
   return {
     ...Object.fromEntries(TAKEN_OVER.map(name => [name, (record as Record<string, unknown>)[name]])),
     ...dosingOf(order.dosingInstructions ?? {}),
-    ...datesOf(order),
+    ...datesOf(order, config),
     ...groupOf(order),
     savedOrder: record as DrugOrderRecord,
     orderNumber: Number.parseInt(String(order.orderNumber).replace('ORD-', ''), 10) || undefined,
