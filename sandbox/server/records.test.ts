@@ -196,6 +196,18 @@ describe('an encounter that arrives', () => {
       { drugOrders: [order({ dosingInstructions: { dose: 1, doseUnits: 'Heap' } })] },
       'doseUnits',
     ],
+    [
+      'a value beyond its limits',
+      { observations: [{ concept: { uuid: conceptUuid('Pulse') }, value: 999 }] },
+      'Invalid',
+      400,
+    ],
+    [
+      'a word for a number',
+      { observations: [{ concept: { uuid: conceptUuid('Pulse') }, value: 'fast' }] },
+      'Invalid',
+      400,
+    ],
     ['a patient whom nobody knows', { patientUuid: 'none' }, 'no patient', 400],
     ['a drug with too long a name', { drugOrders: [order({ drugNonCoded: 'a'.repeat(256) })] }, 'Invalid', 400],
   ])('is refused whole for %s', async (_, changes, message, status = 500) => {

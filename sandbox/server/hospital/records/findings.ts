@@ -1,7 +1,35 @@
 import { randomUUID } from 'node:crypto'
+import type { NamedRecord } from '../../../../app/common/records/common'
 import type { DiagnosisRecord, EncounterTransaction, ObservationRecord } from '../../../../app/common/records/encounter'
+import { InvalidSubmission } from '../../http/answers'
 import { momentOf, serverDate } from '../dates'
+import { conceptByUuid } from '../dictionary'
 import { type Circumstances, conceptInEncounter, valueInEncounter } from './observationRecord'
+
+interface Limits {
+  readonly lowAbsolute?: number | null
+  readonly hiAbsolute?: number | null
+  readonly allowDecimal?: boolean
+}
+
+/** What the database takes of a concept that it knows: numbers within the limits, and answers that are concepts. */
+function refuseImpossible({ concept: { uuid }, value, voided }: ObservationRecord): void {
+  const concept = conceptByUuid(uuid)
+  if (!concept || voided || value === null || value === undefined || value === '') return
+  const { lowAbsolute, hiAbsolute, allowDecimal } = concept as Limits
+  const number = Number(value)
+  const isImpossible = {
+    Numeric: () =>
+      Number.isNaN(number) ||
+      number < (lowAbsolute ?? number) ||
+      number > (hiAbsolute ?? number) ||
+      (allowDecimal === false && !Number.isInteger(number)),
+    Coded: () => !conceptByUuid(typeof value === 'object' ? String((value as NamedRecord).uuid) : String(value)),
+    Date: () => !momentOf(value),
+    Datetime: () => !momentOf(value),
+  }[(concept.datatype as NamedRecord).name ?? '']
+  if (isImpossible?.()) throw new InvalidSubmission(`${concept.name.name} can't be ${JSON.stringify(value)}`, 'value')
+}
 
 /** An observation as a save leaves it, under the identifier that it came with. */
 function written(
@@ -9,6 +37,7 @@ function written(
   entry: ObservationRecord,
   about: Circumstances,
 ): ObservationRecord {
+  refuseImpossible(entry)
   return {
     comment: null,
     interpretation: null,
