@@ -20,8 +20,8 @@ export async function runCategory(pull: Pull, category: string): Promise<void> {
   await readEvents(pull, marker, markRead)
 }
 
-/** Reads and stores what has happened after a marker. Answers the last event. */
-export async function readEvents(pull: Pull, marker: Marker, along?: Along): Promise<string | null> {
+/** Reads and stores what has happened after a marker. */
+export async function readEvents(pull: Pull, marker: Marker, along?: Along): Promise<void> {
   const { services } = pull
   const feed = new EventFeed(services, marker)
   const store = async (objects: readonly ReadObject[]) => {
@@ -30,7 +30,6 @@ export async function readEvents(pull: Pull, marker: Marker, along?: Along): Pro
   }
   try {
     await inOrder(feed.events(), event => readEvent(pull, event), store, widthOf(pull))
-    return feed.last
   } catch (failure) {
     if (failure !== feed.pageFailure) await reportObject(pull, failure)
     throw failure

@@ -31,19 +31,20 @@ const REQUESTS_AT_A_TIME = 2
 type Ask = EventLogService['getDataForUrl']
 
 /**
- * Fills a new device from the files that the server has prepared, and leaves the patients' marker where these end. There
- * are files for areas only: a login location that lies in none has its patients from the event log.
+ * Fills a new device from the files that the server has prepared, and leaves the patients' marker where these end. Without
+ * files, as for a login location that lies in no area, the event log brings everybody.
  */
 export async function loadPatientFiles(pull: Pull): Promise<void> {
   const marker = await markerOf(pull, 'patient')
-  if (marker.filters?.length) {
-    const last = marker.lastReadEventUuid ?? (await loadAll(pull, marker))
+  const isBegun = Boolean(marker.lastReadEventUuid)
+  const last = isBegun ? null : await loadAll(pull, marker)
+  if (last)
     await storeOf(pull.services).writeGroup([grouped('insertMarker', 'patient', last, marker.filters)], pull.database)
-  } else await runCategory(pull, 'patient')
+  else await runCategory({ ...pull, isInitial: !isBegun }, 'patient')
   forgetBeginnings(pull)
 }
 
-/** Answers the event up to which the device then has the patients of every filter. */
+/** Answers the event up to which the device then has the patients of every filter; nothing when there are no files. */
 async function loadAll(pull: Pull, marker: Marker): Promise<string | null> {
   const filters = marker.filters ?? []
   const { eventLogService } = pull.services
@@ -52,13 +53,14 @@ async function loadAll(pull: Pull, marker: Marker): Promise<string | null> {
   )
   const load = fewAtATime(AREAS_AT_A_TIME, (filter: string) => loadFilter(pull, ask, filter))
   const ends = await allEnded(filters.map(filter => load(filter)))
+  const withoutFiles = filters.filter((_, place) => !ends[place])
+  if (withoutFiles.length === filters.length) return null
   // Nobody who was deleted since then is in any file, but may be on the device.
   const places = [...ends, formerPlace(pull)].flatMap(place => place ?? [])
   const end = await earliest(pull, marker, [...new Set(places)])
   // The marker is about to pass the events of these filters too, and no file has brought their patients.
-  const withoutFiles = filters.filter((_, place) => !ends[place])
-  const lastEvent = withoutFiles.length ? await readEvents(pull, { ...marker, filters: withoutFiles }) : null
-  return end ?? lastEvent
+  if (withoutFiles.length) await readEvents(pull, { ...marker, filters: withoutFiles })
+  return end ?? null
 }
 
 /** Loads the files of one filter that this database doesn't have yet. Answers the event that the log is to be read from. */
@@ -96,7 +98,11 @@ async function loadFilter(pull: Pull, ask: Ask, filter: string, isRepeated = fal
     loaded.forget(names)
     return loadFilter(pull, ask, filter, true)
   }
-  return loaded.endOf(names, isOutdated)
+  const lastReadEventUuid = loaded.endOf(names, isOutdated)
+  // Who has come since then would be missing, and registered a second time, until the next synchronisation.
+  if (lastReadEventUuid)
+    await readEvents({ ...pull, isInitial: false }, { markerName: 'patient', filters: [filter], lastReadEventUuid })
+  return lastReadEventUuid
 }
 
 /** What the log holds after the end of a file. */

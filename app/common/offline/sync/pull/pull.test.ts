@@ -230,6 +230,7 @@ describe('the first download', () => {
     await device.store.insertMarker('patient', null, ['north', 'south'])
     page.offlineService.setItem('eventLogCategories', ['patient'])
     const after = { older: ['newer', 'next'], newer: ['next', 'since then', 'just now'] }
+    faults.add({ request: 'GET *events/patient', times: 2, status: 200, body: { events: [] } })
     for (const [lastReadEventUuid, uuids] of Object.entries(after)) {
       faults.add({ request: 'GET *vellico/patientfiles', times: 1, status: 200, body: [`${lastReadEventUuid}.json`] })
       faults.add({ request: FILE, times: 1, status: 200, body: { patients: [], lastReadEventUuid } })
@@ -239,6 +240,41 @@ describe('the first download', () => {
     }
     await page.offlineSyncService.sync(true)
     expect(await device.store.getMarker('patient')).toMatchObject({ lastReadEventUuid: 'older' })
+  })
+
+  it('ends with what has happened since the files were prepared', async () => {
+    const { hospital, faults } = server
+    const area = hospital.patients.areaOf(patientAt(5)) ?? ''
+    await device.store.insertMarker('patient', null, [area])
+    page.offlineService.setItem('eventLogCategories', ['patient'])
+    const lastReadEventUuid = hospital.log.after('patient', undefined, []).events.at(-1)?.uuid
+    const patients = [patientAt(5), patientAt(6)]
+    faults.add({ request: 'GET *vellico/patientfiles', status: 200, body: ['1.json'] })
+    faults.add({ request: FILE, status: 200, body: { patients, lastReadEventUuid } })
+    hospital.changePatient({ ...patientAt(5), voided: true })
+    const { addresses } = patientAt(5).person
+    hospital.changePatient({ ...patientAt(9), person: { ...patientAt(9).person, addresses } })
+    await page.offlineSyncService.sync(true)
+    const records = await device.store.getEncountersByPatientUuid(patientAt(9).uuid)
+    expect([await stored(5), Boolean(await stored(6)), Boolean(await stored(9)), records.length]).toEqual([
+      undefined,
+      true,
+      true,
+      hospital.encounters.of(patientAt(9).uuid).length,
+    ])
+  })
+
+  it('goes on where it was cut short when no files are prepared', async () => {
+    const { faults } = server
+    faults.add({ request: 'GET *vellico/patientfiles', status: 200, body: [] })
+    const mend = faults.add({ request: `GET *patient/${patientAt(30).uuid}`, cut: true })
+    await expect(page.offlinePull(true)).rejects.toMatchObject({ status: -1 })
+    mend()
+    const first = await storedPatients()
+    server.journal.clear()
+    await device.openPage().offlinePull(true)
+    const askedAgain = server.journal.requests.filter(({ path }) => path.includes('/v1/patient/'))
+    expect([first, askedAgain.length, await storedPatients()]).toEqual([30, PATIENTS - 30, PATIENTS])
   })
 
   it('ends well with files that are newer than the backup from which the server was restored', async () => {
