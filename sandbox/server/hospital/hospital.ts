@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { EncounterTransaction } from '../../../app/common/records/encounter'
 import type { PatientProfile, PatientRecord } from '../../../app/common/records/patient'
-import { Refusal } from '../http/answers'
+import { InvalidSubmission, Refusal } from '../http/answers'
 import { core, V1 } from '../http/paths'
 import { type Account, newAccounts } from './accounts'
+import { momentOf } from './dates'
 import { EventLog } from './eventLog'
 import { type Habits, usualHabits } from './habits'
 import type { OneTimePassword } from './oneTimePassword'
@@ -105,6 +106,9 @@ export class Hospital {
   saveEncounter(sent: EncounterTransaction, user: Account): EncounterTransaction | undefined {
     const patient = this.patients.find(sent.patientUuid)
     if (!patient) throw new Refusal(400, `There is no patient ${sent.patientUuid}`)
+    const [at, birth] = [momentOf(sent.encounterDateTime), momentOf(patient.person.birthdate)]
+    if (at && birth && at < birth && !this.encounters.find(sent.encounterUuid))
+      throw new InvalidSubmission('A visit cannot start before the birth of the patient', 'startDatetime')
     const zanvikDiagnoses = withFirstDiagnoses(sent, this.encounters)
     const encounterUuid = sent.encounterUuid || randomUUID()
     const changed = this.encounters.save({ ...sent, encounterUuid, zanvikDiagnoses }, user)

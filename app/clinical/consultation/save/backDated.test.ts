@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { cases } from '../../../../sandbox/server/hospital/cases'
 import { platforms } from '../../../../tests/device/testDevice'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { SEARCH } from '../../routing'
@@ -36,3 +37,23 @@ it.each([...platforms, 'online'] as const)(
     expect(DateUtil.parse(stored?.encounterDateTime)).toEqual(pastDay)
   },
 )
+
+it('nothing is dated back to a day before the patient was born, which the server would refuse for ever', async () => {
+  const { atServer, board, current, device, errors, page, save } = await aConsultation({ platform: 'chrome-app' })
+  const { hospital } = device.server
+  const born = DateUtil.subtractDays(DateUtil.today(), 3)
+  const record = hospital.patients.find(cases.longTerm.uuid)
+  if (record) hospital.changePatient({ ...record, person: { ...record.person, birthdate: born.toISOString() } })
+  await device.synchronise()
+  const noteOn = async (day: Date) => {
+    page.retrospectiveEntryService.resetRetrospectiveEntry(day)
+    await page.navigation.go(SEARCH, { configName: 'default' })
+    const summary = await board('/consultation', ConsultationSummaryController)
+    summary.onNoteChanged('Well')
+    await save()
+    return [errors(), await atServer()]
+  }
+  expect(await noteOn(DateUtil.subtractDays(born, 1))).toEqual([[expect.stringContaining('not born yet')], []])
+  current().isEdited = false
+  expect(await noteOn(born)).toMatchObject([[], [{ values: ['Consultation Note: Well'] }]])
+})

@@ -12,6 +12,7 @@ import { failureStatus, HttpFailure, isWithoutAnswer, SERVER_ERROR } from '../..
 import type { EncounterDraft, EncounterTransaction } from '../../../common/records/encounter'
 import { EncounterRecord } from '../../../common/strategies/recording/encounterRecord'
 import { runningEncounter } from '../../../common/strategies/recording/runningEncounter'
+import { DateUtil } from '../../../common/util/dates/dateUtil'
 import type { ClinicalParameters } from '../../clinicalParameters'
 import type { ClinicalServices } from '../../clinicalServices'
 import type { BoardValidation } from '../header/boardValidation'
@@ -33,7 +34,7 @@ export class ConsultationSave {
     private readonly services: ClinicalServices,
     private readonly holder: ConsultationHolder,
     private readonly validation: BoardValidation,
-    private readonly patient: { readonly uuid: string },
+    private readonly patient: { readonly uuid: string; readonly birthdate?: Date },
   ) {
     this.defaultVisitType = services.clinicalAppConfigService.getDefaultVisitType()
     this.retrospectiveVisitType = services.clinicalAppConfigService.getVisitTypeForRetrospectiveEntries()
@@ -43,8 +44,12 @@ export class ConsultationSave {
   async store(): Promise<boolean> {
     if (this.isUnderWay || !this.validation.passes({ toSave: true })) return false
     const { constants, messagingService, spinner } = this.services
-    this.isUnderWay = true
     messagingService.clearAll()
+    if (this.isBeforeBirth()) {
+      messagingService.refuse('CLINICAL_SAVE_BEFORE_BIRTH_KEY')
+      return false
+    }
+    this.isUnderWay = true
     try {
       await spinner.forAjaxPromise(this.storeAndReplace())
       return true
@@ -57,6 +62,13 @@ export class ConsultationSave {
     } finally {
       this.isUnderWay = false
     }
+  }
+
+  /** The server begins no visit before the day on which the patient was born. */
+  private isBeforeBirth(): boolean {
+    const { encounterDateTime, encounterUuid } = this.holder.current
+    const [day, birth] = [DateUtil.parse(encounterDateTime), this.patient.birthdate]
+    return Boolean(!encounterUuid && day && birth && day < DateUtil.getDate(birth))
   }
 
   private async storeAndReplace(): Promise<void> {
