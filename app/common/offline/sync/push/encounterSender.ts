@@ -106,14 +106,14 @@ export class EncounterSender {
     return !(await isAtServer(this.services, 'patient', patientUuid))
   }
 
-  /** Answers whether that has left nothing to be said. */
+  /** Answers the encounter as it stands then without its unsent drugs, unless anything of it is left to be said. */
   private async post(
     item: QueueItem,
     local: LocalEncounter,
     stored: EncounterTransaction,
     // The person may be with another patient by now, so a refusal that repeats itself is left to the error log.
     expected = item.tube === 'error_queue' ? REFUSED : [],
-  ): Promise<boolean> {
+  ): Promise<EncounterTransaction | undefined> {
     const { constants, eventQueue, http } = this.services
     const sent = unsentPart(stored)
     await eventQueue.remember(item, { posted: partsOf(stored) })
@@ -126,14 +126,20 @@ export class EncounterSender {
     const { unsaid, complete, fates } = whole ? passedOver(sent.observations, whole.observations) : {}
     const taken = unsaid?.length ? { ...data, observations: complete } : data
     const answer = withoutOthersNotes(withoutRepeats(taken, sent), sent)
-    await local.change(current => mergeServerAnswer(current, stored, answer, fates))
+    let said: EncounterTransaction | undefined
+    await local.change(current => {
+      const merged = mergeServerAnswer(current, stored, answer, fates)
+      const isLatest = sameRecord(withUnsentOrders(current), withUnsentOrders(stored))
+      if (answer === data && isLatest) said = withUnsentOrders(merged)
+      return merged
+    })
     await eventQueue.remember(item, { posted: undefined })
     if (answer !== data && !this.repetitions.has(item.id))
       this.repetitions.add((await eventQueue.addToEventQueue(item.data)).id)
     await this.visitStored
     const changed = hasLeftVisit(stored, answer) ? [answer, stored] : [answer]
     this.visitStored = allEnded(changed.map(each => this.storeVisit(each, local.database))).then(() => undefined)
-    return answer === data
+    return said
   }
 
   /**
@@ -147,20 +153,21 @@ export class EncounterSender {
     if (!count || (count === 1 && isSaid(refused))) return
     await this.takeLostAnswer(local, posted)
     const rest = withUnsentOrders(await local.read())
-    const isSettled = isSaid(rest) || (await this.post(item, local, rest, REFUSED))
+    let settled = isSaid(rest) ? rest : await this.post(item, local, rest, REFUSED)
     let stored = await local.read()
     const tried: unknown[] = []
     for (let order = nextOrder(stored, tried); order; order = nextOrder(stored, tried)) {
       tried.push(order.localUuid)
       const single = withUnsentOrders(stored, order)
-      await this.post(item, local, single, REFUSED).catch(async refusal => {
+      settled = await this.post(item, local, single, REFUSED).catch(async refusal => {
         passOverRefusal(refusal)
         // If it is stored all the same, the next answer would bring it like an order of somebody else.
         await this.takeLostAnswer(local, partsOf(single))
+        return settled
       })
       stored = await local.read()
     }
-    if (isSettled) await this.services.eventQueue.remember(item, { settled: withUnsentOrders(stored) })
+    await this.services.eventQueue.remember(item, { settled })
   }
 
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */

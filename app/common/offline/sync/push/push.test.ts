@@ -877,6 +877,20 @@ describe.each(platforms)('the push on %s', platform => {
     expect([await store.getEncountersByPatientUuid(known()), store.getCurrentDbName()]).toEqual([[], 'Ward_db'])
   })
 
+  it('sends what is saved while the rest of an encounter with a refused drug is on its way', async () => {
+    const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+    const hers = anEncounter({ encounterUuid: 'hers', patientUuid: known(), drugOrders: [drug(0)] })
+    if (colleague) server.hospital.saveEncounter(hers, colleague)
+    await consult({ drugOrders: [drug(0)], observations: [anObservation('Note', 'Cough')] })
+    nextPost = async pass => {
+      const refusal = await pass()
+      saveDuringPost(() => consult({ observations: [anObservation('Note', 'Fever')] }))
+      return refusal
+    }
+    for (const _ of ['refused', 'again']) expect(await page.offlinePush()).toBe('failed')
+    expect(standing(atServer()).observations).toEqual(['Cough', 'Fever'])
+  })
+
   describe('a server that drops a value, and answers otherwise each time,', () => {
     beforeEach(() => {
       const save = server.hospital.saveEncounter.bind(server.hospital)
