@@ -523,7 +523,7 @@ it.each([
   const spy = vi.spyOn(hospital, 'saveEncounter')
   onTestFinished(() => spy.mockRestore())
   spy.mockImplementation((sent, user) => save({ ...sent, observations: sent.observations?.map(written) }, user))
-  const [alone, member] = [entered('Pulse', first), entered('Pulse', first)]
+  const [alone, member] = [entered('Advice Given', first), entered('Advice Given', first)]
   const form = entered('Vitals', null, member)
   const screen = await aScreen({ observations: [alone, form] })
   for (const value of [second, first, second]) {

@@ -117,7 +117,8 @@ function oddRecords(record: object = {}): [string, Alter][] {
     const name = place.split(/[/ ]/)[1] ?? ''
     return typeof (record as Record<string, unknown>)[name] === 'object' ? name : ''
   }
-  const others = [...oddities(record)].filter(([place]) => !/^.(encounterU|u)uid/.test(place))
+  // A value is the server's to say, and the device sends it back: the server would refuse its own odd number.
+  const others = [...oddities(record)].filter(([place]) => !/^.(encounterU|u)uid|\/value object$/.test(place))
   const parts = [...groupBy(others, partOf).values()]
   return Array.from({ length: Math.max(...parts.map(({ length }) => length)) }, (_, at) => {
     const chosen = parts.flatMap(part => part.slice(at, at + 1))
