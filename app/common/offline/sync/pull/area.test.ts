@@ -1,0 +1,114 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { createServer } from '../../../../../sandbox/server'
+import type { Account } from '../../../../../sandbox/server/hospital/accounts'
+import type { Hospital } from '../../../../../sandbox/server/hospital/hospital'
+import { addressOf, villages } from '../../../../../sandbox/server/hospital/places'
+import { Dice, uuidOf } from '../../../../../sandbox/server/hospital/seed'
+import { aDevice, platforms } from '../../../../../tests/device/testDevice'
+import type { PatientRecord, PersonRecord } from '../../../records/patient'
+import { anEncounter } from '../../../records/testRecords'
+
+const PATIENTS = 30
+
+afterEach(() => vi.restoreAllMocks())
+
+/** What people do at the server. The devices of one area hear only of a part of it. */
+class Colleagues {
+  private count = 0
+
+  constructor(
+    private readonly hospital: Hospital,
+    private readonly dice: Dice,
+  ) {}
+
+  get patients(): readonly PatientRecord[] {
+    const { patients, population } = this.hospital
+    return Array.from({ length: PATIENTS }, (_, number) => patients.find(population.uuidAt(number)) as PatientRecord)
+  }
+
+  work(): void {
+    const patient = this.dice.pick(this.patients)
+    this.count++
+    const kinds = [this.rename, this.move, this.move, this.treat, this.treat, this.join, this.remove]
+    const change = patient.voided ? this.restore : this.dice.pick(kinds)
+    change(patient)
+  }
+
+  private readonly remove = (patient: PatientRecord) => this.hospital.changePatient({ ...patient, voided: true })
+
+  private readonly restore = (patient: PatientRecord) => this.hospital.changePatient({ ...patient, voided: false })
+
+  private readonly rename = (patient: PatientRecord) =>
+    this.edit(patient, { names: [{ ...patient.person.names?.[0], givenName: `Name ${this.count}` }] })
+
+  private readonly move = (patient: PatientRecord) =>
+    this.edit(patient, { addresses: [addressOf(this.dice.pick(villages))] })
+
+  private readonly treat = ({ uuid: patientUuid }: PatientRecord) => {
+    const encounter = anEncounter({ encounterUuid: uuidOf('later encounter', this.count), patientUuid })
+    this.hospital.saveEncounter(encounter, this.hospital.accounts[0] as Account)
+  }
+
+  /** Her encounters go along to another patient. */
+  private readonly join = (patient: PatientRecord) => {
+    const other = this.dice.pick(this.patients.filter(each => !each.voided && each !== patient))
+    for (const { encounterUuid } of this.hospital.encounters.of(patient.uuid))
+      this.hospital.amend(
+        each => each.encounterUuid === encounterUuid,
+        each => ({ ...each, patientUuid: other.uuid }),
+      )
+    this.remove(patient)
+    this.hospital.changePatient(other)
+  }
+
+  private edit(patient: PatientRecord, changes: Partial<PersonRecord>): void {
+    this.hospital.changePatient({ ...patient, person: { ...patient.person, ...changes } })
+  }
+}
+
+const seeds = [5, 6, 9]
+
+it.each(platforms.flatMap(platform => seeds.map(seed => ({ platform, seed }))))(
+  'a device has what the server has of the patients of its area, whatever happens there ($platform, $seed)',
+  async ({ platform, seed }) => {
+    const dice = new Dice('area', seed)
+    const server = createServer({ patients: PATIENTS })
+    const { encounters, patients } = server.hospital
+    const colleagues = new Colleagues(server.hospital, dice)
+    const device = await aDevice({ platform, server })
+    await device.setUp('nurse', 'Village Clinic')
+    const areas = (await device.store.getMarker('patient'))?.filters ?? []
+
+    for (let round = 0; round < 4; round++) {
+      for (let changes = dice.number(3, 10); changes > 0; changes--) colleagues.work()
+      const request = dice.pick(['GET *v1/patient/*', 'GET *zanvikencounter/*', 'GET *v1/encounter', 'GET *v1/visit/*'])
+      const reconnect = server.faults.add({ request, cut: true })
+      // Whether it gets as far as that request is left to chance.
+      await device
+        .openPage()
+        .offlinePull()
+        .catch(() => undefined)
+      reconnect()
+    }
+    await device.openPage().offlinePull()
+
+    const due = colleagues.patients.filter(each => !each.voided && areas.includes(patients.areaOf(each) ?? ''))
+    const atServer = due.map(({ uuid, person }) => [
+      person.names?.[0]?.givenName,
+      person.addresses?.[0]?.cityVillage,
+      encounters
+        .of(uuid)
+        .map(each => each.encounterUuid)
+        .sort(),
+    ])
+    const onDevice = due.map(async ({ uuid }) => {
+      const person = (await device.store.getPatientByUuid(uuid))?.patient.person
+      const stored = await device.store.getEncountersByPatientUuid(uuid)
+      const known = stored.map(({ encounter }) => encounter.encounterUuid).sort()
+      return [person?.names?.[0]?.givenName, person?.addresses?.[0]?.cityVillage, known]
+    })
+    expect(due.length).toBeGreaterThan(0)
+    expect(await Promise.all(onDevice)).toEqual(atServer)
+    expect(await device.store.getPostponedObjects()).toEqual([])
+  },
+)
