@@ -135,7 +135,7 @@ export const layTestOrder: Lay<TestOrderRecord> = (entries, newer) => {
   const named = withdrawn && entries.find(order => isStanding(order) && order.uuid === withdrawn)
   const old = named || standingOrderOf(entries, newer)
   if (old) return replaced(entries, old, ...changedBy(old, newer))
-  return newer.uuid || changesWhatHasEnded(entries, newer) ? entries : [...entries, newer]
+  return changesWhatHasEnded(entries, newer) ? entries : [...entries, newer]
 }
 
 /** Two people may have ordered a test that a screen shows once. Who withdraws it there wants it not done at all. */

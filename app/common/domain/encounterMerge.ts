@@ -45,8 +45,8 @@ const isUnsentDiagnosis = ({ existingObs, diagnosisDateTime }: DiagnosisRecord) 
 /** A save carries only the specimens that are new in it. */
 function extensionsOf(stored: EncounterTransaction, saved: EncounterTransaction) {
   const known = stored.extensions?.mdrtbSpecimen ?? []
-  const specimens = [...known, ...without(saved.extensions?.mdrtbSpecimen ?? [], known)]
-  return { ...stored.extensions, ...saved.extensions, ...(specimens.length > 0 && { mdrtbSpecimen: specimens }) }
+  const mdrtbSpecimen = [...known, ...without(saved.extensions?.mdrtbSpecimen ?? [], known)]
+  return { ...stored.extensions, ...saved.extensions, mdrtbSpecimen }
 }
 
 /** A first save is laid over an encounter of which nothing is recorded: it may take back an order that was never there. */
@@ -103,6 +103,7 @@ export function withoutSettled(stored: EncounterTransaction, encounters: readonl
 
 /** The unsent drug orders that the server refuses until somebody has settled them, as far as the `encounters` tell. */
 export function refusedDrugOrders(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
+  // Of a long history nearly everything is sent.
   if (!stored.drugOrders?.some(isUnsentOrder)) return []
   return clashingWith(withoutSettled(stored, encounters).drugOrders, new DrugCourses(stored, encounters))
 }
@@ -116,13 +117,14 @@ export function unsentPart({
   newObservations: __,
   ...stored
 }: EncounterTransaction): EncounterTransaction {
-  const { disposition, zanvikDiagnoses, orders, drugOrders } = stored
+  const { disposition } = stored
+  const { zanvikDiagnoses, orders, drugOrders } = listsOf(stored)
   return {
     ...stored,
     ...(disposition && { disposition: disposition.isSent ? null : { ...disposition, isSent: undefined } }),
-    ...(zanvikDiagnoses && { zanvikDiagnoses: zanvikDiagnoses.filter(isUnsentDiagnosis) }),
-    ...(orders && { orders: orders.filter(isUnsentOrder) }),
-    ...(drugOrders && { drugOrders: drugOrders.filter(isUnsentOrder) }),
+    zanvikDiagnoses: zanvikDiagnoses.filter(isUnsentDiagnosis),
+    orders: orders.filter(isUnsentOrder),
+    drugOrders: drugOrders.filter(isUnsentOrder),
   }
 }
 
