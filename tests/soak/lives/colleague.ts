@@ -10,7 +10,7 @@ import type { Change } from '../ledger'
 import { DRUGS } from './seat'
 
 const SESSION = 3_600_000
-const MEASURED = conceptOf('Fundal Height')
+const MEASURED = conceptOf('Platelet Count')
 const DOSING = {
   doseUnits: 'Tablet(s)',
   route: 'Oral',
