@@ -122,6 +122,29 @@ describe('saves before one push', () => {
     expect([saveAll(first, withdrawal)?.orders, saveAll(withdrawal)?.orders]).toEqual([[test('haemoglobin')], []])
   })
 
+  it('withdraws a test that the server has, though the encounter has left the device since it was loaded', () => {
+    const loaded = ['smear', 'glucose'].map(name => ({ ...test(name), uuid: `order of ${name}` }))
+    const record = saveAll(consultation({ orders: [...loaded, withdrawalOf(test('smear'))] })) as EncounterTransaction
+    expect(summary(record).tests).toEqual(['glucose'])
+    expect(unsentPart(record).orders).toMatchObject([{ action: 'DISCONTINUE', previousOrderUuid: 'order of smear' }])
+  })
+
+  it.each([undefined, null])(
+    'keeps observations apart that have %s for an identifier, also in a group that has ended',
+    uuid => {
+      const value = (concept: string) => ({ ...anObservation(concept, 1), uuid }) as ObservationRecord
+      const group = { ...anObservation('Vitals', null), groupMembers: [value('Pulse'), value('Height')] }
+      const ended = consultation({ observations: [{ ...group, groupMembers: [], voided: true }] })
+      const { observations = [] } = mergeSavedEncounter(
+        ended,
+        consultation({ observations: [group, value('Weight'), value('Temperature')] }),
+      )
+      expect(observations.filter(({ voided }) => !voided).map(each => each.groupMembers?.length || each.value)).toEqual(
+        [2, 1, 1],
+      )
+    },
+  )
+
   it('sends nothing of a diagnosis that was taken back before', () => {
     const saves = [false, true].map(voided => consultation({ zanvikDiagnoses: [{ ...diagnosis('malaria'), voided }] }))
     expect(saveAll(...saves)?.zanvikDiagnoses).toEqual([])
@@ -320,6 +343,31 @@ describe('an answer that arrives after a further save', () => {
       },
     )
     expect([current.observations, server.observations]).toEqual([['Pulse 90'], ['Pulse 90']])
+  })
+
+  it('leaves an edited diagnosis alone that another window has only carried along', () => {
+    const hospital = new Hospital()
+    const known = hospital.post(consultation({ zanvikDiagnoses: [diagnosis('malaria')] }))
+    const edited = known.zanvikDiagnoses?.map(each => ({ ...each, certainty: 'CONFIRMED', diagnosisDateTime: null }))
+    const read = saveOver(known, consultation({ zanvikDiagnoses: edited })) as EncounterTransaction
+    const answer = hospital.post(unsentPart(read))
+    const current = saveOver(read, consultation({ zanvikDiagnoses: known.zanvikDiagnoses })) as EncounterTransaction
+    expect(unsentPart(mergeServerAnswer(current, read, answer)).zanvikDiagnoses).toEqual([])
+  })
+
+  it('keeps the name of a prescription whose revision a colleague has deleted', () => {
+    const read = saveAll(consultation({ drugOrders: [drug('iron')] })) as EncounterTransaction
+    const answered = new Hospital().post(unsentPart(read))
+    const [order = {}] = answered.drugOrders?.map(({ localUuid: _, ...each }) => each) ?? []
+    const deleted: DrugOrderRecord = {
+      ...order,
+      uuid: 'hers',
+      action: 'REVISE',
+      previousOrderUuid: order.uuid,
+      voided: true,
+    }
+    const { drugOrders } = mergeServerAnswer(read, read, { ...answered, drugOrders: [order, deleted] })
+    expect(drugOrders?.map(({ localUuid }) => localUuid)).toEqual([read.drugOrders?.[0]?.localUuid, undefined])
   })
 
   it('leaves a test ordered that a colleague has withdrawn too, and then ordered again', () => {

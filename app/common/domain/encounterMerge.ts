@@ -49,16 +49,18 @@ function extensionsOf(stored: EncounterTransaction, saved: EncounterTransaction)
   return { ...stored.extensions, ...saved.extensions, mdrtbSpecimen }
 }
 
-/** A first save is laid over an encounter of which nothing is recorded: it may take back an order that was never there. */
-const begun = (saved: EncounterTransaction): EncounterTransaction => ({
-  ...saved,
-  ...listsOf({ encounterUuid: saved.encounterUuid, patientUuid: saved.patientUuid }),
-  disposition: undefined,
-  extensions: undefined,
-  newObservations: undefined,
-})
+/** Even a first save may take back an order, which then was never there. */
+function firstSave(saved: EncounterTransaction): EncounterTransaction {
+  const { orders, disposition } = saved
+  const sentOrders = orders?.filter(order => !isUnsentOrder(order)) ?? []
+  return {
+    ...saved,
+    ...(orders && { orders: orders.filter(isUnsentOrder).reduce<Lists['orders']>(layTestOrder, sentOrders) }),
+    ...(disposition && { disposition: withKnownNotes(disposition, null) }),
+  }
+}
 
-function laid(stored: EncounterTransaction, saved: EncounterTransaction): EncounterTransaction {
+function laterSave(stored: EncounterTransaction, saved: EncounterTransaction): EncounterTransaction {
   const [before, entries] = [listsOf(stored), listsOf(saved)]
   const { observations, fates } = underPresentUuids(entries.observations, before.observations, stored.observationFates)
   const merged = {
@@ -67,6 +69,7 @@ function laid(stored: EncounterTransaction, saved: EncounterTransaction): Encoun
     observations: observations.reduce(layObservation, before.observations),
     zanvikDiagnoses: entries.zanvikDiagnoses.reduce(layDiagnosis, before.zanvikDiagnoses),
     orders: withdrawingEach(before.orders, entries.orders).reduce(layTestOrder, before.orders),
+    drugOrders: before.drugOrders,
     ...(saved.disposition && { disposition: withKnownNotes(saved.disposition, stored.disposition) }),
     context: { ...stored.context, ...given(saved.context) },
     extensions: extensionsOf(stored, saved),
@@ -87,7 +90,8 @@ export function mergeSavedEncounter(
   encounters: readonly EncounterTransaction[] = [],
 ): EncounterTransaction {
   if (stored && stored.patientUuid !== saved.patientUuid) throw new SaveRefusal('anotherPatient')
-  const merged = laid(stored ?? begun(saved), saved)
+  const merged = stored ? laterSave(stored, saved) : firstSave(saved)
+  if (!merged.drugOrders) return merged
   const courses = new DrugCourses(merged, encounters)
   return { ...merged, drugOrders: saveDrugOrders(stored?.drugOrders ?? [], saved.drugOrders ?? [], courses) }
 }
@@ -154,9 +158,10 @@ export const mergeDownload = (stored: EncounterTransaction | undefined, download
  */
 function diagnosesSince(posted: Lists['zanvikDiagnoses'], current: Lists['zanvikDiagnoses'], atServer: typeof posted) {
   const isSame = (one: DiagnosisRecord) => (other: DiagnosisRecord) => answerOf(one) === answerOf(other)
-  const removed = posted.filter(old => !current.some(isSame(old))).map(old => ({ ...old, voided: true }))
+  const made = posted.filter(({ existingObs }) => !existingObs)
+  const removed = made.filter(old => !current.some(isSame(old))).map(old => ({ ...old, voided: true }))
   const since = [...removed, ...without(current, posted)].map(each => {
-    const earlier = each.existingObs ? undefined : posted.find(isSame(each))
+    const earlier = each.existingObs ? undefined : made.find(isSame(each))
     const meaning = earlier && diagnosisMeaning(earlier)
     const answered = atServer.find(other => !other.voided && diagnosisMeaning(other) === meaning)
     return answered ? { ...each, existingObs: answered.existingObs } : each

@@ -26,6 +26,6 @@ export function stopOf(loaded: DrugOrderRecord, details: DrugOrderRecord): DrugO
 
 export const isStop = ({ action }: DrugOrderRecord) => action === 'DISCONTINUE'
 
-/** The order at the server that this one revises or stops. One that was deleted changes nothing. */
-export const changedBy = ({ action, previousOrderUuid, voided }: DrugOrderRecord): string | undefined =>
-  (!voided && action !== 'NEW' && previousOrderUuid) || undefined
+/** The order at the server that this one revises or stops. */
+export const changedBy = ({ action, previousOrderUuid }: DrugOrderRecord): string | undefined =>
+  (action !== 'NEW' && previousOrderUuid) || undefined

@@ -8,11 +8,11 @@ import { changedBy, isStop } from './drugOrderChanges'
 type Orders = readonly DrugOrderRecord[]
 
 export const successorOf = (orders: Orders, uuid: string | null | undefined) =>
-  uuid ? orders.find(order => changedBy(order) === uuid) : undefined
+  uuid ? orders.find(order => !order.voided && changedBy(order) === uuid) : undefined
 
 /** The orders that nothing has ended, as far as these tell. */
 export function standingIn(orders: Orders): DrugOrderRecord[] {
-  const changed = new Set(orders.map(changedBy))
+  const changed = new Set(orders.filter(({ voided }) => !voided).map(changedBy))
   const isChanged = ({ uuid }: DrugOrderRecord) => Boolean(uuid) && changed.has(uuid ?? undefined)
   return orders.filter(order => !order.voided && !isStopped(order) && !isStop(order) && !isChanged(order))
 }
@@ -51,7 +51,7 @@ function changed(
 ): Orders {
   const { replaces: _, isNotSent: __, isRefused, ...next } = entry
   // Whoever stops what the server refuses takes it back. Others have decided about the drug.
-  if (isRefused && isStop(entry) && !target?.uuid) return orders.filter(order => order !== target)
+  if (isRefused && isStop(entry) && target && !target.uuid) return orders.filter(order => order !== target)
   if (!target && changedBy(next)) return [...orders, next]
   const isStanding = target && standingIn(orders).includes(target)
   if (target?.uuid && (isStanding || !isStop(target)))
@@ -101,6 +101,7 @@ export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourse
  */
 export function withLocalUuids(before: Orders, after: Orders, courses: DrugCourses): Orders {
   const momentOf = (given: DrugOrderRecord) => {
+    if (isStop(given)) return given.dateStopped
     const moment = courses.momentOfEntry(given)
     const isEnd = (order: DrugOrderRecord) =>
       order !== given && isSameDrugAtServer(order, given) && courses.endOf(order) === Number(moment)

@@ -231,6 +231,21 @@ describe('The time of a drug', () => {
     expect(secondOf(given?.dateActivated)).toBe(secondOf(yesterday) + 1)
   })
 
+  it('ends when it was stopped, also in a consultation that is dated back further', () => {
+    const before = sent([daysAgo(5, 'earlier', tea(FIRST))])
+    const [[shown = {}], yesterday] = [before.flatMap(drugOrdersOf), DateUtil.subtractDays(NOW, 1)]
+    const end = { dateActivated: null, dateStopped: yesterday }
+    const [, stopped] = save(before, daysAgo(3, 'yours', stopOf(shown, end)))
+    expect(stopped?.drugOrders).toMatchObject([{ action: 'DISCONTINUE', dateActivated: yesterday }])
+  })
+
+  it('ends by the stop of a refused revision that has gone meanwhile', () => {
+    const before = sent([inEncounter('earlier', tea(FIRST))])
+    const [shown = {}] = before.flatMap(drugOrdersOf)
+    const refused = { ...replacementOf(shown, tea(YOURS)), isRefused: true }
+    expect(taken(save(before, inEncounter('yours', stop(refused))))).toBe('none')
+  })
+
   it.each([
     ['yesterday', -1, 'left out'],
     ['tomorrow', 1, 'waits'],

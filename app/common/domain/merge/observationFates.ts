@@ -169,7 +169,8 @@ export function underPresentUuids(saved: Observations, stored: Observations, kno
   const renamed = (entry: ObservationRecord, newGroup?: ObservationRecord): ObservationRecord[] => {
     const observation = newGroup ? entry : ownField(entry, { fields, fates, presentUuid })
     if (!observation) return []
-    const { uuid: named = '' } = observation
+    const { uuid: named } = observation
+    if (!named) return [observation]
     const uuid = presentUuid(named)
     const hasEnded = Boolean(newGroup) || (present.has(uuid) ? Boolean(present.get(uuid)?.voided) : uuid in fates)
     const isSaid = [uuid, named].some(each => fates[each]?.content === contentOf(observation))

@@ -10,3 +10,11 @@ it('takes back what only an earlier try of a save had, and nothing that was reco
   const [, pulse] = names.give([recorded, entered])
   expect(names.give([])).toEqual([expect.objectContaining({ uuid: pulse?.uuid, voided: true })])
 })
+
+it('gives a value the same name at each try, whatever was cleared before it', () => {
+  const names = new ObservationNames(generateUuid)
+  const entered = { ...anObservation('Pulse', null), uuid: undefined }
+  const pulse = (value: number, voided = false) => ({ ...entered, value, voided })
+  const [, first] = names.give([pulse(60, true), pulse(72)])
+  expect(names.give([pulse(80)])).toEqual([expect.objectContaining({ uuid: first?.uuid, value: 80, voided: false })])
+})

@@ -37,6 +37,7 @@ export class ObservationNames {
     }
     const unmatched = new Map(earlier.map(each => [each.uuid, each]))
     const present = siblings.map(observation => {
+      if (!observation.uuid && observation.voided) return observation
       const uuid = observation.uuid || nameOf(observation)
       const members = unmatched.get(uuid)?.groupMembers ?? []
       unmatched.delete(uuid)

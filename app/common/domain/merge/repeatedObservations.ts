@@ -38,10 +38,11 @@ export class RepeatedObservations {
     this.fates = { ...fatesOf(asPosted(last, fates), stored, [...loaded, ...last]), ...fates }
   }
 
-  /** What the next try posts; `stored` is what the server has by then, as far as it was asked. */
-  toPost(observations: Observations, stored: Observations = []): Observations {
-    this.meet(stored)
+  /** What the next try posts; `stored` is what the server has by then, if it has the encounter. */
+  toPost(observations: Observations, stored: Observations | undefined): Observations {
+    if (stored) this.meet(stored)
     this.last = observations
+    if (!stored) return observations
     const present = underPresentUuids(observations, stored, this.fates)
     this.fates = present.fates
     return present.observations
