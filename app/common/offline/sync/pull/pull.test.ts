@@ -759,13 +759,13 @@ describe.each(platforms)('a change that is not sent yet, on %s,', platform => {
 })
 
 describe.each(platforms)('what was observed in the latest visits, on %s', platform => {
-  const pulses = async (numberOfVisits: number) => {
-    const { data } = await page.observationsService.fetch(patientAt(0).uuid, ['Pulse'], undefined, numberOfVisits)
+  const temperatures = async (numberOfVisits: number) => {
+    const { data } = await page.observationsService.fetch(patientAt(0).uuid, ['Temperature'], undefined, numberOfVisits)
     return JSON.stringify(data)
   }
   /** Into a visit of its own, of which the device has never heard. */
   function recordAtServer(value: number, encounterDateTime: Date) {
-    const observations = [anObservation('Pulse', value, { concept: { uuid: conceptUuid('Pulse') } })]
+    const observations = [anObservation('Temperature', value, { concept: { uuid: conceptUuid('Temperature') } })]
     const encounter = anEncounter({ patientUuid: patientAt(0).uuid, encounterDateTime, observations })
     return server.hospital.saveEncounter(encounter, server.hospital.accounts[0] as Account)?.visitUuid ?? ''
   }
@@ -774,19 +774,19 @@ describe.each(platforms)('what was observed in the latest visits, on %s', platfo
     await prepare(platform)
     await fill()
     const visits = [
-      recordAtServer(177.5, new Date(Date.now() + 30 * 86_400_000)),
-      recordAtServer(155.5, new Date(2001, 0)),
+      recordAtServer(38.25, new Date(Date.now() + 30 * 86_400_000)),
+      recordAtServer(36.75, new Date(2001, 0)),
     ]
     const takeBack = server.faults.add({ request: 'GET */visit/*', status: 500 })
     await expect(page.offlinePull()).rejects.toThrow('Still missing')
-    expect(await pulses(1)).toContain('177.5')
-    expect(await pulses(100)).not.toContain('155.5')
+    expect(await temperatures(1)).toContain('38.25')
+    expect(await temperatures(100)).not.toContain('36.75')
 
     takeBack()
     server.faults.add({ request: 'GET */visit/*', times: 2, status: 404 })
     for (const _ of ['in vain', 'again']) await page.offlinePull()
     for (const uuid of visits) expect(await device.store.getVisitByUuid(uuid)).toBeDefined()
-    expect(await pulses(100)).toContain('155.5')
+    expect(await temperatures(100)).toContain('36.75')
     expect(await device.store.getPostponedObjects()).toEqual([])
   })
 
@@ -801,10 +801,10 @@ describe.each(platforms)('what was observed in the latest visits, on %s', platfo
       await prepare(platform)
       if (!hasFiles) server.faults.add({ request: 'GET *vellico/patientfiles', status: 200, body: [] })
       await fill()
-      const earlier = recordAtServer(155.5, new Date(Date.now() - 3 * 86_400_000))
-      const joined = recordAtServer(177.5, new Date())
+      const earlier = recordAtServer(36.75, new Date(Date.now() - 3 * 86_400_000))
+      const joined = recordAtServer(38.25, new Date())
       await page.offlinePull()
-      expect(await pulses(1)).not.toContain('155.5')
+      expect(await temperatures(1)).not.toContain('36.75')
 
       const { encounterUuid } = encounterOf(0)
       const encounter = (await storedEncounter(0)) as EncounterTransaction
@@ -818,7 +818,7 @@ describe.each(platforms)('what was observed in the latest visits, on %s', platfo
       )
       expect(await page.offlinePush()).toBe('succeeded')
       await page.offlinePull(isInitial)
-      expect(await pulses(1)).toMatch(/177\.5.*155\.5|155\.5.*177\.5/)
+      expect(await temperatures(1)).toMatch(/38\.25.*36\.75|36\.75.*38\.25/)
     },
   )
 })
