@@ -15,25 +15,25 @@ declare const pushPage: PushPage
 
 const ENCOUNTERS = sized(500, 5)
 const DELAY = 100
-const MEASURED = [
-  'Pulse',
-  'Temperature',
-  'Systolic',
-  'Diastolic',
-  'Respiratory Rate',
-  'Oxygen Saturation',
-  'Pain Score',
-  'Height',
-  'Weight',
-  'BMI',
-]
+const MEASURED = {
+  Pulse: 80,
+  Temperature: 37,
+  Systolic: 120,
+  Diastolic: 80,
+  'Respiratory Rate': 16,
+  'Oxygen Saturation': 97,
+  'Pain Score': 2,
+  Height: 160,
+  Weight: 52,
+  BMI: 20,
+}
 
 const concept = (name: string) => ({ uuid: conceptUuid(name), name, dataType: 'Numeric' })
 
 const consultation = (patientUuid: string): EncounterDraft => ({
   patientUuid,
   encounterType: 'Consultation',
-  observations: MEASURED.map((name, number) => ({ concept: concept(name), value: 40 + number })),
+  observations: Object.entries(MEASURED).map(([name, value]) => ({ concept: concept(name), value })),
   zanvikDiagnoses: [{ freeTextAnswer: 'Tired', order: 'PRIMARY', certainty: 'PRESUMED' }],
   drugOrders: [{ drugNonCoded: 'Ginger tea', duration: 5, durationUnits: 'Day(s)' }],
   orders: [{ concept: concept('Haemoglobin') }],

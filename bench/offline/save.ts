@@ -1,6 +1,7 @@
 /** How long a clinician waits for "saved" in the browser app while the server hangs. */
 import { Hono } from 'hono'
 import { serveBuiltPage } from '../../sandbox/builtPage'
+import { V1 } from '../../sandbox/server/http/paths'
 import { withBrowser } from '../measuring/browser'
 import { median, p95, report } from '../measuring/figures'
 import { sized } from '../measuring/size'
@@ -11,7 +12,7 @@ declare const savePage: SavePage
 const SAVES = sized(300, 4)
 
 export async function run(): Promise<void> {
-  const hanging = new Hono()
+  const hanging = new Hono().get(`${V1}/patient/:uuid`, request => request.json({ uuid: request.req.param('uuid') }))
   const posted = new Promise<void>(arrived => {
     hanging.all('*', ({ req }) => {
       if (req.method === 'POST' && req.path.endsWith('/zanvikencounter')) arrived()

@@ -69,6 +69,8 @@ export class EventQueue implements PushQueue {
     return this.database.read(items => items.get(id))
   }
 
+  peekBehind = (item: QueueItem) => this.database.read(items => items.firstReady(item.tube, item))
+
   moveToErrorQueue(item: QueueItem): Promise<QueueItem> {
     return this.database.change(async items => {
       const { data, posted, settled, refusals, silences } = (await items.get(item.id)) ?? item

@@ -67,6 +67,8 @@ export interface PushQueue {
   removeFromQueue(item: Pick<QueueItem, 'id'>): Promise<QueueItem | undefined>
   releaseFromQueue(item: Pick<QueueItem, 'id'>): Promise<unknown>
   peekFromQueue(id: number): Promise<QueueItem | undefined>
+  /** What stands behind an item, without taking it. It may be another one's turn by the time this one is done. */
+  peekBehind(item: QueueItem): Promise<QueueItem | undefined>
   /** Puts the item's event on the error queue and takes the item away, in one step. */
   moveToErrorQueue(item: QueueItem): Promise<QueueItem>
   /** The events of records that the server has refused, in any database. They are tried again with every push. */

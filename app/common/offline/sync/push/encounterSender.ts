@@ -91,9 +91,22 @@ export class EncounterSender {
     await local.change(current => ({ ...current, patientUuid }))
   }
 
+  /** Finds out about the patient while another encounter is sent. Without an answer she is asked for in her turn. */
+  async askAhead(encounterUuid: string, database: Database | undefined): Promise<void> {
+    try {
+      const next = database && (await new LocalEncounter(this.services, encounterUuid, database).find())
+      if (next) await this.isDeleted(next.patientUuid)
+    } catch {
+      // Whoever needs the answer asks again.
+    }
+  }
+
   private isDeleted(patientUuid: string): Promise<boolean> {
-    const answer = this.deleted.get(patientUuid) ?? isDeletedPatient(this.services, patientUuid)
+    const known = this.deleted.get(patientUuid)
+    if (known) return known
+    const answer = isDeletedPatient(this.services, patientUuid)
     this.deleted.set(patientUuid, answer)
+    answer.catch(() => this.deleted.delete(patientUuid))
     return answer
   }
 

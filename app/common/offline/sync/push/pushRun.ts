@@ -56,6 +56,7 @@ export class PushRun {
   private async process(item: QueueItem): Promise<void> {
     try {
       const database = await this.open(item.data.dbName)
+      void this.askAhead(item)
       const isSent = await this.send(item, database)
       // Only its own database can tell that a record is gone for good.
       if (!isSent && !database) throw new Error(`This device knows no database ${item.data.dbName}`)
@@ -66,6 +67,13 @@ export class PushRun {
       if (this.isStopped || !isErrorLog(item))
         this.result = worstOf(this.result, isIgnored ? 'failed' : resultOf(failure))
     }
+  }
+
+  /** On a slow connection a run would take twice as long if each encounter waited for the question about its patient. */
+  private async askAhead(item: QueueItem): Promise<void> {
+    const next = (await this.services.eventQueue.peekBehind(item).catch(() => undefined))?.data
+    if (next?.type !== 'encounter') return
+    await this.encounters.askAhead(next.encounterUuid, this.databases.get(next.dbName))
   }
 
   /** Sends the record that an item names, as it is stored now. Answers false when there is no such record. */
