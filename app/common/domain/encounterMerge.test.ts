@@ -355,6 +355,22 @@ describe('an answer that arrives after a further save', () => {
     expect(unsentPart(mergeServerAnswer(current, read, answer)).zanvikDiagnoses).toEqual([])
   })
 
+  it('takes back a diagnosis that was entered anew after its deletion, and removed during the post of both', () => {
+    const hospital = new Hospital()
+    const known = hospital.post(consultation({ zanvikDiagnoses: [diagnosis('malaria')] }))
+    const deleted = known.zanvikDiagnoses?.map(each => ({ ...each, voided: true, diagnosisDateTime: null }))
+    const saves = [deleted, [diagnosis('malaria')], [{ ...diagnosis('malaria'), voided: true }]]
+    const [first, anew, last] = saves.map(zanvikDiagnoses => consultation({ zanvikDiagnoses })) as [
+      EncounterTransaction,
+      EncounterTransaction,
+      EncounterTransaction,
+    ]
+    const posted = saveOver(known, first, anew) as EncounterTransaction
+    const answer = hospital.post(unsentPart(posted))
+    const current = mergeServerAnswer(saveOver(posted, last) as EncounterTransaction, posted, answer)
+    expect(hospital.post(unsentPart(current)).zanvikDiagnoses?.filter(({ voided }) => !voided)).toEqual([])
+  })
+
   it('keeps the name of a prescription whose revision a colleague has deleted', () => {
     const read = saveAll(consultation({ drugOrders: [drug('iron')] })) as EncounterTransaction
     const answered = new Hospital().post(unsentPart(read))

@@ -159,7 +159,8 @@ export const mergeDownload = (stored: EncounterTransaction | undefined, download
 function diagnosesSince(posted: Lists['zanvikDiagnoses'], current: Lists['zanvikDiagnoses'], atServer: typeof posted) {
   const isSame = (one: DiagnosisRecord) => (other: DiagnosisRecord) => answerOf(one) === answerOf(other)
   const made = posted.filter(({ existingObs }) => !existingObs)
-  const removed = made.filter(old => !current.some(isSame(old))).map(old => ({ ...old, voided: true }))
+  const standing = current.filter(({ voided }) => !voided)
+  const removed = made.filter(old => !standing.some(isSame(old))).map(old => ({ ...old, voided: true }))
   const since = [...removed, ...without(current, posted)].map(each => {
     const earlier = each.existingObs ? undefined : made.find(isSame(each))
     const meaning = earlier && diagnosisMeaning(earlier)
