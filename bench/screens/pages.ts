@@ -78,7 +78,14 @@ function tellFirstScreen(selector: string, measured: string): void {
   new MutationObserver((_, observer) => {
     if (!document.querySelector(selector)) return
     observer.disconnect()
-    requestAnimationFrame(() => setTimeout(() => navigator.sendBeacon(`/${measured}`, String(performance.now()))))
+    requestAnimationFrame(() =>
+      setTimeout(() => {
+        const all = performance.now()
+        const calls = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('/native'))
+        const inShell = calls.reduce((sum, { duration }) => sum + duration, 0)
+        navigator.sendBeacon(`/${measured}`, JSON.stringify({ all, inShell }))
+      }),
+    )
   }).observe(document, { childList: true, subtree: true })
 }
 
@@ -111,12 +118,21 @@ function makeTell(built: string, platform: Platform): void {
   }
 }
 
-/** From the request for the page until its first screen is painted. */
-async function secondsTold({ journal }: SandboxServer): Promise<number> {
+/** In milliseconds, from the request for the page until its first screen is painted. */
+interface FirstScreen {
+  readonly all: number
+  /**
+   * What of it the sandbox's shell has taken. That is another process, and the slowed browser hears each of its answers
+   * only at its next turn; in a tablet the shell answers within the page's own process.
+   */
+  readonly inShell: number
+}
+
+async function firstScreenTold({ journal }: SandboxServer): Promise<FirstScreen> {
   const patience = AbortSignal.timeout(60_000)
   for (;;) {
     const [told] = journal.sentTo(MEASURED)
-    if (told) return Number(told.body) / 1000
+    if (told) return told.body as FirstScreen
     patience.throwIfAborted()
     await pause(10)
   }
@@ -128,15 +144,17 @@ const measure = ({ platform, path, setUp }: Build, built: string, server: Sandbo
     const folders = pageFolders(platform)
     for (const folder of sized(folders, folders.slice(-1))) {
       const file = join(folder, 'index.html')
-      const times = []
+      const times: FirstScreen[] = []
       while (times.length < ROUNDS) {
         server.journal.clear()
         const page = `${file}?${MEASURED}${firstScreenOf(folder).state}`
-        times.push(await open(`${origin}${path}${BEFORE}?${encodeURIComponent(page)}`, () => secondsTold(server)))
+        times.push(await open(`${origin}${path}${BEFORE}?${encodeURIComponent(page)}`, () => firstScreenTold(server)))
       }
       const name = `${platform}/${folder || 'start'}`
       report(`${name} script`, compressed(scriptsOf(join(built, platform, file))), 'KB')
-      report(`${name} first screen`, median(times), 's')
+      const seconds = (part: keyof FirstScreen) => median(times.map(time => time[part])) / 1000
+      report(`${name} first screen`, seconds('all'), 's')
+      if (seconds('inShell')) report(`${name} first screen, in the sandbox's shell`, seconds('inShell'), 's')
     }
   })
 
