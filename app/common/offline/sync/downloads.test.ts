@@ -218,6 +218,22 @@ describe('reference data', () => {
     expect([await device.store.getReferenceData(key), stored?.etag]).toEqual([stored, '"1"'])
   })
 
+  it('goes on, without a word, behind what the present user may not read and the device has', async () => {
+    const forbidden = /relationshiptype|personattributetype/
+    answers = path => (forbidden.test(path) ? { status: 403 } : undefined)
+    await expect(page.offlineReferenceDataInitialization(true)).rejects.toMatchObject({ status: 403 })
+    answers = () => undefined
+    await page.offlineReferenceDataInitialization(true)
+
+    requests = []
+    const told = shown()
+    answers = path => (forbidden.test(path) ? { status: 403 } : { etag: '"2"' })
+    await page.offlineReferenceDataInitialization(true)
+    expect([requests.length, shown(), (await device.store.getAllLogs()).length]).toEqual([24, told, 1])
+    const tagOf = async (key: string) => (await device.store.getReferenceData(key))?.etag
+    expect([await tagOf('RelationshipType'), await tagOf('OrderType')]).toEqual(['"1"', '"2"'])
+  })
+
   it.each([
     { status: 404, reason: { status: 404 }, texts: [], logged: 1 },
     {

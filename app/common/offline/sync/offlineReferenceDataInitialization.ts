@@ -1,5 +1,5 @@
 import { hasList, isList, isRecord, isSetting } from '../../page/http/answers'
-import { type Http, HttpFailure, NO_ANSWER } from '../../page/http/http'
+import { failureStatus, type Http, HttpFailure, NO_ANSWER } from '../../page/http/http'
 import type { MessagingService } from '../../page/messages/messages'
 import type { PageEvents } from '../../page/pageEvents'
 import type { Constants } from '../../util/constants/constants'
@@ -25,6 +25,7 @@ const SHAPES: Readonly<Record<string, (data: unknown) => boolean>> = {
 }
 /** Storing it also fills the current patient database, which may be a new one. */
 const ALWAYS_ASKED = 'PersonAttributeType'
+const FORBIDDEN = 403
 
 interface Services extends StoreChoice {
   readonly constants: Pick<
@@ -54,14 +55,20 @@ export const offlineReferenceDataInitialization =
 
 async function downloadItem(services: Services, path: string, key: string): Promise<number> {
   const store = storeOf(services)
-  const stored = key === ALWAYS_ASKED ? undefined : await store.getReferenceData(key)
+  const stored = await store.getReferenceData(key)
   const options = TEXTS.has(key) ? { asText: true, headers: { Accept: 'text/plain' } } : {}
-  const answer = await askForChanged(services.http, services.constants.hostURL + path, stored?.etag, {
+  const etag = key === ALWAYS_ASKED ? null : stored?.etag
+  const answer = await askForChanged(services.http, services.constants.hostURL + path, etag, {
     ...options,
     accepts: SHAPES[key] ?? hasList('results'),
+    expected: stored ? [FORBIDDEN] : [],
+  }).catch(failure => {
+    // A colleague has fetched it. Whoever may not read it needs the records that come after it all the same.
+    if (stored && failureStatus(failure) === FORBIDDEN) return undefined
+    throw failure
   })
-  if (answer.status === 200) await store.insertReferenceData(key, answer.data, answer.header('ETag'))
-  return answer.status
+  if (answer?.status === 200) await store.insertReferenceData(key, answer.data, answer.header('ETag'))
+  return answer?.status ?? 200
 }
 
 /** The stored copy stays when it is current or the new one cannot be stored. Any other trouble ends the download. */
