@@ -2,7 +2,7 @@ import type { ConfigEntry } from '../common/appFramework/appDescriptor'
 import type { AppService } from '../common/appFramework/appService'
 import type { Extension } from '../common/appFramework/extension'
 import type { ConceptDisplays } from '../common/domain/obs/observationMapper'
-import { withQuery } from '../common/page/http/http'
+import { type QueryValue, withQuery } from '../common/page/http/http'
 import type { Navigation } from '../common/page/routing/navigation'
 import type { Constants } from '../common/util/constants/constants'
 import type { ClinicalParameters } from './clinicalParameters'
@@ -50,20 +50,27 @@ export class ClinicalAppConfigService {
     return this.getProgramConfig().showDetailsWithinDateRange ? { startDate: dateEnrolled, endDate: dateCompleted } : {}
   }
 
-  /** The route of the default board. */
+  /** The route of the default board. Without one it is the summary, or for whoever may not open that the first board. */
   getConsultationBoardLink(): string {
     const { urlHelper } = this.services
-    const board = this.getAllConsultationBoards().find(one => one.default)
+    const boards = this.getAllConsultationBoards()
+    const board = boards.find(one => one.default) ?? (this.mayOpenSummary() ? undefined : boards[0])
     if (!board) return urlHelper.routeOf(urlHelper.getConsultationUrl())
     const { programUuid, enrollment, dateEnrolled, dateCompleted } = this.parameters
-    return withQuery(
-      urlHelper.routeOf(`${urlHelper.getPatientUrl()}/${board.url ?? ''}`),
-      programUuid ? { programUuid, enrollment, dateEnrolled, dateCompleted } : { encounterUuid: 'active' },
-    )
+    return withQuery(urlHelper.routeOf(`${urlHelper.getPatientUrl()}/${board.url ?? ''}`), {
+      ...(programUuid ? { programUuid, enrollment, dateEnrolled, dateCompleted } : { encounterUuid: 'active' }),
+      ...(board.extensionParams as Readonly<Record<string, QueryValue>> | undefined),
+    })
   }
 
   value<T>(name: string): T | undefined {
     return this.descriptor?.getConfigValue<T>(name) ?? undefined
+  }
+
+  private mayOpenSummary(): boolean {
+    const isSummary = ({ extensionPointId, url }: Extension) =>
+      extensionPointId === CONSULTATION_BOARDS && url === 'consultation'
+    return this.descriptor?.offersOneOf(isSummary) ?? true
   }
 
   private extensions(point: string, type: string): Extension[] {

@@ -4,8 +4,10 @@ import { describe, expect, it, vi } from 'vitest'
 import { cases } from '../../sandbox/server/hospital/cases'
 import { aClinicalPage, dashboardOf } from '../../tests/device/clinicalPage'
 import { platforms } from '../../tests/device/testDevice'
+import { CONSULTATION_BOARDS } from './clinicalAppConfigService'
 import { patientsLink } from './header/backLinks'
 import { DASHBOARD, SEARCH, VISIT } from './routing'
+import { VisitHeaderController } from './visit/visitHeaderController'
 
 const { child, inpatient, tuberculosis } = cases
 const heading = () => screen.getByRole('heading', { level: 1 }).textContent
@@ -44,6 +46,27 @@ describe('addresses', () => {
     expect(page.clinicalAppConfigService.getConsultationBoardLink()).toBe(
       dashboardOf(child, `/concept-set-group/observations${boardQuery.replace('first', enrolment)}`),
     )
+  })
+
+  it('lead a person who may open only some of the boards to these, from the dashboard and from a visit', async () => {
+    const board = { extensionPointId: CONSULTATION_BOARDS, type: 'link' }
+    const forOthers = { ...board, requiredPrivilege: 'app:clinical:other' }
+    const files = {
+      'extension.json': {
+        findings: { ...forOthers, url: 'concept-set-group/observations', default: true },
+        summary: { ...forOthers, url: 'consultation' },
+        drugs: { ...board, url: 'treatment', extensionParams: { tabConfigName: 'longTermMedicines' } },
+      },
+    }
+    const { open, page } = await aClinicalPage({ files })
+    const { visitHistory, ...inputs } = await open(dashboardOf(tuberculosis))
+    const route = dashboardOf(tuberculosis, '/treatment?encounterUuid=active&tabConfigName=longTermMedicines')
+    expect(page.clinicalAppConfigService.getConsultationBoardLink()).toBe(route)
+    const follow = vi.spyOn(page.navigation, 'follow').mockReturnValue()
+    new VisitHeaderController(page, { ...inputs, visitHistory }).openConsultation({ inNewWindow: true })
+    expect(follow).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/\/treatment\?.*tabConfigName/), {
+      inNewWindow: true,
+    })
   })
 })
 

@@ -32,7 +32,7 @@ export const VisitHeader = screen(
         {controller.offersConsultation && (
           <ConsultationButtons
             onOpen={() => controller.openConsultation()}
-            onOpenBeside={() => controller.openConsultationInNewTab()}
+            onOpenBeside={() => controller.openConsultation({ inNewWindow: true })}
           />
         )}
         <ControlPanelToggle />

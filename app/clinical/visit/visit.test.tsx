@@ -46,7 +46,7 @@ it('leads to the dashboard and into the consultation of the same enrolment', asy
   const header = new VisitHeaderController(page, inputs)
   header.gotoPatientDashboard()
   header.openConsultation()
-  expect(follow.mock.calls.flat()).toEqual([
+  expect(follow.mock.calls.map(([address]) => address)).toEqual([
     `#${dashboardOf(tuberculosis, query)}`,
     `#${dashboardOf(tuberculosis, `/concept-set-group/observations${query}`)}`,
   ])

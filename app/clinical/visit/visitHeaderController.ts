@@ -26,15 +26,10 @@ export class VisitHeaderController {
     if (this.services.contextChangeHandler.execute().allow) this.services.navigation.follow(this.addressOf())
   }
 
-  openConsultation(): void {
+  openConsultation({ inNewWindow = false } = {}): void {
     const { clinicalController, navigation } = this.services
     clinicalController.collapseControlPanel()
-    navigation.follow(this.addressOf(this.firstBoard?.url, this.firstBoard?.extensionParams))
-  }
-
-  openConsultationInNewTab(): void {
-    this.services.clinicalController.collapseControlPanel()
-    this.services.navigation.follow(this.addressOf('concept-set-group/observations'), { inNewWindow: true })
+    navigation.follow(this.addressOf(this.firstBoard?.url, this.firstBoard?.extensionParams), { inNewWindow })
   }
 
   /** With the encounter and the enrolment of this page: without them the consultation would be made anew. */
