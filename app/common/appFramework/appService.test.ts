@@ -85,9 +85,13 @@ describe('the clinical page', () => {
     expect((await start('doctor', 'Doctor123')).getConfigValue('program')).toBe('as given')
   })
 
-  it('blames no page file for a server that doesn’t answer', async () => {
+  it.each([
+    ['a page file', configPath('visit.json')],
+    ['its changes', overridePath('visit.json')],
+  ])('stays closed, and blames no file, while the server answers nothing for %s', async (_, request) => {
     const { appService, messagingService } = await device.logIn('doctor', 'Doctor123')
-    device.server.faults.add({ request: configPath('visit.json'), cut: true })
+    device.server.faults.add({ request, cut: true })
+    answer(configPath('visit.json'), { shouldOverRideConfig: true })
     await expect(appService.initApp('clinical', {}, undefined, ['visit'])).rejects.toMatchObject({ status: -1 })
     expect(messagingService.messages.error).toEqual([])
   })

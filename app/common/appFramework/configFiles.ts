@@ -1,4 +1,4 @@
-import { failureStatus, type RequestOptions } from '../page/http/http'
+import { failureStatus, NO_ANSWER, type RequestOptions } from '../page/http/http'
 import type { MessagingService } from '../page/messages/messages'
 import type { Envelope } from '../records/common'
 import { BrokenFile, recordIn } from '../util/brokenFile'
@@ -46,12 +46,16 @@ export class ConfigFiles {
     return { base, custom: loadConfigService.holdsMerged ? base : await this.changes(path, contextPath) }
   }
 
-  /** Changes that cannot be read are left out. Of a broken file the person is told: the page follows other rules. */
+  /**
+   * Changes that cannot be read are left out. Of a broken file the person is told: the page follows other rules. Without
+   * an answer nobody knows what these are, and a page that opened would go on without them for a day.
+   */
   private async changes(path: string, contextPath: string): Promise<ConfigContent | null> {
     const { constants, messagingService } = this.services
     try {
       return await this.content(constants.customUrl + path, `the override of ${path}`, contextPath)
     } catch (failure) {
+      if (failureStatus(failure) === NO_ANSWER) throw failure
       if (failure instanceof BrokenFile) messagingService.showMessage('error', String(failure))
       return null
     }
