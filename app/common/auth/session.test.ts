@@ -297,6 +297,14 @@ describe('the rights of the user', () => {
     expect(await reasonOf(logIn('nurse', 'Nurse123'))).toBe(outcome)
   })
 
+  it('record in the name of the provider that has replaced a retired one', async () => {
+    const results = [{ uuid: 'old', retired: true }, { uuid: 'new' }]
+    server.faults.add({ request: 'GET *provider', status: 200, body: { results } })
+    const { session, sessionService } = await logIn('nurse', 'Nurse123')
+    await sessionService.loadProviders()
+    expect(session.currentProvider?.uuid).toBe('new')
+  })
+
   it.each([
     ['17-4 - Asha Rawal-Dhami', 'Asha Rawal-Dhami'],
     ['nurse-Hema', 'Hema'],

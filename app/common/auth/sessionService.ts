@@ -23,7 +23,7 @@ import { PreviousUser, type UserRecords } from './login/previousUser'
 import { StoredPassword } from './login/storedPassword'
 import { SessionFailure } from './sessionFailure'
 import { User } from './user'
-import type { UserService } from './userService'
+import { isActive, type UserService } from './userService'
 
 type Place = Pick<NamedRecord, 'uuid' | 'display'>
 
@@ -40,7 +40,6 @@ interface Services {
 
 const PATH = { path: '/' }
 const A_WEEK = { ...PATH, expires: 7 }
-const isActive = ({ retired }: ProviderRecord) => !retired || retired === 'false'
 
 /** A record that is not to be had is an outcome to decide on; any other failure stays one. */
 function asNothing(failure: unknown): null {

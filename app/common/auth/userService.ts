@@ -30,9 +30,14 @@ function providerName({ display }: ProviderRecord): string | undefined {
   return name?.trim()
 }
 
-/** Nothing for a user who has no provider. */
+export const isActive = ({ retired }: ProviderRecord) => !retired || retired === 'false'
+
+/**
+ * Nothing for a user who has no provider. The first is the one in whose name everything is recorded, so those that the
+ * hospital has given up come last.
+ */
 function withName(answer: Results<ProviderRecord>): Results<ProviderRecord> | null {
-  const [provider, ...others] = answer.results
+  const [provider, ...others] = answer.results.toSorted((one, other) => Number(isActive(other)) - Number(isActive(one)))
   return provider ? { ...answer, results: [{ ...provider, name: providerName(provider) }, ...others] } : null
 }
 
