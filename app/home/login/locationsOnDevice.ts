@@ -1,5 +1,6 @@
 import { InitialSyncStatus } from '../../common/offline/initialSyncStatus'
 import type { LoginLocation } from '../../common/records/metadata'
+import type { LoginInformation } from '../../common/records/user'
 import { diagnosticLog } from '../../common/util/diagnosticLog'
 import type { HomeServices } from '../homeServices'
 
@@ -24,4 +25,19 @@ export async function locationsOnDevice(
     diagnosticLog('The locations of this device could not be told', failure)
     return locations
   }
+}
+
+/**
+ * Where this device has logged in last, if that has left the hospital's list since. All its records are still here, and
+ * a new location can't be set up without the server.
+ */
+export async function formerLocations(
+  services: Services,
+  username: string,
+  locations: readonly LoginLocation[],
+): Promise<readonly LoginLocation[]> {
+  const { constants, offlineService } = services
+  const last = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation
+  if (!last || locations.some(({ uuid }) => uuid === last.uuid)) return []
+  return locationsOnDevice(services, username, [last])
 }

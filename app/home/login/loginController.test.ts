@@ -18,10 +18,10 @@ beforeEach(async () => {
   device = await aDevice()
 })
 
-function open(parameters = {}) {
+function open(parameters = {}, locations = [ward, opd]) {
   const services = device.openPage()
   services.navigation.parameters = parameters
-  const login = new LoginController(services, { initialData: { locations: [ward, opd], locales: [] } })
+  const login = new LoginController(services, { initialData: { locations, locales: [] } })
   const logIn = (values: object) => {
     Object.assign(login.loginInfo, values)
     return login.login()
@@ -294,6 +294,21 @@ describe('login', () => {
       expect([login.sentences, openPage.mock.calls]).toEqual([[], [['#/dashboard', { replace: true }]]])
       expect(services.offlineService.getItem('currentDbName')).toBe('Ward 7_db')
     }
+  })
+
+  it('without the server goes on at a location that has left the list of the hospital', async () => {
+    const { offlineService } = await device.logIn('nurse', 'Nurse123', ward)
+    offlineService.setItem('allowMultipleLoginLocation', true)
+    await device.openPage().offlineConfigInitialization()
+    offlineService.setItem('eventLogCategories', ['patient'])
+    offlineService.setItem('initialSyncStatus', { 'Ward 7_db': { ward: 'complete' } })
+    device.loseServer()
+    const { logIn, login, openPage, services } = open({}, [opd])
+    await logIn({ ...nurse, currentLocation: opd })
+    expect([login.sentences.at(-1), login.locations]).toEqual(['LOGIN_LABEL_LOCATIONS_ON_DEVICE', [opd, ward]])
+    await login.login()
+    expect(openPage).toHaveBeenCalledExactlyOnceWith('#/dashboard', { replace: true })
+    expect(services.offlineService.getItem('currentDbName')).toBe('Ward 7_db')
   })
 
   it('calls a password wrong only when the server has said so', async () => {

@@ -7,7 +7,7 @@ import { HttpFailure, isWithoutAnswer } from '../../common/page/http/http'
 import { model } from '../../common/page/model'
 import type { LoginLocation } from '../../common/records/metadata'
 import type { HomeServices } from '../homeServices'
-import { locationsOnDevice } from './locationsOnDevice'
+import { formerLocations, locationsOnDevice } from './locationsOnDevice'
 import { type LoginData, readLoginData } from './loginInitialization'
 import { isOwnPage } from './ownPage'
 import { pageAfterLogin } from './pageAfterLogin'
@@ -181,6 +181,7 @@ export class LoginController {
   private async requireOnDevice(username: string, location: LoginLocation, lastUuid: string | null): Promise<void> {
     if ((await locationsOnDevice(this.services, username, [location])).length) return
     await this.services.sessionService.destroy()
+    this.locations = [...this.locations, ...(await formerLocations(this.services, username, this.locations))]
     this.usableLocations = await locationsOnDevice(this.services, username, this.locations)
     const offered = this.usableLocations.find(({ uuid }) => uuid === lastUuid) ?? this.usableLocations[0]
     if (offered) this.loginInfo.currentLocation = offered
