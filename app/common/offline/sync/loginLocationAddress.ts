@@ -16,10 +16,16 @@ interface Services extends StoreChoice {
 /** As many as the places of one name in a country can be. */
 const LIMIT = 5000
 
+const levelsOf = async (services: StoreChoice) =>
+  (await storeOf(services).getReferenceData<readonly AddressLevel[]>('AddressHierarchyLevels'))?.data ?? []
+
+/** Where a login location lies, in its own words: they tell whether it has been moved. */
+export const loginLocationPlace = async (services: StoreChoice, location: Location): Promise<string> =>
+  (await levelsOf(services)).map(({ addressField }) => location[addressField] ?? '').join('\n')
+
 /** The server's identifier of the place in which a login location lies; nothing when it can't be told. */
 export async function loginLocationAddress(services: Services, location: Location): Promise<string | undefined> {
-  const levels =
-    (await storeOf(services).getReferenceData<readonly AddressLevel[]>('AddressHierarchyLevels'))?.data ?? []
+  const levels = await levelsOf(services)
   const level = levels.findLastIndex(({ addressField }) => (location[addressField] ?? null) !== null)
   const addressField = levels[level]?.addressField
   const searchString = addressField && location[addressField]

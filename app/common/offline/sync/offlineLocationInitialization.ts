@@ -1,42 +1,86 @@
+import { HttpFailure } from '../../page/http/http'
+import type { Results } from '../../records/common'
 import type { LoginInformation, ProviderRecord } from '../../records/user'
 import { allEnded } from '../../util/calls/allEnded'
 import type { Constants } from '../../util/constants/constants'
+import { InitialSyncStatus } from '../initialSyncStatus'
 import type { OfflineService } from '../offlineService'
 import { type StoreChoice, storeOf } from '../store/storeOf'
+import { logErrorAnswer } from './download'
 import type { EventLogService } from './eventLogService'
 import { inTurn } from './inTurn'
-import { loginLocationAddress } from './loginLocationAddress'
+import type { LoggingService } from './loggingService'
+import { loginLocationAddress, loginLocationPlace } from './loginLocationAddress'
 import { keepFormerPlace } from './pull/loadedFiles'
 
+type Location = LoginInformation['currentLocation']
+type Filters = Readonly<Record<string, readonly string[]>>
+
 interface Services extends StoreChoice {
-  readonly constants: Pick<Constants, 'LoginInformation'>
+  readonly constants: Pick<Constants, 'defaultVellicoDb' | 'LoginInformation'>
   readonly eventLogService: EventLogService
+  readonly loggingService: Pick<LoggingService, 'logSyncError'>
   readonly offlineService: Pick<OfflineService, 'getItem' | 'setItem' | 'isAndroidApp'>
 }
+
+/** By the identifier of a login location, where it lay when the server was asked what concerns it. */
+const PLACES = 'loginLocationPlaces'
+
+const placesIn = ({ offlineService }: Services) =>
+  offlineService.getItem<Readonly<Record<string, string>>>(PLACES) ?? {}
+
+const lastLocation = ({ constants, offlineService }: Services) =>
+  offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation
 
 /**
  * Asks which events of the server's log concern the login location, and keeps that with the marker of each category.
  * Answers the identifier of the location.
  */
 export const offlineLocationInitialization = (services: Services) => async (): Promise<string> => {
-  const { constants, eventLogService, offlineService } = services
-  const location = offlineService.getItem<LoginInformation>(constants.LoginInformation)?.currentLocation
-  const provider = offlineService.getItem<{ readonly results: readonly ProviderRecord[] }>('providerData')?.results[0]
-  if (!location || !provider) throw new Error('Nobody who can record anything is logged in')
-  const address = await loginLocationAddress(services, location)
-  const categories = await eventLogService.getEventCategoriesToBeSynced()
-  const { data: filters } = await eventLogService.getFilterForCategoryAndLoginLocation(
-    provider.uuid,
-    address,
-    location.uuid,
-  )
+  const location = lastLocation(services)
+  if (!location) throw new Error('Nobody is logged in at a location')
+  const categories = await services.eventLogService.getEventCategoriesToBeSynced()
+  const filters = await askFilters(services, location)
   // A download in another window would write its markers back without the new filters.
-  await inTurn(() =>
-    allEnded(Object.entries(filters).map(([category, values]) => addFilters(services, category, values))),
-  )
+  await inTurn(() => keepFilters(services, location, filters))
   // Last, because a device that has them counts as prepared.
-  offlineService.setItem('eventLogCategories', categories.data)
+  services.offlineService.setItem('eventLogCategories', categories.data)
   return location.uuid
+}
+
+/**
+ * The hospital can have moved the login location to another area since its first download. The people there would be
+ * missing, and registered a second time. To be called within a synchronisation.
+ */
+export const followLoginLocation = (services: Services) => async (): Promise<void> => {
+  const store = storeOf(services)
+  const [uuid, dbName] = [lastLocation(services)?.uuid, store.getNameOfCurrent()]
+  // Somebody may have logged in elsewhere in another window.
+  if (!dbName || !new InitialSyncStatus(services, dbName, uuid).isComplete) return
+  const locations = await store.getReferenceData<Results<Location>>('LoginLocations')
+  const location = locations?.data.results.find(each => each.uuid === uuid)
+  if (!location || (await loginLocationPlace(services, location)) === placesIn(services)[location.uuid]) return
+  try {
+    await keepFilters(services, location, await askFilters(services, location))
+  } catch (failure) {
+    if (!(failure instanceof HttpFailure)) throw failure
+    // The next run asks again, and what else is new is worth having meanwhile.
+    await logErrorAnswer(services.loggingService, failure)
+  }
+}
+
+async function askFilters(services: Services, location: Location): Promise<Filters> {
+  const { eventLogService, offlineService } = services
+  const provider = offlineService.getItem<{ readonly results: readonly ProviderRecord[] }>('providerData')?.results[0]
+  if (!provider) throw new Error('Nobody who can record anything is logged in')
+  const address = await loginLocationAddress(services, location)
+  return (await eventLogService.getFilterForCategoryAndLoginLocation(provider.uuid, address, location.uuid)).data
+}
+
+async function keepFilters(services: Services, location: Location, filters: Filters): Promise<void> {
+  const place = await loginLocationPlace(services, location)
+  await allEnded(Object.entries(filters).map(([category, values]) => addFilters(services, category, values)))
+  services.offlineService.setItem(PLACES, { ...placesIn(services), [location.uuid]: place })
 }
 
 /**

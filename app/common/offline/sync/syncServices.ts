@@ -11,7 +11,7 @@ import { SchedulerService } from './job/schedulerService'
 import { SyncWatch } from './job/syncWatch'
 import { LoggingService } from './loggingService'
 import { offlineConfigInitialization } from './offlineConfigInitialization'
-import { offlineLocationInitialization } from './offlineLocationInitialization'
+import { followLoginLocation, offlineLocationInitialization } from './offlineLocationInitialization'
 import { offlineReferenceDataInitialization } from './offlineReferenceDataInitialization'
 import { InitSyncInfo } from './pull/initSyncInfo'
 import { OfflineSyncService } from './pull/offlineSyncService'
@@ -21,6 +21,7 @@ import { offlinePush } from './push/offlinePush'
 export interface SyncServices extends QueueServices {
   readonly appUpdateService: AppUpdateService
   readonly eventLogService: EventLogService
+  readonly followLoginLocation: () => Promise<void>
   readonly loggingService: LoggingService
   readonly offlineConfigInitialization: () => Promise<boolean>
   readonly offlineLocationInitialization: () => Promise<string>
@@ -40,6 +41,7 @@ export const syncServices = {
   ...queueServices,
   appUpdateService: AppUpdateService,
   eventLogService: EventLogService,
+  followLoginLocation: asFunction(followLoginLocation).singleton(),
   loggingService: LoggingService,
   offlineConfigInitialization: asFunction(offlineConfigInitialization).singleton(),
   offlineLocationInitialization: asFunction(offlineLocationInitialization).singleton(),

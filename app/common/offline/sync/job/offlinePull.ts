@@ -4,6 +4,7 @@ import { type SynchronisationServices, synchronise } from '../syncOutcome'
 
 interface Services extends SynchronisationServices {
   readonly constants: Pick<Constants, 'offlineErrorMessages'>
+  readonly followLoginLocation: () => Promise<void>
   readonly offlineConfigInitialization: () => Promise<boolean>
   readonly offlineReferenceDataInitialization: (isAuthenticated: boolean) => Promise<void>
   readonly offlineSyncInitialization: (isInitial: boolean) => Promise<void>
@@ -19,6 +20,7 @@ export const offlinePull =
     const pull = async () => {
       const isConfigured = await services.offlineConfigInitialization()
       await services.offlineReferenceDataInitialization(true)
+      if (!isInitial) await services.followLoginLocation()
       await services.offlineSyncInitialization(isInitial)
       // The records are worth having all the same.
       const { openmrsServerError } = services.constants.offlineErrorMessages

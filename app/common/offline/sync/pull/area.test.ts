@@ -2,6 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { createServer } from '../../../../../sandbox/server'
 import type { Account } from '../../../../../sandbox/server/hospital/accounts'
 import type { Hospital } from '../../../../../sandbox/server/hospital/hospital'
+import { locationNamed } from '../../../../../sandbox/server/hospital/locations'
 import { addressOf, villages } from '../../../../../sandbox/server/hospital/places'
 import { Dice, uuidOf } from '../../../../../sandbox/server/hospital/seed'
 import { aDevice, platforms } from '../../../../../tests/device/testDevice'
@@ -65,6 +66,23 @@ class Colleagues {
     this.hospital.changePatient({ ...patient, person: { ...patient.person, ...changes } })
   }
 }
+
+it('a device gets the patients of the area to which the hospital has moved its login location', async () => {
+  const server = createServer({ patients: PATIENTS })
+  const device = await aDevice({ server })
+  await device.setUp('nurse', 'Village Clinic')
+  const { population } = server.hospital
+  const areas = (await device.store.getMarker('patient'))?.filters ?? []
+  const areaOf = (number: number) => population.villageAt(number).parent?.code ?? ''
+  const elsewhere = Array.from({ length: PATIENTS }, (_, number) => number).find(each => !areas.includes(areaOf(each)))
+  const number = Number(elsewhere)
+  const isStored = async () => Boolean(await device.store.getPatientByUuid(population.uuidAt(number)))
+  const before = await isStored()
+  const results = [{ ...locationNamed('Village Clinic'), ...addressOf(population.villageAt(number)) }]
+  server.faults.add({ request: 'GET *v1/location', status: 200, body: { results } })
+  await device.openPage().offlinePull()
+  expect([before, await isStored()]).toEqual([false, true])
+})
 
 const seeds = [5, 6, 9]
 
