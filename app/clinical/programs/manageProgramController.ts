@@ -1,4 +1,4 @@
-import { activeStateOf, type Enrolment } from '../../common/domain/programs/enrolment'
+import { activeStateOf, contentOf, type Enrolment } from '../../common/domain/programs/enrolment'
 import type { AttributeTypeRecord } from '../../common/domain/registration/attributeTypeMapper'
 import { HttpFailure } from '../../common/page/http/http'
 import { Load } from '../../common/page/load/load'
@@ -46,11 +46,6 @@ export class ManageProgramController {
   private outdated: Rows | undefined = undefined
   /** The outdated rows keep their place on the screen meanwhile, but not after a failure. */
   isReloading = false
-  /**
-   * A request has failed, and the server may yet have stored it: its answer was lost, or the browser has repeated it and
-   * only the repetition was refused.
-   */
-  private isInDoubt = false
 
   constructor(
     private readonly services: Services,
@@ -205,8 +200,8 @@ export class ManageProgramController {
 
   /** A row whose enrolment is as before keeps what is being typed there. */
   private rowsOf(enrolments: readonly Enrolment[]): EnrolmentRow[] {
-    const before = new Map(this.allRows.map(row => [JSON.stringify(row.enrolment), row]))
-    return enrolments.map(enrolment => before.get(JSON.stringify(enrolment)) ?? new EnrolmentRow(enrolment))
+    const before = new Map(this.allRows.map(row => [contentOf(row.enrolment), row]))
+    return enrolments.map(enrolment => before.get(contentOf(enrolment)) ?? new EnrolmentRow(enrolment))
   }
 
   /** A refusal leaves all as it was typed, and a save what was typed elsewhere. */
@@ -218,7 +213,7 @@ export class ManageProgramController {
     try {
       await singleSubmit.run(async () => {
         messagingService.hideMessages('error')
-        if (this.isInDoubt && (await spinner.forPromise(this.hasMissedChange()))) {
+        if (await spinner.forPromise(this.hasMissedChange())) {
           void this.reload()
           return this.refuse('PROGRAM_CHANGED_MEANWHILE_KEY')
         }
@@ -229,20 +224,22 @@ export class ManageProgramController {
       })
     } catch (failure) {
       if (!(failure instanceof HttpFailure)) throw failure
-      this.isInDoubt = true
       this.refuse(
         (failure.data as Refused | undefined)?.error?.fieldErrors?.states?.[0]?.message || 'PROGRAM_SAVE_FAILED_KEY',
       )
     }
   }
 
+  /**
+   * A save carries the whole enrolment: it would take back what a colleague has changed since, and let go on what she has
+   * ended. Nor does the server mind a second enrolment, be it hers or that of an earlier try whose answer was lost.
+   */
   private async hasMissedChange(): Promise<boolean> {
     const { activePrograms, endedPrograms } = await this.services.programService.getPatientPrograms(
       this.inputs.patient.uuid,
     )
-    this.isInDoubt = false
-    const shown = this.allRows.map(row => row.enrolment)
-    return JSON.stringify([...activePrograms, ...endedPrograms]) !== JSON.stringify(shown)
+    const textOf = (enrolments: readonly Enrolment[]) => enrolments.map(contentOf).sort().join()
+    return textOf([...activePrograms, ...endedPrograms]) !== textOf(this.allRows.map(row => row.enrolment))
   }
 
   private async reload(): Promise<void> {

@@ -1,7 +1,8 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
-import { referrers } from '../../../sandbox/server/hospital/programs/catalogue'
+import type { Account } from '../../../sandbox/server/hospital/accounts'
+import { programs, referrers } from '../../../sandbox/server/hospital/programs/catalogue'
 import { aDevice, asValues, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
 import { Programs } from '../../common/displayControls/programs/Programs'
 import { ServicesContext } from '../../common/page/screen'
@@ -299,7 +300,46 @@ describe('an active enrolment', () => {
   })
 })
 
+describe('while a colleague works on the same programs', () => {
+  const CHANGED = 'The programs have changed on the server, perhaps by your last try. Check them before you go on.'
+  const byColleague = () => {
+    const { accounts, enrolments } = device.server.hospital
+    return [enrolments, accounts.find(({ username }) => username === 'nurse') as Account] as const
+  }
+
+  it('a save leaves what she has ended as it is, and shows it', async () => {
+    const row = await edit()
+    await userEvent.clear(row.getByLabelText('Treatment supporter'))
+    const [enrolments, nurse] = byColleague()
+    const { uuid = '', program } = atServer('Tuberculosis') ?? {}
+    const died = program?.outcomesConcept.setMembers.find(({ display }) => display === 'Died')
+    enrolments.update(uuid, { outcome: died?.uuid }, nurse)
+    await press('Save')
+    await waitFor(() => expect(screen.getByRole('region', { name: 'Past programs' }).textContent).toContain('Died'))
+    expect([atServer('Tuberculosis')?.outcome, errors()]).toMatchObject([{ display: 'Died' }, [CHANGED]])
+  })
+
+  it('nobody is enrolled twice', async () => {
+    await fillIn('Nutrition Support')
+    const [enrolments, nurse] = byColleague()
+    const program = programs.find(({ name }) => name === 'Nutrition Support')?.uuid ?? ''
+    enrolments.enrol({ patient: patient.uuid, program, dateEnrolled: '2026-11-01T00:00:00.000+0000' }, nurse)
+    for (const said of [CHANGED, 'The patient is already enrolled in this program.']) {
+      await press('Enrol')
+      await waitFor(() => expect(errors()).toContain(said))
+      await screen.findByRole('form', { name: 'Nutrition Support' })
+    }
+    expect(posts()).toEqual([])
+  })
+})
+
 describe('without an answer', () => {
+  /** To the question that follows a save; the one before it is answered. */
+  const failAfterSave = (fault: { status: number; body: string } | { cut: true; times: number }) => {
+    device.server.faults.add({ request: `GET ${ENROLMENTS}`, times: 1 })
+    device.server.faults.add({ request: `GET ${ENROLMENTS}`, ...fault })
+  }
+
   it.each(['*/program', '*/programattributetype', ENROLMENTS])(
     'to %s enrolling is not offered until it has come',
     async request => {
@@ -341,7 +381,7 @@ describe('without an answer', () => {
 
   it('after a save that succeeded, the outdated rows go and the widget says why', async () => {
     await edit()
-    device.server.faults.add({ request: `GET ${ENROLMENTS}`, status: 200, body: '<html>Maintenance</html>' })
+    failAfterSave({ status: 200, body: '<html>Maintenance</html>' })
     await press('Save')
     await screen.findByText('The programs could not be loaded.')
     expect([screen.queryAllByRole('form'), screen.queryByText('Enrol in a program')]).toEqual([[], null])
@@ -352,7 +392,7 @@ describe('without an answer', () => {
     await press('Edit', form('Tuberculosis'))
     await userEvent.type(form('Tuberculosis').getByLabelText('Treatment supporter'), ' and Mina')
     const typed = form('Tuberculosis').getByLabelText<HTMLInputElement>('Treatment supporter').value
-    device.server.faults.add({ request: `GET ${ENROLMENTS}`, cut: true, times: 1 })
+    failAfterSave({ cut: true, times: 1 })
     await userEvent.click(entry.getByRole('button', { name: 'Enrol' }))
     await userEvent.click(await screen.findByRole('button', { name: 'Try again' }))
     await screen.findByRole('form', { name: 'Nutrition Support' })

@@ -57,7 +57,7 @@ export interface PatientProgramRecord extends Retirable {
   readonly program: ProgramRecord
   readonly dateEnrolled: string | null
   readonly dateCompleted?: string | null
-  readonly outcome?: { readonly display?: string } | null
+  readonly outcome?: { readonly uuid?: string; readonly display?: string } | null
   readonly location?: string | { readonly display?: string; readonly name?: string } | null
   readonly states?: readonly PatientStateRecord[] | null
   readonly attributes?: readonly ProgramAttributeRecord[] | null

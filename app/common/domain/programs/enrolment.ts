@@ -35,3 +35,20 @@ export function getMaxAllowedDate(states: readonly PatientStateRecord[]): string
   const starts = states.map(({ startDate }) => instantOf(startDate)).filter(Boolean)
   return DateUtil.getDateWithoutTime(new Date(Math.min(DateUtil.now().getTime(), ...starts)))
 }
+
+const identityOf = (value: unknown) => (value instanceof Object && 'uuid' in value ? value.uuid : value)
+
+/**
+ * All that anybody can change of an enrolment, as a text to compare. The server lists states and attributes in any
+ * order.
+ */
+export function contentOf({ uuid, dateEnrolled, dateCompleted, outcome, states, attributes }: Enrolment): string {
+  const entries = [
+    ...states.map(state => [state.uuid, state.voided, state.startDate, state.endDate]),
+    ...attributes.map(attribute => [attribute.uuid, attribute.voided, identityOf(attribute.value)]),
+  ]
+  return JSON.stringify([
+    [uuid, dateEnrolled, dateCompleted, outcome?.uuid],
+    entries.map(entry => JSON.stringify(entry)).sort(),
+  ])
+}

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
 import { list } from '../../page/model'
 import { useServices } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
@@ -22,10 +23,14 @@ export function createConfirmBox(): ConfirmBox {
   return Object.assign((config: ConfirmBoxConfig) => void open.push(config), { open })
 }
 
-/** Belongs into the frame of every page whose screens ask this way. */
+/**
+ * Belongs into every screen that asks this way. A question goes with its screen: over the next patient's it would be
+ * taken for hers.
+ */
 export const ConfirmBoxes = observer(() => {
   const { open } = useServices<{ confirmBox: ConfirmBox }>().confirmBox
   const translate = useTranslate()
+  useEffect(() => () => void open.splice(0), [open])
   const config = open.at(-1)
   if (!config) return null
   const { scope, actions, className } = config

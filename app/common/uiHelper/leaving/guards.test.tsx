@@ -127,15 +127,21 @@ it('covers the page during each state change, however it ends', async () => {
   )
 })
 
-it('offers one button for each action of a confirm box, and lets the action close it', async () => {
-  show(<ConfirmBoxes />)
+it('offers one button for each action of a confirm box, which the action closes, and so does leaving its screen', async () => {
   const remove = vi.fn((close: () => void) => close())
-  act(() =>
-    page.services.confirmBox({
-      scope: { message: 'Delete the program?', cancel: () => undefined, delete: remove },
-      actions: ['cancel', 'delete'],
-    }),
-  )
+  const ask = () =>
+    act(() =>
+      page.services.confirmBox({
+        scope: { message: 'Delete the program?', cancel: () => undefined, delete: remove },
+        actions: ['cancel', 'delete'],
+      }),
+    )
+  const { unmount } = show(<ConfirmBoxes />)
+  ask()
+  unmount()
+  show(<ConfirmBoxes />)
+  expect(screen.queryByRole('dialog')).toBeNull()
+  ask()
   expect(screen.getByText('Delete the program?')).toBeTruthy()
   await userEvent.click(screen.getByRole('button', { name: 'cancel' }))
   expect(screen.getAllByRole('button').map(button => button.id)).toEqual(['', 'cancel', 'delete'])

@@ -88,8 +88,10 @@ function withAttribute(attributes: Kept['attributes'], sent: WrittenAttribute): 
   return [...others, { uuid: randomUUID(), attributeType, value, voided: false }]
 }
 
+/** What is sent as `null` is taken away: an enrolment that has ended goes on without its outcome. */
 function withOutcome(enrolment: Kept, { outcome: uuid, dateCompleted: sentEnd }: EnrolmentUpdate): Kept {
-  if (!uuid) return enrolment
+  if (uuid === undefined) return enrolment
+  if (!uuid) return { ...enrolment, outcome: null, dateCompleted: sentEnd ? dated(sentEnd) : null }
   const outcome = enrolment.program.outcomesConcept.setMembers.find(one => one.uuid === uuid && !one.retired)
   if (!outcome) throw new FieldRefusal('outcome', 'The program has no such outcome')
   const dateCompleted = dated(sentEnd)
@@ -111,11 +113,10 @@ export class Enrolments {
     return [...this.kept.values()].filter(({ patient, voided }) => patient.uuid === patientUuid && !voided)
   }
 
+  /** Also a second time in the same program. */
   enrol(sent: NewEnrolment, user: Account): Kept {
     const program = programs.find(({ uuid }) => uuid === sent.program)
     if (!program || !momentOf(sent.dateEnrolled)) throw new FieldRefusal('program', 'A program and a date are needed')
-    if (this.of(sent.patient).some(other => other.program === program && !other.dateCompleted))
-      throw new FieldRefusal('program', 'The patient is in this program already')
     const enrolment: Kept = {
       uuid: randomUUID(),
       display: program.name,
