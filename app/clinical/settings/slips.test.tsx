@@ -210,6 +210,32 @@ it('shows what is right beside a slip, and a section whose looks alone are wrong
   ])
 })
 
+it('leaves to a file what its override doesn’t say, and names what both of them lack', async () => {
+  const board = { extensionPointId: 'org.zanvik.clinical.consultation.board' }
+  const note = { type: 'custom', config: { template: '<p>Wash your hands</p>' } }
+  const { device, errors, open, page } = await aClinicalPage({
+    files: {
+      'extension.json': { shouldOverRideConfig: true, orders: { ...board, type: 'link', url: 'orders', order: 1 } },
+      'dashboard.json': {
+        shouldOverRideConfig: true,
+        own: { title: 'Own', displayByDefault: true, sections: { note } },
+      },
+    },
+  })
+  const changes = {
+    'extension.json': { orders: { ...board, order: 3 }, own: { ...board, type: 'link', order: 'first' } },
+    'dashboard.json': { own: { sections: { note: { type: 'custom', title: 'Hygiene' } } } },
+  }
+  for (const [name, body] of Object.entries(changes))
+    device.server.faults.add({ request: `/implementation_config/*/clinical/${name}`, status: 200, body })
+  await open(dashboardOf(cases.longTerm))
+  expect(errors()).toEqual([
+    messageOf('A number is expected, in the override of clinical/extension.json: own.order'),
+    expect.stringMatching(/^Incorrect.* expected, in clinical\/extension.json: own.url$/),
+  ])
+  expect(page.clinicalAppConfigService.getAllConsultationBoards()).toMatchObject([{ url: 'orders', order: 3 }, board])
+})
+
 it('offers no drug unit or route that the server would refuse, and leaves no list empty', async () => {
   const inputOptionsConfig = {
     routes: ['Orral'],

@@ -148,18 +148,30 @@ export class AppService {
     const file = await this.files.find(path, this.contextPath)
     if (!file || Object.keys(file.base).length === 0) return
     try {
-      // A device has one file, which is the override of itself.
-      const override = sameRecord(file.base, file.custom) ? path : `the override of ${path}`
-      use(this.usable(file.base, path), file.custom && this.usable(file.custom, path, override))
+      use(...this.usableParts(file, path))
       this.noteNames(path, file)
     } catch (failure) {
       throw new BrokenFile(failure, path)
     }
   }
 
-  private usable<T extends object>(content: T, path: string, file = path): T {
+  /** What the file lacks may stand in its override, and the other way round. */
+  private usableParts({ base, custom }: ConfigFile, path: string): [ConfigContent, ConfigContent | null] {
+    const { configFaults, fileKinds, mergeService } = this.services
+    // A device has one file, which is the override of itself.
+    if (!custom || sameRecord(base, custom)) return [this.usable(base, path), null]
+    const kind = kindOf(fileKinds, path)
+    const parts: [ConfigContent, ConfigContent] = [
+      usable(base, kind, path, configFaults, 'held'),
+      usable(custom, kind, `the override of ${path}`, configFaults, 'held'),
+    ]
+    usable(mergeService.merge(...parts), kind, path, configFaults, 'lacking')
+    return parts
+  }
+
+  private usable<T extends object>(content: T, path: string): T {
     const { configFaults, fileKinds } = this.services
-    return usable(content, kindOf(fileKinds, path), file, configFaults)
+    return usable(content, kindOf(fileKinds, path), path, configFaults)
   }
 
   private noteNames(path: string, { base, custom }: ConfigFile): void {

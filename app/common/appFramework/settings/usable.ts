@@ -10,14 +10,27 @@ type Tree = Record<string, unknown>
 const holderIn = (content: object, path: readonly string[]) =>
   path.reduce<Tree>((holder, name) => holder[name] as Tree, content as Tree)
 
+/** What is wrong with a file's settings: all of it, only what they hold, or only what they lack. */
+type Concern = 'all' | 'held' | 'lacking'
+
+const isHeld = (content: object, path: readonly string[]) =>
+  path.reduce<unknown>((holder, name) => (holder as Tree | null | undefined)?.[name], content) != null
+
 /**
  * The content of a file without what can't be used, each slip being told. A part that makes no sense without a setting
  * stays, marked by `isFaulty`, for its screen to say so in its place.
  */
-export function usable<T extends object>(content: T, kind: Kind | undefined, file: string, faults: ConfigFaults): T {
+export function usable<T extends object>(
+  content: T,
+  kind: Kind | undefined,
+  file: string,
+  faults: ConfigFaults,
+  concern: Concern = 'all',
+): T {
   const slips: (readonly [path: readonly string[], part?: readonly string[]])[] = []
   const numbers: (readonly [meant: number, path: readonly string[]])[] = []
   const slip = (expected: string, path: readonly string[], part?: readonly string[]) => {
+    if (concern !== 'all' && isHeld(content, path) !== (concern === 'held')) return
     slips.push([path, part])
     faults.tell(`${expected} is expected`, placeIn(file, path))
   }
