@@ -1,4 +1,4 @@
-import { reachPatientList } from './clinicalSteps'
+import { expectPatientList, reachPatientList } from './clinicalSteps'
 import { expect, test } from './sandbox'
 import { expectLauncher, logIn, logOut, loseServer, reachLauncher } from './steps'
 
@@ -35,6 +35,21 @@ test('without the server the nurse gets in again, and nobody else, whoever has u
   await expect(refusal).toHaveText(/^The server could not be reached. Without it, only the person/)
   await logIn(page, 'Nurse', 'Nurse123')
   await expectLauncher(page)
+})
+
+test('in the online client the next person gets in after one who may not have what the first screen needs', async ({
+  page,
+  sandbox,
+}) => {
+  const body = { error: { message: 'Privileges required: Get Order Types' } }
+  const allow = sandbox.server.faults.add({ request: '*/ordertype', status: 403, body })
+  await page.goto(`${sandbox.address}/online/home/index.html`)
+  await logIn(page, 'nurse', 'Nurse123')
+  await expect(page.getByText('Privileges required: Get Order Types')).toBeVisible()
+  await page.getByRole('button', { name: 'Log out' }).click()
+  allow()
+  await logIn(page, 'doctor', 'Doctor123')
+  await expectPatientList(page)
 })
 
 test('a logout ends the work in every window, and neither Back nor the error log lets anybody in', async ({

@@ -14,6 +14,7 @@ import { setByServer } from '../common/util/dates/clock'
 import { platform } from '../common/util/platform'
 import './clinical.css'
 import { type ClinicalServices, clinicalServices } from './clinicalServices'
+import { LogOutButton } from './header/PatientListHeader'
 import { prepareDashboard } from './start/prepareDashboard'
 import { runBlock } from './start/runBlock'
 import { FALLBACK_ROUTE, states } from './states'
@@ -27,7 +28,8 @@ function startOnline() {
   page.services.http.onDatedAnswer = setByServer
   runBlock(page.services)
   prepareDashboard(page.services)
-  return startModule(page, CLINICAL)
+  // It has no launcher, where people log out.
+  return startModule(page, { ...CLINICAL, wayOut: <LogOutButton /> })
 }
 
 function startOnDevice() {

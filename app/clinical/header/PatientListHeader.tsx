@@ -1,6 +1,7 @@
 import { logOut } from '../../common/auth/leaving/logOut'
 import { useServices } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
+import { Button } from '../../common/ui/Button'
 import { Menu } from '../../common/ui/Menu'
 import { Bar } from '../../common/ui/page'
 import { ZkBackLinks } from '../../common/uiHelper/leaving/BackLinks'
@@ -9,6 +10,12 @@ import type { PatientContext } from '../start/patientInitialization'
 import { ContextButton } from './ContextButton'
 import { PatientBar } from './PatientBar'
 import { PageNotices, SyncButtons } from './parts'
+
+/** Below a first screen that can't be opened, as for want of a right: the next person here would meet the same. */
+export function LogOutButton() {
+  const services = useServices<ClinicalServices>()
+  return <Button onClick={() => void logOut(services)}>{useTranslate()('HEADER_LABEL_LOGOUT_KEY')}</Button>
+}
 
 /** The online client has no launcher, where these would be. */
 function AccountMenu() {

@@ -1,4 +1,3 @@
-import type { ReactStateDeclaration } from '@uirouter/react'
 import type { ComponentType, ReactNode } from 'react'
 import { loadAfreshOnReturn } from '../auth/leaving/loadAfreshOnReturn'
 import { answerLoginRequests } from '../auth/leaving/loginRequests'
@@ -9,15 +8,13 @@ import { ErrorBoundary } from '../page/errorBoundary'
 import { reportHttpFailures } from '../page/http/httpErrors'
 import { MessagesArea } from '../page/messages/messagesArea'
 import { guardLinks } from '../page/routing/links'
-import { startPage } from '../page/routing/startPage'
+import { type PageScreens, startPage } from '../page/routing/startPage'
 import type { PageServices } from '../page/services'
 import type { RuntimeServices } from './runtimeServices'
 
-interface ScreenModule {
+interface ScreenModule extends Omit<PageScreens, 'frame'> {
   /** Names the page's texts and its configuration: "home", "clinical", "registration" or "offline". */
   readonly app: string
-  readonly states: readonly ReactStateDeclaration[]
-  readonly otherwise: string
   /** Drawn beside every screen of the page, such as the dialog that offers an update. */
   readonly Dialogs?: ComponentType
 }
@@ -35,7 +32,7 @@ const frameWith = (Dialogs?: ComponentType) => (screen: ReactNode) => (
  */
 export async function startModule<S extends PageServices & RuntimeServices>(
   page: Page<S>,
-  { app, states, otherwise, Dialogs }: ScreenModule,
+  { app, Dialogs, ...screens }: ScreenModule,
 ): Promise<void> {
   const { services } = page
   limitContent(services.constants.hostURL)
@@ -51,5 +48,5 @@ export async function startModule<S extends PageServices & RuntimeServices>(
     services.http.pageHeaders['Disable-WWW-Authenticate'] = 'true'
   }
   await services.$zanvikTranslate.init({ app, shouldMerge: true })
-  startPage(page, { states, otherwise, frame: frameWith(Dialogs) })
+  startPage(page, { ...screens, frame: frameWith(Dialogs) })
 }

@@ -1,5 +1,6 @@
 import { RejectType, type StateDeclaration, type Transition, type UIRouter } from '@uirouter/core'
 import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
 import { Button } from '../../ui/Button'
 import { Notice } from '../../ui/Notice'
 import { model } from '../model'
@@ -16,8 +17,12 @@ interface Services {
 export class OpeningController {
   private failed: StateDeclaration | null = null
 
-  constructor(private readonly services: Services) {
-    model(this, { services: false })
+  constructor(
+    private readonly services: Services,
+    /** Drawn below the other try. */
+    readonly inputs: { readonly children?: ReactNode } = {},
+  ) {
+    model(this, { services: false, inputs: false })
   }
 
   start() {
@@ -57,6 +62,7 @@ export const Opening = widget(
         <Button kind="main" onClick={() => controller.retry()}>
           {translate('TRY_AGAIN_KEY')}
         </Button>
+        {controller.inputs.children}
       </main>
     )
   }),

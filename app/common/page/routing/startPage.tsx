@@ -22,12 +22,14 @@ export const routerService = asFunction(createRouter)
   .singleton()
   .disposer(router => router.dispose())
 
-interface PageScreens {
+export interface PageScreens {
   readonly states: readonly ReactStateDeclaration[]
   /** Address of the state to open when the page's address names none. */
   readonly otherwise: string
   /** Drawn around the open state on every screen of the page, such as the message area. */
   readonly frame?: (screen: ReactNode) => ReactNode
+  /** What else is offered, beside another try, when the first screen can't be opened. */
+  readonly wayOut?: ReactNode
 }
 
 /** The states' resolves get the page's services under the token "services". */
@@ -41,14 +43,14 @@ export function registerStates(services: { router: UIRouterReact }, { states, ot
 /** Draws a page. */
 export function startPage<S extends { router: UIRouterReact }>(
   { services }: Page<S>,
-  { states, otherwise, frame = screen => screen }: PageScreens,
+  { states, otherwise, frame = screen => screen, wayOut }: PageScreens,
   element = document.getElementById('page'),
 ): void {
   const { router } = services
   registerStates(services, { states, otherwise })
   const screenPlace = (
     <UIView>
-      <Opening />
+      <Opening>{wayOut}</Opening>
     </UIView>
   )
   if (!element) throw new Error('The page has no element to draw in')
