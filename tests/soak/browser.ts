@@ -5,6 +5,7 @@ import { nativeScript } from '../../sandbox/tablet/nativeScript'
 import { PATIENCE } from '../expect'
 import { markPosts } from './callHeader'
 import type { Device } from './page/device'
+import { RESULTS } from './story'
 
 declare const device: Record<string, (...args: unknown[]) => unknown>
 
@@ -19,17 +20,20 @@ export const WITHOUT_SCREENS = '/services/'
 
 /** In milliseconds. A run of synchronisation waits two minutes for a request that nobody answers, and may meet two. */
 const LONGEST_CALL = 300_000
+const LONGEST_PICTURE = 10_000
 
 /** The device's browser, from one start to its death. It tells the server its name with each request. */
 export class Browser {
   isKilled = false
   private readonly process
   private readonly context
+  /** Where somebody works by fields and buttons. */
+  private screen: Page | undefined
 
   constructor(
     profile: string,
     readonly address: string,
-    name: string,
+    private readonly name: string,
     private readonly isTablet: boolean,
   ) {
     this.process = ownBrowser(profile, [`--user-agent=${name}`, ...(isTablet ? ONE_THREAD : [])])
@@ -39,8 +43,9 @@ export class Browser {
   /** For calls that have no time limit of their own. On a busy machine a whole life may take long, but none of these. */
   async limited<T>(name: string, call: Promise<T>, limit = LONGEST_CALL): Promise<T> {
     const ended = new AbortController()
-    const hangs = pause(limit, undefined, { ref: false, signal: ended.signal }).then(() => {
-      throw new Error(`${this.isKilled ? 'The driver of a killed browser' : 'The device'} hangs in: ${name}`)
+    const hangs = pause(limit, undefined, { ref: false, signal: ended.signal }).then(async () => {
+      const who = this.isKilled ? 'The driver of a killed browser' : 'The device'
+      throw new Error(`${who} hangs in: ${name}. ${await this.tellPlace()}`)
     })
     return Promise.race([call, hangs]).finally(() => {
       hangs.catch(() => undefined)
@@ -48,8 +53,21 @@ export class Browser {
     })
   }
 
-  openPage(path = '/'): Promise<Page> {
-    return this.limited(`opening ${path}`, this.newPage(path))
+  /** Where the screen stands, with a picture of it if it can still draw itself. */
+  async tellPlace(): Promise<string> {
+    const { name, screen } = this
+    if (!screen) return 'No screen is open'
+    const path = `${RESULTS}/${name}.png`
+    const isDrawn = await screen.screenshot({ path, fullPage: true, timeout: LONGEST_PICTURE }).then(
+      () => true,
+      () => false,
+    )
+    return `The screen stands at ${screen.url()}; ${isDrawn ? `see ${path}` : 'it no longer draws itself'}`
+  }
+
+  async openPage(path = '/'): Promise<Page> {
+    this.screen = await this.limited(`opening ${path}`, this.newPage(path))
+    return this.screen
   }
 
   private async newPage(path: string): Promise<Page> {
@@ -73,7 +91,9 @@ export class Browser {
   }
 
   async openWindow(): Promise<Window> {
-    const page = await this.openPage(WITHOUT_SCREENS)
+    const page = await this.limited('opening a window', this.newPage(WITHOUT_SCREENS))
+    // What stands behind another page is drawn once a second, and each press would wait for two drawings.
+    await this.screen?.bringToFront()
     const call = (name: string, args: unknown[]) =>
       this.limited(
         name,
@@ -87,6 +107,13 @@ export class Browser {
 
   close(): Promise<void> {
     return this.process.close()
+  }
+
+  /** Ends a browser in which nothing happens any more: whoever waits for it fails. Answers why. */
+  async giveUp(): Promise<Error> {
+    const place = await this.tellPlace()
+    await this.process.kill()
+    return new Error(`Nothing happens any more. ${place}`)
   }
 
   kill(): Promise<void> {

@@ -33,7 +33,7 @@ const HELD_UP = 7000
 /** About so many calls of a tablet's shell make a save. */
 const CALLS_OF_A_SAVE = 30
 /** In milliseconds: many times what it takes on a busy machine. */
-const LONGEST_LIFE = 1_800_000
+const LONGEST_LIFE = 900_000
 
 /**
  * One device and its hospital: killed while it fills itself, if it is new, killed again and again at work, and at last

@@ -1,7 +1,9 @@
+import { readFileSync } from 'node:fs'
 import { expect, test } from '@playwright/test'
 import type { DrugOrderRecord } from '../../app/common/records/encounter'
 import { anEncounter, aPatient } from '../../app/common/records/testRecords'
 import { builtFolder } from '../buildFirst'
+import { type Browser, WITHOUT_SCREENS } from './browser'
 import { CALL } from './callHeader'
 import { throughServices } from './clinician'
 import { checkArrivals, checkRegistered, compare } from './comparison'
@@ -91,6 +93,17 @@ test('the check of arrivals finds older states and second copies among the posts
   for (const { posts, harms } of cases) expect(checkArrivals(posts).map(({ harm }) => harm)).toEqual(harms)
   expect(checkRegistered([naming('a', 1)], new Set(['asha']))).toEqual([])
   expect(checkRegistered([naming('a', 1)], new Set(['bina']))).toMatchObject([{ harm: 'doubled' }])
+})
+
+test('a round that stands still ends, and tells where', async () => {
+  const staff = {
+    open: (browser: Browser) => browser.openPage(WITHOUT_SCREENS).then(() => new Promise<never>(() => {})),
+  }
+  const soak = await prepareSoak({ ...throughServices(false), staff: () => staff as never }, 20_000)
+  const { failure, story = '' } = await soak.play(1)
+  await soak.close()
+  expect(String(failure)).toMatch(/stands at http.*\/services\/; see .*round-1\.png/)
+  expect(readFileSync(story, 'utf8')).toContain('Life 0 begins')
 })
 
 async function expectNoHarm(way: Way, seeds: readonly number[]) {

@@ -9,6 +9,9 @@ import { Round } from './round'
 import { PACKAGED } from './tablet'
 import type { Way } from './way'
 
+/** In milliseconds: each single step and call of a round has a shorter limit, but not all that it waits for. */
+const LONGEST_SILENCE = 420_000
+
 export interface RoundResult {
   readonly seed: number
   readonly findings: readonly Finding[]
@@ -30,7 +33,7 @@ interface Behind {
  * Builds the page without screens once. Each round has a hospital of its own, known by the name of its browser: the
  * address is the same for all, or they couldn't begin with copies of one device.
  */
-export async function prepareSoak(way: Way) {
+export async function prepareSoak(way: Way, longestSilence = LONGEST_SILENCE) {
   if (!way.keepsOwnTime) letTimePass()
   const hospitals = new Map<string | null, Behind>()
   const fetch = (request: Request, connection: unknown) =>
@@ -50,9 +53,15 @@ export async function prepareSoak(way: Way) {
   async function play(seed: number): Promise<RoundResult> {
     const [name, profile] = [`round-${seed}`, newProfile()]
     cpSync(first, profile, { recursive: true })
-    const round = new Round(seed, way, () => new Browser(profile, address, name, way.isTablet))
+    let browser: Browser | undefined
+    const startBrowser = () => (browser = new Browser(profile, address, name, way.isTablet))
+    const round = new Round(seed, way, startBrowser)
     hospitals.set(name, round.network)
-    const failure = await round.play().catch((reason: unknown) => reason)
+    const standstill = round.story
+      .silence(longestSilence)
+      .then(() => browser?.giveUp() ?? new Error('No browser was started'))
+    const failure = await Promise.race([round.play().catch((reason: unknown) => reason), standstill])
+    round.story.end()
     hospitals.delete(name)
     remove(profile)
     const { findings } = round.ledger

@@ -1,4 +1,3 @@
-import { mkdirSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 import type { Hospital } from '../../../sandbox/server/hospital/hospital'
@@ -9,7 +8,6 @@ import type { Browser, Window } from '../browser'
 import { Treatment } from '../clinician'
 import { ofSecondWindow } from '../consultation'
 import type { Ledger } from '../ledger'
-import { RESULTS } from '../story'
 import type { Staff } from '../way'
 import { workInClinic } from './clinic'
 import { workAtDesk } from './desk'
@@ -87,22 +85,19 @@ export class Doctor implements Staff {
 
   /** Only a server that has asked for a login excuses work that doesn't come to its end. */
   private async endsAtLogin(sitting: Sitting, work: Promise<void>): Promise<boolean> {
-    const { exceptions, page, sentToLogin } = sitting
+    const { browser, exceptions, sentToLogin } = sitting
     const isLeaving = () => sitting.isRefused && Promise.race([sentToLogin, pause(LEAVING, false, { ref: false })])
     const done = work.then(
       () => false,
       async failure => (await isLeaving()) || Promise.reject(failure),
     )
-    const isAtLogin = await Promise.race([done, sentToLogin]).catch(failure => this.giveUp(page, failure))
-    if (isAtLogin && !sitting.isRefused) await this.giveUp(page, new Error('Sent to the login without a reason'))
-    if (exceptions.length > 0) await this.giveUp(page, exceptions[0])
+    const isAtLogin = await Promise.race([done, sentToLogin]).catch(failure => this.giveUp(browser, failure))
+    if (isAtLogin && !sitting.isRefused) await this.giveUp(browser, new Error('Sent to the login without a reason'))
+    if (exceptions.length > 0) await this.giveUp(browser, exceptions[0])
     return isAtLogin
   }
 
-  private async giveUp(page: Page, cause: unknown): Promise<never> {
-    const path = `${RESULTS}/${this.seed}.png`
-    mkdirSync(RESULTS, { recursive: true })
-    await Promise.allSettled([page.screenshot({ path, fullPage: true })])
-    throw new Error(`The screen at ${page.url()} failed; see ${path}`, { cause })
+  private async giveUp(browser: Browser, cause: unknown): Promise<never> {
+    throw new Error(`A step failed. ${await browser.tellPlace()}`, { cause })
   }
 }
