@@ -1,9 +1,5 @@
 import type { NamedRecord } from '../records/common'
-
-interface ConceptName {
-  readonly name: string
-  readonly conceptNameType?: string | null
-}
+import { type ConceptName, nameOfType } from '../util/conceptNames'
 
 /** A concept as the server's dictionary hands it out. */
 export interface ServerConcept {
@@ -47,7 +43,7 @@ export class ConceptMapper {
     if (!concept) return null
     if (!isServerConcept(concept)) return concept
     const name = concept.name.name ?? ''
-    const shortName = concept.names?.find(({ conceptNameType }) => conceptNameType === 'SHORT')?.name ?? null
+    const shortName = nameOfType(concept.names, 'SHORT') ?? null
     return {
       uuid: concept.uuid,
       name,

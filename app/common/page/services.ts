@@ -7,6 +7,7 @@ import type { KeyValueStorage } from './browser/storage'
 import { RandomUuids, type Uuids } from './browser/uuids'
 import { ConfigFaults } from './configFaults'
 import type { Registrations } from './createPage'
+import { ConceptNames } from './http/conceptNames'
 import { Http } from './http/http'
 import { MessagingService } from './messages/messages'
 import { PageEvents } from './pageEvents'
@@ -19,6 +20,7 @@ import { PageSession } from './session'
 export interface PageServices {
   readonly $zanvikCookieStore: CookieStore
   readonly clock: Clock
+  readonly conceptNames: ConceptNames
   readonly configFaults: ConfigFaults
   readonly constants: Constants
   readonly http: Http
@@ -36,6 +38,7 @@ export interface PageServices {
 export const pageServices = {
   $zanvikCookieStore: CookieStore,
   clock: asValue(clock),
+  conceptNames: ConceptNames,
   configFaults: ConfigFaults,
   constants: asFunction(({ storage }: { storage: KeyValueStorage }) => buildConstants(storage)).singleton(),
   http: Http,

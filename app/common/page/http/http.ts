@@ -1,7 +1,8 @@
 import type { DatedAnswer } from '../../util/dates/clock'
+import { otherLanguage } from '../../util/language'
 import { platform } from '../../util/platform'
 import { isPage } from './answers'
-import { inWholeSeconds, received } from './border'
+import { inWholeSeconds, type Naming, received } from './border'
 import { hasTimedOut } from './timedOutSession'
 import { type HttpAdapter, type HttpRequest, type HttpResponse, xhrAdapter } from './xhrAdapter'
 
@@ -29,6 +30,8 @@ export interface RequestOptions {
    * text or a file is asked for without this.
    */
   readonly accepts?: (data: unknown) => boolean
+  /** Concepts keep the names that the server gives them in the language of its user. */
+  readonly namesAsTold?: boolean
   /** The answer is text that must not be decoded: a script, a template. */
   readonly asText?: boolean
   /** The answer is a picture or another file, given as a `Blob`. */
@@ -80,15 +83,23 @@ export function isWithoutAnswer(failure: unknown): boolean {
 const RECORDS = '/openmrs/ws/'
 
 /** Decodes JSON whatever type the server gives it; text that is no JSON stays text. */
-function decode(text: unknown, address: string): unknown {
+function decode(text: unknown, address: string, names?: Naming): unknown {
   if (typeof text !== 'string') return text
   try {
     const data: unknown = JSON.parse(text)
-    return address.includes(RECORDS) ? received(data) : data
+    return address.includes(RECORDS) ? received(data, names) : data
   } catch {
     return text
   }
 }
+
+/** Whether the server has named concepts there, in another language than English. What belongs to a login has none. */
+const namesConcepts = (text: unknown, address: string, { namesAsTold }: RequestOptions) =>
+  otherLanguage() !== undefined &&
+  !namesAsTold &&
+  address.includes(RECORDS) &&
+  typeof text === 'string' &&
+  /"(concept|names|codedAnswer|headers)"/.test(text)
 
 function isWrong(data: unknown, { accepts, asFile, asText }: RequestOptions): boolean {
   return accepts ? isPage(data) || !accepts(data) : !asText && !asFile && isPage(data)
@@ -142,7 +153,10 @@ export class Http {
   private server: { readonly hostURL: string; readonly origin: string } | undefined
 
   constructor(
-    private readonly services: { constants: { readonly hostURL: string } },
+    private readonly services: {
+      constants: { readonly hostURL: string }
+      readonly conceptNames?: { ready(): Promise<Naming> }
+    },
     private readonly adapter: HttpAdapter = xhrAdapter,
   ) {}
 
@@ -198,7 +212,8 @@ export class Http {
     if (!answer) throw fail(NO_ANSWER)
     const { status } = answer
     if (status < 200 || status >= 300) throw fail(status, decode(answer.data, address))
-    const told = options.asText ? answer.data : decode(answer.data, address)
+    const names = namesConcepts(answer.data, address, options) ? await this.services.conceptNames?.ready() : undefined
+    const told = options.asText ? answer.data : decode(answer.data, address, names)
     if (isWrong(told, options)) throw fail(WRONG_ANSWER, told)
     return { ...answer, data: told as T }
   }
