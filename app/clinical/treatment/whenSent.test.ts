@@ -209,24 +209,6 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     ])
   })
 
-  it('what has run out by now is neither stopped nor changed on a day on which it was still taken', async () => {
-    const { retrospectiveEntryService } = doctor.page
-    retrospectiveEntryService.resetRetrospectiveEntry(addDays(today, -8))
-    await doctor.reload()
-    await doctor.add('"Tea"', { days: 3 })
-    await saveAndSend()
-    retrospectiveEntryService.resetRetrospectiveEntry(addDays(today, -7))
-    await doctor.reload()
-    const { actions } = doctor.board
-    const offered = (line = doctor.saved('Metformin')) => [
-      line.isActive(),
-      actions.canStop(line),
-      actions.canRevise(line),
-    ]
-    expect(offered()).toEqual([true, true, true])
-    expect(offered(doctor.recent.find(line => namesOf([line])[0] === 'Tea'))).toEqual([true, false, false])
-  })
-
   it('a revision that begins when the drug has run out leaves it the days that it had', async () => {
     const { actions, entry } = doctor.board
     actions.revise(doctor.saved('Doxycycline'))

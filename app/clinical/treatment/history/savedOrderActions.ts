@@ -16,13 +16,6 @@ const KEPT = {
   orderReasonText: null,
 } satisfies Partial<Line>
 
-/**
- * On a day that entries are dated back to, a drug may still be taken that has run out by now. The server lets nobody
- * change that one any more.
- */
-const canBeChanged = (order: Line): boolean =>
-  order.isActive() && !(order.effectiveStopDate && order.effectiveStopDate < DateUtil.now())
-
 export const isRefused = ({ savedOrder }: Line): boolean => Boolean(savedOrder?.isRefused)
 
 /** What can be done with a saved order, from the history and from a section alike. */
@@ -37,8 +30,8 @@ export class SavedOrderActions {
   canRefill = (order: Line): boolean =>
     Boolean(order.effectiveStopDate) && !order.isDrugRetired && (order.isActive() || !isRefused(order))
   canRevise = (order: Line): boolean =>
-    canBeChanged(order) && !order.isMarkedForDiscontinue && !this.tab.waitsForPush(order)
-  canStop = (order: Line): boolean => !order.isBeingEdited && (canBeChanged(order) || isRefused(order))
+    order.isActive() && !order.isMarkedForDiscontinue && !this.tab.waitsForPush(order)
+  canStop = (order: Line): boolean => !order.isBeingEdited && (order.isActive() || isRefused(order))
 
   refill(order: Line): void {
     this.refillAll([order])
