@@ -1,4 +1,7 @@
 import { expect, it } from 'vitest'
+import type { Account } from '../../../../sandbox/server/hospital/accounts'
+import { cases } from '../../../../sandbox/server/hospital/cases'
+import type { EncounterTransaction, VisitRecord } from '../../../common/records/encounter'
 import { VisitSummary } from '../../../common/uiHelper/display/visitSummary'
 import { aConsultation, settled } from '../testConsultation'
 import { DispostionActionMapper, offeredIn } from './dispositionActions'
@@ -26,6 +29,25 @@ it('takes the code from the last mapping of its own source', () => {
     { name: { name: 'Wait' } },
   ]
   expect(new DispostionActionMapper().map(answers).map(({ code }) => code)).toEqual(['ADMIT', ''])
+})
+
+it('offers what can follow now, although her page stood open while she got a bed, went home and came back', async () => {
+  const patient = cases.tuberculosis
+  const { board, device } = await aConsultation({ patient })
+  const { hospital } = device.server
+  const offered = async () => {
+    const opened = await board('/disposition', DispositionController)
+    await settled(opened.choices)
+    return opened.dispositionActions.map(({ name }) => name)
+  }
+  expect(await offered()).toContain('Admit Patient')
+  const [visit] = hospital.visits.of(patient.uuid) as [VisitRecord]
+  const stay = { encounterUuid: '', patientUuid: patient.uuid, visitUuid: visit.uuid, encounterType: 'ADMISSION' }
+  hospital.saveEncounter(stay as EncounterTransaction, hospital.accounts[0] as Account)
+  expect(await offered()).toContain('Discharge Patient')
+  hospital.visits.write({ ...hospital.visits.find(visit.uuid), uuid: visit.uuid, stopDatetime: visit.startDatetime })
+  hospital.visits.open({ patientUuid: patient.uuid, type: 'OPD', start: device.time })
+  expect(await offered()).toContain('Admit Patient')
 })
 
 async function withSaved(code: string, options?: Parameters<typeof aConsultation>[0]) {

@@ -2,12 +2,15 @@ import type { Consultation } from '../../../common/domain/consultation/consultat
 import { Load } from '../../../common/page/load/load'
 import { model } from '../../../common/page/model'
 import type { DispositionRecord, ObservationRecord } from '../../../common/records/encounter'
+import type { VisitSummary } from '../../../common/uiHelper/display/visitSummary'
 import type { ClinicalServices } from '../../clinicalServices'
+import { visitHistoryInitialization, visitSummaryInitialization } from '../../start/patientInitialization'
 import type { BoardInputs } from '../boardState'
 import { type DispositionAction, DispostionActionMapper, offeredIn } from './dispositionActions'
 
 interface Choices {
   readonly actions: readonly DispositionAction[]
+  readonly visit: VisitSummary | undefined
   readonly noteConceptUuid: string | undefined
 }
 
@@ -48,8 +51,8 @@ export class DispositionController {
 
   /** With the one that is recorded, also when it could not be chosen now. */
   get dispositionActions(): readonly DispositionAction[] {
-    const all = this.choices.value?.actions ?? []
-    const offered = all.length ? offeredIn(this.inputs.visitSummary, all) : []
+    const { actions = [], visit } = this.choices.value ?? {}
+    const offered = actions.length ? offeredIn(visit, actions) : []
     const code = this.found?.code
     if (!code || offered.some(action => action.code === code)) return offered
     return [...offered, { code, name: this.nameOf(code) }]
@@ -122,11 +125,21 @@ export class DispositionController {
 
   private async readChoices(): Promise<Choices> {
     const { dispositionService } = this.services
-    const [note, disposition] = await Promise.all([
+    const [note, disposition, visit] = await Promise.all([
       dispositionService.getDispositionNoteConcept(),
       dispositionService.getDispositionActions(),
+      this.readVisit(),
     ])
     const actions = new DispostionActionMapper().map(disposition.data.results[0]?.answers ?? [])
-    return { actions, noteConceptUuid: note.data.results[0]?.uuid }
+    return { actions, visit, noteConceptUuid: note.data.results[0]?.uuid }
+  }
+
+  /** Since the patient's page was opened, somebody may have given her a bed, or sent her home and had her back. */
+  private async readVisit(): Promise<VisitSummary | undefined> {
+    const { patientContext, visitSummary } = this.inputs
+    const known = await visitSummaryInitialization(this.services, visitSummary?.uuid)
+    if (known && !known.stopDateTime) return known
+    const { activeVisit } = await visitHistoryInitialization(this.services, patientContext.patient.uuid)
+    return visitSummaryInitialization(this.services, activeVisit?.uuid)
   }
 }
