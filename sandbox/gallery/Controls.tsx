@@ -1,5 +1,5 @@
 import { Button, LinkButton } from '../../app/common/ui/Button'
-import { Choice, Choices } from '../../app/common/ui/Choices'
+import { AnswerButtons, Choice } from '../../app/common/ui/Choices'
 import { Field } from '../../app/common/ui/Field'
 import { Busy } from '../../app/common/ui/Icon'
 import { Check, Input, Select, TextArea } from '../../app/common/ui/inputs'
@@ -21,10 +21,9 @@ const locations = [
 const inputs = [
   { label: 'Name', value: 'Meena' },
   { label: 'Password', type: 'password', value: 'secret', required: true },
-  { label: 'Pulse', unit: '/min', type: 'number', value: '112', abnormal: true, hint: 'High. Usual: 60 to 100' },
+  { label: 'Pulse', type: 'number', value: '112', hint: 'Usual: 60 to 100' },
   {
     label: 'Temperature',
-    unit: '°C',
     type: 'number',
     value: '384',
     error: 'Must be between 25 and 45',
@@ -40,8 +39,8 @@ const inputs = [
 const Inputs = () => (
   <Card title="Inputs">
     <div className="fields">
-      {inputs.map(({ label, unit, hint, error, abnormal, required, value: first, ...attributes }) => (
-        <Field key={label} {...{ label, unit, hint, error, abnormal, required }}>
+      {inputs.map(({ label, hint, error, required, value: first, ...attributes }) => (
+        <Field key={label} {...{ label, hint, error, required }}>
           <Held first={first}>{(value, set) => <Input value={value} onChange={set} {...attributes} />}</Held>
         </Field>
       ))}
@@ -73,7 +72,13 @@ const Answers = () => (
     </Field>
     <Field label="Symptoms" group error="Choose None alone">
       <Held<readonly string[]> first={['Fever', 'None']}>
-        {(values, set) => <Choices options={symptoms} values={values} onChange={set} />}
+        {(values, set) => (
+          <AnswerButtons
+            options={symptoms}
+            isChosen={one => values.includes(one)}
+            press={one => set(values.includes(one) ? values.filter(value => value !== one) : [...values, one])}
+          />
+        )}
       </Held>
     </Field>
     <Field label="Asked by phone" group>
@@ -113,7 +118,6 @@ const SearchLists = () => (
               values={values}
               onChange={set}
               minimumLength={2}
-              typeMore="Type two letters"
               nothingFound="Nothing found"
               removeLabel={label => `Remove ${label}`}
             />

@@ -1,20 +1,9 @@
 import { useFieldGroup } from './Field'
 import { type Option, optionKey } from './option'
 
-interface Common<T> {
+interface Offered<T> {
   options: readonly Option<T>[]
   disabled?: boolean
-}
-
-interface One<T> extends Common<T> {
-  value: T | null | undefined
-  /** A press on the chosen answer takes it back: null. */
-  onChange: (value: T | null) => void
-}
-
-interface Several<T> extends Common<T> {
-  values: readonly T[]
-  onChange: (values: readonly T[]) => void
 }
 
 /** For answers whose owner says which are chosen, and what a press does. */
@@ -23,7 +12,7 @@ export function AnswerButtons<T>({
   disabled,
   isChosen,
   press,
-}: Common<T> & { isChosen: (value: T) => boolean; press: (value: T) => void }) {
+}: Offered<T> & { isChosen: (value: T) => boolean; press: (value: T) => void }) {
   return (
     <div {...useFieldGroup()} className="choices">
       {options.map((option, index) => (
@@ -42,16 +31,15 @@ export function AnswerButtons<T>({
   )
 }
 
-/** Answer buttons, of which one can be chosen. */
-export function Choice<T>({ value, onChange, ...common }: One<T>) {
-  return (
-    <AnswerButtons {...common} isChosen={one => one === value} press={one => onChange(one === value ? null : one)} />
-  )
+interface ChoiceProps<T> extends Offered<T> {
+  value: T | null | undefined
+  /** A press on the chosen answer takes it back: null. */
+  onChange: (value: T | null) => void
 }
 
-/** Answer buttons, of which any number can be chosen. */
-export function Choices<T>({ values, onChange, ...common }: Several<T>) {
-  const toggled = (pressed: T) =>
-    values.includes(pressed) ? values.filter(one => one !== pressed) : [...values, pressed]
-  return <AnswerButtons {...common} isChosen={one => values.includes(one)} press={one => onChange(toggled(one))} />
+/** Answer buttons, of which one can be chosen. */
+export function Choice<T>({ value, onChange, ...offered }: ChoiceProps<T>) {
+  return (
+    <AnswerButtons {...offered} isChosen={one => one === value} press={one => onChange(one === value ? null : one)} />
+  )
 }

@@ -51,14 +51,11 @@ export function useFieldGroup() {
 
 interface FieldProps extends Pick<FieldState, 'id'> {
   label: ReactNode
-  unit?: string
   /** Marks the label. Whether a form refuses an empty control is up to the control. */
   required?: boolean
   hint?: ReactNode
   /** What is wrong with the value, in place of the hint. */
   error?: ReactNode
-  /** The value is possible but outside what is usual. */
-  abnormal?: boolean
   /** The control is a group of buttons. */
   group?: boolean
   /** Takes the whole width among other fields. */
@@ -67,27 +64,19 @@ interface FieldProps extends Pick<FieldState, 'id'> {
 }
 
 /** A label above, one control of this folder, and below it a hint or what is wrong. */
-export function Field({ id, label, unit, required, hint, error, abnormal, group, wide, children }: FieldProps) {
+export function Field({ id, label, required, hint, error, group, wide, children }: FieldProps) {
   const text = error || hint
   const wrong = Boolean(error)
   const names = useFieldNames({ described: Boolean(text), wrong, required, id })
-  const name = (
-    <>
-      {label}
-      {unit && <span className="unit"> {unit}</span>}
-    </>
-  )
   return (
-    <div
-      className={classNames('field', required && 'required', wrong && 'wrong', abnormal && 'abnormal', wide && 'wide')}
-    >
+    <div className={classNames('field', required && 'required', wrong && 'wrong', wide && 'wide')}>
       {group ? (
         <span className="label" id={names.labelId}>
-          {name}
+          {label}
         </span>
       ) : (
         <label htmlFor={names.links.id} id={names.labelId}>
-          {name}
+          {label}
         </label>
       )}
       <FieldContext value={names}>{children}</FieldContext>

@@ -22,8 +22,6 @@ export interface SuggestProps<T> extends Omit<ComponentProps<'input'>, 'value' |
   chosenIndex?: number
   /** Said when there is nothing to offer. */
   nothingFound?: string
-  /** Said while the text is too short. */
-  typeMore?: string
 }
 
 type Change<T> = UseComboboxStateChangeOptions<Option<T>>
@@ -72,7 +70,6 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
     chosenIndex = 0,
     minimumLength = 0,
     nothingFound,
-    typeMore,
     className,
     ...attributes
   } = props
@@ -109,7 +106,7 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
           onChange: event => onText(event.currentTarget.value),
         })}
       />
-      <Offers box={box} options={offered} message={longEnough ? nothingFound : typeMore} />
+      <Offers box={box} options={offered} message={longEnough ? nothingFound : undefined} />
     </div>
   )
 }

@@ -1,5 +1,4 @@
 import type { ComponentProps, Key, ReactNode } from 'react'
-import { classNames } from './classNames'
 import { Icon } from './Icon'
 
 export interface Column<Row> {
@@ -11,19 +10,17 @@ export interface Column<Row> {
 }
 
 interface TableProps<Row> {
-  caption?: ReactNode
   columns: readonly Column<Row>[]
   rows: readonly Row[]
   rowKey: (row: Row) => Key
 }
 
 /** A table that scrolls sideways inside its place when it is too wide. */
-export function Table<Row>({ caption, columns, rows, rowKey }: TableProps<Row>) {
+export function Table<Row>({ columns, rows, rowKey }: TableProps<Row>) {
   const sideClass = (column: Column<Row>) => (column.right ? 'r num' : undefined)
   return (
     <div className="scroll">
       <table>
-        {caption && <caption>{caption}</caption>}
         <thead>
           <tr>
             {columns.map(column => (
@@ -49,70 +46,21 @@ export function Table<Row>({ caption, columns, rows, rowKey }: TableProps<Row>) 
   )
 }
 
-/** Holds `Row`s. What is out of sight costs next to nothing. */
-export function Rows({ className, ...attributes }: ComponentProps<'ul'>) {
-  return <ul {...attributes} className={classNames('rows', className)} />
-}
-
-interface RowProps {
-  /** A photo or a sign before the text. */
-  start?: ReactNode
-  title: ReactNode
-  note?: ReactNode
-  end?: ReactNode
-  href?: string
-  onClick?: () => void
-}
-
-/** One record in a list: the whole row opens it. */
-export function Row({ start, title, note, end, href, onClick }: RowProps) {
-  const content = (
-    <>
-      {start}
-      <span className="text">
-        <strong>{title}</strong>
-        {note && (
-          <>
-            <br />
-            <span className="soft">{note}</span>
-          </>
-        )}
-      </span>
-      {end}
-    </>
-  )
-  return (
-    <li>
-      {href === undefined ? (
-        <button type="button" onClick={onClick}>
-          {content}
-        </button>
-      ) : (
-        <a href={href} onClick={onClick}>
-          {content}
-        </a>
-      )}
-    </li>
-  )
-}
-
 interface TileProps extends ComponentProps<'a'> {
   icon?: string
   label: ReactNode
-  note?: ReactNode
 }
 
 /** Holds `Tile`s. */
 export const Tiles = ({ children }: { children: ReactNode }) => <ul className="tiles">{children}</ul>
 
 /** A large button that leads to another part of the app. */
-export function Tile({ icon, label, note, ...attributes }: TileProps) {
+export function Tile({ icon, label, ...attributes }: TileProps) {
   return (
     <li>
       <a {...attributes} className="card tile">
         {icon && <Icon name={icon} />}
         {label}
-        {note && <span className="soft">{note}</span>}
       </a>
     </li>
   )

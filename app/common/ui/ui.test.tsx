@@ -3,7 +3,6 @@ import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Button } from './Button'
-import { Choices } from './Choices'
 import { isHalfTyped } from './DateField'
 import { Field } from './Field'
 import { Input, Select } from './inputs'
@@ -121,13 +120,6 @@ test('a button does not take the second press that was meant for the one before 
   fireEvent.input(document.body)
   press()
   expect(save).toHaveBeenCalledTimes(3)
-})
-
-test('answer buttons keep chosen answers that are no longer on offer', async () => {
-  const change = vi.fn()
-  render(<Choices options={villages.slice(1)} values={['Bhadaure']} onChange={change} />)
-  await userEvent.click(screen.getByRole('button', { name: 'Rampur' }))
-  expect(change).toHaveBeenCalledWith(['Bhadaure', 'Rampur'])
 })
 
 test('a list with nothing chosen does not show its first option as chosen', async () => {

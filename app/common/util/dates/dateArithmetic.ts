@@ -15,7 +15,6 @@ export const subtractSeconds = shift('second', -1)
 export const addDays = shift('day', 1)
 export const subtractDays = shift('day', -1)
 /** A day past the end of the month becomes its last. */
-export const addMonths = shift('month', 1)
 export const subtractMonths = shift('month', -1)
 export const subtractYears = shift('year', -1)
 

@@ -148,12 +148,12 @@ describe('differences', () => {
 describe('arithmetic', () => {
   it('keeps the day of the month where there is one, and the clock time', () => {
     vi.stubEnv('TZ', 'America/New_York')
-    const lastOfJanuary = on(2018, 1, 31, 10, 45)
-    expect(DateUtil.addMonths(lastOfJanuary, 1)).toEqual(on(2018, 2, 28, 10, 45))
+    const lastOfMarch = on(2018, 3, 31, 10, 45)
+    expect(DateUtil.subtractMonths(lastOfMarch, 1)).toEqual(on(2018, 2, 28, 10, 45))
     expect(DateUtil.subtractYears('2016-02-29', 1)).toEqual(on(2015, 2, 28))
     expect(DateUtil.addDays(on(2018, 3, 10, 10), 1)).toEqual(on(2018, 3, 11, 10))
     for (const nothing of [null, undefined, '', 'x'])
-      expect(DateUtil.addDays(lastOfJanuary, nothing)).toEqual(lastOfJanuary)
+      expect(DateUtil.addDays(lastOfMarch, nothing)).toEqual(lastOfMarch)
   })
 
   it.each([
