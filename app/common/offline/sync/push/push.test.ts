@@ -786,6 +786,7 @@ describe.each(platforms)('the push on %s', platform => {
       await consult({})
       server.faults.add({ request: ENCOUNTERS, status: 500, body: { error: { message: 'Drug is retired' } } })
       server.faults.add({ request: 'POST /log/', status: 404 })
+      for (const url of ['/concept', '/form']) await page.loggingService.logSyncError(url, 500, 'Broken')
       await page.offlinePush()
       expect(told()).toContain('Drug is retired')
       messagingService.clearAll()
@@ -793,7 +794,7 @@ describe.each(platforms)('the push on %s', platform => {
       await page.offlinePush()
       expect(told()).not.toContain('Drug is retired')
       expect([sent('zanvikencounter').length, sent('log').length]).toEqual([1, 1])
-      expect(await waiting()).toEqual([1, 1])
+      expect(await waiting()).toEqual([3, 1])
     })
 
     it('is logged with what was sent, unless it is an error log; one of those that stops the run makes it no success', async () => {

@@ -22,6 +22,7 @@ export class PushRun {
   private result: SyncResult = 'succeeded'
   private isStopped = false
   private failsSingleEvents = false
+  private takesNoLogs = false
   private readonly databases = new Map<string, Database>()
   private readonly encounters: EncounterSender
 
@@ -54,6 +55,7 @@ export class PushRun {
   }
 
   private async process(item: QueueItem): Promise<void> {
+    if (this.takesNoLogs && isErrorLog(item)) return this.release(item)
     try {
       const database = await this.open(item.data.dbName)
       void this.askAhead(item)
@@ -132,11 +134,13 @@ export class PushRun {
   /**
    * What is refused, or dropped on the way as by a proxy a large photo, can be all events or this one alone. The second
    * time it is taken to be this one, so that it holds up no others. Nor does any that follows in this run: there may be
-   * many that the present user has no right to send. An error log never does.
+   * many that the present user has no right to send. An error log never does; a server without such a log isn't offered the
+   * others of this run.
    */
   private async putBackOnce(item: QueueItem, reason: 'refusals' | 'silences'): Promise<void> {
     const times = (item[reason] ?? 0) + 1
-    if (!isErrorLog(item)) {
+    if (isErrorLog(item)) this.takesNoLogs ||= reason === 'refusals'
+    else {
       this.failsSingleEvents ||= times > 1
       this.isStopped = !this.failsSingleEvents
     }
