@@ -7,6 +7,8 @@
 export const SCRIPT_PRELUDE = `
 (() => {
   const { __call, __print, __localize } = globalThis
+  // Scripts that forget a \`var\` give other meanings to such names too.
+  const { Date, Error, JSON, Map, Number, Object, String, TypeError } = globalThis
   for (const name of ['__call', '__print', '__localize']) delete globalThis[name]
 
   const encode = value =>
@@ -28,10 +30,9 @@ export const SCRIPT_PRELUDE = `
   String.prototype.localeCompare = localized('localeCompare')
 
   // What a call has left in a name of its own may be of another patient than the next one.
-  const builtIn = new Set(Object.getOwnPropertyNames(globalThis))
   let own
   const forget = () => {
-    const names = Object.getOwnPropertyNames(globalThis).filter(name => !builtIn.has(name))
+    const names = Object.getOwnPropertyNames(globalThis)
     own ??= new Map(names.map(name => [name, globalThis[name]]))
     for (const name of names) if (!own.has(name)) delete globalThis[name]
     for (const [name, value] of own) if (globalThis[name] !== value) globalThis[name] = value

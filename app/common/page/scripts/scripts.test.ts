@@ -62,6 +62,18 @@ describe('configuration scripts', () => {
     expect(script.call('within', [], { again: () => script.call('note', [1]) })).toBe(1)
   })
 
+  it.each(['Date', 'Number', 'Object', 'console', 'JSON', 'undefined'])(
+    'may take %s for a variable of their own, which the next call finds as it was',
+    name => {
+      const script = scripts.load(`globalThis.take = day => { ${name} = 31; bridge.store(day); return day }
+        globalThis.read = () => [typeof ${name}, new Date(0).toISOString(), Object.keys({ a: 1 })]`)
+      const [before, day, store] = [script.call('read'), new Date(41), vi.fn()]
+      expect(script.call('take', [day], { store })).toEqual(day)
+      expect(store).toHaveBeenCalledWith(day)
+      expect(script.call('read')).toEqual(before)
+    },
+  )
+
   it.each([
     ["new Date(2027, 0, 5).toLocaleDateString('en-GB')", '05/01/2027'],
     ["new Date(2027, 0, 5).toLocaleDateString('en-CA')", '2027-01-05'],

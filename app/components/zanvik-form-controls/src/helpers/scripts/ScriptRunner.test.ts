@@ -93,6 +93,10 @@ describe('scripts of a form', () => {
     ).toEqual([b, b, undefined, false, undefined, 'A A,B Yes'])
   })
 
+  it('are none while an author has left nothing but blanks', () => {
+    expect(run(' \n', [anObs(1)], [saved('1-0', 'old')]).values()).toEqual({ '1-0': 'old' })
+  })
+
   it('make no observation of what has no concept', () => {
     const label = { ...anObs(1), type: 'label', value: 'Ask first', concept: undefined }
     expect(run('form => form.get("Ask first").setValue("x")', [label]).values()).toEqual({})

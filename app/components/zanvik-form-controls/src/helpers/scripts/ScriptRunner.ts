@@ -28,7 +28,7 @@ export class ScriptRunner {
 
   /** Answers the tree as the script leaves it. `owner` is the control that has the script; else it is the form's own. */
   execute(text: string | undefined, tree: ControlRecord, owner?: ControlRecord): ControlRecord {
-    if (!text) return tree
+    if (!text?.trim()) return tree
     const { patient, form, alert } = this.surroundings
     const context = new FormContext(tree, patient, alert)
     try {
