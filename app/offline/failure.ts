@@ -1,4 +1,5 @@
 import { failureStatus, HttpFailure, NO_ANSWER } from '../common/page/http/http'
+import { serverMessage } from '../common/page/http/httpErrors'
 import { BrokenFile } from '../common/util/brokenFile'
 import type { SetupServices } from './setupServices'
 
@@ -10,6 +11,8 @@ type Services = Pick<SetupServices, 'constants' | 'messagingService' | 'navigati
  */
 export function failureText({ constants }: Pick<Services, 'constants'>, failure: unknown): string {
   const { networkError, openmrsServerError } = constants.offlineErrorMessages
+  // For want of a right the server refuses what it has: nobody should look for a fault of the server or the network.
+  if (failureStatus(failure) === 403) return serverMessage(failure as HttpFailure) || openmrsServerError
   if (failure instanceof HttpFailure) return failure.status === NO_ANSWER ? networkError : openmrsServerError
   if (failure instanceof BrokenFile) return String(failure)
   if (failure instanceof Object && 'data' in failure && typeof failure.data === 'string') return failure.data

@@ -130,14 +130,21 @@ describe('scheduler', () => {
     expect(later.asked()).toEqual([])
   })
 
-  it('ends where a step fails', async () => {
-    const device = await aDevice()
-    await device.logIn('nurse')
-    device.server.faults.add({ request: '*personattributetype', status: 404 })
-    const { asked, leadsTo } = setupPage(device, SchedulerController)
-    await leadsTo('error')
-    expect(asked().at(-1)).toBe('personattributetype')
-  })
+  it.each([
+    { status: 404, told: expect.stringContaining('OpenMRS is down') },
+    { status: 403, told: 'Privileges required: Get Person Attribute Types' },
+  ])(
+    'ends where a step fails, and blames the server for no right that the user lacks: $status',
+    async ({ status, told }) => {
+      const device = await aDevice()
+      await device.logIn('nurse')
+      const body = { error: { message: 'Privileges required: Get Person Attribute Types' } }
+      device.server.faults.add({ request: '*personattributetype', status, body })
+      const { asked, leadsTo, text } = setupPage(device, SchedulerController)
+      await leadsTo('error')
+      expect([asked().at(-1), text()]).toEqual(['personattributetype', [told]])
+    },
+  )
 
   it.each([
     ['while it is prepared', true],
