@@ -75,7 +75,7 @@ export async function readEvent(pull: Pull, event: LogEvent): Promise<ReadObject
   } catch (failure) {
     if (mayBeOwn(failure)) unread.note(object, failure.status)
     // What this code fails over is told of when it is read again at the end.
-    if (!isRefusal(failure) && !isPassed(pull, uuid, failure)) {
+    if (!isRefusal(failure) && !isPassed(pull, event, failure)) {
       unread.keep()
       throw failure
     }
@@ -87,10 +87,13 @@ export async function readEvent(pull: Pull, event: LogEvent): Promise<ReadObject
 /**
  * A server that answers with a failure may be in trouble, and then the log waits. One that fails over the same record
  * again would keep back for ever what came after it. Nor does the log wait then for any other in this download: a dozen
- * of them would hold it up for hours.
+ * of them would hold it up for hours. But a new device must not count as complete without any encounter: its patients
+ * would seem to have no drugs.
  */
-const isPassed = ({ unread }: Pull, uuid: string | null, failure: unknown) =>
-  mayBeOwn(failure) && (failure.status === 404 || (uuid !== null && unread.hasFailedAgain))
+const isPassed = ({ isInitial, unread }: Pull, { object, uuid }: LogEvent, failure: unknown) =>
+  mayBeOwn(failure) &&
+  (failure.status === 404 ||
+    (Boolean(uuid) && unread.hasFailedAgain && !(isInitial && unread.hasFailedOverMany(object))))
 
 /** After an object that cannot be read or stored, the periodic synchronisation begins anew. */
 export async function reportObject({ services }: Pull, failure: unknown): Promise<void> {

@@ -128,6 +128,15 @@ describe.each(platforms)('the first download on %s', platform => {
 describe('the first download', () => {
   beforeEach(() => prepare('chrome-app'))
 
+  it.each([403, 500])('is not complete while the server answers every encounter with %s', async status => {
+    const mend = server.faults.add({ request: 'GET *zanvikencounter/*', status })
+    for (const _ of ['first try', 'second try']) await expect(page.offlinePull(true)).rejects.toMatchObject({ status })
+    expect(await storedEncounter(0)).toBeUndefined()
+    mend()
+    await device.openPage().offlinePull(true)
+    expect(await storedEncounter(0)).toEqual(encounterOf(0))
+  })
+
   it('reads no file once the marker has its place, and only the last ones when just that place is missing', async () => {
     await page.offlinePull(true)
     const marker = await device.store.getMarker('patient')

@@ -15,6 +15,11 @@ interface Source extends OwnItems {
 
 const STORED = 'unreadObjects'
 
+/** So many failures in a row are no odd records: the user lacks a right, or the server is in trouble. */
+const MANY = 10
+/** What is read at one address, but for its identifier, is of one kind. */
+const kindOf = (path: string) => path.slice(0, path.lastIndexOf('/'))
+
 /** What the device remembers from one download to the next of objects that the server didn't give, by their paths. */
 export class UnreadObjects {
   /** The server has failed over an object as it did in an earlier download. */
@@ -22,6 +27,7 @@ export class UnreadObjects {
   private readonly now: number
   private readonly known: Map<string, Unread>
   private readonly failedBefore: ReadonlySet<string>
+  private readonly failedInRow = new Map<string, number>()
 
   constructor(private readonly source: Source) {
     this.now = source.services.clock.now().getTime()
@@ -41,9 +47,16 @@ export class UnreadObjects {
     return DateUtil.diffInDays(absentSince, now) >= 7 && DateUtil.diffInDays(asked, now) === 0
   }
 
+  /** The server gives none of the kind of an object. */
+  hasFailedOverMany(path: string): boolean {
+    return (this.failedInRow.get(kindOf(path)) ?? 0) >= MANY
+  }
+
   /** @param status What the server has answered in place of the object, if it didn't give it. */
   note(path: string, status?: number): void {
     const { now: asked } = this
+    const isFailure = status !== undefined && status !== 404
+    this.failedInRow.set(kindOf(path), isFailure ? (this.failedInRow.get(kindOf(path)) ?? 0) + 1 : 0)
     if (status === 404) this.known.set(path, { absentSince: this.known.get(path)?.absentSince ?? asked, asked })
     else if (status) {
       this.known.set(path, { asked })
