@@ -79,6 +79,17 @@ describe.each(platforms)('a patient on %s', platform => {
     expect((await desk.edit(uuid)).form.patient.primaryIdentifier).toMatchObject({ isUnconfirmed: false })
   })
 
+  it('gets the next number although the hospital has replaced the source that was to make it', async () => {
+    const desk = await aDesk({ platform })
+    const screen = await desk.newPatient()
+    const selectedIdentifierSource = { uuid: 'of last year', prefix: 'VIL' }
+    Object.assign(screen.form.patient.primaryIdentifier ?? {}, { selectedIdentifierSource })
+    await screen.create()
+    await desk.device.synchronise()
+    const atServer = desk.server.hospital.patients.find(String(screen.form.patient.uuid))
+    expect(atServer?.identifiers).toMatchObject([{ identifier: 'VIL700001' }])
+  })
+
   it('who lives outside its area gets the number of the server all the same, and keeps it', async () => {
     const desk = await aDesk({ platform, place: 'Village Clinic' })
     const screen = await desk.newPatient()

@@ -1,3 +1,4 @@
+import type { IdentifierType } from '../../../domain/registration/identifier'
 import type { PatientSearchAnswer, PatientSearchParameters } from '../../../records/patientSearch'
 import { providerOf } from '../errorProvider'
 import type { AtOnce, ObservationQuery } from '../localStore'
@@ -29,14 +30,17 @@ export const patientOperations = (scope: Scope) => ({
   }),
 })
 
-const ofPatients = ({ patients: db }: Scope) =>
+const ofPatients = ({ patients: db, metaData }: Scope) =>
   ({
     createPatient: (profile, database?) => {
       createPatient(db(database), profile)
       return { data: profile.patient.voided ? undefined : profile }
     },
     getPatientByUuid: (uuid, database?) => patientDbService.getPatientByUuid(db(database), uuid),
-    getPatientByUuidForPost: (uuid, database?) => forPost(patientDbService.getPatientByUuid(db(database), uuid)),
+    getPatientByUuidForPost: (uuid, database?) => {
+      const types = getReferenceData<readonly IdentifierType[]>(metaData(), 'IdentifierTypes')?.data
+      return forPost(patientDbService.getPatientByUuid(db(database), uuid), types)
+    },
     deletePatientData: uuid => {
       deletePatientData(db(), uuid)
       return {}

@@ -1,3 +1,4 @@
+import type { IdentifierType } from '../../../domain/registration/identifier'
 import type { LoginLocation, ReferenceRow, StoredConcept } from '../../../records/metadata'
 import type { PatientSearchAnswer, PatientSearchParameters } from '../../../records/patientSearch'
 import { whileLocked } from '../../../util/calls/locks'
@@ -99,8 +100,10 @@ export class AndroidDbService implements LocalStore {
   createPatient: LocalStore['createPatient'] = (profile, database) => this.write(database, 'createPatient', profile)
   getPatientByUuid: LocalStore['getPatientByUuid'] = async (uuid, database) =>
     fromShell(read(this.services.AndroidOfflineService.getPatientByUuid(uuid, this.keyOf(database))))
-  getPatientByUuidForPost: LocalStore['getPatientByUuidForPost'] = async (uuid, database) =>
-    forPost(await this.getPatientByUuid(uuid, database))
+  getPatientByUuidForPost: LocalStore['getPatientByUuidForPost'] = async (uuid, database) => {
+    const types = (await this.getReferenceData<readonly IdentifierType[]>('IdentifierTypes'))?.data
+    return forPost(await this.getPatientByUuid(uuid, database), types)
+  }
   deletePatientData: LocalStore['deletePatientData'] = async uuid => {
     this.shellAt().deletePatientData(uuid)
     return {}
