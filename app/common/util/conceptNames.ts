@@ -18,3 +18,7 @@ export function nameOfType(names: readonly ConceptName[] | null | undefined, typ
   const own = all.find(({ locale }) => !locale || locale.startsWith(language))
   return (own ?? (otherLanguage() ? all[0] : undefined))?.name
 }
+
+/** The one by which settings and this app know a concept, whatever the page's language is. */
+export const englishName = (names: readonly ConceptName[] | null | undefined): string | undefined =>
+  names?.find(({ conceptNameType, locale }) => conceptNameType === 'FULLY_SPECIFIED' && locale?.startsWith('en'))?.name

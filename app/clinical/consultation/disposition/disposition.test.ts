@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Account } from '../../../../sandbox/server/hospital/accounts'
 import { cases } from '../../../../sandbox/server/hospital/cases'
+import { nameIn } from '../../../../sandbox/server/http/languages'
 import type { EncounterTransaction, VisitRecord } from '../../../common/records/encounter'
 import { VisitSummary } from '../../../common/uiHelper/display/visitSummary'
 import { aConsultation, settled } from '../testConsultation'
@@ -48,6 +49,15 @@ it('offers what can follow now, although her page stood open while she got a bed
   hospital.visits.write({ ...hospital.visits.find(visit.uuid), uuid: visit.uuid, stopDatetime: visit.startDatetime })
   hospital.visits.open({ patientUuid: patient.uuid, type: 'OPD', start: device.time })
   expect(await offered()).toContain('Admit Patient')
+})
+
+it('knows the steps of a stay where the server tells them in the language of the user', async () => {
+  const habits = { answersInUsersLanguage: true }
+  const { board } = await aConsultation({ patient: cases.inpatient, language: 'fr', habits })
+  const opened = await board('/disposition', DispositionController)
+  await settled(opened.choices)
+  const names = ['Refer to Other Hospital', 'Home Care', 'Transfer Patient', 'Discharge Patient']
+  expect(opened.dispositionActions.map(({ name }) => name)).toEqual(names.map(name => nameIn('fr', name)))
 })
 
 async function withSaved(code: string, options?: Parameters<typeof aConsultation>[0]) {

@@ -1,23 +1,27 @@
 import type { VisitSummary } from '../../../common/uiHelper/display/visitSummary'
+import { type ConceptName, englishName } from '../../../common/util/conceptNames'
 import { recordNames } from '../../../common/util/constants/constants'
 
 export interface DispositionAction {
   readonly name: string
+  /** Where the server tells the name in another language. */
+  readonly englishName?: string
   /** Empty for an answer that the server cannot act on. */
   readonly code: string
 }
 
 interface Answer {
   readonly name: { readonly name: string }
+  readonly names?: readonly ConceptName[]
   readonly mappings?: readonly { readonly display: string }[]
 }
 
 export class DispostionActionMapper {
   map(answers: readonly Answer[]): DispositionAction[] {
-    return answers.map(({ name, mappings = [] }) => {
+    return answers.map(({ name, names, mappings = [] }) => {
       const pairs = mappings.map(({ display }) => display.split(':'))
       const code = pairs.findLast(([source]) => source === recordNames.emrapiConceptMappingSource)?.[1]
-      return { name: name.name, code: code?.trim() ?? '' }
+      return { name: name.name, englishName: englishName(names), code: code?.trim() ?? '' }
     })
   }
 }
@@ -36,7 +40,11 @@ function stayIn(visit: VisitSummary | undefined): keyof typeof STEPS_OF_A_STAY {
 
 /** The implementation's own actions, then the steps of a stay that can come next. */
 export function offeredIn(visit: VisitSummary | undefined, all: readonly DispositionAction[]): DispositionAction[] {
+  const isNamed = ({ name, englishName }: DispositionAction, step: string) => [name, englishName].includes(step)
   const steps = Object.values(STEPS_OF_A_STAY).flat()
-  const next = STEPS_OF_A_STAY[stayIn(visit)].map(step => all.find(({ name }) => name === step))
-  return [...all.filter(({ name }) => !steps.includes(name)), ...next.map(action => action ?? { name: '', code: '' })]
+  const next = STEPS_OF_A_STAY[stayIn(visit)].map(step => all.find(action => isNamed(action, step)))
+  return [
+    ...all.filter(action => !steps.some(step => isNamed(action, step))),
+    ...next.map(action => action ?? { name: '', code: '' }),
+  ]
 }

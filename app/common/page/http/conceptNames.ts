@@ -1,5 +1,5 @@
 import type { Results } from '../../records/common'
-import type { ConceptName } from '../../util/conceptNames'
+import { type ConceptName, englishName } from '../../util/conceptNames'
 import { recordNames } from '../../util/constants/constants'
 import type { Naming } from './border'
 import type { Http } from './http'
@@ -95,11 +95,11 @@ export class ConceptNames implements Naming {
   }
 
   private note({ uuid, names = [] }: NamedConcept): void {
-    const full = names.filter(({ conceptNameType }) => conceptNameType === 'FULLY_SPECIFIED')
-    const english = full.find(({ locale }) => locale?.startsWith('en'))?.name
+    const english = englishName(names)
     if (!english || this.english.has(uuid)) return
     this.english.set(uuid, english)
-    for (const { name } of full) this.told.set(name, english)
+    for (const { conceptNameType, name } of names)
+      if (conceptNameType === 'FULLY_SPECIFIED') this.told.set(name, english)
   }
 
   private byEnglishName(row: Members): Members {

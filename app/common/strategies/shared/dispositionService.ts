@@ -1,6 +1,7 @@
 import { hasList, isList } from '../../page/http/answers'
 import type { Http } from '../../page/http/http'
 import type { NamedRecord, Results } from '../../records/common'
+import type { ConceptName } from '../../util/conceptNames'
 import type { Constants } from '../../util/constants/constants'
 import { RememberedAnswers } from '../rememberedAnswers'
 
@@ -15,7 +16,9 @@ interface Services {
 interface DispositionConcept extends NamedRecord {
   readonly answers?: readonly {
     readonly uuid: string
+    /** In the user's language. */
     readonly name: { readonly name: string }
+    readonly names?: readonly ConceptName[]
     readonly mappings?: readonly { readonly display: string }[]
   }[]
 }
@@ -29,7 +32,10 @@ export class DispositionService {
   }
 
   getDispositionActions = () =>
-    this.concept(this.services.constants.dispositionConcept, 'custom:(uuid,name,answers:(uuid,name,mappings))')
+    this.concept(
+      this.services.constants.dispositionConcept,
+      'custom:(uuid,name,answers:(uuid,name,names:(name,locale,conceptNameType),mappings))',
+    )
   getDispositionNoteConcept = () =>
     this.concept(this.services.constants.dispositionNoteConcept, 'custom:(uuid,name:(name))')
 
@@ -38,6 +44,7 @@ export class DispositionService {
       params: { name, v },
       patience: PATIENCE,
       accepts: hasList('results'),
+      namesAsTold: true,
     })
   }
 
