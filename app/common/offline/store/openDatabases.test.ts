@@ -1,11 +1,11 @@
 // @vitest-environment node
 import { asValue } from 'awilix'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { memoryStoreWorker } from '../../../../tests/device/memoryStoreWorker'
 import { createPage } from '../../page/createPage'
 import { type PageServices, pageServices } from '../../page/services'
 import { buildConstants } from '../../util/constants/constants'
 import { type PlatformServices, platformServices } from '../platformServices'
-import { memoryStoreWorker } from './browser/memoryStoreWorker'
 import { type StoreServices, storeServices } from './storeServices'
 
 const MISSING = 'dbNameCondition.json is not present in config'

@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { describe, expect, it, vi } from 'vitest'
 import { nativeObjects } from '../../../../sandbox/tablet/nativeObjects'
+import { memoryStoreWorker } from '../../../../tests/device/memoryStoreWorker'
 import { withOwnKeys } from '../../../../tests/device/withOwnKeys'
 import {
   anAttribute,
@@ -12,7 +13,6 @@ import {
   people,
 } from '../../records/testRecords'
 import { generateUuid } from '../../util/uuid'
-import { memoryStoreWorker } from './browser/memoryStoreWorker'
 import { OfflineDbService } from './browser/offlineDbService'
 import { OfflineSearchDbService } from './browser/offlineSearchDbService'
 import { memoryDatabases } from './core/memoryDatabases'

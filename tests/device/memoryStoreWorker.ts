@@ -1,6 +1,6 @@
-import { memoryDatabases } from '../core/memoryDatabases'
-import { carryOut, storeOperations } from '../core/operations'
-import type { Answer, Operation, StoreWorker } from './storeWorker'
+import type { Answer, Operation, StoreWorker } from '../../app/common/offline/store/browser/storeWorker'
+import { memoryDatabases } from '../../app/common/offline/store/core/memoryDatabases'
+import { carryOut, storeOperations } from '../../app/common/offline/store/core/operations'
 
 /**
  * Stands in for the worker of the browser app where there is none: the same core, in memory, with copies in and out.
