@@ -52,10 +52,10 @@ const describe = (work: RoundResult['work']) =>
 
 const way = ['screens', 'tablet'].filter(name => name in values).map(name => ` --${name}`)
 
-function tell({ seed, findings, habits, work, failure, story }: RoundResult): void {
+function tell({ seed, seconds, findings, habits, work, failure, story }: RoundResult): void {
   const isGood = findings.length === 0 && !failure
   const server = habits.length ? `; server ${habits.join(', ')}` : ''
-  console.log(`seed ${seed} ${isGood ? 'passed' : 'FAILED'} (${describe(work)}${server})`)
+  console.log(`seed ${seed} ${isGood ? 'passed' : 'FAILED'} after ${seconds} s (${describe(work)}${server})`)
   for (const { harm, text } of findings) console.log(`  ${harm} - ${text}`)
   if (failure) console.log('  The round broke off.', failure)
   if (!isGood) console.log(`  What happened: ${story}. Play it again: npm run soak --${way.join('')} --seed ${seed}`)

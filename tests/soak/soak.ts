@@ -14,6 +14,7 @@ const LONGEST_SILENCE = 420_000
 
 export interface RoundResult {
   readonly seed: number
+  readonly seconds: number
   readonly findings: readonly Finding[]
   /** What its server did differently from others. */
   readonly habits: readonly string[]
@@ -53,6 +54,7 @@ export async function prepareSoak(way: Way, longestSilence = LONGEST_SILENCE) {
   async function play(seed: number): Promise<RoundResult> {
     const [name, profile] = [`round-${seed}`, newProfile()]
     cpSync(first, profile, { recursive: true })
+    const start = performance.now()
     let browser: Browser | undefined
     const startBrowser = () => (browser = new Browser(profile, address, name, way.isTablet))
     const round = new Round(seed, way, startBrowser)
@@ -66,7 +68,8 @@ export async function prepareSoak(way: Way, longestSilence = LONGEST_SILENCE) {
     remove(profile)
     const { findings } = round.ledger
     const story = findings.length || failure ? round.story.write(name) : undefined
-    return { seed, findings, habits: round.habits, work: round.work, failure, story }
+    const seconds = Math.round((performance.now() - start) / 1000)
+    return { seed, seconds, findings, habits: round.habits, work: round.work, failure, story }
   }
 
   const close = () => served.close().finally(() => remove(first))
