@@ -17,15 +17,18 @@ export class LocationService implements LocationDomainService {
   constructor(private readonly services: Services) {}
 
   /**
-   * All login locations; on a device that serves one location only that one, once somebody has logged in. Fails with a
-   * text for the user.
+   * All login locations; on a device that serves one location only that one, once somebody has logged in, and until the
+   * hospital gives it up. Fails with a text for the user.
    */
   async getAllByTag(): Promise<Envelope<Results<LoginLocation>>> {
     const { constants, offlineService } = this.services
     const login = offlineService.getItem<LoginInformation>(constants.LoginInformation)
-    if (login && !offlineService.getItem('allowMultipleLoginLocation'))
-      return { data: { results: [login.currentLocation] } }
     const stored = await storeOf(this.services).getReferenceData<Results<LoginLocation>>('LoginLocations')
+    if (login && !offlineService.getItem('allowMultipleLoginLocation')) {
+      const { currentLocation: own } = login
+      const all = stored?.data.results ?? []
+      return { data: { results: [own, ...(all.some(({ uuid }) => uuid === own.uuid) ? [] : all)] } }
+    }
     if (!stored) throw offlineService.getItem<string>('networkError') || 'Offline data not set up'
     return stored
   }

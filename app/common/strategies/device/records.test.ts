@@ -276,6 +276,8 @@ describe.each(platforms)('records on %s', platform => {
       expect(await offered()).toEqual(['Clinic', 'Hospital'])
       services.offlineService.setItem('LoginInformation', { currentLocation: clinic })
       expect(await offered()).toEqual(['Clinic'])
+      services.offlineService.setItem('LoginInformation', { currentLocation: { uuid: 'Given up' } })
+      expect(await offered()).toEqual(['Given up', 'Clinic', 'Hospital'])
       services.offlineService.setItem('allowMultipleLoginLocation', true)
       expect(await offered()).toEqual(['Clinic', 'Hospital'])
     })
