@@ -8,7 +8,7 @@ export const SCRIPT_PRELUDE = `
 (() => {
   const { __call, __print, __localize } = globalThis
   // Scripts that forget a \`var\` give other meanings to such names too.
-  const { Date, Error, JSON, Map, Number, Object, String, TypeError } = globalThis
+  const { Date, Error, JSON, Number, Object, String, TypeError } = globalThis
   for (const name of ['__call', '__print', '__localize']) delete globalThis[name]
 
   const encode = value =>
@@ -30,12 +30,13 @@ export const SCRIPT_PRELUDE = `
   String.prototype.localeCompare = localized('localeCompare')
 
   // What a call has left in a name of its own may be of another patient than the next one.
+  const names = () => Object.getOwnPropertyNames(globalThis)
+  const isWritable = name => Object.getOwnPropertyDescriptor(globalThis, name).writable
   let own
   const forget = () => {
-    const names = Object.getOwnPropertyNames(globalThis)
-    own ??= new Map(names.map(name => [name, globalThis[name]]))
-    for (const name of names) if (!own.has(name)) delete globalThis[name]
-    for (const [name, value] of own) if (globalThis[name] !== value) globalThis[name] = value
+    own ??= Object.fromEntries(names().filter(isWritable).map(name => [name, globalThis[name]]))
+    Object.assign(globalThis, own)
+    for (const name of names()) if (!Object.hasOwn(own, name)) delete globalThis[name]
   }
 
   const read = path => path.reduce((holder, name) => holder?.[name], globalThis)
