@@ -214,6 +214,8 @@ describe('scripts of a form', () => {
     ['Datetime', '"2026-12-26 25:00"', '2026-12-26'],
     ['Datetime', 'new Date(2026, 11, 26, 0, 5)', '2026-12-26 00:05'],
     ['Text', 'new Date(2026, 11, 26, 0, 5)', '2026-12-26 00:05'],
+    ['Text', '["Cough", "Fever"]', 'Cough, Fever'],
+    ['Text', '({ name: "Cough" })', undefined],
   ])('save what the %s control shows of %s', (datatype, written, value) => {
     const { values } = run(`form => form.getById(1).setValue(${written})`, [anObs(1, datatype)], [saved('1-0', '7')])
     expect(values()).toStrictEqual({ '1-0': value })

@@ -21,12 +21,19 @@ function fieldsOf(value: unknown) {
   return { date: isDay ? date : '', time: /^([01]\d|2[0-3]):[0-5]\d/.test(time) ? time : '' }
 }
 
+/** A control with several answers gives scripts a list of their texts. */
+function asText(value: unknown): unknown {
+  if (value instanceof Date) return joinDateTime(fieldsOf(value))
+  if (Array.isArray(value)) return value.join(', ')
+  return typeof value === 'object' ? undefined : value
+}
+
 /** By datatype: what a script writes becomes what the control shows, so that nothing else is saved. */
 const asShown: Readonly<Record<string, (value: unknown) => unknown>> = {
   numeric: asNumber,
   date: value => fieldsOf(value).date || undefined,
   datetime: value => joinDateTime(fieldsOf(value)),
-  text: value => (value instanceof Date ? joinDateTime(fieldsOf(value)) : value),
+  text: asText,
 }
 
 const datatypeOf = ({ control }: ControlRecord) => (control ? kindOf(control) : '')
