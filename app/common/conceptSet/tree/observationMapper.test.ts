@@ -4,6 +4,7 @@ import { ObservationFilter, type ObservationSource } from '../../domain/observat
 import { answer, aTree, field, saved, toSave } from '../testForms'
 import type { MultiSelectObservation } from './multiSelectObservation'
 import { ObservationMapper } from './observationMapper'
+import { getObservationsForView } from './observationsForView'
 import { drawnMembersOf, type SavedNode } from './treeNode'
 
 const mapper = new ObservationMapper()
@@ -53,9 +54,9 @@ describe('the summary', () => {
     'Home Medicine': { isTabular: true },
   }
   const lines = (observations: readonly ObservationSource[]) =>
-    mapper
-      .getObservationsForView(observations, config)
-      .map(line => `${line.label}: ${'getValues' in line ? line.getValues() : line.value}`)
+    getObservationsForView(observations, config).map(
+      line => `${line.label}: ${'getValues' in line ? line.getValues() : line.value}`,
+    )
 
   it('reads the same from a tree and from what a device has stored of it', () => {
     const root = aTree('Chronic Care Review', config)

@@ -10,7 +10,6 @@ import { MultiSelectObservations } from './multiSelectObservation'
 import { mapped } from './nodeState'
 import { Observation } from './observation'
 import { ObservationNode } from './observationNode'
-import { getObservationsForView } from './observationsForView'
 import { TabularObservations } from './tabularObservations'
 import { type ConceptSetNodeRecord, type ConceptSetTreeNode, isPlain, isTreeNode, type SavedNode } from './treeNode'
 
@@ -79,6 +78,4 @@ export class ObservationMapper {
     const saved = entryFor(observations, rootConcept.uuid) ?? undefined
     return isTreeNode(saved) ? saved : mapObservation(rootConcept, saved as ObservationRecord | undefined, config)
   }
-
-  getObservationsForView = getObservationsForView
 }

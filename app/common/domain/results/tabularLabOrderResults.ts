@@ -74,10 +74,6 @@ export class TabularLabOrderResults {
     return this.tabularResult.orders
   }
 
-  hasRange({ minNormal, maxNormal }: TestLabel): boolean {
-    return Boolean(minNormal && maxNormal)
-  }
-
   hasOrders(): boolean {
     return this.tabularResult.orders.length > 0
   }

@@ -36,9 +36,9 @@ it('counts whole days', () => {
 it('tells where a visit stands', () => {
   const answers = (details: VisitSummaryRecord) => {
     const visit = new VisitSummary(details)
-    return [visit.isAdmitted(), visit.isDischarged(), visit.hasBeenAdmitted()]
+    return [visit.isAdmitted(), visit.isDischarged()]
   }
-  expect(answers({ admissionDetails: { uuid: 'a' } })).toEqual([true, false, true])
-  expect(answers({ admissionDetails: {} })).toEqual([false, false, false])
-  expect(answers({ admissionDetails: { uuid: 'a' }, dischargeDetails: { uuid: 'd' } })).toEqual([true, true, false])
+  expect(answers({ admissionDetails: { uuid: 'a' } })).toEqual([true, false])
+  expect(answers({ admissionDetails: {} })).toEqual([false, false])
+  expect(answers({ admissionDetails: { uuid: 'a' }, dischargeDetails: { uuid: 'd' } })).toEqual([true, true])
 })

@@ -37,8 +37,4 @@ export class VisitSummary {
   isDischarged(): boolean {
     return Boolean(this.dischargeDetails?.uuid)
   }
-
-  hasBeenAdmitted(): boolean {
-    return this.isAdmitted() && !this.isDischarged()
-  }
 }
