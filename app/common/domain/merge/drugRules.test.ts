@@ -8,8 +8,8 @@ import { replacementOf, stopOf } from './drugOrderChanges'
 import type { SaveRefusal } from './saveRefusal'
 
 /**
- * What becomes of a save of drug orders. Since its screen was drawn, somebody may have changed the drug, and that may have
- * been sent or not: another window and a colleague may have worked on this very device. An outcome is the dose that the
+ * What becomes of a save of drug orders, by what this device knows then. Since its screen was drawn, somebody may have
+ * changed the drug, and that may have been sent or not: another window and a colleague may have worked on this very device. An outcome is the dose that the
  * patient takes then: `yours` is that of the save, `none` means that the drug is not taken. Or the save is refused and
  * keeps its entries: as `overtaken`, because the screen has not shown what others did, or for an `overlap`, because the
  * drug would be taken twice.
@@ -26,7 +26,7 @@ your other device        | given it    | overlap          |               |
 a colleague, not sent    | given it    | overlap          |               |
 a colleague              | given it    | overlap          |               |
 a colleague              | given as you| overlap          |               |
-The patient takes it since an earlier encounter.
+The patient takes it since another encounter.
 nobody                   | done nothing| overlap          | yours         | none
 a colleague, by mistake  | revised it  | overlap          | yours         | none
 a colleague, by mistake  | stopped it  | overlap          | yours         | none
@@ -40,7 +40,7 @@ another window, sent     | stopped it  | yours            | overtaken     | none
 your other device        | stopped it  | yours            | overtaken     | none
 a colleague, not sent    | stopped it  | yours            | overtaken     | none
 a colleague              | stopped it  | yours            | overtaken     | none
-The patient takes it since today: it was prescribed in this encounter.
+The patient takes it since this encounter.
 nobody                   | done nothing| yours            | yours         | none
 another window           | revised it  | yours            | yours         | none
 another window, sent     | revised it  | yours            | yours         | none
