@@ -36,6 +36,12 @@ test('a mother and her baby, in French on an upright tablet, from the desk to th
     await page.locator('#cityVillage').fill('Un hameau')
     await page.getByLabel("Father's or husband's name").fill('Mohan')
   }
+  const chooseParent = async (name: string) => {
+    await page.getByText('Relations', { exact: true }).click()
+    await page.getByLabel('Type de relation').first().selectOption('Parent')
+    await page.getByLabel('Nom ou numéro').first().fill(name)
+    await page.keyboard.press('Tab')
+  }
   await page.goto(tablet?.firstPage(sandbox) ?? '')
   await tablet?.unpack(page)
   await fillInLogin(page, 'doctor', 'Doctor123')
@@ -46,10 +52,7 @@ test('a mother and her baby, in French on an upright tablet, from the desk to th
   await test.step('both are registered and corrected', async () => {
     await page.getByRole('link', { name: 'Enregistrement' }).click()
     await register('Bebe', 'Jours', '2')
-    await page.getByText('Relations', { exact: true }).click()
-    await page.getByLabel('Type de relation').first().selectOption('Parent')
-    await page.getByLabel('Nom ou numéro').first().fill('Maya')
-    await page.keyboard.press('Tab')
+    await chooseParent('Maya')
     const question = page.getByLabel('De qui s’agit-il ?')
     await expect(question).toBeVisible()
     await press(page, 'Enregistrer')
@@ -64,6 +67,10 @@ test('a mother and her baby, in French on an upright tablet, from the desk to th
     await press(page, 'Enregistrer')
     await expect(page.locator('#patientIdentifierValue')).toBeVisible()
     await page.getByLabel('Sexe').selectOption('Femme')
+    await chooseParent('Maya')
+    await press(page, 'Enregistrer')
+    await press(page, 'Retirer cette relation')
+    await expect(page.getByLabel('Nom ou numéro')).toHaveValue('')
     await saveRecord()
     await page.getByRole('link', { name: 'Rechercher' }).click()
     await page.getByLabel('Nom', { exact: true }).fill('Rosa Quispe')

@@ -25,12 +25,14 @@ const NO_PERSON = {
   failed: 'REGISTRATION_LOOKUP_FAILED_KEY',
 } as const
 
+/** Leaves the focus where it is: a field that is left looks its person up, and the button would move from under the press. */
 const Remove = ({ onClick }: { onClick: () => void }) => (
   <Button
     kind="quiet"
     danger
     icon="fa-times"
     aria-label={useTranslate()('REGISTRATION_REMOVE_RELATIONSHIP_KEY')}
+    onMouseDown={event => event.preventDefault()}
     onClick={onClick}
   />
 )
