@@ -15,7 +15,7 @@ interface Services {
 
 /** Being out of reach of the server is nobody's fault. */
 const tell = ({ messagingService }: Services, result: SyncResult | undefined) => {
-  if (result === 'offline') messagingService.showMessage('info', 'SYNC_WITHOUT_SERVER_KEY')
+  if (result === 'offline') messagingService.showMessage('caution', 'SYNC_WITHOUT_SERVER_KEY')
   if (result === 'failed') messagingService.showMessage('error', 'SYNC_INCOMPLETE_KEY')
 }
 

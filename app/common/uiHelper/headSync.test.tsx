@@ -16,12 +16,13 @@ it('says when a synchronisation has failed, and when the server is out of reach'
       <HeadSync>Sync</HeadSync>
     </ServicesContext>,
   )
-  const { error, info } = page.messagingService.messages
+  const { caution, error, info } = page.messagingService.messages
   const sync = async (result: 'succeeded' | 'offline' | 'failed') => {
     await userEvent.click(screen.getByText('Sync'))
     page.pageEvents.emit('schedulerStage', null)
     page.pageEvents.emit('syncEnded', { startedAt: '', result })
-    return [...info, ...error].map(({ value }) => value)
+    expect(info, 'would read as a success').toEqual([])
+    return [...caution, ...error].map(({ value }) => value)
   }
   expect(await sync('succeeded')).toEqual([])
   expect(await sync('offline')).toEqual(['SYNC_WITHOUT_SERVER_KEY'])

@@ -92,7 +92,7 @@ it('leaves alone whoever has logged in without the server, until the login itsel
   sessionService.lacksServerSession = true
   ask()
   await settled()
-  expect([openPage.mock.calls, showMessage.mock.calls]).toEqual([[], [['info', 'LOGIN_NEEDED_AT_SERVER_KEY']]])
+  expect([openPage.mock.calls, showMessage.mock.calls]).toEqual([[], [['caution', 'LOGIN_NEEDED_AT_SERVER_KEY']]])
   sessionService.isLoginOver = true
   ask()
   await settled()

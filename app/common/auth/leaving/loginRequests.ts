@@ -64,7 +64,7 @@ export function answerLoginRequests({
   })
 
   return pageEvents.on('event:auth-loginRequired', () => {
-    if (mayGoOn()) return messagingService.showMessage('info', 'LOGIN_NEEDED_AT_SERVER_KEY')
+    if (mayGoOn()) return messagingService.showMessage('caution', 'LOGIN_NEEDED_AT_SERVER_KEY')
     // Each save takes the earlier messages away, and fails for the same reason.
     if (savesAtServer && session.unsaved) advise()
     void answer()

@@ -1,7 +1,8 @@
 import { list } from '../model'
 import type { PageEvents } from '../pageEvents'
 
-export type MessageLevel = 'error' | 'info'
+/** `info` tells of a success. What has not happened, though nobody is at fault, is a `caution`. */
+export type MessageLevel = 'error' | 'info' | 'caution'
 
 export interface Message {
   /** A text, or the key of one. */
@@ -12,12 +13,13 @@ export interface Message {
 /** Texts of configured rules may name their key as "{{'KEY' | translate}}". */
 export const messageKey = (text: string) => text.match(/^\{\{\s*'([^']+)'\s*\|\s*translate\s*\}\}$/)?.[1] ?? text
 
-const INFO_SHOWN_FOR = 4000
+/** Long enough to be read: who has saved expects that word, and a caution is a sentence or two. */
+const SHOWN_FOR: { readonly [level in MessageLevel]?: number } = { info: 4000, caution: 8000 }
 
 /** What the page tells the person: errors until they are dismissed, other messages for a few seconds. */
 export class MessagingService {
-  private hiding: ReturnType<typeof setTimeout> | undefined
-  readonly messages = { error: list<Message>(), info: list<Message>() }
+  private readonly hiding: { [level in MessageLevel]?: ReturnType<typeof setTimeout> } = {}
+  readonly messages = { error: list<Message>(), info: list<Message>(), caution: list<Message>() }
 
   constructor(services: { readonly pageEvents: PageEvents }) {
     services.pageEvents.on('event:serverError', text => this.showMessage('error', text, 'serverError'))
@@ -25,10 +27,11 @@ export class MessagingService {
 
   /** A text that is shown already moves to the end. */
   showMessage(level: MessageLevel, text: string, errorEvent?: 'serverError'): void {
-    if (level === 'info' && !errorEvent) {
+    const time = SHOWN_FOR[level]
+    if (time) {
       // Or an earlier message would take this one along, and who works fast would not see that the work is saved.
-      clearTimeout(this.hiding)
-      this.hiding = setTimeout(() => this.hideMessages('info'), INFO_SHOWN_FOR)
+      clearTimeout(this.hiding[level])
+      this.hiding[level] = setTimeout(() => this.hideMessages(level), time)
     }
     const shown = this.messages[level]
     const others = shown.filter(message => message.value !== text)
@@ -51,7 +54,6 @@ export class MessagingService {
   }
 
   clearAll(): void {
-    this.hideMessages('error')
-    this.hideMessages('info')
+    for (const level of ['error', 'info', 'caution'] as const) this.hideMessages(level)
   }
 }

@@ -27,6 +27,10 @@ class MessageController {
   isInfoMessagePresent(): boolean {
     return this.messages.info.length > 0
   }
+
+  isCautionPresent(): boolean {
+    return this.messages.caution.length > 0
+  }
 }
 
 const Lines = observer(({ messages }: { messages: readonly Message[] }) => {
@@ -64,6 +68,11 @@ export const MessagesArea = widget(
             <div className="notice good">
               <i className="fa fa-check" aria-hidden="true" />
               <Lines messages={controller.messages.info} />
+            </div>
+          )}
+          {controller.isCautionPresent() && (
+            <div className="notice wait">
+              <Lines messages={controller.messages.caution} />
             </div>
           )}
         </div>
