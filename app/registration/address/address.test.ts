@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { platforms } from '../../../tests/device/testDevice'
 import { aDesk } from '../testDesk'
 import { AddressFieldsController } from './addressFieldsController'
@@ -89,4 +89,12 @@ it('from the top down, a saved place is found by its whole name', async () => {
     countyDistrict: 'Kafal',
   })
   expect((await offers('cityVillage', 'khet')).map(({ value }) => value)).toEqual(['Khet (Upper)'])
+})
+
+it('offers first what begins with the letters, in whichever order a tablet gives the places', async () => {
+  const { page } = await aDesk({ platform: 'android' })
+  const data = ['Rampur', 'Purnia', 'Lampur', 'Purana'].map(name => ({ name, uuid: name, userGeneratedId: null }))
+  vi.spyOn(page.androidDbService, 'searchAddress').mockResolvedValue({ data })
+  const offered = await page.addressHierarchyService.search('cityVillage', 'pur')
+  expect(offered.data?.map(({ name }) => name)).toEqual(['Purnia', 'Purana', 'Rampur', 'Lampur'])
 })

@@ -3,6 +3,7 @@ import type { ServerAnswer } from '../../common/domain/registration/attributeTyp
 import { people } from '../../common/records/testRecords'
 import { pause } from '../../common/util/calls/pause'
 import { DateUtil } from '../../common/util/dates/dateUtil'
+import { NavigationController } from '../header/navigationController'
 import { aDesk } from '../testDesk'
 import { identifierInputs } from './identifierInputs'
 import type { PatientCommonController } from './patientCommonController'
@@ -125,6 +126,21 @@ it('asks before entries are left, until the clerk has chosen to leave, and not a
   leavePrompt.continueWithoutSaving()
   await allowed
   await page.navigation.go('search')
+})
+
+it('asks before a logout takes the entries along', async () => {
+  const { edit, page } = await aDesk()
+  const openPage = vi.spyOn(page.navigation, 'openPage').mockReturnValue()
+  const { form, screen } = await edit(people.meena.uuid)
+  form.setName('middleName', 'Devi')
+  for (const answer of ['cancelTransition', 'continueWithoutSaving'] as const) {
+    expect(openPage).not.toHaveBeenCalled()
+    const leaving = new NavigationController(page).logOut(screen.leavePrompt)
+    await vi.waitUntil(() => screen.leavePrompt.isOpen)
+    screen.leavePrompt[answer]()
+    await leaving
+  }
+  expect(openPage).toHaveBeenCalledOnce()
 })
 
 it('asks when Back leads to the patient before, and not after a save', async () => {
