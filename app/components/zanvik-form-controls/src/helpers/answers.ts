@@ -1,8 +1,9 @@
 import type { Answer, ControlDefinition } from '../contracts'
 
+type Choices = Pick<ControlDefinition, 'options' | 'concept'>
+
 /** What a control offers: its own options win over the answers of its concept. */
-export const answersOf = ({ options, concept }: ControlDefinition): readonly Answer[] =>
-  options ?? concept?.answers ?? []
+export const answersOf = ({ options, concept }: Choices): readonly Answer[] => options ?? concept?.answers ?? []
 
 const isAnswer = (value: unknown): value is Answer => typeof value === 'object' && value !== null
 
@@ -10,7 +11,7 @@ const isAnswer = (value: unknown): value is Answer => typeof value === 'object' 
 export const answersIn = (value: unknown): Answer[] => [value].flat().filter(isAnswer)
 
 /** A stored answer as the control offers it; one that is no longer on offer stays as it was stored. */
-export const asOffered = (control: ControlDefinition, stored: Answer): Answer =>
+export const asOffered = (control: Choices, stored: Answer): Answer =>
   answersOf(control).find(({ uuid }) => uuid === stored.uuid) ?? stored
 
 /** The untranslated text that a person reads. */

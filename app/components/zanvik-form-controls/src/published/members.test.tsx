@@ -195,6 +195,16 @@ describe('a control of a form that a host lays out itself', () => {
   })
 })
 
+it('the value mappers need no more of a control than its choices', () => {
+  const [yesNo, coded] = [new members.BooleanValueMapper(), new members.CodedValueMapper()]
+  const [withOptions, withAnswers] = [
+    { options: yesOrNo },
+    { concept: { answers: ['Malaria', 'Measles'].map(anAnswer) } },
+  ]
+  expect([yesNo.getValue(withOptions, true), yesNo.setValue(withOptions, 'No')]).toEqual(['Yes', false])
+  expect([coded.getValue(withAnswers, malaria), coded.setValue(withAnswers, 'Measles')]).toEqual(['Malaria', measles])
+})
+
 const Wrapper = () => null
 
 describe('a designer view', () => {
