@@ -32,11 +32,19 @@ it('shows a patient in one flat record, with every text escaped', () => {
     genderText: '<span>Female &lt;b&gt;</span>',
     birthdate: new Date(1992, 2, 20),
     identifier: 'ZAN1',
-    image: '/patientImage?patientUuid=p1',
+    image: expect.stringContaining('/patientImage?patientUuid=p1&'),
     address: { cityVillage: 'Rampur', countyDistrict: '' },
     phoneNumber: { label: 'Phone', value: '98', isDateField: false },
   })
   expect(shown).not.toHaveProperty('bloodGroupText')
+})
+
+it('does not go on showing a photo that has been taken anew since the page was opened', () => {
+  const patient = aPatient()
+  const { image } = map(patient)
+  expect(map(patient).image).toBe(image)
+  vi.advanceTimersByTime(60_000)
+  expect(map(patient).image).not.toBe(image)
 })
 
 it('shows what is known of a patient of whom little is known', () => {

@@ -95,10 +95,17 @@ export class PatientMapper {
       ...(patient.identifiers?.length ? { identifier: identifierText(patient) } : {}),
       ...(birthdate && { birthdate }),
       ...(registrationDate && { registrationDate }),
-      image: patient.image
-        ? JPEG + patient.image
-        : this.sources.patientImageUrlByPatientUuid + encodeURIComponent(patient.uuid),
+      image: patient.image ? JPEG + patient.image : this.photoAddress(patient),
     }
+  }
+
+  /**
+   * A page stays open for days. Under one address it would go on showing a photo that has been taken anew since, perhaps
+   * because it was of somebody else. All that is shown in one minute shares its photo.
+   */
+  private photoAddress({ uuid }: PatientRecord): string {
+    const minute = DateUtil.now().toISOString().slice(0, 'YYYY-MM-DDTHH:mm'.length)
+    return `${this.sources.patientImageUrlByPatientUuid}${encodeURIComponent(uuid)}&q=${minute}`
   }
 
   private mapAddress(address: PersonAddress | null | undefined): PersonAddress {
