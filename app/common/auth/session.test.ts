@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createServer } from '../../../sandbox/server'
 import { otherHabits as other, standardHabits as standard } from '../../../sandbox/server/hospital/habits'
 import { aDevice, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
+import { anEncounter } from '../records/testRecords'
 import { buildConstants } from '../util/constants/constants'
 import { logOut } from './leaving/logOut'
 
@@ -338,7 +339,8 @@ describe('preferences', () => {
     Object.assign(accountOf('nurse') ?? {}, { privileges: ['app:home'] })
     session.currentUser?.toggleFavoriteObsTemplate('Vitals')
     await userService.savePreferences()
-    await vi.waitFor(() => expect(server.journal.sentTo('/user/')[0]?.status).toBe(403))
+    const refused = server.hospital.habits.refusesMissingRightWith
+    await vi.waitFor(() => expect(server.journal.sentTo('/user/')[0]?.status).toBe(refused))
     const next = openPage()
     await next.sessionService.loadCredentials()
     expect([messagingService.messages.error, next.session.currentUser?.favouriteObsTemplates]).toEqual([[], ['Vitals']])
@@ -416,4 +418,35 @@ it('ends when the server ends it', async () => {
   const asked = loginsAsked(page)
   expect(await http.get(constants.userUrl).catch(failure => failure.status)).toBe(401)
   expect(asked).toHaveBeenCalledOnce()
+})
+
+describe('a server that answers 401 for a missing right', () => {
+  const body = { error: { message: 'Privileges required: Edit Patients' } }
+
+  it('asks nobody to log in who has a session there, and says what is missing', async () => {
+    const page = await logIn('nurse', 'Nurse123')
+    const [asked, told] = [loginsAsked(page), vi.fn()]
+    page.pageEvents.on('event:serverError', told)
+    const edit = () => page.http.post(`${page.constants.RESTWS_V1}/person/x`, {}).catch(({ status }) => status)
+    server.faults.add({ request: 'POST *person/*', status: 401, body })
+    expect([await edit(), asked.mock.calls, told.mock.calls]).toEqual([403, [], [[body.error.message]]])
+    server.hospital.sessions.clear()
+    expect([await edit(), asked.mock.calls.length, told.mock.calls.length]).toEqual([401, 1, 1])
+  })
+
+  it('gets the other records of a device, whose synchronisation no longer ends at the refused one', async () => {
+    await device.setUp('nurse')
+    const { encounterService, offlinePush, sessionService } = device.openPage()
+    await sessionService.loadCredentials()
+    const [first, second] = [0, 1].map(number =>
+      anEncounter({ patientUuid: server.hospital.population.uuidAt(number), encounterUuid: `encounter-${number}` }),
+    )
+    for (const encounter of [first, second]) if (encounter) await encounterService.create(encounter)
+    server.faults.add({ request: 'POST *zanvikencounter', times: 2, status: 401, body })
+    for (const _ of [1, 2]) await offlinePush()
+    expect([0, 1].map(number => server.hospital.encounters.find(`encounter-${number}`) !== undefined)).toEqual([
+      false,
+      true,
+    ])
+  })
 })

@@ -62,6 +62,7 @@ export class SessionService {
     this.newLogin = new NewLogin(services)
     this.pageLogin = new PageLogin(services)
     services.http.isSessionForeign = () => this.isSessionForeign()
+    services.http.hasSession = this.exchange.hasSession
   }
 
   /** The page's user has logged out in another window, or somebody else has logged in there. */

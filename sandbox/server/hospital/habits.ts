@@ -22,6 +22,8 @@ export interface Habits {
   readonly keepsToOpenVisit: boolean
   /** The status that says that a session has expired; older servers answer 403. */
   readonly refusesExpiredSessionWith: 401 | 403
+  /** The status for somebody with a session who lacks a right; some servers answer as if there were no session. */
+  readonly refusesMissingRightWith: 401 | 403
   /** A drug order that tells neither when it starts nor when it was activated begins with its encounter, not on arrival. */
   readonly startsDrugsWithEncounter: boolean
   /**
@@ -47,6 +49,7 @@ export const standardHabits: Habits = {
   answersNothingForNoEvents: true,
   keepsToOpenVisit: false,
   refusesExpiredSessionWith: 401,
+  refusesMissingRightWith: 403,
   startsDrugsWithEncounter: false,
   endsDrugsOnDayAskedFor: false,
   mindsEndedOrders: false,
@@ -61,6 +64,7 @@ export const otherHabits: Habits = {
   answersNothingForNoEvents: false,
   keepsToOpenVisit: false,
   refusesExpiredSessionWith: 403,
+  refusesMissingRightWith: 401,
   startsDrugsWithEncounter: true,
   endsDrugsOnDayAskedFor: true,
   mindsEndedOrders: false,

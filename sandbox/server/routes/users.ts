@@ -6,7 +6,7 @@ import { V1 } from '../http/paths'
 
 const EDIT_USERS = 'Edit Users'
 
-export const userRoutes = ({ accounts }: Hospital): Routes => ({
+export const userRoutes = ({ accounts, habits }: Hospital): Routes => ({
   [`GET ${V1}/user`]: request => {
     const name = request.req.query('username')
     const found = name ? [accountNamed(accounts, name)].filter(person => person !== undefined) : accounts
@@ -21,7 +21,7 @@ export const userRoutes = ({ accounts }: Hospital): Routes => ({
     const person = accounts.find(({ uuid }) => uuid === request.req.param('uuid'))
     if (!person) return undefined
     if (!request.get('user').privileges.includes(EDIT_USERS))
-      throw new Refusal(403, `Privileges required: ${EDIT_USERS}`)
+      throw new Refusal(habits.refusesMissingRightWith, `Privileges required: ${EDIT_USERS}`)
     const { userProperties } = await request.req.json<{ userProperties?: Record<string, string> }>()
     Object.assign(person.userProperties, userProperties)
     return userOf(person)

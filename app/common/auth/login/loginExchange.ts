@@ -1,6 +1,7 @@
 import type { OfflineService } from '../../offline/offlineService'
 import { failureStatus, type Http, type HttpAnswer, HttpFailure, type RequestOptions } from '../../page/http/http'
 import { whileLocked } from '../../util/calls/locks'
+import { shareCall } from '../../util/calls/shareCall'
 import type { Constants } from '../../util/constants/constants'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import { SessionFailure } from '../sessionFailure'
@@ -87,6 +88,17 @@ export class LoginExchange {
   resendOneTimePassword(username: string, password: string): Promise<HttpAnswer> {
     return this.ask(`${this.address}&resendOTP=true`, { username, password })
   }
+
+  /** Whether the server still knows who is asking. Never fails: without an answer it doesn't. */
+  readonly hasSession = shareCall(
+    (): Promise<boolean> =>
+      this.services.http
+        .get<SessionAnswer | null>(this.address, { ...IN_PASSING, fresh: true, underAnySession: true })
+        .then(
+          ({ data }) => data?.authenticated === true,
+          () => false,
+        ),
+  )
 
   private get address(): string {
     return `${this.services.constants.RESTWS_V1}/session?v=custom:(uuid)`

@@ -144,6 +144,8 @@ export class Http {
   readonly pageHeaders: Record<string, string> = {}
   /** While the browser holds somebody else's session, a request that needs one fails with 401 and is never made. */
   isSessionForeign: () => boolean | Promise<boolean> = () => false
+  /** Some servers answer 401 for a missing right, too. Whoever has a session there is not to log in, and hears a 403. */
+  hasSession: () => Promise<boolean> = async () => false
   /** Hears what time it was at the server when a record left it. */
   onDatedAnswer: ((answer: DatedAnswer) => void) | undefined
   /** The latest date that the server has put on a record. */
@@ -211,7 +213,8 @@ export class Http {
     const fail = (status: number, told?: unknown) => this.report(new HttpFailure(status, told, address, data), options)
     if (!answer) throw fail(NO_ANSWER)
     const { status } = answer
-    if (status < 200 || status >= 300) throw fail(status, decode(answer.data, address))
+    const lacksRight = status === 401 && withCredentials && !options.underAnySession && (await this.hasSession())
+    if (status < 200 || status >= 300) throw fail(lacksRight ? 403 : status, decode(answer.data, address))
     const names = namesConcepts(answer.data, address, options) ? await this.services.conceptNames?.ready() : undefined
     const told = options.asText ? answer.data : decode(answer.data, address, names)
     if (isWrong(told, options)) throw fail(WRONG_ANSWER, told)
