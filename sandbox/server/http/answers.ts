@@ -66,14 +66,12 @@ export function mount(app: Hono<Environment>, routes: Routes): void {
 /** The record in the representation asked for with "v". */
 export const represented = (request: Request, record: unknown): unknown => represent(record, request.req.query('v'))
 
-/** A list of records, as the server's searches answer it. */
-export const listed = (request: Request, records: readonly unknown[]) => ({ results: represented(request, records) })
-
 const PAGE = 50
 
-/** A part of a long list, with a link to the next one. */
-export function pageOf(request: Request, records: readonly unknown[]) {
+/** A list of records, as the server's searches answer it: so many at a time, with a link to the next ones. */
+export function listed(request: Request, records: readonly unknown[]) {
   const start = Number(request.req.query('startIndex') ?? 0)
   const hasMore = records.length > start + PAGE
-  return { ...listed(request, records.slice(start, start + PAGE)), ...(hasMore && { links: [{ rel: 'next' }] }) }
+  const results = represented(request, records.slice(start, start + PAGE))
+  return { results, ...(hasMore && { links: [{ rel: 'next' }] }) }
 }

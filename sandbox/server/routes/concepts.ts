@@ -1,7 +1,7 @@
 import type { ConceptRecord } from '../../../app/common/records/metadata'
 import { CODES, conceptByUuid, concepts, findConcept } from '../hospital/dictionary'
 import { uuidOf } from '../hospital/seed'
-import { listed, pageOf, Refusal, type Routes, represented } from '../http/answers'
+import { listed, Refusal, type Routes, represented } from '../http/answers'
 import { V1 } from '../http/paths'
 
 export const conceptRoutes = (): Routes => ({
@@ -19,10 +19,10 @@ export const conceptRoutes = (): Routes => ({
       )
     return listed(
       request,
-      concepts.filter(concept => concept.name.name.toLowerCase().includes((q ?? '').toLowerCase())).slice(0, 50),
+      concepts.filter(concept => concept.name.name.toLowerCase().includes((q ?? '').toLowerCase())),
     )
   },
-  [`GET ${V1}/conceptsource`]: request => pageOf(request, [{ uuid: uuidOf('concept source', CODES), name: CODES }]),
+  [`GET ${V1}/conceptsource`]: request => listed(request, [{ uuid: uuidOf('concept source', CODES), name: CODES }]),
   [`GET ${V1}/zanvikconceptanswer`]: request => {
     const { s, question = '', q = '' } = request.req.query()
     if (s !== 'byQuestion' || !question) throw new Refusal(400, 'Answers are searched by their question')

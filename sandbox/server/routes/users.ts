@@ -1,7 +1,7 @@
 import { accountNamed, privilegesOf, providerOf, userOf } from '../hospital/accounts'
 import type { Hospital } from '../hospital/hospital'
 import { uuidOf } from '../hospital/seed'
-import { listed, pageOf, Refusal, type Routes } from '../http/answers'
+import { listed, Refusal, type Routes } from '../http/answers'
 import { V1 } from '../http/paths'
 
 const EDIT_USERS = 'Edit Users'
@@ -13,7 +13,7 @@ export const userRoutes = ({ accounts, habits }: Hospital): Routes => ({
     return listed(request, found.map(userOf))
   },
   [`GET ${V1}/privilege`]: request =>
-    pageOf(
+    listed(
       request,
       privilegesOf(accounts).map(name => ({ uuid: uuidOf('privilege', name), name })),
     ),

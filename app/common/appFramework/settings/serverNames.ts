@@ -1,6 +1,5 @@
-import { everyPage, type ListPage } from '../../page/http/everyPage'
 import { type Http, HttpFailure } from '../../page/http/http'
-import type { NamedRecord } from '../../records/common'
+import type { NamedRecord, Results } from '../../records/common'
 import { NamesOfToday, type NamesOfTodayServices } from './namesOfToday'
 import { UNNOTICED } from './unnoticed'
 
@@ -29,12 +28,10 @@ export class ServerNames {
   }
 
   private async read(): Promise<readonly string[] | undefined> {
-    const pageFrom = async (startIndex: number) => {
-      const options = { ...UNNOTICED, params: { v: 'custom:(uuid,name)', startIndex } }
-      return (await this.services.http.get<ListPage<NamedRecord>>(this.address, options)).data
-    }
+    const options = { ...UNNOTICED, params: { v: 'custom:(uuid,name)' } }
     try {
-      return (await everyPage(pageFrom)).flatMap(({ name }) => name ?? [])
+      const { data } = await this.services.http.get<Results<NamedRecord>>(this.address, options)
+      return data.results.flatMap(({ name }) => name ?? [])
     } catch (failure) {
       if (!(failure instanceof HttpFailure)) throw failure
       return undefined

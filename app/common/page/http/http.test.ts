@@ -52,6 +52,23 @@ describe('the HTTP client', () => {
     expect(heard).toEqual([dates[0], dates[2]])
   })
 
+  it('gives a list whole of which the server hands out parts, and no tag: that would tell of the first part alone', async () => {
+    const asked: string[] = []
+    const adapter: HttpAdapter = async ({ url }) => {
+      asked.push(url)
+      const start = Number(new URL(url, 'https://clinic.example').searchParams.get('startIndex') ?? 0)
+      const part = { results: ['a', 'b', 'c', 'd', 'e'].slice(start, start + 2), links: [{ rel: 'prev' }] }
+      if (start < 4) part.links.push({ rel: 'next' })
+      return { status: 200, data: JSON.stringify(part), header: () => '"1"' }
+    }
+    const http = new Http({ constants: { hostURL: '' } }, adapter)
+    const whole = await http.get('/location?v=ref', { params: { tags: 'Login' } })
+    expect(whole.data).toEqual({ results: ['a', 'b', 'c', 'd', 'e'] })
+    expect(whole.header('ETag')).toBeNull()
+    expect(asked).toEqual(['', '&startIndex=2', '&startIndex=4'].map(from => `/location?v=ref&tags=Login${from}`))
+    expect((await http.get('/location', { firstPart: true })).data).toMatchObject({ results: ['a', 'b'] })
+  })
+
   it('leaves text alone when asked to', async () => {
     expect((await serverThat(200, '42').http.get('/x', { asText: true })).data).toBe('42')
   })

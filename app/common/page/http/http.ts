@@ -4,6 +4,7 @@ import { platform } from '../../util/platform'
 import { isPage } from './answers'
 import { inWholeSeconds, type Naming, received } from './border'
 import { hasTimedOut } from './timedOutSession'
+import { isPart, wholeList } from './wholeList'
 import { type HttpAdapter, type HttpRequest, type HttpResponse, xhrAdapter } from './xhrAdapter'
 
 export type QueryValue = string | number | boolean | null | undefined
@@ -30,6 +31,8 @@ export interface RequestOptions {
    * text or a file is asked for without this.
    */
   readonly accepts?: (data: unknown) => boolean
+  /** Of a long list the first records will do: somebody is typing, and the next letter leaves fewer. */
+  readonly firstPart?: boolean
   /** Concepts keep the names that the server gives them in the language of its user. */
   readonly namesAsTold?: boolean
   /** The answer is text that must not be decoded: a script, a template. */
@@ -162,7 +165,20 @@ export class Http {
     private readonly adapter: HttpAdapter = xhrAdapter,
   ) {}
 
-  get = <T>(url: string, options?: RequestOptions) => this.send<T>('GET', url, undefined, options)
+  /**
+   * Of a list always the whole, however many records the server hands out at a time, unless `firstPart` is set. Such an
+   * answer has no headers: a tag would tell of the first part alone.
+   */
+  get = async <T>(url: string, options: RequestOptions = {}): Promise<HttpAnswer<T>> => {
+    const first = await this.send<T>('GET', url, undefined, options)
+    if (options.firstPart || !isPart(first.data)) return first
+    const whole = await wholeList(first.data, async startIndex => {
+      const params = { ...options.params, startIndex }
+      return (await this.send('GET', url, undefined, { ...options, params })).data
+    })
+    return { status: first.status, data: whole as T, header: () => null }
+  }
+
   delete = <T>(url: string, options?: RequestOptions) => this.send<T>('DELETE', url, undefined, options)
   post = <T>(url: string, body?: object, options?: RequestOptions) => this.send<T>('POST', url, body, options)
 

@@ -1,4 +1,4 @@
-import { everyPage, type ListPage } from '../../page/http/everyPage'
+import type { Results } from '../../records/common'
 import type { EncounterTransaction } from '../../records/encounter'
 import type { FormRecord } from '../../records/metadata'
 import type { EncounterDomainService, FormDomainService } from '../domainServices'
@@ -34,13 +34,13 @@ export class FormService implements FormDomainService {
     return this.remembered.get<FormRecord>(`${this.address}/${encodeURIComponent(formUuid)}`, { params })
   }
 
-  getAllForms = async () => ({ data: (await everyPage(this.formsFrom)).filter(form => form.published !== false) })
-  getFormTranslations = async () => []
-
-  private readonly formsFrom = async (startIndex: number) => {
-    const params = { v: 'custom:(uuid,name,version,published)', startIndex }
-    return (await this.remembered.get<ListPage<ListedForm>>(this.address, { params })).data
+  async getAllForms() {
+    const params = { v: 'custom:(uuid,name,version,published)' }
+    const { data } = await this.remembered.get<Results<ListedForm>>(this.address, { params })
+    return { data: data.results.filter(form => form.published !== false) }
   }
+
+  getFormTranslations = async () => []
 
   private get address(): string {
     return `${this.services.constants.RESTWS_V1}/form`

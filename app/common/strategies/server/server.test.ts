@@ -389,6 +389,13 @@ describe('after a consultation, the online client', () => {
   })
 })
 
+it('tells of every visit in ten years, though the server hands out fifty at a time', async () => {
+  for (let month = 1; month <= 120; month++)
+    device.server.hospital.visits.open({ patientUuid, type: 'OPD', locationUuid: OPD, start: new Date(2015, month) })
+  const { data } = await services.visitService.search({ patient: patientUuid, includeInactive: true })
+  expect(new Set(data.results.map(({ uuid }) => uuid)).size).toBe(120)
+})
+
 it('names the ward of a patient who has a bed', async () => {
   const physicalLocation = { name: 'Room 2', parentLocation: { uuid: 'w7', display: 'Ward 7' } }
   device.server.faults.add({

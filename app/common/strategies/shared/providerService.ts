@@ -15,6 +15,7 @@ export class ProviderService {
     const { constants, http } = this.services
     return http.get<Results<ProviderRecord>>(constants.providerUrl, {
       params: { q: text, v: 'full' },
+      firstPart: true,
     })
   }
 }

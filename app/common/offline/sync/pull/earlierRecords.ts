@@ -1,5 +1,4 @@
-import { hasList } from '../../../page/http/answers'
-import { everyPage, type ListPage } from '../../../page/http/everyPage'
+import type { Results } from '../../../records/common'
 import { grouped } from '../../store/groupedWrite'
 import type { GroupedWrite } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
@@ -8,7 +7,7 @@ import type { Pull } from './pullServices'
 /** The category of a patient's list of encounters. The event log tells of none. */
 export const ENCOUNTERS_OF = 'encounters of a patient'
 
-export type EncounterPage = ListPage<{ readonly uuid: string }>
+export type ListedEncounters = Results<{ readonly uuid: string }>
 
 const later = (category: string, url: string, uuid = '') => grouped('postponeObject', { url, category, uuid })
 
@@ -25,23 +24,18 @@ export const lookForEarlier = ({ isInitial, services }: Pull, patientUuid: strin
 
 /** What notes those encounters of a patient that the device lacks, and with them her lab results. */
 export async function noteLacking(
-  first: EncounterPage,
+  { results: encounters }: ListedEncounters,
   { database, services }: Pull,
   patientUuid: string,
 ): Promise<readonly GroupedWrite[]> {
-  const { constants, eventLogService } = services
+  const { constants } = services
   const stored = await storeOf(services).getEncountersByPatientUuid(
     patientUuid,
     { withoutObservations: true },
     database,
   )
   const known = new Set(stored.map(({ encounter }) => encounter.encounterUuid))
-  const read = async (startIndex: number) => {
-    if (startIndex === 0) return first
-    const address = `${listAddress(services, patientUuid)}&startIndex=${startIndex}`
-    return (await eventLogService.getDataForUrl<EncounterPage>(address, { accepts: hasList('results') })).data
-  }
-  const lacking = (await everyPage(read)).filter(({ uuid }) => !known.has(uuid))
+  const lacking = encounters.filter(({ uuid }) => !known.has(uuid))
   const results = `${constants.zanvikLabOrderResultsUrl}?patientUuid=${encodeURIComponent(patientUuid)}`
   return [
     ...lacking.map(({ uuid }) =>

@@ -8,7 +8,7 @@ import type { GroupedWrite } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { withGoneMembers } from '../push/atServer'
 import { hasLeftVisit, VISIT, visitWrite, visitWrites } from '../visitOf'
-import { ENCOUNTERS_OF, type EncounterPage, lookForEarlier, noteLacking } from './earlierRecords'
+import { ENCOUNTERS_OF, type ListedEncounters, lookForEarlier, noteLacking } from './earlierRecords'
 import { preparePatient } from './preparePatient'
 import type { Pull } from './pullServices'
 
@@ -68,7 +68,7 @@ const encounter: ObjectKind<EncounterTransaction> = {
 }
 
 const visit: ObjectKind<VisitRecord> = { writes: object => [visitWrite(object)] }
-const encountersOf: ObjectKind<EncounterPage> = { accepts: hasList('results'), writes: noteLacking }
+const encountersOf: ObjectKind<ListedEncounters> = { accepts: hasList('results'), writes: noteLacking }
 const labResults: ObjectKind<unknown> = {
   accepts: hasFieldsLike(/^(results|tabularResult)$/),
   writes: (results, _, patientUuid) => [grouped('insertLabOrderResults', patientUuid, results)],
