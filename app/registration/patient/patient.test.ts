@@ -4,7 +4,7 @@ import { identifierText } from '../../common/domain/patient/identifierText'
 import type { Identifier } from '../../common/domain/registration/identifier'
 import { storeOf } from '../../common/offline/store/storeOf'
 import type { PatientProfile } from '../../common/records/patient'
-import { people } from '../../common/records/testRecords'
+import { aPatient, people } from '../../common/records/testRecords'
 import { VisitService } from '../../common/strategies/server/visitService'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { Constants } from '../constants'
@@ -150,6 +150,27 @@ it('finds the owner of a number that was typed here for somebody else, who keeps
   type(editing.form?.patient.primaryIdentifier, 'zan888111')
   await editing.update()
   expect(desk.errors()).toEqual([expect.stringContaining('is already in use')])
+})
+
+it('is still found by a number of a kind that the hospital no longer asks for, after her record was edited', async () => {
+  const desk = await aDesk()
+  const patient = aPatient({ givenName: 'Tara', identifier: 'ZAN888113', nationalId: '44-77' })
+  desk.server.hospital.patients.write(patient)
+  await desk.device.store.createPatient({ patient })
+  const types = await desk.device.store.getReferenceData<readonly { primary: boolean }[]>('IdentifierTypes')
+  await desk.device.store.insertReferenceData(
+    'IdentifierTypes',
+    types?.data.filter(each => each.primary),
+    null,
+  )
+  const { screen, form } = await desk.edit(patient.uuid)
+  form.setName('familyName', 'Bisht')
+  await screen.update()
+  const { pageOfResults } = await desk.page.patientService.search({ query: '44-77' })
+  expect(pageOfResults).toMatchObject([{ familyName: 'Bisht', identifier: 'ZAN888113' }])
+  await desk.device.synchronise()
+  expect(posts(desk)).toMatchObject([{ body: { patient: { identifiers: [{ identifier: 'ZAN888113' }] } } }])
+  expect(desk.server.hospital.patients.find(patient.uuid)?.identifiers).toHaveLength(2)
 })
 
 describe('a cleared number', () => {

@@ -1,7 +1,7 @@
 /** A patient's numbers as the device keeps them, from the form's save until the server has answered for them. */
 import type { PatientIdentifier } from '../../records/patient'
 import { withSearchTexts } from '../patient/identifierText'
-import { type Identifier, identifierOfType } from './identifier'
+import { type Identifier, identifierOfType, typeUuid } from './identifier'
 import type { PatientForm } from './patient'
 
 /**
@@ -19,18 +19,22 @@ function recordOf(identifier: Identifier, stored: readonly PatientIdentifier[]):
 }
 
 /**
- * The form's numbers. The server makes those that are missing from their sources.
+ * The form's numbers, and those of kinds that the hospital no longer asks for: people still come with such cards. The
+ * server makes those that are missing from their sources.
  * `stored` are the numbers that the device has of this patient now.
  */
 export function storedIdentifiers(
   { extraIdentifiers, primaryIdentifier }: PatientForm,
   stored: readonly PatientIdentifier[] = [],
 ): PatientIdentifier[] {
-  const records = [...extraIdentifiers, ...(primaryIdentifier ? [primaryIdentifier] : [])].flatMap(identifier => {
+  const asked = [...extraIdentifiers, ...(primaryIdentifier ? [primaryIdentifier] : [])]
+  const records = asked.flatMap(identifier => {
     const record = recordOf(identifier, stored)
     return identifier.hasIdentifierSources() || record.identifier ? [record] : []
   })
-  return withSearchTexts(records)
+  const isAsked = (own: PatientIdentifier) =>
+    asked.some(({ identifierType }) => identifierType.uuid === typeUuid(own.identifierType))
+  return withSearchTexts([...records, ...stored.filter(own => own.uuid && !isAsked(own))])
 }
 
 /** Nothing for a cleared number that the server has never had. */

@@ -34,6 +34,10 @@ function forServer(own: PatientIdentifier, types: readonly IdentifierType[]) {
   }
 }
 
+/** The server has it, and might refuse the kind, which the hospital has given up. */
+const isGivenUp = (own: PatientIdentifier, types: readonly IdentifierType[]) =>
+  Boolean(own.uuid) && types.length > 0 && !types.some(({ uuid }) => uuid === typeOf(own))
+
 /** The profile with its identifiers as the server takes them. `types` are those that the hospital has now. */
 export function forPost(
   profile: PatientProfile | undefined,
@@ -41,7 +45,7 @@ export function forPost(
 ): PatientProfile | undefined {
   if (!profile) return undefined
   const identifiers = profile.patient.identifiers
-    ?.filter(each => !isClearedUnnamed(each))
+    ?.filter(each => !isClearedUnnamed(each) && !isGivenUp(each, types))
     .map(each => forServer(each, types))
   return { ...profile, patient: { ...profile.patient, identifiers } }
 }
