@@ -54,12 +54,14 @@ export const offlineLocationInitialization = (services: Services) => async (): P
  */
 export const followLoginLocation = (services: Services) => async (): Promise<void> => {
   const store = storeOf(services)
-  const [uuid, dbName] = [lastLocation(services)?.uuid, store.getNameOfCurrent()]
+  const [last, dbName] = [lastLocation(services), store.getNameOfCurrent()]
   // Somebody may have logged in elsewhere in another window.
-  if (!dbName || !new InitialSyncStatus(services, dbName, uuid).isComplete) return
+  if (!last || !dbName || !new InitialSyncStatus(services, dbName, last.uuid).isComplete) return
   const locations = await store.getReferenceData<Results<Location>>('LoginLocations')
-  const location = locations?.data.results.find(each => each.uuid === uuid)
-  if (!location || (await loginLocationPlace(services, location)) === placesIn(services)[location.uuid]) return
+  const location = locations?.data.results.find(({ uuid }) => uuid === last.uuid)
+  // Earlier versions have noted none.
+  const before = placesIn(services)[last.uuid] ?? (await loginLocationPlace(services, last))
+  if (!location || (await loginLocationPlace(services, location)) === before) return
   try {
     await keepFilters(services, location, await askFilters(services, location))
   } catch (failure) {
