@@ -98,7 +98,8 @@ const CheckBox = ({ attribute, value, onChange, onSettled, disabled }: Attribute
     <input
       {...useFieldLinks()}
       type="checkbox"
-      required={attribute.required}
+      // The browser would take nothing but a yes, also where a no is recorded.
+      required={attribute.required && (value ?? '') === ''}
       disabled={disabled}
       checked={value === true || value === 'true'}
       onChange={event => {

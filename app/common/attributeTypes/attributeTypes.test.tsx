@@ -127,6 +127,16 @@ describe('the field of an attribute', () => {
     ])
   })
 
+  it.each([formats.boolean, formats.programBoolean])('that must be answered takes a no: %s', async format => {
+    const [attribute] = mapped([{ uuid: 't', name: 'work', format }], ['work'])
+    const { input } = aField(format, undefined, { attribute })
+    expect(input.checkValidity()).toBe(false)
+    await userEvent.dblClick(input)
+    expect([input.checked, input.checkValidity()]).toEqual([false, true])
+    cleanup()
+    expect(aField(format, 'false', { attribute }).input.checkValidity()).toBe(true)
+  })
+
   it('tells an untouched box from an unticked one, and takes a day as it is typed', async () => {
     const box = aField(formats.boolean)
     expect(box.written()).toEqual({ voided: true })
