@@ -9,10 +9,10 @@ import type { SaveRefusal } from './saveRefusal'
 
 /**
  * What becomes of a save of drug orders, by what this device knows then. Since its screen was drawn, somebody may have
- * changed the drug, and that may have been sent or not: another window and a colleague may have worked on this very device. An outcome is the dose that the
- * patient takes then: `yours` is that of the save, `none` means that the drug is not taken. Or the save is refused and
- * keeps its entries: as `overtaken`, because the screen has not shown what others did, or for an `overlap`, because the
- * drug would be taken twice.
+ * changed the drug, and that may have been sent or not: another window and a colleague may have worked on this very
+ * device. An outcome is the dose that the patient takes then: `yours` is that of the save, `none` means that the drug
+ * is not taken. Or the save is refused and keeps its entries: as `overtaken`, because the screen has not shown what
+ * others did, or for an `overlap`, because the drug would be taken twice.
  */
 const RULES = `
 since then               | others have | you prescribe it | you revise it | you stop it
