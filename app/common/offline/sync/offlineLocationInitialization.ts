@@ -12,6 +12,7 @@ import { inTurn } from './inTurn'
 import type { LoggingService } from './loggingService'
 import { loginLocationAddress, loginLocationPlace } from './loginLocationAddress'
 import { keepFormerPlace } from './pull/loadedFiles'
+import { currentDatabase } from './syncOutcome'
 
 type Location = LoginInformation['currentLocation']
 type Filters = Readonly<Record<string, readonly string[]>>
@@ -54,7 +55,7 @@ export const offlineLocationInitialization = (services: Services) => async (): P
  */
 export const followLoginLocation = (services: Services) => async (): Promise<void> => {
   const store = storeOf(services)
-  const [last, dbName] = [lastLocation(services), store.getNameOfCurrent()]
+  const [last, dbName] = [lastLocation(services), currentDatabase(services)]
   // Somebody may have logged in elsewhere in another window.
   if (!last || !dbName || !new InitialSyncStatus(services, dbName, last.uuid).isComplete) return
   const locations = await store.getReferenceData<Results<Location>>('LoginLocations')

@@ -23,7 +23,7 @@ export interface OutcomeSource extends StoreChoice {
  * The one that this page has open, or is about to open. A login in another window may have made another one the device's
  * latest.
  */
-const currentDatabase = (services: OutcomeSource): string | null =>
+export const currentDatabase = (services: OutcomeSource): string | null =>
   storeOf(services).getNameOfCurrent() ?? services.offlineService.getItem<string>('currentDbName')
 
 /**

@@ -67,9 +67,9 @@ class Colleagues {
   }
 }
 
-it('a device gets the patients of the area to which the hospital has moved its login location', async () => {
+it.each(platforms)('%s gets the patients of the area to which the hospital has moved its location', async platform => {
   const server = createServer({ patients: PATIENTS })
-  const device = await aDevice({ server })
+  const device = await aDevice({ platform, server })
   await device.setUp('nurse', 'Village Clinic')
   const { population } = server.hospital
   const areas = (await device.store.getMarker('patient'))?.filters ?? []
