@@ -35,8 +35,8 @@ function settledList(value: unknown, named: string | undefined): unknown[] {
 
 /**
  * An answer as the rest of the app may rely on it: a list is a list, also where a server writes `null` for an empty one,
- * and each of its entries is a record. `names` are
- * given where the server tells those of concepts in another language than English. `data` has just been decoded and belongs to nobody yet, so it is changed in place.
+ * and each of its entries is a record. `names` are given where the server tells those of concepts in another language than
+ * English. `data` has just been decoded and belongs to nobody yet, so it is changed in place.
  */
 export function received(data: unknown, names?: Naming): unknown {
   if (Array.isArray(data)) for (const entry of data) received(entry, names)

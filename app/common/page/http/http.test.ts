@@ -66,7 +66,10 @@ describe('the HTTP client', () => {
     expect(whole.data).toEqual({ results: ['a', 'b', 'c', 'd', 'e'] })
     expect(whole.header('ETag')).toBeNull()
     expect(asked).toEqual(['', '&startIndex=2', '&startIndex=4'].map(from => `/location?v=ref&tags=Login${from}`))
-    expect((await http.get('/location', { firstPart: true })).data).toMatchObject({ results: ['a', 'b'] })
+    for (const part of [{ firstPart: true }, { params: { limit: 2 } }])
+      expect((await http.get('/location', part)).data).toMatchObject({ results: ['a', 'b'] })
+    const { http: deaf } = serverThat(200, '{"results":["a","b"],"links":[{"rel":"next"}]}')
+    expect((await deaf.get('/location')).data).toEqual({ results: ['a', 'b'] })
   })
 
   it('leaves text alone when asked to', async () => {

@@ -166,15 +166,15 @@ export class Http {
   ) {}
 
   /**
-   * Of a list always the whole, however many records the server hands out at a time, unless `firstPart` is set. Such an
+   * Of a list always the whole, however many records the server hands out at a time, unless a part is asked for. Such an
    * answer has no headers: a tag would tell of the first part alone.
    */
   get = async <T>(url: string, options: RequestOptions = {}): Promise<HttpAnswer<T>> => {
     const first = await this.send<T>('GET', url, undefined, options)
-    if (options.firstPart || !isPart(first.data)) return first
+    const { firstPart, params = {} } = options
+    if (firstPart || 'startIndex' in params || 'limit' in params || !isPart(first.data)) return first
     const whole = await wholeList(first.data, async startIndex => {
-      const params = { ...options.params, startIndex }
-      return (await this.send('GET', url, undefined, { ...options, params })).data
+      return (await this.send('GET', url, undefined, { ...options, params: { ...params, startIndex } })).data
     })
     return { status: first.status, data: whole as T, header: () => null }
   }

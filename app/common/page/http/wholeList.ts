@@ -1,3 +1,4 @@
+import { sameRecord } from '../../util/sameRecord'
 import { isList, isRecord } from './answers'
 
 interface Part {
@@ -18,7 +19,9 @@ export async function wholeList(first: Part, readFrom: (startIndex: number) => P
   let part: unknown = first
   while (isPart(part)) {
     part = await readFrom(results.length)
-    if (isRecord(part) && isList(part.results)) results.push(...part.results)
+    // A server that takes no notice of the number would go on for ever.
+    if (!isRecord(part) || !isList(part.results) || sameRecord(part.results[0], results[0])) break
+    results.push(...part.results)
   }
   return { results }
 }
