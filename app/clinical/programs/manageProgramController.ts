@@ -3,6 +3,7 @@ import type { AttributeTypeRecord } from '../../common/domain/registration/attri
 import { HttpFailure } from '../../common/page/http/http'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
+import { passingTime } from '../../common/page/passingTime'
 import type { PatientStateRecord, ProgramRecord } from '../../common/records/program'
 import { mayGiveUp } from '../../common/uiHelper/leaving/formQuestions'
 import { DateUtil } from '../../common/util/dates/dateUtil'
@@ -36,7 +37,6 @@ interface Refused {
 
 /** Enrols a patient in programs, and changes, ends and deletes the enrolments. */
 export class ManageProgramController {
-  readonly today = DateUtil.getDateWithoutTime(DateUtil.now())
   readonly allPrograms: Load<ProgramRecord[]>
   readonly attributeTypes: Load<AttributeTypeRecord[]>
   readonly enrolments: Load<Rows>
@@ -63,6 +63,11 @@ export class ManageProgramController {
 
   start(): void {
     void this.load()
+  }
+
+  /** The last day on which an enrolment may begin. */
+  get today(): string {
+    return DateUtil.getDateWithoutTime(passingTime())
   }
 
   get hasUnsaved(): boolean {

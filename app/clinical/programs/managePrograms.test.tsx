@@ -8,6 +8,7 @@ import { Programs } from '../../common/displayControls/programs/Programs'
 import { ServicesContext } from '../../common/page/screen'
 import { ProgramService } from '../../common/strategies/shared/programService'
 import { ConfirmBoxes } from '../../common/uiHelper/leaving/confirmBox'
+import { DateUtil } from '../../common/util/dates/dateUtil'
 import texts from '../../i18n/clinical/locale_en.json'
 import { ManagePrograms } from './ManagePrograms'
 
@@ -116,6 +117,15 @@ describe('enrolling', () => {
     await press('Enrol')
     await saved()
     expect(posts()[0]?.body).not.toHaveProperty('states')
+  })
+
+  it('may begin today, although the page stood open overnight', async () => {
+    await open()
+    const tomorrow = new Date(Number(device.time) + 24 * 3_600_000)
+    device.time = tomorrow
+    await press('Enrol in a program')
+    const day = DateUtil.getDateWithoutTime(tomorrow)
+    expect(form('Enrol in a program').getByLabelText('Start date:')).toHaveProperty('max', day)
   })
 
   it.each([
