@@ -1,9 +1,11 @@
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import type { Account } from '../../../../sandbox/server/hospital/accounts'
 import { cases } from '../../../../sandbox/server/hospital/cases'
 import { nameIn } from '../../../../sandbox/server/http/languages'
+import { dashboardOf } from '../../../../tests/device/clinicalPage'
 import type { EncounterTransaction, VisitRecord } from '../../../common/records/encounter'
 import { VisitSummary } from '../../../common/uiHelper/display/visitSummary'
+import type { BoardInputs } from '../boardState'
 import { aConsultation, settled } from '../testConsultation'
 import { DispostionActionMapper, offeredIn } from './dispositionActions'
 import { DispositionController } from './dispositionController'
@@ -49,6 +51,21 @@ it('offers what can follow now, although her page stood open while she got a bed
   hospital.visits.write({ ...hospital.visits.find(visit.uuid), uuid: visit.uuid, stopDatetime: visit.startDatetime })
   hospital.visits.open({ patientUuid: patient.uuid, type: 'OPD', start: device.time })
   expect(await offered()).toContain('Admit Patient')
+})
+
+it('goes by what was known of her stay when the server no longer answers', async () => {
+  const patient = cases.inpatient
+  const { board, device, open, page } = await aConsultation({ patient })
+  await settled((await board('/disposition', DispositionController)).choices)
+  const inputs = (await open(dashboardOf(patient, '/disposition'))) as unknown as BoardInputs
+  const release = device.server.faults.hold('*/visit/summary')
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const opened = new DispositionController(page, inputs)
+  opened.start()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(opened.dispositionActions.map(({ name }) => name)).toContain('Discharge Patient')
+  release()
 })
 
 it('knows the steps of a stay where the server tells them in the language of the user', async () => {

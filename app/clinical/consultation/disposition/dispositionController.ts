@@ -3,10 +3,14 @@ import { Load } from '../../../common/page/load/load'
 import { model } from '../../../common/page/model'
 import type { DispositionRecord, ObservationRecord } from '../../../common/records/encounter'
 import type { VisitSummary } from '../../../common/uiHelper/display/visitSummary'
+import { pause } from '../../../common/util/calls/pause'
 import type { ClinicalServices } from '../../clinicalServices'
 import { visitHistoryInitialization, visitSummaryInitialization } from '../../start/patientInitialization'
 import type { BoardInputs } from '../boardState'
 import { type DispositionAction, DispostionActionMapper, offeredIn } from './dispositionActions'
+
+/** A silent network doesn't hold up the board for longer. What was known when the page was opened will do then. */
+const PATIENCE = 3000
 
 interface Choices {
   readonly actions: readonly DispositionAction[]
@@ -128,7 +132,7 @@ export class DispositionController {
     const [note, disposition, visit] = await Promise.all([
       dispositionService.getDispositionNoteConcept(),
       dispositionService.getDispositionActions(),
-      this.readVisit(),
+      Promise.race([this.readVisit(), pause(PATIENCE).then(() => this.inputs.visitSummary)]),
     ])
     const actions = new DispostionActionMapper().map(disposition.data.results[0]?.answers ?? [])
     return { actions, visit, noteConceptUuid: note.data.results[0]?.uuid }
