@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { conceptNamed } from '../../../sandbox/server/hospital/dictionary'
 import { attributeRecord, identifierRecord } from '../../../sandbox/server/hospital/people/patientRecord'
 import { DATABASE } from '../../../tests/device/testDevice'
-import type { NamedRecord } from '../../common/records/common'
+import type { NamedRecord, Results } from '../../common/records/common'
 import type { PatientRecord } from '../../common/records/patient'
 import { identifierTypes, people } from '../../common/records/testRecords'
 import { aDesk, type Desk } from '../testDesk'
@@ -178,3 +178,33 @@ it('an edit brings no patient back whom a colleague has deleted', async () => {
     undefined,
   ])
 })
+
+it.each([
+  { since: 'given up', atOpening: [], atSave: ['education'] },
+  { since: 'introduced', atOpening: ['education'], atSave: [] },
+])(
+  'an edit leaves the attributes alone that the hospital has $since since the page was opened',
+  async ({ atOpening, atSave }) => {
+    const desk = await aDesk()
+    const uuid = await downloaded(desk)
+    const { store } = desk.device
+    const types = await store.getReferenceData<Results<NamedRecord>>('PersonAttributeType')
+    const leaveOut = (names: readonly string[]) => {
+      const results = types?.data.results.filter(({ name }) => !names.includes(String(name)))
+      return store.insertReferenceData('PersonAttributeType', { results }, null)
+    }
+    await leaveOut(atOpening)
+    const { screen, form } = await desk.edit(uuid)
+    await leaveOut(atSave)
+    form.patient.givenName = 'Tara'
+    await screen.update()
+    const isStanding = (patient: PatientRecord | undefined) =>
+      patient?.person.attributes?.some(
+        ({ hydratedObject, value, voided }) =>
+          !voided && [hydratedObject, (value as NamedRecord | null)?.uuid].includes(schools[1]?.uuid),
+      )
+    expect(isStanding((await store.getPatientByUuid(uuid))?.patient)).toBe(true)
+    expect(await desk.page.offlinePush()).toBe('succeeded')
+    expect(isStanding(desk.server.hospital.patients.find(uuid))).toBe(true)
+  },
+)

@@ -107,6 +107,8 @@ export function overServer(
       attributes: person.attributes?.flatMap(attribute => {
         const { attributeType } = attribute
         if (edited.includes(attributeType.uuid)) return [attribute]
+        // How a value is written, only its type tells. The server keeps what isn't named.
+        if (!types.some(({ uuid }) => uuid === attributeType.uuid)) return []
         const given = theirs.get(attributeType.uuid) as object | undefined
         return given ? [{ attributeType, ...given }] : []
       }),

@@ -14,7 +14,7 @@ import { type StoreChoice, storeOf } from '../../../offline/store/storeOf'
 import type { Uuids } from '../../../page/browser/uuids'
 import type { PageSession } from '../../../page/session'
 import type { Envelope } from '../../../records/common'
-import type { PatientIdentifier, PatientProfile } from '../../../records/patient'
+import type { PatientIdentifier, PatientProfile, PersonAttribute } from '../../../records/patient'
 import type { PatientSearchParameters } from '../../../records/patientSearch'
 import { NotOnDevice } from '../../../util/calls/notOnDevice'
 import type { Constants } from '../../../util/constants/constants'
@@ -39,6 +39,20 @@ const asRead = (profile: PatientProfile, types: TypesOfAttributes): PatientProfi
   ...profile,
   patient: withTypedAttributes(withPreferred(profile.patient), types),
 })
+
+/** The edited patient with those attributes of the stored one for which the form has no field, and which still count. */
+function withOthers(profile: PatientProfile, { patient: stored }: PatientProfile, types: TypesOfAttributes) {
+  const { attributes = [] } = profile.patient.person
+  const isOf =
+    ({ attributeType }: PersonAttribute) =>
+    (each: { readonly uuid: string }) =>
+      each.uuid === attributeType.uuid
+  const others = stored.person.attributes?.filter(
+    attribute => types.some(isOf(attribute)) && !attributes.map(each => each.attributeType).some(isOf(attribute)),
+  )
+  const person = { ...profile.patient.person, attributes: [...attributes, ...(others ?? [])] }
+  return { ...profile, patient: { ...profile.patient, person } }
+}
 
 /** Registers and edits patients on the device. The push sends them later. */
 export class PatientServiceStrategy {
@@ -69,7 +83,9 @@ export class PatientServiceStrategy {
     const { data } = await this.save(uuid, uuid, async wasUnsent => {
       const stored = await this.stored(uuid)
       const types = await local.getAttributeTypes()
-      const profile = this.edited(stored, edit(asRead(stored, types)), attributeTypes, wasUnsent)
+      // The form is as old as its page. The hospital may have added and given up kinds of attributes since.
+      const form = edit(asRead(stored, attributeTypes))
+      const profile = withOthers(this.edited(stored, form, attributeTypes, wasUnsent), stored, types)
       const earlier = (wasUnsent && stored.edited) || []
       const edited = [...new Set([...earlier, ...editedParts(stored.patient, profile.patient, types)])]
       return local.create({ ...profile, edited })
