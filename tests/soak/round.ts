@@ -11,7 +11,7 @@ import { habitsBy, unusual } from './habits'
 import { aHospital, PATIENTS } from './hospital'
 import { Ledger } from './ledger'
 import { Network } from './network'
-import { Story } from './story'
+import type { Story } from './story'
 import { TabletShell } from './tablet'
 import { tryUpTo } from './tryUpTo'
 import type { Staff, Way } from './way'
@@ -42,7 +42,6 @@ const LONGEST_LIFE = 900_000
 export class Round {
   readonly network: Network
   readonly ledger: Ledger
-  readonly story = new Story()
   private readonly shell: TabletShell
   private readonly server: SandboxServer
   private readonly known: readonly string[]
@@ -55,6 +54,7 @@ export class Round {
   constructor(
     private readonly seed: number,
     private readonly way: Way,
+    private readonly story: Story,
     private readonly startBrowser: () => Browser,
   ) {
     this.server = aHospital(way, habitsBy(seed))
@@ -62,8 +62,8 @@ export class Round {
     const { hospital } = this.server
     this.known = Array.from({ length: PATIENTS }, (_, number) => hospital.population.uuidAt(number))
     const past = new Set(this.known.flatMap((_, number) => hospital.encounters.pastOf(number)))
-    this.network = new Network(seed, this.server, this.shell, this.story)
-    this.ledger = new Ledger(this.known.slice(0, TREATED), past, this.story)
+    this.network = new Network(seed, this.server, this.shell, story)
+    this.ledger = new Ledger(this.known.slice(0, TREATED), past, story)
     this.staff = way.staff(seed, this.ledger, hospital)
     this.colleagues = new Colleagues(hospital)
   }

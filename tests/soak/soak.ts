@@ -6,6 +6,7 @@ import { Browser, WITHOUT_SCREENS } from './browser'
 import type { Finding } from './comparison'
 import { aHospital, letTimePass } from './hospital'
 import { Round } from './round'
+import { Story } from './story'
 import { PACKAGED } from './tablet'
 import type { Way } from './way'
 
@@ -57,19 +58,19 @@ export async function prepareSoak(way: Way, longestSilence = LONGEST_SILENCE) {
     const start = performance.now()
     let browser: Browser | undefined
     const startBrowser = () => (browser = new Browser(profile, address, name, way.isTablet))
-    const round = new Round(seed, way, startBrowser)
+    const story = new Story(name)
+    const round = new Round(seed, way, story, startBrowser)
     hospitals.set(name, round.network)
-    const standstill = round.story
+    const standstill = story
       .silence(longestSilence)
       .then(() => browser?.giveUp() ?? new Error('No browser was started'))
     const failure = await Promise.race([round.play().catch((reason: unknown) => reason), standstill])
-    round.story.end()
     hospitals.delete(name)
     remove(profile)
     const { findings } = round.ledger
-    const story = findings.length || failure ? round.story.write(name) : undefined
+    const hasFailed = findings.length > 0 || Boolean(failure)
     const seconds = Math.round((performance.now() - start) / 1000)
-    return { seed, seconds, findings, habits: round.habits, work: round.work, failure, story }
+    return { seed, seconds, findings, habits: round.habits, work: round.work, failure, story: story.end(hasFailed) }
   }
 
   const close = () => served.close().finally(() => remove(first))

@@ -1,15 +1,24 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 export const RESULTS = 'test-results/soak'
 
-/** What happened in a round, and when. Played again, the same seed may take another turn. */
+/**
+ * What happens in a round, and when; it can be read while the round is played. Played again, the same seed may take
+ * another turn.
+ */
 export class Story {
-  private readonly events: string[] = []
+  private readonly path: string
   private patience: NodeJS.Timeout | undefined
 
+  constructor(name: string) {
+    this.path = join(RESULTS, `${name}.txt`)
+    mkdirSync(RESULTS, { recursive: true })
+    writeFileSync(this.path, '')
+  }
+
   tell(event: string): void {
-    this.events.push(`${new Date().toISOString().slice(11, 23)} ${event}`)
+    appendFileSync(this.path, `${new Date().toISOString().slice(11, 23)} ${event}\n`)
     this.patience?.refresh()
   }
 
@@ -20,15 +29,11 @@ export class Story {
     })
   }
 
-  end(): void {
+  /** Answers where a story can be read that is worth keeping. */
+  end(isKept: boolean): string | undefined {
     clearTimeout(this.patience)
-  }
-
-  /** Answers where it can be read. */
-  write(name: string): string {
-    const path = join(RESULTS, `${name}.txt`)
-    mkdirSync(RESULTS, { recursive: true })
-    writeFileSync(path, `${this.events.join('\n')}\n`)
-    return path
+    if (isKept) return this.path
+    rmSync(this.path, { force: true })
+    return undefined
   }
 }
