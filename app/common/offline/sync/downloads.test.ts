@@ -137,6 +137,21 @@ describe('configuration', () => {
     expect(shown()).toEqual(expect.arrayContaining(files))
   })
 
+  it('keeps what a half-copied folder lacks, or holds as an empty file, and lets the hospital take back other files', async () => {
+    const whole = { 'app.json': {}, 'dashboard.json': { old: {} }, 'formConditions.js': 'var old' }
+    const bundles = [
+      { ...whole, 'extension-tb.json': {} },
+      { 'app.json': {}, 'formConditions.js': '' },
+    ]
+    for (const bundle of bundles) {
+      answers = path => (path.endsWith('clinical.json') ? { body: JSON.stringify(bundle) } : undefined)
+      await page.offlineConfigInitialization()
+    }
+    expect((await device.store.getConfig('clinical'))?.value).toEqual(whole)
+    const files = ['dashboard.json', 'formConditions.js'].map(file => expect.stringMatching(`in clinical/${file}$`))
+    expect(shown()).toEqual(expect.arrayContaining(files))
+  })
+
   it.each([
     undefined,
     'not a script (',

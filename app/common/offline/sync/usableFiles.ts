@@ -11,8 +11,16 @@ export interface FileServices {
 
 const isScript = (name: string): name is keyof typeof SCRIPT_NAMESPACES => Object.hasOwn(SCRIPT_NAMESPACES, name)
 
-/** Fails for a file that no page could use. */
+/** Without them a page opens, and offers nothing. A hospital takes any other file back by publishing none. */
+const NEEDED: Readonly<Record<string, readonly string[]>> = {
+  home: ['extension.json'],
+  registration: ['app.json', 'extension.json'],
+  clinical: ['app.json', 'extension.json', 'dashboard.json', 'visit.json', 'medication.json'],
+}
+
+/** Fails for a file that no page could use. One without any content is what a full disk leaves of a copy. */
 async function check({ scripts }: FileServices, name: string, content: unknown, file: string): Promise<void> {
+  if (content === undefined || content === '') throw new BrokenFile('The file is missing or empty', file)
   if (name.endsWith('.json')) recordIn(content, file)
   if (!isScript(name)) return
   await scripts.ready()
@@ -30,7 +38,9 @@ export async function usableFiles(
   files: ConfigRow['value'],
   stored: ConfigRow['value'],
 ): Promise<ConfigRow['value']> {
-  const usable = Object.entries(files).map(async ([name, content]) => {
+  const missing = NEEDED[module]?.filter(name => name in stored && !(name in files)) ?? []
+  const published = [...Object.entries(files), ...missing.map(name => [name, undefined] as const)]
+  const usable = published.map(async ([name, content]) => {
     try {
       if (content !== stored[name]) await check(services, name, content, `${module}/${name}`)
       return [name, content]
