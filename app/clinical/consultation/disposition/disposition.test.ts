@@ -53,19 +53,21 @@ it('offers what can follow now, although her page stood open while she got a bed
   expect(await offered()).toContain('Admit Patient')
 })
 
-it('goes by what was known of her stay when the server no longer answers', async () => {
+it.each([
+  ['is silent', { until: new Promise(() => {}) }],
+  ['is gone', { cut: true }],
+])('goes by what was known of her stay when the server %s', async (_, trouble) => {
   const patient = cases.inpatient
   const { board, device, open, page } = await aConsultation({ patient })
   await settled((await board('/disposition', DispositionController)).choices)
   const inputs = (await open(dashboardOf(patient, '/disposition'))) as unknown as BoardInputs
-  const release = device.server.faults.hold('*/visit/summary')
+  device.server.faults.add({ request: '*/visit/summary', ...trouble })
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
   const opened = new DispositionController(page, inputs)
   opened.start()
   await vi.advanceTimersByTimeAsync(5000)
   expect(opened.dispositionActions.map(({ name }) => name)).toContain('Discharge Patient')
-  release()
 })
 
 it('knows the steps of a stay where the server tells them in the language of the user', async () => {

@@ -129,10 +129,11 @@ export class DispositionController {
 
   private async readChoices(): Promise<Choices> {
     const { dispositionService } = this.services
+    const known = () => this.inputs.visitSummary
     const [note, disposition, visit] = await Promise.all([
       dispositionService.getDispositionNoteConcept(),
       dispositionService.getDispositionActions(),
-      Promise.race([this.readVisit(), pause(PATIENCE).then(() => this.inputs.visitSummary)]),
+      Promise.race([this.readVisit().catch(known), pause(PATIENCE).then(known)]),
     ])
     const actions = new DispostionActionMapper().map(disposition.data.results[0]?.answers ?? [])
     return { actions, visit, noteConceptUuid: note.data.results[0]?.uuid }
