@@ -1,11 +1,12 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { Loaded, type LoadSentences } from '../../page/load/Loaded'
 import type { Load } from '../../page/load/load'
 import { useServices } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { LoadNote } from '../../ui/LoadNote'
 import { ControlCard, type ControlCardProps } from './ControlCard'
+import { CloseDialogContext } from './ControlDialog'
 import { usePrinting } from './printing'
 import { type Searched, useSearchedVisits } from './searchedVisits'
 import type { Uses } from './services'
@@ -31,8 +32,7 @@ interface ControlFrameProps<T>
   children: (value: T) => ReactNode
 }
 
-function useEmptySentence(empty: string | undefined, latestVisits: Searched | undefined): string | undefined {
-  const searched = useSearchedVisits(latestVisits)
+function useEmptySentence(empty: string | undefined, searched: string | undefined): string | undefined {
   const translate = useTranslate()
   return empty && searched ? `${translate(empty).replace(/\.?$/, '.')} ${searched}` : empty
 }
@@ -57,6 +57,8 @@ export const ControlFrame = observer(function ControlFrame<T>(properties: Contro
     useServices<Uses<'encounterService' | 'pageEvents' | 'session' | 'spinner'>>()
   const translate = useTranslate()
   const printing = usePrinting()
+  const searched = useSearchedVisits(latestVisits)
+  const isInDialog = useContext(CloseDialogContext) !== null
   const area = useRef<HTMLElement>(null)
   const [lacksUnsent, setLacksUnsent] = useState(false)
   const isLoading = load.state === 'loading'
@@ -74,7 +76,7 @@ export const ControlFrame = observer(function ControlFrame<T>(properties: Contro
     if (isLoading) lookForUnsent()
     return pageEvents.on('event:synchronised', lookForUnsent)
   }, [fromServer, isLoading, encounterService, pageEvents, spinner])
-  const empty = useEmptySentence(properties.empty, latestVisits)
+  const empty = useEmptySentence(properties.empty, searched)
   const isAnswered = load.state === 'shown' || load.state === 'empty'
   const unknown = useUnknownConcepts(isAnswered || load.state === 'notOnDevice', concepts)
   const isDoubtful = unknown !== null && unknown.state !== 'empty'
@@ -94,6 +96,8 @@ export const ControlFrame = observer(function ControlFrame<T>(properties: Contro
           )}
         </Loaded>
       )}
+      {/* The dialog's title promises all there is. */}
+      {isInDialog && load.state === 'shown' && searched && <p className="sentence soft">{searched}</p>}
       {lacksUnsent && isAnswered && <p className="sentence soft">{translate('UNSENT_IS_MISSING_KEY')}</p>}
     </ControlCard>
   )

@@ -18,6 +18,7 @@ import { TreatmentData } from '../treatment/TreatmentData'
 import { AdmissionDetails } from '../visits/AdmissionDetails'
 import { Disposition } from '../visits/Disposition'
 import { VisitsTable } from '../visits/VisitsTable'
+import { ControlDialog } from './ControlDialog'
 import { aClinic, longTerm, textsOf, unshown } from './testControls'
 
 /** Every control for one patient, by where a device gets its answer. */
@@ -59,6 +60,27 @@ function controlsFor(patientUuid: string) {
 }
 
 const times = (count: number, state: string) => Array(count).fill(state)
+
+it('says in a dialog of "all" prescriptions, lab results or findings how far back they go', async () => {
+  const { show } = await aClinic('online')
+  const range = { patientUuid: longTerm.uuid, numberOfVisits: 2 }
+  const controls = (
+    <>
+      <TreatmentData params={range} />
+      <InvestigationResults params={range} />
+      <ZanvikObservation patient={longTerm} config={{ conceptNames: ['Pulse'], numberOfVisits: 2 }} />
+    </>
+  )
+  const told = () => textsOf('p.sentence').filter(text => text === 'ONLY_LATEST_VISITS_KEY')
+  await show(controls)
+  expect(told()).toEqual([])
+  await show(
+    <ControlDialog title="All" onClose={() => undefined}>
+      {controls}
+    </ControlDialog>,
+  )
+  expect(told()).toHaveLength(3)
+})
 
 it('says "none" only for a real answer with nothing in it', async () => {
   const { server, show } = await aClinic('online')
