@@ -8,6 +8,7 @@ import { Dialog } from '../../common/ui/Dialog'
 import { Field } from '../../common/ui/Field'
 import { Input, Select } from '../../common/ui/inputs'
 import { ZanvikAutocomplete } from '../../common/uiHelper/autocomplete/ZanvikAutocomplete'
+import { mostFound } from '../../common/util/constants/mostFound'
 import { PatientListHeaderController } from './patientListHeaderController'
 
 interface Parts {
@@ -34,6 +35,7 @@ const ProviderField = observer(({ controller }: Parts) => (
   <Field label={useTranslate()('CONTEXT_PROVIDER_KEY')}>
     <ZanvikAutocomplete
       minLength={2}
+      most={mostFound.records}
       value={controller.encounterProvider}
       source={({ term }) => controller.getProviderList(term)}
       responseMap={answer => controller.getProviderDataResults(answer)}

@@ -22,6 +22,8 @@ export interface SuggestProps<T> extends Omit<ComponentProps<'input'>, 'value' |
   chosenIndex?: number
   /** Said when there is nothing to offer. */
   nothingFound?: string
+  /** Said below the last option. */
+  afterLast?: string
 }
 
 type Change<T> = UseComboboxStateChangeOptions<Option<T>>
@@ -37,9 +39,10 @@ interface OffersProps<T> {
   box: UseComboboxReturnValue<Option<T>>
   options: readonly Option<T>[]
   message: string | undefined
+  afterLast: string | undefined
 }
 
-function Offers<T>({ box, options, message }: OffersProps<T>) {
+function Offers<T>({ box, options, message, afterLast }: OffersProps<T>) {
   const { 'aria-labelledby': labelId } = useFieldGroup()
   const shown = box.isOpen ? options : []
   const isTold = box.isOpen && options.length === 0 && Boolean(message)
@@ -52,6 +55,11 @@ function Offers<T>({ box, options, message }: OffersProps<T>) {
             {option.note && <span className="soft small">{option.note}</span>}
           </li>
         ))}
+        {afterLast && shown.length > 0 && (
+          <li role="presentation" className="soft small">
+            {afterLast}
+          </li>
+        )}
       </ul>
       <div aria-live="polite" className={classNames(isTold && 'offers')}>
         {isTold && <p className="soft">{message}</p>}
@@ -70,6 +78,7 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
     chosenIndex = 0,
     minimumLength = 0,
     nothingFound,
+    afterLast,
     className,
     ...attributes
   } = props
@@ -106,7 +115,7 @@ export function SuggestInput<T>(props: SuggestProps<T>) {
           onChange: event => onText(event.currentTarget.value),
         })}
       />
-      <Offers box={box} options={offered} message={longEnough ? nothingFound : undefined} />
+      <Offers box={box} options={offered} message={longEnough ? nothingFound : undefined} afterLast={afterLast} />
     </div>
   )
 }

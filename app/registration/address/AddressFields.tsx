@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { Field } from '../../common/ui/Field'
 import { ZanvikAutocomplete } from '../../common/uiHelper/autocomplete/ZanvikAutocomplete'
 import { type FieldValidation, objectionTo } from '../../common/uiHelper/forms/fieldValidity'
+import { defaults } from '../constants'
 import type { AddressFieldsController, ShownLevel } from './addressFieldsController'
 import type { AddressAnswer, AddressSuggestion } from './addressHierarchyService'
 
@@ -25,6 +26,7 @@ const Level = observer(({ controller, fieldValidation, level }: AddressProps & {
         isInvalid={isIllegal || Boolean(objection)}
         validationMessage={objection}
         minLength={controller.isTopDown ? 1 : 2}
+        most={defaults.maxAutocompleteResults}
         value={controller.textOf(field)}
         source={({ term }) => controller.getAddressEntryList(field, term)}
         responseMap={answer => controller.getAddressDataResults(answer)}

@@ -9,6 +9,7 @@ import { ZanvikAutocomplete } from '../../common/uiHelper/autocomplete/ZanvikAut
 import { validateOn } from '../../common/uiHelper/forms/fieldValidity'
 import { zkConfirmClick } from '../../common/uiHelper/leaving/confirmations'
 import { dateConverter } from '../../common/uiHelper/pickers/dateConverter'
+import { mostFound } from '../../common/util/constants/mostFound'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { PatientRelationshipController, ProviderAnswer, ProviderSuggestion } from './patientRelationshipController'
 import './relationships.css'
@@ -97,6 +98,7 @@ const ProviderInput = observer(({ controller, row }: RowProps) => {
       isInvalid={!row.personB}
       validationMessage={translate('REGISTRATION_LABEL_PROVIDER_AUTOCOMPLETE_LIST')}
       value={row.providerName}
+      most={mostFound.records}
       source={({ term }) => controller.getProviderList(term)}
       responseMap={answer => controller.getProviderDataResults(answer)}
       onChange={text => controller.typeProvider(row, text)}

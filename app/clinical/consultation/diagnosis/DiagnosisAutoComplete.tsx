@@ -1,6 +1,7 @@
 import type { Envelope } from '../../../common/records/common'
 import type { InputAttributes } from '../../../common/uiHelper/autocomplete/Autocomplete'
 import { ZanvikAutocomplete } from '../../../common/uiHelper/autocomplete/ZanvikAutocomplete'
+import { mostFound } from '../../../common/util/constants/mostFound'
 import type { DiagnosisSuggestion } from './suggestions'
 
 interface Props<Index> extends InputAttributes {
@@ -20,6 +21,7 @@ export function DiagnosisAutoComplete<Index>({ index, onSelect, responseMap, sou
     <ZanvikAutocomplete
       {...attributes}
       minLength={2}
+      most={mostFound.diagnoses}
       source={({ term }) => source(term)}
       responseMap={({ data }) => responseMap(data)}
       onSelect={({ lookup }) => onSelect(index, lookup)}

@@ -5,6 +5,7 @@ import { Button } from '../../../common/ui/Button'
 import { classNames } from '../../../common/ui/classNames'
 import { Select } from '../../../common/ui/inputs'
 import { Autocomplete } from '../../../common/uiHelper/autocomplete/Autocomplete'
+import { mostFound } from '../../../common/util/constants/mostFound'
 import { type EntryProps, Frame } from './entryFields'
 
 type ControlProps = EntryProps & { className?: string; placeholder: string }
@@ -51,6 +52,7 @@ const Search = observer(({ entry, className, placeholder }: ControlProps) => {
       <Autocomplete
         {...{ className, placeholder }}
         strictSelect
+        most={mostFound.records}
         disabled={line.isBeingEdited}
         maxLength={255}
         text={line.getDisplayName() ?? ''}

@@ -3,6 +3,7 @@ import { hasList, isList } from '../../page/http/answers'
 import type { Results } from '../../records/common'
 import type { DiagnosisRecord } from '../../records/encounter'
 import type { ConceptRecord } from '../../records/metadata'
+import { mostFound } from '../../util/constants/mostFound'
 import type { ConsultationDiagnoses, DiagnosisDomainService } from '../domainServices'
 import type { ServerServices } from './serverServices'
 
@@ -21,7 +22,7 @@ export class DiagnosisService implements DiagnosisDomainService {
 
   getAllFor(term: string) {
     const { constants, http } = this.services
-    return http.get(constants.emrapiConceptUrl, { params: { term, limit: 20 } })
+    return http.get(constants.emrapiConceptUrl, { params: { term, limit: mostFound.diagnoses } })
   }
 
   deleteDiagnosis(obsUuid: string) {

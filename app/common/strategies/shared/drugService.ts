@@ -40,7 +40,7 @@ export class DrugService {
     const { constants, http } = this.services
     const { data } = await http.get<Results<DrugRecord>>(constants.drugUrl, {
       params: { v: REPRESENTATION, ...query },
-      firstPart: query?.s === 'ordered',
+      firstPart: query?.s === 'ordered' || Boolean(query?.searchTerm),
       accepts: hasList('results'),
     })
     return data.results

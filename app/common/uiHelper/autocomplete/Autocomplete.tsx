@@ -23,6 +23,8 @@ interface AutocompleteProps<Item> extends InputAttributes {
   blurOnSelect?: boolean
   /** Only what is on offer will do, so that it matters when nothing is. */
   strictSelect?: boolean
+  /** How many the search answers at most. With so many there may be more, and the one that is meant among those. */
+  most?: number
 }
 
 const MINIMUM_LENGTH = 2
@@ -38,7 +40,7 @@ const SENTENCES: Partial<Record<LoadState, string>> = {
 export const Autocomplete = observer(function Autocomplete<Item extends AutocompleteItem>(
   props: AutocompleteProps<Item>,
 ) {
-  const { text, onText, search, onChoose, blurOnSelect, strictSelect, minLength, ref, ...attributes } = props
+  const { text, onText, search, onChoose, blurOnSelect, strictSelect, most, minLength, ref, ...attributes } = props
   const translate = useTranslate()
   const input = useRef<HTMLInputElement>(null)
   useImperativeHandle(ref, () => input.current as HTMLInputElement)
@@ -66,6 +68,7 @@ export const Autocomplete = observer(function Autocomplete<Item extends Autocomp
       minimumLength={minimumLength}
       options={isCurrent ? items.map(item => ({ value: item, label: item.label ?? item.value, note: item.note })) : []}
       nothingFound={sentence && translate(sentence)}
+      afterLast={most && items.length >= most ? translate('AUTOCOMPLETE_MAY_BE_MORE_KEY', { count: most }) : undefined}
       onChoose={({ value: item }) => {
         onChoose(item)
         if (blurOnSelect) input.current?.blur()

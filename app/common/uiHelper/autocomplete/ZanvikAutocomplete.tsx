@@ -24,6 +24,8 @@ interface ZanvikAutocompleteProps<Answer, Item> extends InputAttributes {
   blurOnSelect?: boolean
   /** Text that was typed but not chosen stays, and is invalid. */
   strictSelect?: boolean
+  /** How many the source answers at most. */
+  most?: number
   /** What the browser says when it refuses the form for this field. */
   validationMessage?: string
   /** Makes the field invalid, whatever was chosen. */

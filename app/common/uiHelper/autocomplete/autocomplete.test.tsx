@@ -108,3 +108,15 @@ it.each([
   await userEvent.type(input, 'zz')
   expect(await screen.findByText(sentence)).toBeTruthy()
 })
+
+it.each([
+  [19, false],
+  [20, true],
+])('says below %i of at most 20 places whether there may be more: %s', async (count, mayBeMore) => {
+  const places = Array.from({ length: count }, (_, place) => ({ value: 'Rampur', label: `Rampur, Block ${place}` }))
+  const { input } = await draw(bound => <ZanvikAutocomplete {...bound} most={20} source={async () => places} />)
+  await userEvent.type(input, 'ram')
+  await screen.findByRole('option', { name: 'Rampur, Block 18' })
+  expect(screen.queryByText('AUTOCOMPLETE_MAY_BE_MORE_KEY') !== null).toBe(mayBeMore)
+  expect(offers()).toHaveLength(count)
+})
