@@ -108,7 +108,8 @@ for (const platform of platforms) {
     await page.goto(platform.firstPage(sandbox))
     await platform.unpack(page)
     for (const request of AFTER_LOGIN) {
-      const mend = faults.add({ request, status: 401 })
+      const isAsked = page.waitForRequest(asked => asked.url().includes(request.replaceAll('*', '')))
+      const mend = faults.add({ request, status: 401, until: isAsked.then(() => hospital.sessions.clear()) })
       // The sentence of the round before stands until the login is left.
       await page.getByLabel('User name').waitFor()
       await Promise.all([

@@ -30,7 +30,7 @@ export async function patientInitialization(services: ClinicalServices, patientU
 }
 
 /** A device opens a record without the server, so it neither waits long for it nor goes to the login for it. */
-const IN_PASSING = { timeout: 3000, expected: [401] }
+const IN_PASSING = { timeout: 3000, expected: [401, 403] }
 
 /**
  * Asked for what an enrolment holds, the server answers whoever the patient is; and a consultation is saved with the

@@ -30,12 +30,12 @@ it('lets a layout place a pivot table, which says so when the server is out of r
   await vi.waitFor(() => expect(unshown()).toEqual(['needsServer']), 10_000)
 })
 
-it("keeps the clerk at the desk when a card's diagnoses meet an ended session on the server", async () => {
+it.each([401, 403])("tells the clerk at the desk of no %i that only a card's diagnoses meet", async status => {
   const { page, server } = await aDesk()
   const told = vi.fn()
   page.http.onFailure(told)
-  server.faults.add({ request: '*/diagnosis/search', status: 401 })
-  await expect(page.diagnosisService.getDiagnoses(cases.child.uuid)).rejects.toMatchObject({ status: 401 })
+  server.faults.add({ request: '*/diagnosis/search', status })
+  await expect(page.diagnosisService.getDiagnoses(cases.child.uuid)).rejects.toMatchObject({ status })
   expect(told).not.toHaveBeenCalled()
 })
 

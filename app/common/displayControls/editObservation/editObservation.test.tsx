@@ -74,7 +74,7 @@ it('sends only the template that holds the edited group, and keeps the edits thr
 it('says in its dialog that the login has ended, because the page behind it cannot be read', async () => {
   const clinic = await aClinic('online')
   await editUlcer(clinic, '1.2')
-  clinic.server.faults.add({ request: 'POST *zanvikencounter', status: 401, times: 1 })
+  clinic.server.hospital.sessions.clear()
   await save()
   await screen.findByText('LOGIN_NEEDED_FOR_SAVE_KEY')
 })

@@ -6,7 +6,7 @@ import { dataAddressOf } from '../../util/dataAddress'
 type Files = Pick<Http, 'get'>
 
 /** A photo that is not to be had is no error, and a network that hangs must not hold a card back for long. */
-const WANTED: RequestOptions = { expected: [401, 404], patience: 5000 }
+const WANTED: RequestOptions = { expected: [401, 403, 404], patience: 5000 }
 
 /** A picture that cannot be had stays blank: the frame would ask for it again, and print only when that is over. */
 async function bringPicture(http: Files, picture: Element): Promise<void> {

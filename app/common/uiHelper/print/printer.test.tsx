@@ -134,7 +134,7 @@ it('a tablet, whose pages are files, has the server give what is not packed of t
   expect(address).toBe('https://clinic.test/zanvik_config/openmrs/apps/registration/address.txt')
 })
 
-it.each([401, 404])('leaves out a photo that is answered with %i, and sends nobody to the login', async status => {
+it.each([401, 403, 404])('leaves out a photo that is answered with %i, and sends nobody to the login', async status => {
   const http = new Http({ constants: { hostURL: '' } }, async () => ({ status, data: '', header: () => null }))
   const told = vi.fn()
   http.onFailure(told)
