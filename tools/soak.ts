@@ -2,7 +2,8 @@
  * Kills the browser app at random moments over a bad network, and compares device and server:
  * `npm run soak -- --rounds 100 --lanes 3`. With `--screens` the work is done by the fields and buttons of registration
  * and consultation instead of calls of the services, and with `--tablet` on a tablet. A round is played again by
- * `npm run soak -- --seed 4711`, if chance plays along: what happened in one that fails stands in `test-results/soak/`.
+ * `npm run soak -- --seed 4711`, if chance plays along: what happens in each stands in `test-results/soak/` while it is
+ * played, and stays there if it fails.
  * Each round has a server with other habits; `SANDBOX_HABITS=other` gives all of them the unusual ones.
  * `--lives 1000` plays many short stories without a browser, with `--seed` from that one on.
  */
