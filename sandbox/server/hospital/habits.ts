@@ -10,7 +10,8 @@ export interface Habits {
   readonly answersVoidedMembers: boolean
   /**
    * Names of concepts, and of the units and frequencies of drug orders, are told in the language that the user has chosen
-   * at the login, if the hospital has translated them. Otherwise everybody gets the English ones.
+   * at the login, if the hospital has translated them. Otherwise everybody gets the English ones, by which journeys find their fields:
+   * so only a test asks for such a server.
    */
   readonly answersInUsersLanguage: boolean
   /** An event feed without events has no body. */
@@ -60,7 +61,7 @@ export const standardHabits: Habits = {
 export const otherHabits: Habits = {
   answersNullForEmptyLists: true,
   answersVoidedMembers: true,
-  answersInUsersLanguage: true,
+  answersInUsersLanguage: false,
   answersNothingForNoEvents: false,
   keepsToOpenVisit: false,
   refusesExpiredSessionWith: 403,
