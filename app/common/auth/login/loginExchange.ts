@@ -93,7 +93,12 @@ export class LoginExchange {
   readonly hasSession = shareCall(
     (): Promise<boolean> =>
       this.services.http
-        .get<SessionAnswer | null>(this.address, { ...IN_PASSING, fresh: true, underAnySession: true })
+        .get<SessionAnswer | null>(this.address, {
+          ...IN_PASSING,
+          timeout: timeLimit(true),
+          fresh: true,
+          underAnySession: true,
+        })
         .then(
           ({ data }) => data?.authenticated === true,
           () => false,
