@@ -61,6 +61,8 @@ export class Network {
     private readonly server: SandboxServer,
     private readonly shell: TabletShell,
     private readonly story: Story,
+    /** There is somebody who logs in again: else a 401 says only that a right is missing. */
+    private readonly endsSessions: boolean,
   ) {}
 
   fetch(request: Request, connection: unknown): Promise<Response> {
@@ -90,7 +92,9 @@ export class Network {
     const isDelayed = trouble?.delay && !trouble.afterStoring
     if (isDelayed) await pause(trouble.delay)
     const isLost = method === 'POST' && performance.now() - start > LONGEST_WAY
-    const fault = isLost ? { cut: true } : isDelayed ? undefined : trouble
+    const isLoggedOut = this.endsSessions && trouble?.status === 401
+    if (isLoggedOut) this.server.hospital.sessions.clear()
+    const fault = isLost ? { cut: true } : isDelayed || isLoggedOut ? undefined : trouble
     if (fault) this.server.faults.add({ ...fault, request: `${method} ${pathname}`, times: 1 })
     const answer = await this.server.app.fetch(new Request(url, { method, headers, body }), connection as object)
     if (kind === 'post' || kind === 'record') this.tell(`${method} ${pathname}`, body, fault ?? trouble, answer.status)

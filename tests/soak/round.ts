@@ -62,7 +62,7 @@ export class Round {
     const { hospital } = this.server
     this.known = Array.from({ length: PATIENTS }, (_, number) => hospital.population.uuidAt(number))
     const past = new Set(this.known.flatMap((_, number) => hospital.encounters.pastOf(number)))
-    this.network = new Network(seed, this.server, this.shell, story)
+    this.network = new Network(seed, this.server, this.shell, story, way.keepsOwnTime)
     this.ledger = new Ledger(this.known.slice(0, TREATED), past, story)
     this.staff = way.staff(seed, this.ledger, hospital)
     this.colleagues = new Colleagues(hospital)
