@@ -10,8 +10,7 @@ export interface Habits {
   readonly answersVoidedMembers: boolean
   /**
    * Names of concepts, and of the units and frequencies of drug orders, are told in the language that the user has chosen
-   * at the login, if the hospital has translated them. Otherwise everybody gets the English ones, by which journeys find their fields:
-   * so only a test asks for such a server.
+   * at the login, if the hospital has translated them. Otherwise everybody gets the English ones.
    */
   readonly answersInUsersLanguage: boolean
   /** An event feed without events has no body. */
@@ -61,7 +60,7 @@ export const standardHabits: Habits = {
 export const otherHabits: Habits = {
   answersNullForEmptyLists: true,
   answersVoidedMembers: true,
-  answersInUsersLanguage: false,
+  answersInUsersLanguage: true,
   answersNothingForNoEvents: false,
   keepsToOpenVisit: false,
   refusesExpiredSessionWith: 403,
