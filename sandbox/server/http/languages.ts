@@ -8,10 +8,6 @@ export const nameIn = (language: string, name: string): string => `${name} (${la
 
 const MARK = /(?:%20|\+| )(?:\(|%28)(?:fr|es|pt_BR)(?:\)|%29)/g
 
-/** The instructions of a drug order come back letter by letter. */
-const withoutMark = (key: string, value: unknown) =>
-  typeof value === 'string' && key !== 'administrationInstructions' ? value.replace(MARK, '') : value
-
 /** Names of units, ways to take a drug and the like, which stand in an order as texts, and in the settings as lists. */
 const UNITS = new Set([
   ...['doseUnits', 'quantityUnits', 'durationUnits', 'dispensingUnits'],
@@ -78,19 +74,18 @@ export const inUsersLanguage =
     const language = request.get('user')?.userProperties.defaultLocale ?? 'en'
     if (!habits.answersInUsersLanguage) return next()
     const { raw } = request.req
-    const text = raw.body ? await request.req.text() : undefined
-    const body = text && JSON.stringify(JSON.parse(text, withoutMark))
+    const body = raw.body ? (await request.req.text()).replace(MARK, '') : undefined
     request.req.raw = new Request(raw.url.replace(MARK, ''), { method: raw.method, headers: raw.headers, body })
     request.req.bodyCache = {}
     await next()
     if (language === 'en') return
     const { res } = request
     if (!res.headers.get('Content-Type')?.includes('json')) return
-    const told = await res.text()
+    const text = await res.text()
     // Settings are answered as bare text under the same type.
-    const isData = /^[[{]/.test(told)
+    const isData = /^[[{]/.test(text)
     request.res = new Response(
-      isData ? JSON.stringify(new Translator(language).translate(JSON.parse(told))) : told,
+      isData ? JSON.stringify(new Translator(language).translate(JSON.parse(text))) : text,
       res,
     )
   }

@@ -291,16 +291,6 @@ describe('in the online client, a save whose answer was lost', () => {
     expect(doctor.atServer()).toHaveLength(3 + further.length)
   })
 
-  it('prescribes each drug once where the server tells its units in French', async () => {
-    const doctor = await aPrescriber('online', { answersInUsersLanguage: true }, 'fr')
-    const { orderSets } = doctor.board
-    await orderSets.getFilteredOrderSets('pregnancy')
-    for (const set of orderSets.search?.value ?? []) await orderSets.addOrderSet(set)
-    doctor.device.server.faults.add(LOST)
-    expect([await doctor.save(), await doctor.save(), doctor.errors]).toEqual([false, true, []])
-    expect(doctor.atServer()).toHaveLength(3)
-  })
-
   it.each([
     ['both stored', LOST, LOST],
     ['the first stored', LOST, NOT_ARRIVED],

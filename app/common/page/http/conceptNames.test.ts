@@ -8,7 +8,7 @@ const { uuid: patientUuid } = cases.longTerm
 
 async function aPage(platform: TestPlatform, language: string) {
   const server = createServer({ patients: 3, habits: { answersInUsersLanguage: true } })
-  addCases(server.hospital, [cases.child, cases.inpatient, cases.longTerm])
+  addCases(server.hospital, [cases.inpatient, cases.longTerm])
   const device = await (await aDevice({ platform, language, server })).setUp()
   return { device, page: device.openPage() }
 }
@@ -19,10 +19,6 @@ it.each(['online', 'chrome-app', 'android'] as const)(
     const { page } = await aPage(platform, 'fr')
     const { data } = await page.observationsService.find({ patientUuid, conceptNames: ['Pulse'], numberOfVisits: 1 })
     expect(data.map(({ concept }) => concept)).toMatchObject([{ name: 'Pulse', shortName: 'Pulse (fr)' }])
-    // It stands in no form of the consultation.
-    const atDesk = { patientUuid: cases.child.uuid, conceptNames: ['Registration Visit'], numberOfVisits: 9 }
-    const { concept } = (await page.observationsService.find(atDesk)).data[0] ?? {}
-    expect(concept).toMatchObject({ name: 'Registration Visit', shortName: 'Registration Visit (fr)' })
     const [vitals] = (await page.conceptSetService.getConcept({ name: 'Vitals', v: 'full' })).data.results
     const [pulse] = vitals?.setMembers ?? []
     expect([vitals?.name.name, pulse?.name.name]).toEqual(['Vitals', 'Pulse Data'])

@@ -25,8 +25,6 @@ const SOURCES = [
   'Zanvik Diagnosis Status',
   recordNames.dispositionNoteConcept,
   recordNames.impressionConcept,
-  // Prescriptions are written with these, and have to be found again in the server's answers.
-  ...['Day(s)', 'Week(s)', 'Month(s)'],
 ]
 
 /** Members that hold a row of a table, by the names of the concepts at its head. */
@@ -37,15 +35,9 @@ const withMembers = (levels: number): string =>
   `${NAMES},answers:(${NAMES})${levels ? `,setMembers:(${withMembers(levels - 1)})` : ''}`
 
 interface Services {
-  readonly constants: { readonly conceptSearchByFullNameUrl: string; readonly RESTWS_V1: string }
+  readonly constants: { readonly conceptSearchByFullNameUrl: string }
   readonly http: Pick<Http, 'get'>
   readonly storage: Pick<KeyValueStorage, 'getItem' | 'setItem'>
-}
-
-/** A request that fails leaves names as they are told. */
-function unlessAnswered(failure: unknown): undefined {
-  if (!(failure instanceof HttpFailure)) throw failure
-  return undefined
 }
 
 const WORDS = 'wordsOfServer'
@@ -57,32 +49,20 @@ type Words = Readonly<Record<string, string>>
  * beside it as the short name, which is what people see.
  */
 export class ConceptNames implements Naming {
-  protected readonly english = new Map<unknown, string>()
+  private readonly english = new Map<unknown, string>()
   /** By what they are called in the user's language. */
   private readonly told = new Map<string, string>()
   private learning: Promise<unknown> | undefined
 
   constructor(protected readonly services: Services) {}
 
-  /**
-   * For an answer to a page whose language is another than English. Where the names are not to be had, they stay as they
-   * are told.
-   */
-  async ready(_answer: string): Promise<this> {
+  /** For a page whose language is another than English. Without an answer the names stay as they are told. */
+  async ready(): Promise<this> {
     this.learning ??= Promise.all(SOURCES.map(async name => this.learn(await this.read(name))))
-    await this.learning.catch(failure => {
+    await this.learning.catch(() => {
       this.learning = undefined
-      unlessAnswered(failure)
     })
     return this
-  }
-
-  /** Learns what else settings name, before the server is asked for it. */
-  async know(names: readonly string[]): Promise<void> {
-    if (!otherLanguage()) return
-    const known = new Set([...this.english.values()].map(name => name.toLowerCase()))
-    const others = names.filter(name => !known.has(name.toLowerCase()))
-    await Promise.all(others.map(async name => this.learn((await this.read(name).catch(unlessAnswered)) ?? [])))
   }
 
   /** The record has just been decoded, and is changed in place. */
@@ -91,8 +71,6 @@ export class ConceptNames implements Naming {
     if (Array.isArray(record.names)) this.note(record as unknown as NamedConcept)
     const { diagnosisStatusConcept: status } = record
     if (isRecord(status)) status.name = this.told.get(String(status.name)) ?? status.name
-    if (typeof record.durationUnits === 'string')
-      record.durationUnits = this.told.get(record.durationUnits) ?? record.durationUnits
     if (!this.english.has(record.uuid)) return
     const { name } = record
     if (typeof name === 'string') {
@@ -128,7 +106,7 @@ export class ConceptNames implements Naming {
     const known = (): Words => JSON.parse(this.services.storage.getItem(item) ?? '{}')
     if (known()[name]) return known()[name]
     try {
-      const [concept] = await this.search<{ readonly name: { readonly name: string } }>(name, 'custom:(uuid,name)')
+      const [concept] = await this.ask<{ readonly name: { readonly name: string } }>(name, 'custom:(uuid,name)')
       const word = concept?.name.name ?? name
       this.services.storage.setItem(item, JSON.stringify({ ...known(), [name]: word }))
       return word
@@ -140,23 +118,16 @@ export class ConceptNames implements Naming {
 
   /** The concept of this name with all that it holds. */
   protected read(name: string): Promise<readonly NamedConcept[]> {
-    return this.search(name, `custom:(${withMembers(4)})`)
+    return this.ask(name, `custom:(${withMembers(4)})`)
   }
 
-  protected async ask(uuid: string): Promise<void> {
-    const { constants, http } = this.services
-    const options = { params: { v: `custom:(${NAMES})` }, namesAsTold: true, expected: [404] }
-    const url = `${constants.RESTWS_V1}/concept/${encodeURIComponent(uuid)}`
-    await http.get<NamedConcept>(url, options).then(({ data }) => this.learn([data]), unlessAnswered)
-  }
-
-  private async search<T>(name: string, v: string): Promise<readonly T[]> {
+  private async ask<T>(name: string, v: string): Promise<readonly T[]> {
     const { constants, http } = this.services
     const options = { params: { name, v }, namesAsTold: true, accepts: hasList('results') }
     return (await http.get<Results<T>>(constants.conceptSearchByFullNameUrl, options)).data.results
   }
 
-  protected learn(concepts: readonly NamedConcept[] = []): void {
+  private learn(concepts: readonly NamedConcept[] = []): void {
     for (const concept of concepts) {
       this.note(concept)
       this.learn(concept.answers)

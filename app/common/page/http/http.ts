@@ -160,7 +160,7 @@ export class Http {
   constructor(
     private readonly services: {
       constants: { readonly hostURL: string }
-      readonly conceptNames?: { ready(answer: string): Promise<Naming> }
+      readonly conceptNames?: { ready(): Promise<Naming> }
     },
     private readonly adapter: HttpAdapter = xhrAdapter,
   ) {}
@@ -231,9 +231,7 @@ export class Http {
     const { status } = answer
     const lacksRight = status === 401 && withCredentials && !options.underAnySession && (await this.hasSession())
     if (status < 200 || status >= 300) throw fail(lacksRight ? 403 : status, decode(answer.data, address))
-    const names = namesConcepts(answer.data, address, options)
-      ? await this.services.conceptNames?.ready(String(answer.data))
-      : undefined
+    const names = namesConcepts(answer.data, address, options) ? await this.services.conceptNames?.ready() : undefined
     const told = options.asText ? answer.data : decode(answer.data, address, names)
     if (isWrong(told, options)) throw fail(WRONG_ANSWER, told)
     return { ...answer, data: told as T }

@@ -1,5 +1,4 @@
 import { isList } from '../../page/http/answers'
-import type { ConceptNames } from '../../page/http/conceptNames'
 import type { ObservationRecord } from '../../records/encounter'
 import { DateUtil } from '../../util/dates/dateUtil'
 import type { ObservationDomainService } from '../domainServices'
@@ -7,7 +6,7 @@ import { type FlowSheetQuery, ObservationQueries, type ObservationQuery } from '
 import type { Params, ServerServices } from './serverServices'
 
 export class ObservationsService extends ObservationQueries implements ObservationDomainService {
-  constructor(private readonly services: ServerServices & { readonly conceptNames: Pick<ConceptNames, 'know'> }) {
+  constructor(private readonly services: ServerServices) {
     super()
   }
 
@@ -40,9 +39,8 @@ export class ObservationsService extends ObservationQueries implements Observati
     )
   }
 
-  private async list(params: Params & { readonly concept: readonly string[] }) {
-    const { conceptNames, constants, http } = this.services
-    await conceptNames.know(params.concept)
+  private list(params: Params) {
+    const { constants, http } = this.services
     return http.get<readonly ObservationRecord[]>(constants.observationsUrl, { params, accepts: isList })
   }
 
