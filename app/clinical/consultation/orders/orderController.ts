@@ -15,14 +15,12 @@ const membersOf = (set: Orderable | undefined) => set?.setMembers ?? []
 
 export class OrderTab {
   readonly name: string
-  readonly isRadiology: boolean
   readonly categories: readonly Orderable[]
   readonly tests: ReadonlyMap<string, Orderable>
   leftCategory: Orderable | undefined
 
   constructor(concept: Orderable) {
     this.name = nameOf(concept)
-    this.isRadiology = concept.names.some(({ name }) => name === RADIOLOGY)
     this.categories = membersOf(concept)
     this.tests = new Map(this.categories.flatMap(membersOf).map(test => [test.uuid, test]))
     this.leftCategory = this.categories[0]
@@ -148,7 +146,7 @@ export class OrderController {
   }
 
   private offers(option: string): boolean {
-    return Boolean(this.activeTab?.isRadiology) && this.radiologyOptions.includes(option)
+    return this.activeTab?.name === RADIOLOGY && this.radiologyOptions.includes(option)
   }
 
   private get ordered(): ReadonlySet<string> {

@@ -45,15 +45,6 @@ it('searches the chosen category, by class, and starts afresh with each order', 
   ])
 })
 
-it('takes an urgent X-ray where the server tells its tests in French', async () => {
-  const { board } = await aConsultation({ language: 'fr', habits: { answersInUsersLanguage: true } })
-  const orders = await board('/orders', OrderController)
-  expect(orders.tabs.map(({ name }) => name)).toEqual(['Laboratory (fr)', 'Radiology (fr)'])
-  expect(orders.isUrgent()).toBe(false)
-  orders.activateTab(orders.tabs[1] as never)
-  expect(orders.isUrgent()).toBe(true)
-})
-
 it('offers urgency and a print for radiology alone, and takes a note only with "OK"', async () => {
   const { board, current, save } = await aConsultation({ platform: 'android' })
   const orders = await board('/orders', OrderController)

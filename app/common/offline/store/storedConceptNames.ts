@@ -1,7 +1,7 @@
 import { ConceptNames, type NamedConcept } from '../../page/http/conceptNames'
 import { type StoreChoice, storeOf } from './storeOf'
 
-/** A device has the concepts of its forms itself, but not yet while it is set up: patients may come before them. */
+/** A device has the concepts of its forms itself. */
 export class StoredConceptNames extends ConceptNames {
   constructor(private readonly device: ConstructorParameters<typeof ConceptNames>[0] & StoreChoice) {
     super(device)
@@ -9,6 +9,6 @@ export class StoredConceptNames extends ConceptNames {
 
   protected override async read(name: string): Promise<readonly NamedConcept[]> {
     const stored = await storeOf(this.device).getConceptByName(name)
-    return stored ? (stored.data.results as readonly NamedConcept[]) : super.read(name)
+    return (stored?.data.results ?? []) as readonly NamedConcept[]
   }
 }

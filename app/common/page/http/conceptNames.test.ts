@@ -8,7 +8,7 @@ const { uuid: patientUuid } = cases.longTerm
 
 async function aPage(platform: TestPlatform, language: string) {
   const server = createServer({ patients: 3, habits: { answersInUsersLanguage: true } })
-  addCases(server.hospital, [cases.inpatient, cases.longTerm])
+  addCases(server.hospital, [cases.longTerm])
   const device = await (await aDevice({ platform, language, server })).setUp()
   return { device, page: device.openPage() }
 }
@@ -31,12 +31,6 @@ it('a device that was set up in one language goes on in the other', async () => 
   const page = device.openPage()
   const { data } = await page.observationsService.find({ patientUuid, conceptNames: ['Pulse'], numberOfVisits: 1 })
   expect(data).toMatchObject([{ concept: { name: 'Pulse' } }])
-})
-
-it.each(['online', 'chrome-app'] as const)('on %s a diagnosis that was ruled out stays so', async platform => {
-  const { page } = await aPage(platform, 'fr')
-  const diagnoses = await page.diagnosisService.getDiagnoses(cases.inpatient.uuid)
-  expect(JSON.stringify(diagnoses.data)).toContain('"name":"Ruled Out Diagnosis"')
 })
 
 it('a table of observations has its columns under the names of their heads', async () => {

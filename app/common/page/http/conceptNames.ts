@@ -69,16 +69,13 @@ export class ConceptNames implements Naming {
   settle(record: Members): void {
     for (const row of ROWS) if (isRecord(record[row])) record[row] = this.byEnglishName(record[row])
     if (Array.isArray(record.names)) this.note(record as unknown as NamedConcept)
-    const { diagnosisStatusConcept: status } = record
-    if (isRecord(status)) status.name = this.told.get(String(status.name)) ?? status.name
     if (!this.english.has(record.uuid)) return
     const { name } = record
     if (typeof name === 'string') {
       // A value with its details has the identifier of its group, but a name of its own.
       const english = this.told.get(name) ?? this.english.get(record.uuid)
       if (name !== english) Object.assign(record, { name: english, shortName: record.shortName || name })
-    } else if (isRecord(name) && typeof name.name === 'string' && Array.isArray(record.names))
-      this.settleDefinition(record, name, record.names)
+    } else if (isRecord(name) && Array.isArray(record.names)) this.settleDefinition(record, name, record.names)
   }
 
   private settleDefinition(concept: Members, name: Members, names: readonly ConceptName[]): void {
