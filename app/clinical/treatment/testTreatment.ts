@@ -159,13 +159,9 @@ export class Prescriber {
   }
 }
 
-export async function aPrescriber(
-  platform: TestPlatform = 'online',
-  habits?: Partial<Habits>,
-  language?: string,
-): Promise<Prescriber> {
+export async function aPrescriber(platform: TestPlatform = 'online', habits?: Habits): Promise<Prescriber> {
   const server = createServer({ patients: 3, habits })
   addCases(server.hospital, [cases.treated])
-  const device = await aDevice({ platform, language, server })
+  const device = await aDevice({ platform, server })
   return new Prescriber(await device.setUp('doctor')).reload()
 }

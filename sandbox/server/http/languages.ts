@@ -72,13 +72,12 @@ export const inUsersLanguage =
   ({ habits }: Hospital): MiddlewareHandler<Environment> =>
   async (request, next) => {
     const language = request.get('user')?.userProperties.defaultLocale ?? 'en'
-    if (!habits.answersInUsersLanguage) return next()
+    if (!habits.answersInUsersLanguage || language === 'en') return next()
     const { raw } = request.req
     const body = raw.body ? (await request.req.text()).replace(MARK, '') : undefined
     request.req.raw = new Request(raw.url.replace(MARK, ''), { method: raw.method, headers: raw.headers, body })
     request.req.bodyCache = {}
     await next()
-    if (language === 'en') return
     const { res } = request
     if (!res.headers.get('Content-Type')?.includes('json')) return
     const text = await res.text()

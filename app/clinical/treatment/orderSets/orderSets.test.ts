@@ -29,25 +29,6 @@ it('calculates doses from the base each time, and adds one set for two presses',
   ])
 })
 
-it('counts the tablets of a set and gives a drug its usual units, also where the server tells these in French', async () => {
-  doctor = await aPrescriber('online', { answersInUsersLanguage: true }, 'fr')
-  await doctor.board.orderSets.addOrderSet(await find('pregnancy'))
-  expect(listed().map(line => [line.getFrequency(), line.quantity])).toEqual([
-    ['Once a day (fr)', 90],
-    ['Twice a day (fr)', 180],
-    ['Immediately (fr)', 1],
-  ])
-  const { entry } = doctor.board
-  const [cetirizine] = await entry.getDrugs('Cetirizine')
-  if (cetirizine) entry.form.onSelect(cetirizine)
-  expect(entry.form.line).toMatchObject({
-    doseUnits: 'Tablet(s) (fr)',
-    route: 'Oral (fr)',
-    instructions: 'After meals (fr)',
-  })
-  expect(doctor.errors).toEqual([])
-})
-
 it('waits for the whole date: without one a set would start today', async () => {
   const { orderSets } = doctor.board
   const set = await find('pneumonia')

@@ -25,10 +25,7 @@ export class OrderSetsController {
   private readonly pause = new TypingPause()
 
   constructor(
-    private readonly services: Pick<
-      ClinicalServices,
-      'conceptNames' | 'orderSetService' | 'retrospectiveEntryService' | 'spinner'
-    >,
+    private readonly services: Pick<ClinicalServices, 'orderSetService' | 'retrospectiveEntryService' | 'spinner'>,
     readonly tab: TreatmentTab,
   ) {
     model(this, { services: false, tab: false, pause: false, isShown: false })
@@ -67,13 +64,13 @@ export class OrderSetsController {
 
   async addOrderSet(orderSet: OrderSetRecord): Promise<void> {
     if (this.isLocked || this.isDateHalfTyped) return
-    const { spinner } = this.services
+    const { orderSetService, spinner } = this.services
     this.pause.cancel()
     this.isAdding = true
     this.failure = undefined
     try {
       // The page waits, or a save could be pressed meanwhile, and would say "Saved" without the set.
-      const templates = await spinner.forAjaxPromise(templatesFor(this.services, this.tab.patient.uuid, orderSet))
+      const templates = await spinner.forAjaxPromise(templatesFor(orderSetService, this.tab.patient.uuid, orderSet))
       // Lines that nobody has seen must not be saved from another board.
       if (this.isShown) this.list(orderSet, templates)
     } catch (failure) {

@@ -1,11 +1,8 @@
 import type { Results } from '../../records/common'
 import { type ConceptName, englishName } from '../../util/conceptNames'
 import { recordNames } from '../../util/constants/constants'
-import { otherLanguage } from '../../util/language'
-import type { KeyValueStorage } from '../browser/storage'
-import { hasList } from './answers'
 import type { Naming } from './border'
-import { type Http, HttpFailure } from './http'
+import type { Http } from './http'
 
 type Members = Record<string, unknown>
 
@@ -37,11 +34,7 @@ const withMembers = (levels: number): string =>
 interface Services {
   readonly constants: { readonly conceptSearchByFullNameUrl: string }
   readonly http: Pick<Http, 'get'>
-  readonly storage: Pick<KeyValueStorage, 'getItem' | 'setItem'>
 }
-
-const WORDS = 'wordsOfServer'
-type Words = Readonly<Record<string, string>>
 
 /**
  * The server tells the names of concepts in the language of its user. Settings, scripts and this app know them by their
@@ -86,42 +79,11 @@ export class ConceptNames implements Naming {
     concept.name = { ...name, name: english }
   }
 
-  /**
-   * Units and ways to take a drug stand in orders, and in the lists to choose from, only by what the server calls them.
-   * Answers that word by the English name that settings have; nothing for what nobody could be asked about. What was
-   * asked once is known without the server too.
-   */
-  async wordsFor(names: readonly string[]): Promise<ReadonlyMap<string, string>> {
-    const language = otherLanguage()
-    if (!language) return new Map(names.map(name => [name, name]))
-    const found = await Promise.all([...new Set(names)].map(async name => [name, await this.wordFor(name, language)]))
-    return new Map(found.filter((pair): pair is [string, string] => pair[1] !== undefined))
-  }
-
-  private async wordFor(name: string, language: string): Promise<string | undefined> {
-    const item = `${WORDS}.${language}`
-    const known = (): Words => JSON.parse(this.services.storage.getItem(item) ?? '{}')
-    if (known()[name]) return known()[name]
-    try {
-      const [concept] = await this.ask<{ readonly name: { readonly name: string } }>(name, 'custom:(uuid,name)')
-      const word = concept?.name.name ?? name
-      this.services.storage.setItem(item, JSON.stringify({ ...known(), [name]: word }))
-      return word
-    } catch (failure) {
-      if (failure instanceof HttpFailure) return undefined
-      throw failure
-    }
-  }
-
   /** The concept of this name with all that it holds. */
-  protected read(name: string): Promise<readonly NamedConcept[]> {
-    return this.ask(name, `custom:(${withMembers(4)})`)
-  }
-
-  private async ask<T>(name: string, v: string): Promise<readonly T[]> {
+  protected async read(name: string): Promise<readonly NamedConcept[]> {
     const { constants, http } = this.services
-    const options = { params: { name, v }, namesAsTold: true, accepts: hasList('results') }
-    return (await http.get<Results<T>>(constants.conceptSearchByFullNameUrl, options)).data.results
+    const options = { params: { name, v: `custom:(${withMembers(4)})` }, namesAsTold: true }
+    return (await http.get<Results<NamedConcept>>(constants.conceptSearchByFullNameUrl, options)).data.results
   }
 
   private learn(concepts: readonly NamedConcept[] = []): void {

@@ -13,33 +13,23 @@ const LISTS = [
   'doseFractions',
 ] as const
 
-/** The names in the options that none of the lists has. */
-export function namesMissingIn(options: InputOptions, lists: Lists): readonly string[] {
-  const missing: string[] = []
-  knownOptions(options, lists, name => missing.push(name))
-  return missing
-}
-
 /**
  * The options without names that none of the lists has: the server would refuse an order with one, and a field that
- * offers only such names could not be filled in. `words` are what the server calls them in the user's language.
+ * offers only such names could not be filled in.
  */
 export function knownOptions(
   options: InputOptions,
   lists: Lists,
-  tell: (name: string, list: string, ...path: string[]) => void,
-  words: ReadonlyMap<string, string> = new Map(),
+  tell: (reason: string, ...path: string[]) => void,
 ): InputOptions {
-  const known = (list: List, given: string | undefined, ...path: string[]): string | undefined => {
+  const known = (list: List, name: string | undefined, ...path: string[]): string | undefined => {
     const names = lists[list]?.map(each => ('name' in each ? each.name : each.label))
-    if (given === undefined || !names?.length || names.includes(given)) return given
-    const word = words.get(given)
-    if (word !== undefined && names.includes(word)) return word
-    tell(given, list, ...path)
+    if (name === undefined || !names?.length || names.includes(name)) return name
+    tell(`There is no "${name}" among the ${list}`, ...path)
     return undefined
   }
   const offered = LISTS.flatMap(list => {
-    const names = options[list]?.flatMap(name => known(list, name, list) ?? [])
+    const names = options[list]?.filter(name => known(list, name, list))
     return names ? [[list, names.length || !options[list]?.length ? names : undefined]] : []
   })
   const ofForms = Object.entries(options.drugFormDefaults ?? {}).map(([form, { doseUnits, route }]) => [
@@ -51,8 +41,8 @@ export function knownOptions(
   ])
   return {
     ...options,
-    routesToMakeDoseSectionNonMandatory: options.routesToMakeDoseSectionNonMandatory?.flatMap(
-      route => known('routes', route, 'routesToMakeDoseSectionNonMandatory') ?? [],
+    routesToMakeDoseSectionNonMandatory: options.routesToMakeDoseSectionNonMandatory?.filter(route =>
+      known('routes', route, 'routesToMakeDoseSectionNonMandatory'),
     ),
     ...Object.fromEntries(offered),
     drugFormDefaults: options.drugFormDefaults && Object.fromEntries(ofForms),

@@ -6,12 +6,11 @@ import {
   type TreatmentSettings,
 } from '../../domain/orders/drugs/treatmentConfig'
 import type { ConfigFaults } from '../../page/configFaults'
-import type { ConceptNames } from '../../page/http/conceptNames'
 import type { Translation } from '../../page/translation'
 import type { Results } from '../../records/common'
 import { placeIn } from '../../util/settingPlaces'
 import type { ConfigurationDomainService, TreatmentDomainService } from '../domainServices'
-import { knownOptions, namesMissingIn } from './knownOptions'
+import { knownOptions } from './knownOptions'
 
 interface MedicationPage {
   readonly commonConfig?: TreatmentSettings
@@ -21,7 +20,6 @@ interface MedicationPage {
 interface Services {
   readonly $zanvikTranslate: Translation
   readonly appService: { getAppDescriptor(): { getConfigForPage(page: string): object } | null | undefined }
-  readonly conceptNames: Pick<ConceptNames, 'wordsFor'>
   readonly configFaults: ConfigFaults
   readonly configurationService: ConfigurationDomainService
   readonly treatmentService: Pick<TreatmentDomainService, 'getConfig' | 'getNonCodedDrugConcept'>
@@ -41,7 +39,7 @@ const urgentFirst = (frequencies: readonly Frequency[]) => [
 export const treatmentConfig =
   (services: Services): TreatmentConfigLoader =>
   async tabConfigName => {
-    const { appService, conceptNames, configFaults, configurationService, treatmentService } = services
+    const { appService, configFaults, configurationService, treatmentService } = services
     const [answer, { stoppedOrderReasonConfig }, nonCodedDrug] = await Promise.all([
       treatmentService.getConfig(),
       configurationService.getConfigurations(['stoppedOrderReasonConfig']),
@@ -61,16 +59,11 @@ export const treatmentConfig =
       ...page.commonConfig,
       ...tab,
     }
-    const options = tab.inputOptionsConfig ?? {}
-    const words = await conceptNames.wordsFor(namesMissingIn(options, lists))
-    const tell = (name: string, list: string, ...path: string[]) => {
-      const place = placeIn(FILE, ['tabConfig', tabConfigName ?? '', 'inputOptionsConfig', ...path])
-      // Without the server nobody can say what it calls them in another language.
-      if (words.has(name)) configFaults.tell(`There is no "${name}" among the ${list}`, place)
-    }
+    const tell = (reason: string, ...path: string[]) =>
+      configFaults.tell(reason, placeIn(FILE, ['tabConfig', tabConfigName ?? '', 'inputOptionsConfig', ...path]))
     const settings: TreatmentSettings = {
       ...lists,
-      inputOptionsConfig: tab.inputOptionsConfig && knownOptions(options, lists, tell, words),
+      inputOptionsConfig: tab.inputOptionsConfig && knownOptions(tab.inputOptionsConfig, lists, tell),
       drugOrderHistoryConfig: tab.drugOrderHistoryConfig,
       stoppedOrderReasonConcepts: reasons?.results?.[0]?.answers,
       nonCodedDrugconcept: nonCodedDrug ? { uuid: nonCodedDrug } : undefined,

@@ -74,7 +74,6 @@ export const units = {
   duration: ['Day(s)', 'Week(s)', 'Month(s)'],
   dispensing: ['Tablet(s)', 'Capsule(s)', 'Bottle', 'Tube', 'Vial', 'Sachet', 'Inhaler'],
 } as const
-export const routes = ['Oral', 'Intramuscular', 'Intravenous', 'Subcutaneous', 'Inhalation', 'Topical'] as const
 export const instructions = [
   'Before meals',
   'Empty stomach',
@@ -94,8 +93,6 @@ export const medicineConcepts = {
   'Other Medicine': answer('Drug'),
   'Dosage Frequency': coded(frequencies.map(({ name }) => name)),
   'Dosage Instructions': coded(instructions),
-  'Dosing Units': coded([...new Set(Object.values(units).flat())]),
-  'Drug Routes': coded(routes),
   'Stopped Order Reason': coded([
     'Side effects',
     'Allergic reaction',
