@@ -12,7 +12,6 @@ import { readForms } from './hospital/forms'
 import { Hospital, type HospitalOptions } from './hospital/hospital'
 import { logPast } from './hospital/pastEvents'
 import { type Environment, mount, Refusal } from './http/answers'
-import { inUsersLanguage } from './http/languages'
 import { asksForPage, missingPage } from './http/missingPage'
 import { nullLists } from './http/nullLists'
 import { V1 } from './http/paths'
@@ -96,7 +95,6 @@ export function createServer(options: ServerOptions = {}) {
     request.header('Date', clock.now().toUTCString())
   })
   app.use('/openmrs/*', refuseExpiredSession(hospital), requireSession(hospital), nullLists(hospital.habits))
-  app.use('/openmrs/*', inUsersLanguage(hospital))
   for (const routes of areas) mount(app, routes(hospital))
   mount(app, formRoutes(forms))
   mount(app, patientRoutes(hospital, options.patientsPerFile))

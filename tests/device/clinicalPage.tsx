@@ -23,7 +23,6 @@ interface PageOptions {
   /** In the place of the sample's files of these names, such as "dashboard.json". For the online client. */
   readonly files?: Readonly<Record<string, object>>
   readonly habits?: Partial<Habits>
-  readonly language?: string
   /** Folder of another hospital's configuration. */
   readonly configuration?: string
 }
@@ -53,8 +52,8 @@ async function start(page: ClinicalServices): Promise<void> {
   runBlock(page)
 }
 
-export async function aClinicalPage({ platform = 'online', user = 'doctor', language, ...hospital }: PageOptions = {}) {
-  const device = await (await aDevice({ platform, language, server: aHospital(hospital) })).setUp(user)
+export async function aClinicalPage({ platform = 'online', user = 'doctor', ...hospital }: PageOptions = {}) {
+  const device = await (await aDevice({ platform, server: aHospital(hospital) })).setUp(user)
   window.history.replaceState(null, '', '/')
   const page = device.openPage<ClinicalServices>(clinicalServices, { navigation: RouterNavigation }) as ClinicalServices
   const { router } = page

@@ -56,8 +56,6 @@ interface DeviceOptions {
   readonly server?: SandboxServer
   /** Stands between the device and its server, or in the server's place. */
   readonly network?: NearServer['app']
-  /** What its users choose at the login, such as "fr". */
-  readonly language?: string
   /** What each of its pages has beside, or in place of, the shared services. */
   readonly services?: readonly Registrations[]
   /** Where the device's clock stands still; by default it runs with the server's. */
@@ -108,13 +106,6 @@ export class TestDevice {
   /** The server's clock goes with it. */
   set time(moment: Date) {
     for (const each of [clock, serverClock]) vi.spyOn(each, 'now').mockImplementation(() => new Date(moment))
-  }
-
-  /** What the choice of a language at the login leaves, on the device and at the server. */
-  speak(language: string): void {
-    localStorage.setItem('ZANVIK_TRANSLATE_LANG_KEY', language)
-    document.documentElement.lang = language
-    for (const { userProperties } of this.server.hospital.accounts) userProperties.defaultLocale = language
   }
 
   /** The store, at the patient database of the last login. */
@@ -210,7 +201,6 @@ export async function aDevice(options: DeviceOptions = {}): Promise<TestDevice> 
     ...services,
   ]
   const device = new TestDevice(platform, server, registrations, options.hasTimers ?? false)
-  device.speak(options.language ?? 'en')
   if (options.time) device.time = options.time
   if (isInstalled && platform !== 'online') await install(device)
   return device

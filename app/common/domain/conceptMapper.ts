@@ -1,5 +1,9 @@
 import type { NamedRecord } from '../records/common'
-import { type ConceptName, nameOfType } from '../util/conceptNames'
+
+interface ConceptName {
+  readonly name: string
+  readonly conceptNameType?: string | null
+}
 
 /** A concept as the server's dictionary hands it out. */
 export interface ServerConcept {
@@ -43,7 +47,7 @@ export class ConceptMapper {
     if (!concept) return null
     if (!isServerConcept(concept)) return concept
     const name = concept.name.name ?? ''
-    const shortName = nameOfType(concept.names, 'SHORT') ?? null
+    const shortName = concept.names?.find(({ conceptNameType }) => conceptNameType === 'SHORT')?.name ?? null
     return {
       uuid: concept.uuid,
       name,

@@ -7,7 +7,6 @@ import type { KeyValueStorage } from './browser/storage'
 import { RandomUuids, type Uuids } from './browser/uuids'
 import { ConfigFaults } from './configFaults'
 import type { Registrations } from './createPage'
-import { ConceptNames } from './http/conceptNames'
 import { Http } from './http/http'
 import { MessagingService } from './messages/messages'
 import { PageEvents } from './pageEvents'
@@ -20,7 +19,6 @@ import { PageSession } from './session'
 export interface PageServices {
   readonly $zanvikCookieStore: CookieStore
   readonly clock: Clock
-  readonly conceptNames: ConceptNames
   readonly configFaults: ConfigFaults
   readonly constants: Constants
   readonly http: Http
@@ -38,7 +36,6 @@ export interface PageServices {
 export const pageServices = {
   $zanvikCookieStore: CookieStore,
   clock: asValue(clock),
-  conceptNames: ConceptNames,
   configFaults: ConfigFaults,
   constants: asFunction(({ storage }: { storage: KeyValueStorage }) => buildConstants(storage)).singleton(),
   http: Http,

@@ -8,11 +8,6 @@ export interface Habits {
   readonly answersNullForEmptyLists: boolean
   /** Who asks for everything also gets the voided members of groups, and voided diagnoses. */
   readonly answersVoidedMembers: boolean
-  /**
-   * Names of concepts, and of the units and frequencies of drug orders, are told in the language that the user has chosen
-   * at the login, if the hospital has translated them. Otherwise everybody gets the English ones.
-   */
-  readonly answersInUsersLanguage: boolean
   /** An event feed without events has no body. */
   readonly answersNothingForNoEvents: boolean
   /**
@@ -45,7 +40,6 @@ export interface Habits {
 export const standardHabits: Habits = {
   answersNullForEmptyLists: false,
   answersVoidedMembers: false,
-  answersInUsersLanguage: false,
   answersNothingForNoEvents: true,
   keepsToOpenVisit: false,
   refusesExpiredSessionWith: 401,
@@ -60,7 +54,6 @@ export const standardHabits: Habits = {
 export const otherHabits: Habits = {
   answersNullForEmptyLists: true,
   answersVoidedMembers: true,
-  answersInUsersLanguage: true,
   answersNothingForNoEvents: false,
   keepsToOpenVisit: false,
   refusesExpiredSessionWith: 403,

@@ -1,7 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import type { Account } from '../../../../sandbox/server/hospital/accounts'
 import { cases } from '../../../../sandbox/server/hospital/cases'
-import { nameIn } from '../../../../sandbox/server/http/languages'
 import { dashboardOf } from '../../../../tests/device/clinicalPage'
 import type { EncounterTransaction, VisitRecord } from '../../../common/records/encounter'
 import { VisitSummary } from '../../../common/uiHelper/display/visitSummary'
@@ -70,13 +69,14 @@ it.each([
   expect(opened.dispositionActions.map(({ name }) => name)).toContain('Discharge Patient')
 })
 
-it('knows the steps of a stay where the server tells them in the language of the user', async () => {
-  const habits = { answersInUsersLanguage: true }
-  const { board } = await aConsultation({ patient: cases.inpatient, language: 'fr', habits })
-  const opened = await board('/disposition', DispositionController)
-  await settled(opened.choices)
-  const names = ['Refer to Other Hospital', 'Home Care', 'Transfer Patient', 'Discharge Patient']
-  expect(opened.dispositionActions.map(({ name }) => name)).toEqual(names.map(name => nameIn('fr', name)))
+it('knows the steps of a stay where the server tells them in the language of the user', () => {
+  const steps = ['Admit Patient', 'Transfer Patient', 'Discharge Patient', 'Undo Discharge', 'Home Care']
+  const answers = steps.map(name => ({
+    name: { name: `${name} (fr)` },
+    names: [{ name, locale: 'en', conceptNameType: 'FULLY_SPECIFIED' }],
+  }))
+  const offered = offeredIn(undefined, new DispostionActionMapper().map(answers))
+  expect(offered.map(({ name }) => name)).toEqual(['Home Care (fr)', 'Admit Patient (fr)'])
 })
 
 async function withSaved(code: string, options?: Parameters<typeof aConsultation>[0]) {

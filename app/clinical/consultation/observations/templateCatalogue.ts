@@ -14,7 +14,7 @@ import type { ClinicalParameters } from '../../clinicalParameters'
 import type { ClinicalServices } from '../../clinicalServices'
 import { storedTemplateOrder } from '../save/templatePreference'
 
-const FIELDS = ['uuid', 'name:(name,display)', 'names:(uuid,conceptNameType,locale,name)']
+const FIELDS = ['uuid', 'name:(name,display)', 'names:(uuid,conceptNameType,name)']
 const TEMPLATES = {
   name: 'All Observation Templates',
   v: `custom:${CustomRepresentationBuilder.build(FIELDS, 'setMembers', 2)}`,

@@ -1,10 +1,9 @@
-import { type ConceptName, nameOfType } from '../../../common/util/conceptNames'
 import type { ClinicalServices } from '../../clinicalServices'
 
 /** "All Orderables" holds tabs, a tab categories, a category tests and panels, and a panel its tests. */
 export interface Orderable {
   readonly uuid: string
-  readonly names: readonly ConceptName[]
+  readonly names: readonly { readonly name: string; readonly conceptNameType?: string | null }[]
   readonly conceptClass?: { readonly uuid: string; readonly name: string; readonly description?: string | null }
   readonly setMembers?: readonly Orderable[]
 }
@@ -12,12 +11,13 @@ export interface Orderable {
 /** The tabs, by their names in single quotes. */
 export type Orderables = Readonly<Record<string, Orderable>>
 
-const NAMED = 'uuid,name:(display,uuid),names:(display,conceptNameType,locale,name),set'
+const NAMED = 'uuid,name:(display,uuid),names:(display,conceptNameType,name),set'
 const CLASSED = `${NAMED},conceptClass:(uuid,name,description)`
 const FIELDS = `custom:(${NAMED},setMembers:(${NAMED},setMembers:(${CLASSED},setMembers:(${CLASSED},setMembers:(${CLASSED})))))`
 
 export function nameOf({ names }: Orderable): string {
-  return nameOfType(names, 'SHORT') ?? nameOfType(names, 'FULLY_SPECIFIED') ?? ''
+  const named = (type: string) => names?.find(({ conceptNameType }) => conceptNameType === type)?.name
+  return named('SHORT') ?? named('FULLY_SPECIFIED') ?? ''
 }
 
 export async function ordersTabInitialization({ conceptSetService }: ClinicalServices): Promise<Orderables> {

@@ -13,7 +13,7 @@ interface AnswerRecord {
   readonly drug: Concept
 }
 
-const NAME = '(display,uuid,name,locale,conceptNameType)'
+const NAME = '(display,uuid,name,conceptNameType)'
 const REPRESENTATION = `custom:(concept:(uuid,name:${NAME},names:${NAME}),drug:(uuid,name,display))`
 
 const mapper = new ConceptMapper()

@@ -5,7 +5,6 @@ import { list, model } from '../../page/model'
 import { type Script, ScriptFailure } from '../../page/scripts/script'
 import type { Scripts } from '../../page/scripts/scripts'
 import type { ObservationRecord } from '../../records/encounter'
-import { nameOfType } from '../../util/conceptNames'
 import type { ConceptSettings } from '../concepts/conceptSetUi'
 import { ConceptSetForm, type ConceptSetFormServices, type FormPatient } from '../form/conceptSetForm'
 import type { Validation } from '../form/validation'
@@ -26,10 +25,13 @@ export interface ConceptSetSectionServices extends ConceptSetFormServices {
 interface SetConcept {
   readonly uuid?: string
   readonly name?: { readonly name?: string }
-  readonly names?: Concept['names']
+  readonly names?: unknown
 }
 
 const NO_CONTEXT = {}
+
+const nameOfType = ({ names }: SetConcept, type: string) =>
+  (names as Concept['names'])?.find(({ conceptNameType }) => conceptNameType === type)?.name
 
 /** An observation template whose content is the form of one concept set. It keeps that form while it is closed. */
 export class ConceptSetSection {
@@ -66,8 +68,7 @@ export class ConceptSetSection {
     this.observations = list(observations?.filter(isStanding))
     this.options = optionsOf(extension)
     this.conceptName = conceptSet.name?.name ?? this.options.conceptName ?? ''
-    this.label =
-      nameOfType(conceptSet.names, 'SHORT') ?? nameOfType(conceptSet.names, 'FULLY_SPECIFIED') ?? this.conceptName
+    this.label = nameOfType(conceptSet, 'SHORT') ?? nameOfType(conceptSet, 'FULLY_SPECIFIED') ?? this.conceptName
     this.uuid = conceptSet.uuid
     this.id = `concept-set-${conceptSet.uuid}`
     this.allowAddMore = config?.allowAddMore

@@ -1,7 +1,6 @@
 /** What can be said of a value, whichever kind of node holds it. */
 import type { Concept } from '../../domain/conceptMapper'
 import { isUnreadable } from '../../ui/numbers/typedNumbers'
-import { nameOfType } from '../../util/conceptNames'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { ConceptSettings } from '../concepts/conceptSetUi'
 import type { Problem } from './treeNode'
@@ -29,7 +28,9 @@ export const isValue = (value: unknown): boolean =>
 export const answerName = ({ name }: AnswerValue): string => (typeof name === 'string' ? name : (name?.name ?? ''))
 
 const shortNameOf = (answer: AnswerValue): string | null =>
-  answer.shortName ?? nameOfType(answer.names, 'SHORT') ?? (answer.concept ? shortNameOf(answer.concept) : null)
+  answer.shortName ??
+  answer.names?.find(({ conceptNameType }) => conceptNameType === 'SHORT')?.name ??
+  (answer.concept ? shortNameOf(answer.concept) : null)
 
 export const answerLabel = (answer: AnswerValue): string => shortNameOf(answer) || answerName(answer)
 

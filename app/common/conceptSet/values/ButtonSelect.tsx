@@ -3,7 +3,6 @@ import { useId, useMemo } from 'react'
 import { useTranslate } from '../../page/translation'
 import { AnswerButtons } from '../../ui/Choices'
 import { FieldContext } from '../../ui/Field'
-import { nameOfType } from '../../util/conceptNames'
 import { keyOf } from '../fields/keyOf'
 import type { Observation } from '../tree/observation'
 import { drawnMembersOf, isDetails, isMultiSelect, isTable, isYesNo } from '../tree/treeNode'
@@ -18,7 +17,8 @@ interface Chooser {
 }
 
 const textOf = (answer: AnswerValue) =>
-  nameOfType(answer.names, 'SHORT') ?? String(answer.displayString ?? answerName(answer))
+  answer.names?.find(({ conceptNameType }) => conceptNameType === 'SHORT')?.name ??
+  String(answer.displayString ?? answerName(answer))
 
 /** A saved answer that the dictionary no longer offers stays in sight for as long as it is chosen. */
 function withChosen(holder: FieldNode, offered: readonly AnswerValue[]): readonly AnswerValue[] {

@@ -1,9 +1,8 @@
 import type { TestOrderRecord } from '../../records/encounter'
-import { type ConceptName, nameOfType } from '../../util/conceptNames'
 
 interface Orderable {
   readonly uuid: string
-  readonly names: readonly ConceptName[]
+  readonly names: readonly { readonly name: string; readonly conceptNameType?: string | null }[]
 }
 
 /** A change of an order that the server has: it takes over the note and the urgency. */
@@ -18,7 +17,8 @@ const changeOf = (order: TestOrderRecord, action: 'REVISE' | 'DISCONTINUE'): Tes
 /** Makes the records of test orders. */
 export const Order = {
   create({ uuid, names }: Orderable): TestOrderRecord {
-    return { concept: { uuid, displayName: nameOfType(names, 'SHORT') ?? nameOfType(names, 'FULLY_SPECIFIED') } }
+    const named = (type: string) => names.find(({ conceptNameType }) => conceptNameType === type)?.name
+    return { concept: { uuid, displayName: named('SHORT') ?? named('FULLY_SPECIFIED') } }
   },
   revise: (order: TestOrderRecord): TestOrderRecord => ({ ...changeOf(order, 'REVISE'), isDiscontinued: false }),
   discontinue: (order: TestOrderRecord): TestOrderRecord => changeOf(order, 'DISCONTINUE'),

@@ -6,7 +6,6 @@ import { StoreWorker } from './browser/storeWorker'
 import { DbNameService } from './dbNameService'
 import type { Database, LocalStore } from './localStore'
 import { offlineDbInitialization } from './offlineDbInitialization'
-import { StoredConceptNames } from './storedConceptNames'
 import { AndroidDbService } from './tablet/androidDbService'
 import type { NativeObjects } from './tablet/nativeObjects'
 
@@ -24,7 +23,6 @@ const native = (name: keyof NativeObjects) => asFunction(() => (window as unknow
 
 export const storeServices = {
   androidDbService: AndroidDbService,
-  conceptNames: StoredConceptNames,
   dbNameService: DbNameService,
   offlineDbInitialization: asFunction(offlineDbInitialization).singleton(),
   offlineDbService: OfflineDbService,

@@ -2,11 +2,6 @@
 
 type Members = Record<string, unknown>
 
-/** Gives the concepts of a record the names that the app knows them by. */
-export interface Naming {
-  settle(record: Members): void
-}
-
 const isRecord = (value: unknown): value is Members =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
@@ -35,20 +30,17 @@ function settledList(value: unknown, named: string | undefined): unknown[] {
 
 /**
  * An answer as the rest of the app may rely on it: a list is a list, also where a server writes `null` for an empty one,
- * and each of its entries is a record. `names` are given where the server tells those of concepts in another language than
- * English. `data` has just been decoded and belongs to nobody yet, so it is changed in place.
+ * and each of its entries is a record. `data` has just been decoded and belongs to nobody yet, so it is changed in place.
  */
-export function received(data: unknown, names?: Naming): unknown {
-  if (Array.isArray(data)) for (const entry of data) received(entry, names)
-  else if (isRecord(data)) {
-    names?.settle(data)
+export function received(data: unknown): unknown {
+  if (Array.isArray(data)) for (const entry of data) received(entry)
+  else if (isRecord(data))
     // `for … in` takes as long as the decoding does, for every shape of record that is new.
     for (const name of Object.keys(data)) {
       if (LISTS.has(name)) data[name] = settledList(data[name], LISTS.get(name))
       if (TEXTS.has(name) && typeof data[name] !== 'string') data[name] = null
-      received(data[name], names)
+      received(data[name])
     }
-  }
   return data
 }
 

@@ -1,8 +1,7 @@
 import type { DatedAnswer } from '../../util/dates/clock'
-import { otherLanguage } from '../../util/language'
 import { platform } from '../../util/platform'
 import { isPage } from './answers'
-import { inWholeSeconds, type Naming, received } from './border'
+import { inWholeSeconds, received } from './border'
 import { hasTimedOut } from './timedOutSession'
 import { isPart, wholeList } from './wholeList'
 import { type HttpAdapter, type HttpRequest, type HttpResponse, xhrAdapter } from './xhrAdapter'
@@ -33,8 +32,6 @@ export interface RequestOptions {
   readonly accepts?: (data: unknown) => boolean
   /** Of a long list the first records will do: somebody is typing, and the next letter leaves fewer. */
   readonly firstPart?: boolean
-  /** Concepts keep the names that the server gives them in the language of its user. */
-  readonly namesAsTold?: boolean
   /** The answer is text that must not be decoded: a script, a template. */
   readonly asText?: boolean
   /** The answer is a picture or another file, given as a `Blob`. */
@@ -86,23 +83,15 @@ export function isWithoutAnswer(failure: unknown): boolean {
 const RECORDS = '/openmrs/ws/'
 
 /** Decodes JSON whatever type the server gives it; text that is no JSON stays text. */
-function decode(text: unknown, address: string, names?: Naming): unknown {
+function decode(text: unknown, address: string): unknown {
   if (typeof text !== 'string') return text
   try {
     const data: unknown = JSON.parse(text)
-    return address.includes(RECORDS) ? received(data, names) : data
+    return address.includes(RECORDS) ? received(data) : data
   } catch {
     return text
   }
 }
-
-/** Whether the server has named concepts there, in another language than English. What belongs to a login has none. */
-const namesConcepts = (text: unknown, address: string, { namesAsTold }: RequestOptions) =>
-  otherLanguage() !== undefined &&
-  !namesAsTold &&
-  address.includes(RECORDS) &&
-  typeof text === 'string' &&
-  /"(concept|names|codedAnswer|headers)"/.test(text)
 
 function isWrong(data: unknown, { accepts, asFile, asText }: RequestOptions): boolean {
   return accepts ? isPage(data) || !accepts(data) : !asText && !asFile && isPage(data)
@@ -158,10 +147,7 @@ export class Http {
   private server: { readonly hostURL: string; readonly origin: string } | undefined
 
   constructor(
-    private readonly services: {
-      constants: { readonly hostURL: string }
-      readonly conceptNames?: { ready(): Promise<Naming> }
-    },
+    private readonly services: { constants: { readonly hostURL: string } },
     private readonly adapter: HttpAdapter = xhrAdapter,
   ) {}
 
@@ -231,8 +217,7 @@ export class Http {
     const { status } = answer
     const lacksRight = status === 401 && withCredentials && !options.underAnySession && (await this.hasSession())
     if (status < 200 || status >= 300) throw fail(lacksRight ? 403 : status, decode(answer.data, address))
-    const names = namesConcepts(answer.data, address, options) ? await this.services.conceptNames?.ready() : undefined
-    const told = options.asText ? answer.data : decode(answer.data, address, names)
+    const told = options.asText ? answer.data : decode(answer.data, address)
     if (isWrong(told, options)) throw fail(WRONG_ANSWER, told)
     return { ...answer, data: told as T }
   }

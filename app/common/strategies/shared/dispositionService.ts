@@ -44,7 +44,6 @@ export class DispositionService {
       params: { name, v },
       patience: PATIENCE,
       accepts: hasList('results'),
-      namesAsTold: true,
     })
   }
 
