@@ -140,7 +140,7 @@ describe('configuration', () => {
   it('keeps what a half-copied folder lacks, or holds as an empty file, and lets the hospital take back other files', async () => {
     const whole = { 'app.json': {}, 'dashboard.json': { old: {} }, 'formConditions.js': 'var old' }
     const bundles = [
-      { ...whole, 'extension-tb.json': {} },
+      { ...whole, 'extension-tb.json': {}, 'visit.json': '{ "broken": ' },
       { 'app.json': {}, 'formConditions.js': '' },
     ]
     for (const bundle of bundles) {

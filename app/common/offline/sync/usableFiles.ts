@@ -18,6 +18,18 @@ const NEEDED: Readonly<Record<string, readonly string[]>> = {
   clinical: ['app.json', 'extension.json', 'dashboard.json', 'visit.json', 'medication.json'],
 }
 
+/** Of the files that a page needs, those that only the device has. A broken one is better gone. */
+function missingFrom(module: string, files: ConfigRow['value'], stored: ConfigRow['value']): readonly string[] {
+  const isUsable = (name: string) => {
+    try {
+      return Boolean(recordIn(stored[name], name))
+    } catch {
+      return false
+    }
+  }
+  return (NEEDED[module] ?? []).filter(name => name in stored && !(name in files) && isUsable(name))
+}
+
 /** Fails for a file that no page could use. One without any content is what a full disk leaves of a copy. */
 async function check({ scripts }: FileServices, name: string, content: unknown, file: string): Promise<void> {
   if (content === undefined || content === '') throw new BrokenFile('The file is missing or empty', file)
@@ -38,9 +50,8 @@ export async function usableFiles(
   files: ConfigRow['value'],
   stored: ConfigRow['value'],
 ): Promise<ConfigRow['value']> {
-  const missing = NEEDED[module]?.filter(name => name in stored && !(name in files)) ?? []
-  const published = [...Object.entries(files), ...missing.map(name => [name, undefined] as const)]
-  const usable = published.map(async ([name, content]) => {
+  const missing = missingFrom(module, files, stored).map(name => [name, undefined] as const)
+  const usable = [...Object.entries(files), ...missing].map(async ([name, content]) => {
     try {
       if (content !== stored[name]) await check(services, name, content, `${module}/${name}`)
       return [name, content]
