@@ -48,6 +48,7 @@ export function ownBrowser(profile: string, moreOptions: readonly string[] = [])
     })
   })
   return {
+    ended,
     async connect() {
       const [context] = (await chromium.connectOverCDP(await listening)).contexts()
       if (!context) throw new Error('The browser has no profile')

@@ -21,12 +21,16 @@ export const WITHOUT_SCREENS = '/services/'
 /** In milliseconds. A run of synchronisation waits two minutes for a request that nobody answers, and may meet two. */
 const LONGEST_CALL = 300_000
 const LONGEST_PICTURE = 10_000
+/** So long after its end the driver may still tell what has failed with it. */
+const LAST_ANSWERS = 5000
 
 /** The device's browser, from one start to its death. It tells the server its name with each request. */
 export class Browser {
   isKilled = false
   private readonly process
   private readonly context
+  /** Fails soon after the browser has ended: whoever still waits for an answer of it then may wait for ever. */
+  private readonly death: Promise<never>
   /** Where somebody works by fields and buttons. */
   private screen: Page | undefined
 
@@ -38,16 +42,20 @@ export class Browser {
   ) {
     this.process = ownBrowser(profile, [`--user-agent=${name}`, ...(isTablet ? ONE_THREAD : [])])
     this.context = this.process.connect()
+    this.death = this.process.ended.then(async () => {
+      await pause(LAST_ANSWERS, undefined, { ref: false })
+      throw new Error('The browser has ended')
+    })
+    this.death.catch(() => undefined)
   }
 
   /** For calls that have no time limit of their own. On a busy machine a whole life may take long, but none of these. */
   async limited<T>(name: string, call: Promise<T>, limit = LONGEST_CALL): Promise<T> {
     const ended = new AbortController()
     const hangs = pause(limit, undefined, { ref: false, signal: ended.signal }).then(async () => {
-      const who = this.isKilled ? 'The driver of a killed browser' : 'The device'
-      throw new Error(`${who} hangs in: ${name}. ${await this.tellPlace()}`)
+      throw new Error(`The device hangs in: ${name}. ${await this.tellPlace()}`)
     })
-    return Promise.race([call, hangs]).finally(() => {
+    return Promise.race([call, hangs, this.death]).finally(() => {
       hangs.catch(() => undefined)
       ended.abort()
     })

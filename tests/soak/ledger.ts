@@ -91,6 +91,11 @@ export class Ledger {
     for (const uuid of this.recorded.keys()) await this.checkDevice(window, uuid)
   }
 
+  /** The browser has ended, and answers none of its saves any more. */
+  cutAllShort(): void {
+    for (const open of this.openSaves) this.cutShort.add(open)
+  }
+
   /** `write` answers whom the device has confirmed. */
   async register(change: number, familyName: string, write: () => Promise<string | undefined>): Promise<string> {
     const note = (uuid: string) => {
@@ -155,7 +160,7 @@ export class Ledger {
     this.onSave?.()
     const start = performance.now()
     const answer = await write().catch(failure => {
-      this.cutShort.add(open)
+      if (this.openSaves.has(open)) this.cutShort.add(open)
       this.story.tell(`${name} is cut short`)
       throw failure
     })

@@ -109,6 +109,7 @@ export class Round {
       this.shell.onCall = undefined
       this.ledger.onSave = undefined
       await browser.kill()
+      this.ledger.cutAllShort()
       this.story.tell(`The browser is dead${this.isPostHeldUp ? ', and a post on its way' : ''}`)
     }
     this.lives++
