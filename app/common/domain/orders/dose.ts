@@ -1,3 +1,5 @@
+import { asWritten } from '../../util/text/decimalSign'
+
 export interface DoseFraction {
   readonly label?: string
   readonly value: number
@@ -49,5 +51,5 @@ export function destructureReal(dose: number, fractions: readonly DoseFraction[]
 /** 2.5 as "2½". */
 export function morphToMixedFraction(dose: number, fractions: readonly DoseFraction[]): string {
   const parts = destructureReal(dose, fractions)
-  return parts ? `${parts.dose ?? ''}${parts.doseFraction.label}` : String(dose)
+  return parts ? `${parts.dose ?? ''}${parts.doseFraction.label}` : asWritten(dose)
 }

@@ -99,6 +99,13 @@ it('describes a line', () => {
   ])
 })
 
+it('writes numbers with the decimal sign of the language, as they are typed', () => {
+  document.documentElement.lang = 'pt-BR'
+  const line = aLine({ ...dosing({ dose: 2.125, doseUnits: 'ml' }), quantity: 30.5, quantityEnteredManually: true })
+  expect(line.getDescriptionWithQuantity()).toBe('2,125 ml, Twice a day, 5 Day(s)(30,5 ml)')
+  document.documentElement.lang = 'en'
+})
+
 describe('a saved order', () => {
   const withInstructions = (administrationInstructions: string) =>
     aSavedLine({ dosingInstructions: { administrationInstructions, doseUnits: 'ml' } })

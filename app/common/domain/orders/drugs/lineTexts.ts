@@ -1,3 +1,4 @@
+import { asWritten } from '../../../util/text/decimalSign'
 import { calculateUniformDose, dosesOfDay, morphToMixedFraction, numberIn } from '../dose'
 import type { Line, LineDrug } from './line'
 
@@ -21,8 +22,10 @@ export interface Prescribed {
 export const savedNameOf = ({ drugNonCoded, drug, concept }: Prescribed): string | undefined =>
   drugNonCoded || constructDrugNameDisplay(drug) || concept?.name
 
-export const writtenDoseOf = ({ writtenDose: written }: Line): string =>
-  written ? `${numberIn(written) ?? textOf(written.dose)} ${textOf(written.doseUnits)}`.trim() : ''
+export function writtenDoseOf({ writtenDose }: Line): string {
+  const dose = writtenDose && numberIn(writtenDose)
+  return `${dose === undefined ? textOf(writtenDose?.dose) : asWritten(dose)} ${textOf(writtenDose?.doseUnits)}`.trim()
+}
 
 export const hasDose = (line: Line): boolean =>
   line.isUniformDosingType() ? Boolean(doseAndUnits(line)) : dosesOfDay(line.variableDosingType).some(Boolean)
@@ -63,7 +66,7 @@ export function description(line: Line, parts: Parts): string {
 }
 
 export const quantityWithUnit = ({ simpleDrugForm, quantity, quantityUnit }: Line): string =>
-  simpleDrugForm || quantity === 0 ? '' : before(quantity, ' ') + textOf(quantityUnit)
+  simpleDrugForm || quantity === 0 ? '' : before(quantity && asWritten(quantity), ' ') + textOf(quantityUnit)
 
 export function descriptionWithQuantity(line: Line): string {
   const [text, quantity] = [line.getDescription(), quantityWithUnit(line)]
