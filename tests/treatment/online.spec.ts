@@ -71,8 +71,9 @@ test('new drugs on two tabs reach the server and the paper as the screen has the
 
   await test.step('an edit, and one duration for two lines', async () => {
     await press(newLines(page).first(), 'Edit')
-    await expect(field(page, 'and').locator(':checked')).toHaveText('½')
+    await expect(field(page, 'Dose')).toHaveValue('0.5')
     await field(page, 'Dose').fill('1')
+    await field(page, 'and').selectOption('½')
     await pressAdd(page)
     await press(page.getByRole('main'), 'Change Duration')
     await page.getByRole('checkbox', { name: 'Ginger tea' }).uncheck()
@@ -172,7 +173,7 @@ test('drugs that are taken are refilled, revised, stopped, voided and dispensed'
   expect(atServer()).toEqual([
     'DISCONTINUE Doxycycline 100 mg Capsule',
     'NEW Paracetamol 500 mg Tablet: 1 Tablet(s) Thrice a day for 3 Day(s)',
-    'REVISE Amlodipine 5 mg Tablet: 2.5 Tablet(s) Once a day for 60 Day(s)',
+    'REVISE Amlodipine 5 mg Tablet: 2 Tablet(s) Once a day for 60 Day(s)',
   ])
 
   await openBoard(page, 'Medication')

@@ -41,6 +41,6 @@ export async function addFreeText(page: Page, name: string, dose = '1', days = '
 export async function reviseDose(page: Page, line: Locator, dose: string) {
   await press(line, 'Revise')
   await expect(field(page, 'Dose')).toBeFocused()
-  await field(page, 'Dose').fill(dose)
-  await pressAdd(page)
+  await page.keyboard.type(dose)
+  await page.keyboard.press('Enter')
 }

@@ -49,7 +49,10 @@ export const AddTreatment = observer(({ entry }: EntryProps) => {
   const { focus } = entry
   useEffect(() => {
     if (ios() || (focus.onlyWithMouse && !window.matchMedia('(pointer: fine)').matches)) return
-    document.getElementById(idOf(focus.field))?.focus({ preventScroll: !focus.scroll })
+    const control = document.getElementById(idOf(focus.field))
+    control?.focus({ preventScroll: !focus.scroll })
+    // As the Tab key does: a new dose is typed over the old one, not beside it.
+    if (control instanceof HTMLInputElement) control.select()
   }, [focus])
   const submit = (event: FormEvent) => {
     event.preventDefault()

@@ -75,6 +75,20 @@ describe('the drug', () => {
     ])
   })
 
+  it('takes the units and the route of its form along when another one is chosen, but none that the doctor chose', async () => {
+    const { entry } = doctor.board
+    const choose = async (name: string) => {
+      entry.form.typeName(name)
+      const [found] = await entry.getDrugs(name)
+      if (found) entry.form.onSelect(found)
+      return [entry.form.line.doseUnits, entry.form.line.route]
+    }
+    expect(await choose('Ceftriaxone')).toEqual(['ml', 'Intramuscular'])
+    expect(await choose('Permethrin')).toEqual([undefined, undefined])
+    entry.form.set('route', 'Topical')
+    expect(await choose('Oral Rehydration')).toEqual([undefined, 'Topical'])
+  })
+
   it('is said to need the server when the drop-down gets no answer', async () => {
     doctor.device.server.faults.add({ request: '*/drug', cut: true })
     expect((await doctor.open(LONG_TERM)).entry.drugs.state).toBe('needsServer')
@@ -132,14 +146,32 @@ describe('the form', () => {
     expect(board.contextChange().errorMessage).toBe('MEDICATION_STOPPED_AND_ORDERED_KEY')
   })
 
-  it('shows the whole dose where it has no field for a fraction', async () => {
-    const { actions, entry } = await doctor.open(LONG_TERM)
-    actions.revise(doctor.saved('Amlodipine'))
-    expect(entry.form.shownIn('dose')).toBe(1.5)
-    entry.form.setNumber('dose', 2)
-    entry.add()
-    await doctor.save()
-    expect(doctor.atServer()).toEqual(['REVISE Amlodipine 5 mg Tablet: 2 Tablet(s) Once a day for 60 Day(s)'])
+  it.each(['allMedicines', LONG_TERM])(
+    'has a saved dose in one field, to be typed over as a whole, in %s',
+    async tab => {
+      const { actions, entry } = await doctor.open(tab)
+      actions.revise(doctor.saved('Amlodipine'))
+      expect(entry.form.shownIn('dose')).toBe(1.5)
+      entry.form.setNumber('dose', 2)
+      entry.add()
+      await doctor.save()
+      expect(doctor.atServer()).toEqual(['REVISE Amlodipine 5 mg Tablet: 2 Tablet(s) Once a day for 60 Day(s)'])
+    },
+  )
+
+  it('never adds a chosen fraction to one that is typed', async () => {
+    const { form } = doctor.board.entry
+    const dosed = () => [form.shownIn('dose'), form.line.getDoseAndUnits().trim()]
+    const half = { value: 0.5, label: '½' }
+    form.setNumber('dose', 1)
+    form.setDoseFraction(half)
+    expect(dosed()).toEqual([1, '1½'])
+    form.setNumber('dose', 1.5)
+    expect(dosed()).toEqual([1.5, '1½'])
+    form.setDoseFraction(half)
+    expect(dosed()).toEqual([1, '1½'])
+    form.setNumber('dose', 2)
+    expect(dosed()).toEqual([2, '2½'])
   })
 
   it('puts an edit in the place of its own line, wherever that has moved', async () => {

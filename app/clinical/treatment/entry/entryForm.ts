@@ -4,15 +4,7 @@ import type { TreatmentConfig } from '../../../common/domain/orders/drugs/treatm
 import { model } from '../../../common/page/model'
 import type { TypedNumber } from '../../../common/ui/inputs'
 import type { DrugItem } from './drugSearchResult'
-import {
-  ENTRY_FIELDS,
-  ENTRY_RULES,
-  type EntryField,
-  faultOf,
-  isBegun,
-  type NumberEntry,
-  showsFractions,
-} from './entryRules'
+import { ENTRY_FIELDS, ENTRY_RULES, type EntryField, faultOf, isBegun, type NumberEntry } from './entryRules'
 
 type Plain = 'additionalInstructions' | 'asNeeded' | 'effectiveStartDate' | 'instructions' | 'route'
 
@@ -28,8 +20,8 @@ export class EntryForm {
     readonly config: TreatmentConfig,
     private readonly onEdit: () => void,
   ) {
-    // A fraction that can't be seen would be added to whatever dose is typed.
-    if (!showsFractions(config)) line.setUniformDoseFraction()
+    // The fraction of an earlier dose would be added to whatever is typed over its whole part.
+    line.setUniformDoseFraction()
     if (!line.quantity) line.quantityEnteredManually = false
     line.calculateQuantityAndUnit()
     this.startsWithEncounter = Boolean(line.effectiveStartDate) && !line.scheduledDate
@@ -72,7 +64,8 @@ export class EntryForm {
   }
 
   typeName(text: string): void {
-    this.change({ drugNameDisplay: text, drug: undefined, concept: undefined })
+    this.line.changeDrug(undefined)
+    this.recalculate({ drugNameDisplay: text, concept: undefined })
   }
 
   onSelect({ drug, value }: DrugItem): void {
@@ -99,12 +92,14 @@ export class EntryForm {
     this.unreadable = { ...this.unreadable, [field]: typeof typed === 'string' ? typed : undefined }
     if (field === 'quantity') this.change({ quantity: value, quantityEnteredManually: true })
     else if (field === 'duration') this.recalculate({ duration: value })
-    else if (field === 'dose') this.setUniform({ dose: value })
+    else if (field === 'dose') this.setUniform({ dose: value, ...(value && value % 1 && { doseFraction: null }) })
     else this.recalculate({ variableDosingType: { ...line.variableDosingType, [field]: value } })
   }
 
+  /** Of a dose that was typed with a fraction of its own, only the whole part stays, and the other way round. */
   setDoseFraction(doseFraction: UniformDosing['doseFraction']): void {
-    this.setUniform({ doseFraction })
+    const { dose } = this.line.uniformDosingType
+    this.setUniform({ doseFraction, ...(doseFraction && dose && { dose: Math.floor(dose) || null }) })
   }
 
   setDoseUnits(doseUnits: string | undefined): void {

@@ -19,7 +19,7 @@ import { lineFieldsOf } from './lineFromOrder'
 import * as texts from './lineTexts'
 import { attributeObservations, attributesOf, type OrderAttribute } from './orderAttributes'
 import { isStopped } from './savedOrders'
-import type { StopReason, TreatmentConfig } from './treatmentConfig'
+import type { Named, StopReason, TreatmentConfig } from './treatmentConfig'
 
 type DosingType = 'uniform' | 'variable'
 
@@ -212,12 +212,12 @@ export class DrugOrderViewModel implements Line {
     else this.variableDosingType = { ...this.variableDosingType, doseUnits }
   }
 
+  /** What a drug's form has brought goes with the drug: no cream is injected because an injection was chosen first. */
   changeDrug(drug: DrugOrderViewModel['drug']): void {
+    const [earlier, defaults] = [this.defaultsFor(this.drug), this.defaultsFor(drug)]
     this.drug = drug
-    const defaults = drug?.form ? this.config?.inputOptionsConfig.drugFormDefaults?.[drug.form] : undefined
-    if (!defaults) return
-    this.doseUnits = this.config?.doseUnits.find(({ name }) => name === defaults.doseUnits)?.name
-    this.route = this.config?.routes.find(({ name }) => name === defaults.route)?.name
+    if (defaults || this.doseUnits === earlier?.doseUnits) this.doseUnits = defaults?.doseUnits
+    if (defaults || this.route === earlier?.route) this.route = defaults?.route
   }
 
   isUniformDosingType(): boolean {
@@ -331,6 +331,13 @@ export class DrugOrderViewModel implements Line {
 
   getDescriptionWithQuantity(): string {
     return texts.descriptionWithQuantity(this)
+  }
+
+  private defaultsFor(drug: DrugOrderViewModel['drug']) {
+    const { doseUnits = [], inputOptionsConfig, routes = [] } = this.config ?? {}
+    const defaults = drug?.form ? inputOptionsConfig?.drugFormDefaults?.[drug.form] : undefined
+    const known = (list: readonly Named[], wanted?: string) => list.find(({ name }) => name === wanted)?.name
+    return defaults && { doseUnits: known(doseUnits, defaults.doseUnits), route: known(routes, defaults.route) }
   }
 
   private read(order: object): this {
