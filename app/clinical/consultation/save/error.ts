@@ -1,3 +1,4 @@
+import { isForPeople } from '../../../common/page/http/httpErrors'
 import type { Constants } from '../../../common/util/constants/constants'
 
 type Failure = { readonly data?: { readonly error?: { readonly message?: string } } | null } | null | undefined
@@ -6,6 +7,7 @@ export const ClinicalError = {
   /** What the server has said of a refused save, in words for people where we have them. */
   translate(error: unknown, { serverErrorMessages }: Pick<Constants, 'serverErrorMessages'>): string | undefined {
     const message = (error as Failure)?.data?.error?.message
-    return serverErrorMessages.find(({ serverMessage }) => serverMessage === message)?.clientMessage ?? message
+    const known = serverErrorMessages.find(({ serverMessage }) => serverMessage === message)
+    return known?.clientMessage ?? (message && isForPeople(message) ? message : undefined)
   },
 }

@@ -127,13 +127,19 @@ it.each([
     { request: POST, status: 400, body: { error: { message: '[Order.cannot.have.more.than.one]' } } },
     expect.stringMatching(/^One or more drugs you are trying to order are already active/),
   ],
+  [
+    'an exception without words',
+    { request: POST, status: 500, body: { error: { message: '[null]' } } },
+    ['There was an unexpected issue on the server. Please try again', NOT_SAVED],
+  ],
 ])('says once why it failed for %s, and keeps every edit and a row to type in', async (_, fault, message) => {
   const { atServer, board, current, device, errors, save } = await withNote()
   const diagnoses = await board('/diagnosis', DiagnosisController)
   const edited = current()
   const mend = device.server.faults.add(fault)
   await save()
-  expect([errors(), current() === edited, edited.isEdited, diagnoses.rows.length]).toEqual([[message], true, true, 1])
+  expect(errors()).toEqual([message].flat())
+  expect([current() === edited, edited.isEdited, diagnoses.rows.length]).toEqual([true, true, 1])
   mend()
   await save()
   expect([errors(), await atServer()]).toMatchObject([[], [noted('Rest')]])

@@ -31,9 +31,12 @@ describe('the HTTP client', () => {
     ['<p>Maintenance</p>', { asText: true, accepts: isSetting }, true],
     ['<5', {}, false],
     ['[]', { accepts: isRecord }, true],
+    ['{"results":[{"uuid":"0c8a', {}, true],
+    ['{{name}}', { asText: true }, false],
+    ['"{{name}}"', {}, false],
   ])('takes a 200 with %j (%j) for a failure: %s', async (text, options, fails) => {
     const answer = await serverThat(200, text)
-      .http.get('/x', options)
+      .http.get('/openmrs/ws/rest/v1/x', options)
       .catch(failure => failure)
     expect(answer.status).toBe(fails ? WRONG_ANSWER : 200)
   })

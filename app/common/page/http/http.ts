@@ -93,6 +93,10 @@ function decode(text: unknown, address: string): unknown {
   }
 }
 
+/** A proxy may hand on the beginning of a record as if it were the whole. */
+const isTorn = (decoded: unknown, text: unknown, address: string) =>
+  typeof decoded === 'string' && decoded === text && address.includes(RECORDS) && /^\s*[[{]/.test(decoded)
+
 function isWrong(data: unknown, { accepts, asFile, asText }: RequestOptions): boolean {
   return accepts ? isPage(data) || !accepts(data) : !asText && !asFile && isPage(data)
 }
@@ -218,7 +222,8 @@ export class Http {
     const lacksRight = status === 401 && withCredentials && !options.underAnySession && (await this.hasSession())
     if (status < 200 || status >= 300) throw fail(lacksRight ? 403 : status, decode(answer.data, address))
     const told = options.asText ? answer.data : decode(answer.data, address)
-    if (isWrong(told, options)) throw fail(WRONG_ANSWER, told)
+    if (isWrong(told, options) || (!options.asText && isTorn(told, answer.data, address)))
+      throw fail(WRONG_ANSWER, told)
     return { ...answer, data: told as T }
   }
 

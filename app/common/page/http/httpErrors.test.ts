@@ -13,6 +13,8 @@ it.each<[status: number, data: unknown, outcome: string | undefined, url?: strin
   [500, withMessage('APIException: Drug is retired'), 'Drug is retired'],
   [500, withMessage('Plain: with: colons '), 'with: colons'],
   [500, '', UNEXPECTED],
+  [500, withMessage('[null]'), UNEXPECTED],
+  [500, withMessage('java.lang.NullPointerException'), UNEXPECTED],
   [
     500,
     withMessage(

@@ -28,6 +28,8 @@ export const serverMessage = ({ data }: HttpFailure) => {
   const error = field(data, 'error')
   return reasonsOf(error) || text(field(error, 'message'))
 }
+/** A sentence, or the key of one. A failure that the server has no words for comes as an exception's name or "[null]". */
+export const isForPeople = (message: string) => /\s|_KEY$/.test(message)
 /** The server puts the name of its exception in front, with a colon. */
 const sentence = (message: string) => message.slice(message.indexOf(':') + 1).trim()
 
@@ -62,6 +64,6 @@ export function reportHttpFailures({ constants, http, pageEvents }: Services): (
     const shown = shownTexts[failure.status]?.(failure)
     // The save of a consultation puts these into words of its own.
     const isCallers = constants.serverErrorMessages.some(({ serverMessage }) => serverMessage === shown)
-    if (shown && !isCallers) pageEvents.emit('event:serverError', shown)
+    if (shown && !isCallers) pageEvents.emit('event:serverError', isForPeople(shown) ? shown : FAILURE_TEXTS.unexpected)
   })
 }
