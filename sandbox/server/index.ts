@@ -84,7 +84,7 @@ export function createServer(options: ServerOptions = {}) {
 
   if (options.tablet) mount(app, tabletRoutes(options.tablet))
 
-  app.use(cors({ origin: origin => origin, credentials: true, exposeHeaders: ['ETag'] }))
+  app.use(cors({ origin: origin => origin, credentials: true, exposeHeaders: ['Date', 'ETag'] }))
   app.use(watch(journal, faults))
   for (const path of tagged) app.use(path, etag())
   mount(app, deviceRoutes())

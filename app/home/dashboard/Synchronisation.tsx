@@ -4,7 +4,6 @@ import { LinkButton } from '../../common/ui/Button'
 import { Notice } from '../../common/ui/Notice'
 import { Card } from '../../common/ui/page'
 import { SyncButton } from '../../common/uiHelper/SyncButton'
-import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { DashboardController } from './dashboardController'
 
 interface Parts {
@@ -28,7 +27,7 @@ const Status = observer(({ controller }: Parts) => {
 
 export const Synchronisation = observer(({ controller }: Parts) => {
   const translate = useTranslate()
-  const { errorsInSync, isBusy, isClockBehind, lastSyncTime } = controller
+  const { clockFault, errorsInSync, isBusy, lastSyncTime } = controller
   const actions = (
     <>
       {errorsInSync && (
@@ -43,9 +42,9 @@ export const Synchronisation = observer(({ controller }: Parts) => {
   )
   return (
     <Card className="synchronisation" title={translate('SYNCHRONISATION_KEY')} actions={actions}>
-      {isClockBehind && (
+      {clockFault && (
         <Notice kind="bad" role="alert">
-          {translate('CLOCK_BEHIND_KEY', { now: DateUtil.formatDateInWords(DateUtil.now()) })}
+          {translate(clockFault.key, clockFault.values)}
         </Notice>
       )}
       <Status controller={controller} />

@@ -1,9 +1,11 @@
 import { asValue } from 'awilix'
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb'
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { clock as serverClock } from '../../../sandbox/server/hospital/dates'
 import { aDevice } from '../../../tests/device/testDevice'
 import { runtimeServices } from '../../common/appFramework/runtimeServices'
 import { queueServices } from '../../common/offline/queue/queueServices'
+import { readClocksApart } from '../../common/offline/sync/clocksApart'
 import { SyncWatch } from '../../common/offline/sync/job/syncWatch'
 import { synchronise } from '../../common/offline/sync/syncOutcome'
 import { createPage } from '../../common/page/createPage'
@@ -126,16 +128,16 @@ describe('the status of synchronisation', () => {
   })
 
   it.each([
-    ['a year after what its clock shows', 365 * 24 * 60, true],
-    ['a minute after what its clock shows', 1, false],
-    ['a day ago', -24 * 60, false],
-  ])('doubts the clock of a device that has synchronised %s', async (_, minutes, isClockBehind) => {
+    ['a year after what its clock shows', 365 * 24 * 60, 'CLOCK_BEHIND_KEY'],
+    ['a minute after what its clock shows', 1, undefined],
+    ['a day ago', -24 * 60, undefined],
+  ])('doubts the clock of a device that has synchronised %s', async (_, minutes, fault) => {
     const { controller, services } = await launcher()
     const last = new Date(Date.now() + minutes * 60_000).toISOString()
     services.offlineService.setItem('lastSyncTime', { OPD_db: last })
     services.pageEvents.emit('schedulerStage', null)
     await vi.waitFor(() => expect(controller.lastSyncTime).not.toBeNull())
-    expect(controller.isClockBehind).toBe(isClockBehind)
+    expect(controller.clockFault?.key).toBe(fault)
   })
 
   it('starts one new periodic job when a run asks for it', async () => {
@@ -211,6 +213,30 @@ it('gets its links back with the synchronisation that brings a mended file', asy
   await vi.waitFor(() => expect([controller.appExtensions.length > 0, errors()]).toEqual([true, []]), 10_000)
   leave()
 })
+
+it.each([-14 * 60, 14 * 60])(
+  "says, until it is put right, that a device's clock is %d minutes ahead of the server's, and what both showed",
+  async minutes => {
+    const device = await (await aDevice()).setUp('nurse')
+    const page = device.openPage<HomeServices>()
+    const controller = new DashboardController(page)
+    const leave = controller.start()
+    const serverTime = Date.now()
+    vi.spyOn(serverClock, 'now').mockImplementation(() => new Date(serverTime))
+    vi.useFakeTimers({ toFake: ['Date'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const expectFault = async (ahead: number, key?: string) => {
+      vi.setSystemTime(serverTime + ahead * 60_000)
+      await synchronise(page, () => page.offlinePull().then(() => 'succeeded'))
+      await vi.waitFor(() => expect(controller.clockFault?.key).toBe(key))
+    }
+    await expectFault(minutes, 'CLOCKS_APART_KEY')
+    const { own, server } = readClocksApart(page.offlineService) ?? { own: 0, server: 0 }
+    expect(Math.round((own - server) / 60_000)).toBe(minutes)
+    await expectFault(0)
+    leave()
+  },
+)
 
 it.each([
   ['what waits needs a login at the server', '', [save], 'SYNC_AFTER_LOGIN_KEY'],

@@ -2,6 +2,7 @@ import { observableRef } from 'mobx'
 import type { Extension } from '../../common/appFramework/extension'
 import { logOut } from '../../common/auth/leaving/logOut'
 import { storeOf } from '../../common/offline/store/storeOf'
+import { CLOCK_TOLERANCE, readClocksApart } from '../../common/offline/sync/clocksApart'
 import { readLastSyncTime, readSyncOutcome } from '../../common/offline/sync/syncOutcome'
 import { model } from '../../common/page/model'
 import type { LoginLocation } from '../../common/records/metadata'
@@ -16,11 +17,14 @@ import { IN_PROGRESS, type SyncStatus, syncStatus } from './syncStatus'
 /** The extension point whose links are the launcher's buttons. */
 const DASHBOARD = 'org.zanvik.home.dashboard'
 
-/** What a network may correct a device's clock by. */
-const CLOCK_TOLERANCE = 5 * 60_000
-
 /** The words by which a status text is drawn. */
 const STYLES = { success: 'success', pending: 'pending', failed: 'fail' } as const
+
+/** A sentence, and what it names. */
+interface ClockFault {
+  readonly key: string
+  readonly values: Readonly<Record<string, unknown>>
+}
 
 /** The launcher: the way into the other parts of the app, and how synchronisation stands. */
 export class DashboardController {
@@ -28,8 +32,8 @@ export class DashboardController {
   locations: readonly LoginLocation[] = []
   private status: SyncStatus = { text: '' }
   lastSyncTime: string | null = null
-  /** The device has synchronised later than its clock shows. A drug that is prescribed now might count as finished. */
-  isClockBehind = false
+  /** Why the device's clock must be wrong. What is recorded under such a clock gets wrong dates. */
+  clockFault: ClockFault | undefined = undefined
   errorsInSync = false
   /** What was said of the broken file that keeps the links away. */
   private complaint: string | undefined
@@ -160,9 +164,20 @@ export class DashboardController {
       this.status = status
       const last = DateUtil.parse(readLastSyncTime(this.services))
       this.lastSyncTime = DateUtil.formatDateInWords(last)
-      this.isClockBehind = Number(last) > Number(DateUtil.now()) + CLOCK_TOLERANCE
+      this.clockFault = this.findClockFault(last)
     },
   )
+
+  private findClockFault(lastSync: Date | null): ClockFault | undefined {
+    const now = DateUtil.now()
+    if (Number(lastSync) > Number(now) + CLOCK_TOLERANCE)
+      return { key: 'CLOCK_BEHIND_KEY', values: { now: DateUtil.formatDateInWords(now) } }
+    const apart = readClocksApart(this.services.offlineService)
+    if (!apart) return undefined
+    const [own, server] = [apart.own, apart.server].map(DateUtil.formatDateInWords)
+    const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+    return { key: 'CLOCKS_APART_KEY', values: { own, server, timeZone } }
+  }
 
   private async showErrors(): Promise<void> {
     const [logs, refused] = await Promise.all([

@@ -1,8 +1,9 @@
-import { NO_ANSWER } from '../../page/http/http'
+import { type Http, NO_ANSWER } from '../../page/http/http'
 import type { PageEvents } from '../../page/pageEvents'
 import type { SyncOutcome, SyncResult } from '../../records/sync'
-import type { Clock } from '../../util/dates/clock'
+import type { Clock, DatedAnswer } from '../../util/dates/clock'
 import { type StoreChoice, storeOf } from '../store/storeOf'
+import { compareClocks } from './clocksApart'
 import { inTurn } from './inTurn'
 
 const OUTCOME = 'syncOutcome'
@@ -64,6 +65,7 @@ export const worstOf = (...results: readonly SyncResult[]): SyncResult =>
 
 export interface SynchronisationServices extends StoreChoice {
   readonly clock: Clock
+  readonly http: Pick<Http, 'onDatedAnswer'>
   readonly offlineService: Entries & StoreChoice['offlineService']
   readonly pageEvents: PageEvents
 }
@@ -73,12 +75,17 @@ export const synchronise = (services: SynchronisationServices, run: () => Promis
   inTurn(() => recordOutcome(services, run))
 
 async function recordOutcome(services: SynchronisationServices, run: () => Promise<SyncResult>): Promise<void> {
-  const { clock, offlineService, pageEvents } = services
+  const { clock, http, offlineService, pageEvents } = services
   const startedAt = clock.now().toISOString()
   offlineService.setItem(OUTCOME, { startedAt } satisfies SyncOutcome)
   const dbName = currentDatabase(services)
   offlineService.setItem(DATABASE, dbName)
+  let heard: DatedAnswer | undefined
+  http.onDatedAnswer = answer => {
+    heard = answer
+  }
   const end = (result: SyncResult) => {
+    if (heard) compareClocks(offlineService, heard)
     const outcome: SyncOutcome = { startedAt, endedAt: clock.now().toISOString(), result }
     offlineService.setItem(OUTCOME, outcome)
     if (result === 'succeeded' && dbName)

@@ -237,7 +237,6 @@ export class Http {
     const { end, ...progress } = watchProgress(patience)
     const asked = Date.now()
     const answer = await this.adapter({ ...request, ...progress }).finally(end)
-    // On a tablet nobody listens, and the browser would complain of the question.
     const isAsked = this.onDatedAnswer && request.url.includes(RECORDS)
     const dated = isAsked ? Date.parse(answer?.header('Date') ?? '') : Number.NaN
     // An earlier one is that of a photo, say, which the browser has kept since.

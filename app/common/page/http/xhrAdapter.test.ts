@@ -25,10 +25,10 @@ const ask = (request: Partial<Parameters<typeof xhrAdapter>[0]> = {}) =>
 
 it('sends what it is given, and answers whatever the server says', async () => {
   const onProgress = vi.fn()
-  server.faults.add({ request: '*', times: 1, status: 409, body: 'Déjà là', headers: { ETag: '"1"' } })
+  server.faults.add({ request: '*', times: 1, status: 409, body: 'Déjà là', headers: { ETag: '"1"', Via: 'proxy' } })
   const answer = await ask({ onProgress })
   expect(answer).toMatchObject({ status: 409, data: 'Déjà là' })
-  expect([answer?.header('etag'), answer?.header('Date')]).toEqual(['"1"', null])
+  expect([answer?.header('etag'), answer?.header('Via')]).toEqual(['"1"', null])
   expect(server.journal.sentTo('/log')[0]).toMatchObject({ body: { name: 'Åsa' } })
   expect(onProgress).toHaveBeenCalled()
 })

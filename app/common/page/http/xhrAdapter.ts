@@ -22,6 +22,10 @@ export interface HttpResponse {
 /** Carries one request; answers nothing if no answer came. */
 export type HttpAdapter = (request: HttpRequest) => Promise<HttpResponse | undefined>
 
+/** None for one that the server keeps from this page: `getResponseHeader` would complain of the question. */
+const headerOf = (request: XMLHttpRequest, name: string): string | null =>
+  new RegExp(`^${name}: (.*)$`, 'im').exec(request.getAllResponseHeaders())?.[1] ?? null
+
 /** `fetch` can't read the packaged files of a tablet. */
 export const xhrAdapter: HttpAdapter = asked =>
   new Promise(resolve => {
@@ -46,7 +50,7 @@ export const xhrAdapter: HttpAdapter = asked =>
         // A packaged file has no status.
         status: request.status || 200,
         data: request.response,
-        header: name => request.getResponseHeader(name),
+        header: name => headerOf(request, name),
       })
     request.onerror = request.ontimeout = request.onabort = () => end()
     asked.signal?.addEventListener('abort', giveUp)

@@ -17,7 +17,13 @@ export interface DatedAnswer {
   readonly answered: number
 }
 
-/** Moves the clock no further than the answer asks for: a slow one says little, and one that agrees changes nothing. */
-export function setByServer({ answered, asked, dated }: DatedAnswer): void {
-  ahead = Math.min(Math.max(ahead, dated - answered), dated + 1000 - asked)
+/**
+ * By how much the server's clock is ahead. What is known changes no further than the answer asks for: a slow one says
+ * little, and one that agrees changes nothing.
+ */
+export const serverAhead = ({ answered, asked, dated }: DatedAnswer, known = 0): number =>
+  Math.min(Math.max(known, dated - answered), dated + 1000 - asked)
+
+export function setByServer(answer: DatedAnswer): void {
+  ahead = serverAhead(answer, ahead)
 }
