@@ -174,7 +174,7 @@ test('each refusal keeps the entries and says what is wrong; relationships and a
 
   // Saved at once, while the patient of this number is still being looked for.
   await page.getByLabel('Relationship Type').last().selectOption('Sibling')
-  await page.getByPlaceholder('Enter ID').last().fill('ZAN201344')
+  await page.getByPlaceholder('Name or ID').nth(-2).fill('ZAN201344')
   await save(page)
   await expect(page.locator('#patientIdentifierValue')).toHaveText('VIL200900')
   await expect(page.locator('.relationship.saved')).toHaveText([

@@ -81,7 +81,7 @@ const PatientInput = observer(({ controller, row }: RowProps) => {
     <Input
       ref={validateOn(!hasType || mayBeRight, translate('REGISTRATION_LABEL_VALID_PATIENT_IDENTIFIER'))}
       disabled={!hasType}
-      placeholder={translate(hasType ? 'REGISTRATION_LABEL_ENTER_ID' : 'REGISTRATION_LABEL_ENTER_NAME_ID')}
+      placeholder={translate('REGISTRATION_LABEL_ENTER_NAME_ID')}
       value={row.patientIdentifier}
       onChange={text => controller.typeIdentifier(row, text)}
       onBlur={lookUp}

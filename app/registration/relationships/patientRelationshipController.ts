@@ -9,11 +9,10 @@ import {
 } from '../../common/domain/registration/relationships'
 import { stateAfter } from '../../common/page/load/load'
 import type { Envelope, Results } from '../../common/records/common'
-import type { PatientSearchRow } from '../../common/records/patientSearch'
 import type { ProviderRecord } from '../../common/records/user'
 import { VILLAGE } from '../patient/patientService'
 import type { RegistrationServices } from '../registrationServices'
-import { type ResultRow, resultRow } from '../search/resultRows'
+import { pageOf, type ResultRow, resultRow } from '../search/resultRows'
 
 export interface ProviderSuggestion {
   readonly value: string
@@ -24,18 +23,17 @@ export interface ProviderSuggestion {
 
 export type ProviderAnswer = Envelope<Results<ProviderRecord>>
 
-/** The server also answers those whose name or number only holds what was typed: unless one has it whole, all may be meant. */
-function meantBy(identifier: string, rows: readonly PatientSearchRow[]): readonly ResultRow[] {
-  const hits = rows.map(resultRow)
-  const isTyped = (number: string | null | undefined) => number?.toLowerCase() === identifier.toLowerCase()
-  const exact =
+/** Who has exactly this number. A search also finds those whose name or number only holds what was typed. */
+function ownerOf(number: string, hits: readonly ResultRow[]): ResultRow | undefined {
+  const isTyped = (own: string | null | undefined) => own?.toLowerCase() === number.toLowerCase()
+  return (
     hits.find(hit => isTyped(hit.identifier)) ?? hits.find(hit => Object.values(hit.extraIdentifiers).some(isTyped))
-  return exact ? [exact] : hits
+  )
 }
 
 const joined = (...parts: readonly unknown[]) => parts.filter(part => part || part === 0).join(', ')
 
-/** Edits a patient's relationships. The other person is looked up on the server. */
+/** Edits a patient's relationships. */
 export class PatientRelationshipController {
   readonly relationshipTypes: readonly RelationshipType[]
 
@@ -128,11 +126,9 @@ export class PatientRelationshipController {
     Object.assign(row, { providerName: identifier, personB: { display: identifier, uuid } })
   }
 
-  private async findPatient(identifier: string): Promise<Partial<RelationshipRow>> {
-    const { patientService } = this.services
+  private async findPatient(text: string): Promise<Partial<RelationshipRow>> {
     try {
-      const { data } = await patientService.searchByIdentifier(identifier)
-      const candidates = meantBy(identifier, data.pageOfResults).map(hit => this.candidateOf(hit))
+      const candidates = (await this.meantBy(text)).map(hit => this.candidateOf(hit))
       const [first, ...others] = candidates
       if (!first) return { lookup: 'empty' }
       if (others.length > 0) return { lookup: undefined, candidates }
@@ -140,6 +136,27 @@ export class PatientRelationshipController {
     } catch (failure) {
       return { lookup: stateAfter(failure) }
     }
+  }
+
+  /**
+   * A mother who was registered here this morning has no number yet, and the server doesn't know her. Other relatives may
+   * live where this device doesn't work.
+   */
+  private async meantBy(text: string): Promise<readonly ResultRow[]> {
+    const { patientService } = this.services
+    const others = (hits: readonly ResultRow[]) => hits.filter(({ uuid }) => uuid !== this.patient.uuid)
+    const query = { query: text, addressSearchResultsConfig: [VILLAGE] }
+    const here = others(await pageOf(patientService, query, () => true))
+    const owner = ownerOf(text, here)
+    if (owner) return [owner]
+    const atServer = await patientService.searchByIdentifier(text).then(
+      ({ data }) => others(data.pageOfResults.map(resultRow)),
+      failure => (here.length > 0 ? [] : Promise.reject(failure)),
+    )
+    const ownerThere = ownerOf(text, atServer)
+    return ownerThere
+      ? [ownerThere]
+      : [...here, ...atServer.filter(({ uuid }) => here.every(known => known.uuid !== uuid))]
   }
 
   private candidateOf({

@@ -50,6 +50,24 @@ describe.each(platforms)('relationships on %s', platform => {
     await later.screen.update()
     expect(listed(later.screen.form?.relationships)).toEqual(['Doctor: doctor'])
   })
+
+  it('tie a newborn to the mother who was registered here a moment ago, without the server', async () => {
+    const { newPatient, device, edit } = await aDesk({ platform })
+    const findServer = device.loseServer()
+    const mother = await newPatient({ givenName: 'Sarita', familyName: 'Bhat' })
+    await mother.create()
+    const child = await newPatient({ givenName: 'Baby of Sarita', familyName: 'Bhat' })
+    await child.create()
+    const { screen, form } = await edit(child.form.patient.uuid)
+    const row = aRow(form.relationships, 'Parent')
+    await lookUp(form.relationships, row, 'sarita b')
+    expect(row.personB?.uuid).toBe(mother.form.patient.uuid)
+    await screen.update()
+    findServer()
+    await device.synchronise()
+    const later = await edit(child.form.patient.uuid)
+    expect(listed(later.form.relationships)).toEqual(['Parent: Sarita Bhat'])
+  })
 })
 
 it('reads one that leads to this patient backwards, and marks it when it is removed', async () => {
