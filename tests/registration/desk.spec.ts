@@ -11,6 +11,7 @@ import {
   openRegistration,
   print,
   save,
+  scan,
   search,
   setUp,
 } from './steps'
@@ -70,6 +71,10 @@ test('paging, Back, one hit by number, a printed screen, and the way out of a fo
 
   await search(page, 'Patient ID', 'ZAN200900')
   await expect(page.locator('#patientIdentifierValue')).toHaveText('ZAN200900')
+  await expect(page.locator('#givenNameLocal')).toBeFocused()
+  await scan(page, 'ZAN201344')
+  await expectMessage(page, 'A scan doesn’t save this form')
+  await expect(page.locator('#givenNameLocal')).toHaveValue('')
   await page.locator('#middleName').fill('Devi')
   await page.getByRole('link', { name: 'Search' }).click()
   await page.getByRole('button', { name: 'Cancel' }).click()

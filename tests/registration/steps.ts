@@ -59,6 +59,9 @@ export async function search(page: Page, label: string, text: string) {
   await page.keyboard.press('Enter')
 }
 
+/** A scanner waits for nothing between its keys. */
+export const scan = (page: Page, code: string) => Promise.all([...code, 'Enter'].map(key => page.keyboard.press(key)))
+
 export async function print(page: Page, option: string) {
   const button = page.getByRole('button', { name: option, exact: true })
   if (!(await button.isVisible())) await page.getByRole('button', { name: 'More choices' }).click()

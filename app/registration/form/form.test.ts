@@ -176,3 +176,14 @@ it('leads to the address of the search, also when the clerk goes forward again b
   expect(asks()).toBe(false)
   await vi.waitFor(() => expect([page.navigation.current, window.location.hash]).toEqual(['search', '#/search']))
 })
+
+it('leaves a name as it was when the next card is scanned into it, and keeps the scanned number of a card', async () => {
+  const { newPatient, page } = await aDesk()
+  const { form } = await newPatient()
+  for (const field of ['givenName', 'rationCard']) {
+    form.patient[field] = `${form.patient[field] ?? ''}ZAN200900`
+    form.scanned('ZAN200900', field)
+  }
+  expect(form.patient).toMatchObject({ givenName: 'Tara', rationCard: 'ZAN200900' })
+  expect(page.messagingService.messages.info).toHaveLength(1)
+})

@@ -14,6 +14,7 @@ import { type DeathConcept, getDeathConcepts } from './deathConcepts'
 import { type FormConfig, formConfigOf } from './formConfig'
 import { applyRule, FormSection } from './sections'
 
+const NAMES = /^(given|middle|family)Name(Local)?$/
 const PARTS_OF_AGE = ['years', 'months', 'days'] as const
 
 let lastKey = 0
@@ -144,6 +145,15 @@ export class PatientCommonController {
   setName(part: string, text: string): void {
     this.patient[part] = text
     if (part === 'familyName' && this.patient.sameAsLastName) this.setCasteAsLastName(true)
+  }
+
+  /**
+   * The card of the next patient, as a rule, while this one is still open: it must neither save the form nor become part
+   * of a name.
+   */
+  scanned(code: string, field: string): void {
+    if (NAMES.test(field)) this.setName(field, String(this.patient[field] ?? '').replace(code, ''))
+    this.services.messagingService.showMessage('info', 'REGISTRATION_CARD_SCANNED_KEY')
   }
 
   /** A caste of its own ends the tie. */

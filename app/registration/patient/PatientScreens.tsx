@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite'
-import type { ReactNode } from 'react'
+import { type KeyboardEvent, type ReactNode, useState } from 'react'
 import { screen } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { InlineMarkup } from '../../common/uiHelper/display/InlineMarkup'
+import { BarcodeWatch } from '../../common/uiHelper/forms/barcode'
 import { ZkForm } from '../../common/uiHelper/forms/ZkForm'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { IdentifierField, IdentifierText } from '../form/IdentifierField'
@@ -29,7 +30,7 @@ function ActionButtons({ actions }: { actions: PatientAction }) {
     const isPlain = source === 'save'
     return (
       <Button
-        // Enter in a field, which also ends a scanned barcode, presses the form's first button of this type.
+        // Enter in a field presses the form's first button of this type.
         type={isPlain ? 'submit' : 'button'}
         kind={isPlain ? 'main' : undefined}
         accessKey={shortcut && translate(shortcut)}
@@ -57,13 +58,30 @@ interface FormProps {
   children: ReactNode
 }
 
-const Form = ({ controller, onSubmit, children }: FormProps) => (
-  // The keyboard would "correct" names of people and villages.
-  <ZkForm className="patient-form" autoComplete="off" autoCorrect="off" spellCheck={false} onSubmit={onSubmit}>
-    <main>{children}</main>
-    <ActionButtons actions={controller.actions} />
-  </ZkForm>
-)
+function Form({ controller, onSubmit, children }: FormProps) {
+  const [barcodes] = useState(() => new BarcodeWatch())
+  const watchForCards = (event: KeyboardEvent) => {
+    const code = barcodes.take(event.nativeEvent)
+    // A field may have its own use for a code.
+    if (!code || event.defaultPrevented) return
+    event.preventDefault()
+    controller.form?.scanned(code, (event.target as HTMLElement).id)
+  }
+  return (
+    <ZkForm
+      className="patient-form"
+      // The keyboard would "correct" names of people and villages.
+      autoComplete="off"
+      autoCorrect="off"
+      spellCheck={false}
+      onKeyDown={watchForCards}
+      onSubmit={onSubmit}
+    >
+      <main>{children}</main>
+      <ActionButtons actions={controller.actions} />
+    </ZkForm>
+  )
+}
 
 export const NewPatient = screen(CreatePatientController, ({ controller }: { controller: CreatePatientController }) => {
   const { form, leavePrompt } = controller
