@@ -6,7 +6,10 @@ import { Notice } from '../../../common/ui/Notice'
 import { dayOf } from '../parts'
 import type { EntryProps } from './entryFields'
 
-/** Tells which order keeps the entry from being added. The first button takes the focus. */
+/**
+ * Tells which order keeps the entry from being added. The first button takes the focus, and with it the second press of
+ * a double Enter: that must not put a new dose off until the old one has run out.
+ */
 export const ConflictDialog = observer(({ entry }: EntryProps) => {
   const translate = useTranslate()
   const order = entry.alreadyActiveSimilarOrder
@@ -18,6 +21,7 @@ export const ConflictDialog = observer(({ entry }: EntryProps) => {
   const actions =
     stop && !isStopped ? (
       <>
+        <Button onClick={close}>{translate('MEDICATION_CANCEL_KEY')}</Button>
         <Button id="modal-refill-button" onClick={() => entry.refillConflictingDrug()}>
           {translate('MEDICATION_REFILL_KEY')}
         </Button>
@@ -27,9 +31,6 @@ export const ConflictDialog = observer(({ entry }: EntryProps) => {
           onClick={() => entry.reviseConflictingDrug()}
         >
           {translate('MEDICATION_REVISE_KEY')}
-        </Button>
-        <Button kind="quiet" onClick={close}>
-          {translate('MEDICATION_CANCEL_KEY')}
         </Button>
       </>
     ) : (
