@@ -27,6 +27,7 @@ it.each([
   ['dateToAge', null, ''],
   ['birthDateToAgeText', '1992-03-20', '33 years 11 months 16 days '],
   ['birthDateToAgeText', '2025-03-01', '1 years 4 days '],
+  ['birthDateToAgeText', '2026-03-05', '0 days '],
   ['birthDateToAgeText', undefined, ''],
 ])('a layout shows through %s the value %j as "%s"', (filter, value, shown) => {
   const markup = new Markup({ http: { get: vi.fn() } })

@@ -7,11 +7,16 @@ const units = [
   { unit: 'days', one: 'day', key: 'CLINICAL_DAYS_TRANSLATION_KEY' },
 ] as const
 
-/** The years, months and days of somebody's age today that are not zero, each with the key of its word. */
+/**
+ * The years, months and days of somebody's age today that are not zero, each with the key of its word. Who was born today
+ * is of no days: without any part the age would read as unknown.
+ */
 export function ageParts(birthDate: DateValue) {
   if (!birthDate) return []
   const age = DateUtil.diffInYearsMonthsDays(birthDate, DateUtil.now())
-  return units.map(part => ({ ...part, count: age[part.unit] })).filter(({ count }) => count)
+  const parts = units.map(part => ({ ...part, count: age[part.unit] }))
+  const told = parts.filter(({ count }) => count)
+  return told.length > 0 ? told : parts.slice(-1)
 }
 
 /** The word for a part of an age. English has one for all numbers; other languages tell one day from several. */
