@@ -5,6 +5,7 @@ import type { PatientInformation } from '../../common/domain/registration/patien
 import { snapshotOf } from '../../common/domain/registration/snapshot'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
+import { passingTime } from '../../common/page/passingTime'
 import { dateConverter } from '../../common/uiHelper/pickers/dateConverter'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { AddressFieldsController } from '../address/addressFieldsController'
@@ -86,7 +87,7 @@ export class PatientCommonController {
 
   /** As date inputs take it. */
   get today(): string {
-    return DateUtil.getDateWithoutTime(this.services.clock.now())
+    return DateUtil.getDateWithoutTime(passingTime())
   }
 
   /** From when a death can be. */

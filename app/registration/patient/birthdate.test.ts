@@ -1,3 +1,4 @@
+import { autorun } from 'mobx'
 import { afterEach, expect, it, vi } from 'vitest'
 import { dateConverter } from '../../common/uiHelper/pickers/dateConverter'
 import { DateUtil } from '../../common/util/dates/dateUtil'
@@ -51,6 +52,19 @@ it.each([
     }
   },
 )
+
+it('takes a child of this morning, and a death, on a form that stood open overnight', async () => {
+  const desk = await aDesk()
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date('2026-12-31T20:00') })
+  const { form } = await desk.newPatient()
+  const leave = autorun(() => form.today)
+  vi.setSystemTime(new Date('2027-01-01T08:00'))
+  vi.advanceTimersByTime(60_000)
+  expect(form.today).toBe('2027-01-01')
+  form.setBirthdate(dateConverter.toModel('2027-01-01'))
+  expect(form.isUnborn).toBe(false)
+  leave()
+})
 
 it('keeps a child of tonight until the day has begun at a server further west, and the hour of birth', async () => {
   vi.stubEnv('TZ', 'Pacific/Auckland')

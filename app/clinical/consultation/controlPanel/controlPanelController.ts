@@ -6,6 +6,7 @@ import {
 } from '../../../common/domain/visits/patientDocuments'
 import { Load } from '../../../common/page/load/load'
 import { model } from '../../../common/page/model'
+import { passingTime } from '../../../common/page/passingTime'
 import { known } from '../../../common/util/calls/notOnDevice'
 import { DateUtil } from '../../../common/util/dates/dateUtil'
 import { isolated } from '../../../common/util/text/text'
@@ -54,7 +55,7 @@ export class ControlPanelController {
   get entryDate(): string {
     const { encounterDateTime } = this.inputs.consultationContext.current
     if (this.isInEditEncounterMode()) return String(DateUtil.formatDateWithTime(encounterDateTime))
-    return String(DateUtil.formatDateWithoutTime(encounterDateTime ?? DateUtil.today()))
+    return String(DateUtil.formatDateWithoutTime(encounterDateTime ?? passingTime()))
   }
 
   /** The name of the provider whom the user acts for. */

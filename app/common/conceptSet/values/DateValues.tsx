@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type FocusEvent, type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import { passingTime } from '../../page/passingTime'
 import { isHalfTyped } from '../../ui/DateField'
 import { Input } from '../../ui/inputs'
 import { DateTimePicker } from '../../uiHelper/pickers/DateTimePicker'
@@ -45,7 +46,7 @@ function asDay(value: unknown): string {
 }
 
 export const DateValue = observer(function DateValue({ node, className, handleUpdate }: ValueProps) {
-  const latest = node.conceptUIConfig.allowFutureDates ? {} : { max: asDay(DateUtil.now()) }
+  const latest = node.conceptUIConfig.allowFutureDates ? {} : { max: asDay(passingTime()) }
   return (
     <HalfTyped node={node} marker={INVALID_DATE}>
       <Input

@@ -1,9 +1,9 @@
-import { useServices } from '../../page/screen'
+import { observer } from 'mobx-react-lite'
+import { passingTime } from '../../page/passingTime'
 import { useTranslate } from '../../page/translation'
 import { classNames } from '../../ui/classNames'
 import { useFieldGroup } from '../../ui/Field'
 import { Input } from '../../ui/inputs'
-import type { Clock } from '../../util/dates/clock'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { readDateTime, writeDateTime } from './dateTimeParts'
 import { useParts } from './useParts'
@@ -18,12 +18,12 @@ interface DateTimePickerProps {
 }
 
 /** A date and a time that make one value together. */
-export function DateTimePicker({ model, onChange, disabled, illegalValue, allowFutureDates }: DateTimePickerProps) {
-  const { clock } = useServices<{ clock: Clock }>()
+export const DateTimePicker = observer(function DateTimePicker(props: DateTimePickerProps) {
+  const { model, onChange, disabled, illegalValue, allowFutureDates } = props
   const translate = useTranslate()
   const [{ date, time }, change] = useParts(model, readDateTime, writeDateTime, onChange)
   const half = Boolean(date) !== Boolean(time)
-  const latest = allowFutureDates ? {} : { max: DateUtil.getDateWithoutTime(clock.now()) ?? undefined }
+  const latest = allowFutureDates ? {} : { max: DateUtil.getDateWithoutTime(passingTime()) }
   return (
     <span {...useFieldGroup()} className="parts">
       <Input
@@ -45,4 +45,4 @@ export function DateTimePicker({ model, onChange, disabled, illegalValue, allowF
       />
     </span>
   )
-}
+})

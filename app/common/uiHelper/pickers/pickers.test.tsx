@@ -1,14 +1,19 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ServicesContext } from '../../page/screen'
+import { clock } from '../../util/dates/clock'
 import { DateTimePicker } from './DateTimePicker'
 import { MonthYearPicker } from './MonthYearPicker'
 
+beforeEach(
+  () => void vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date(2026, 11, 26, 9) }),
+)
 afterEach(cleanup)
+afterEach(() => void vi.useRealTimers())
 
 const services = {
-  clock: { now: () => new Date(2026, 11, 26, 9) },
+  clock,
   $zanvikTranslate: {
     translate: (key: string) => (key === 'MONTHS' ? 'Jan,Feb,Mar,Apr,May,Jun,Jul,Aug,Sep,Oct,Nov,Dec' : key),
   },
@@ -45,6 +50,12 @@ it('keeps a stored date-time as it is until a part is changed', () => {
   expect([written.mock.calls, inputs[0]?.max]).toEqual([[], '2026-12-26'])
   set(1, '15:00')
   expect(written).toHaveBeenLastCalledWith('2026-03-05 15:00')
+})
+
+it('takes the day of today on a page that stood open overnight', () => {
+  const { inputs } = edit(DateTimePicker, '')
+  act(() => void vi.advanceTimersByTime(24 * 60 * 60_000))
+  expect(inputs[0]?.max).toBe('2026-12-27')
 })
 
 it('marks half a date-time, keeps its half and empties with both', () => {
