@@ -91,6 +91,33 @@ it('from the top down, a saved place is found by its whole name', async () => {
   expect((await offers('cityVillage', 'khet')).map(({ value }) => value)).toEqual(['Khet (Upper)'])
 })
 
+it.each(platforms)(
+  'on %s, offers all villages of one name once that is typed: no letter tells them apart',
+  async platform => {
+    const { page, device } = await aDesk({ platform })
+    const addressHierarchyLevel = {
+      levelId: 4,
+      addressField: 'CITY_VILLAGE',
+      name: 'Village',
+      uuid: 'v',
+      required: false,
+    }
+    for (let id = 1000; id < 1060; id++) {
+      const name = id % 2 ? 'Tilakpur' : 'Tilakpura'
+      await device.store.insertAddressHierarchy({
+        addressHierarchyEntryId: id,
+        uuid: `${id}`,
+        name,
+        addressHierarchyLevel,
+      })
+    }
+    const offered = async (typed: string) =>
+      (await page.addressHierarchyService.search('cityVillage', typed)).data?.map(({ name }) => name) ?? []
+    expect(await offered('tilak')).toHaveLength(20)
+    expect(await offered('tilakpur')).toEqual(Array(30).fill('Tilakpur'))
+  },
+)
+
 it('offers first what begins with the letters, in whichever order a tablet gives the places', async () => {
   const { page } = await aDesk({ platform: 'android' })
   const data = ['Rampur', 'Purnia', 'Lampur', 'Purana'].map(name => ({ name, uuid: name, userGeneratedId: null }))

@@ -23,7 +23,7 @@ interface AutocompleteProps<Item> extends InputAttributes {
   blurOnSelect?: boolean
   /** Only what is on offer will do, so that it matters when nothing is. */
   strictSelect?: boolean
-  /** How many the search answers at most. With so many there may be more, and the one that is meant among those. */
+  /** With so many the search may have found more, and the one that is meant among those. */
   most?: number
 }
 
@@ -57,6 +57,7 @@ export const Autocomplete = observer(function Autocomplete<Item extends Autocomp
   }
   // What was found for one text is no offer for another that the screen has put there since.
   const [items, state] = [found.value ?? [], found.state]
+  const mayBeMore = most && items.length >= most
   const isCurrent = asking.current.term.trim().toLowerCase() === text.trim().toLowerCase()
   const sentence = isCurrent && (state !== 'empty' || strictSelect) ? SENTENCES[state] : undefined
   return (
@@ -68,7 +69,7 @@ export const Autocomplete = observer(function Autocomplete<Item extends Autocomp
       minimumLength={minimumLength}
       options={isCurrent ? items.map(item => ({ value: item, label: item.label ?? item.value, note: item.note })) : []}
       nothingFound={sentence && translate(sentence)}
-      afterLast={most && items.length >= most ? translate('AUTOCOMPLETE_MAY_BE_MORE_KEY', { count: most }) : undefined}
+      afterLast={mayBeMore ? translate('AUTOCOMPLETE_MAY_BE_MORE_KEY', { count: items.length }) : undefined}
       onChoose={({ value: item }) => {
         onChoose(item)
         if (blurOnSelect) input.current?.blur()

@@ -24,7 +24,7 @@ interface ZanvikAutocompleteProps<Answer, Item> extends InputAttributes {
   blurOnSelect?: boolean
   /** Text that was typed but not chosen stays, and is invalid. */
   strictSelect?: boolean
-  /** How many the source answers at most. */
+  /** With so many the source may have found more. */
   most?: number
   /** What the browser says when it refuses the form for this field. */
   validationMessage?: string
