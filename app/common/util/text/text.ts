@@ -26,12 +26,26 @@ export const fold = (text: string): string =>
     .replace(HYPHENS, '-')
     .replace(BLANKS, ' ')
 
-/** Accents of Latin, Greek and Cyrillic letters. The vowel signs of other scripts are not among them. */
-const ACCENTS = /[\u0300-\u036f]/g
+/**
+ * What many leave out when they type: accents of Latin, Greek and Cyrillic letters, vowels, hamzas and stretching of
+ * Arabic ones, the dot below Devanagari ones. The vowel signs of other scripts are not among them.
+ */
+const ACCENTS = /[\u0300-\u036f\u0640\u064b-\u065f\u0670\u093c]/g
+
+/** Letters whose mark is a part of them, or that keyboards lack, and what is typed in their place. */
+const PLAIN_LETTERS: Readonly<Record<string, string>> = {
+  ...{ đ: 'd', ł: 'l', ø: 'o', æ: 'ae', œ: 'oe', ß: 'ss' },
+  ...{ '\u0629': '\u0647', '\u0649': '\u064a', '\u06cc': '\u064a', '\u06a9': '\u0643' },
+}
+const MARKED_LETTERS = new RegExp(`[${Object.keys(PLAIN_LETTERS).join('')}]`, 'g')
 
 /** Text as it is compared while searching: accents make no difference, as on the server. */
 export const withoutAccents = (text: string): string =>
-  fold(text).normalize('NFD').replace(ACCENTS, '').normalize('NFC')
+  fold(text)
+    .normalize('NFD')
+    .replace(ACCENTS, '')
+    .replace(MARKED_LETTERS, letter => PLAIN_LETTERS[letter] ?? letter)
+    .normalize('NFC')
 
 /**
  * Whether a text that the page has holds what was typed to find it, also one that the server has found. A word that the

@@ -98,6 +98,7 @@ it.each([
   [4, 'a final sigma', 'Νίκος', 'νίκος'],
   [5, 'a letter and its mark apart', 'Jose\u0301', 'jose\u0301'],
   [7, 'a typeset apostrophe', 'O\u2019Brien', 'o\u2019brien'],
+  [8, 'a stroke through a letter', 'Đức', 'đuc'],
 ])('still finds a name that version %i has kept with %s', (version, _, givenName, kept) => {
   const sql = databaseOfVersion(version)
   sql.transaction(() => indexPatient(sql, { ...listed, givenName }))

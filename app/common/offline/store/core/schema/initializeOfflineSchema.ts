@@ -8,7 +8,7 @@ import { type Migration, metaDataMigrations, patientMigrations } from './migrati
 export const METADATA = 'metaData'
 /** The version of the definitions. Devices hold no data of an earlier one. */
 const FIRST_VERSION = 3
-const SCHEMA_VERSION = 8
+const SCHEMA_VERSION = 9
 /** The oldest version with all tables and columns that the store uses. Later ones only find things sooner. */
 const USABLE_VERSION = 4
 

@@ -65,4 +65,5 @@ export const patientMigrations: readonly Migration[] = [
     ],
     CopyOver: [foldAgain],
   },
+  { from: 8, Queries: [], CopyOver: [foldAgain] },
 ]

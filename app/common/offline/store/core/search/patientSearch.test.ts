@@ -144,6 +144,12 @@ it.each([
   ['O\u2018Brien', "O'Brien"],
   ['anne-marie', 'Anne\u2011Marie'],
   ['San\u00a0Juan', 'San Juan'],
+  ['dang thi anh', 'Đặng Thị Ánh'],
+  ['ĐẶNG', 'Dang'],
+  ['sacre-coeur', 'Sacré-Cœur'],
+  ['\u0627\u062d\u0645\u062f', '\u0623\u064e\u062d\u0652\u0645\u064e\u062f'],
+  ['\u0641\u0627\u0637\u0645\u0647', '\u0641\u0627\u0637\u0645\u0629'],
+  ['जरीना', 'ज़रीना'],
 ])('finds by "%s" the patient and the place %s', async (typed, name) => {
   const own = storeOperations(await memoryDatabases(), 'Zanvik')
   own.createPatient({ patient: aPatient({ givenName: name }) })

@@ -27,7 +27,7 @@ export class TypedText {
   /** For GLOB on texts that are kept as they came. It finds all that hold the text, and some that `isIn` refuses. */
   get globOfCandidates(): string {
     const isPlain = this.pieces.every(piece => /^[ -~]*$/.test(piece))
-    return isPlain ? `*${this.pieces.map(piece => Array.from(piece, inAnyForm).join('')).join('?')}*` : '*'
+    return isPlain ? `*${this.pieces.map(inAnyForm).join('?')}*` : '*'
   }
 
   /** All groups of three characters in it. */
@@ -42,7 +42,16 @@ export class TypedText {
 /** All Latin letters with an accent. */
 const ACCENTED = '\u00c0-\u024f\u1e00-\u1eff'
 
-function inAnyForm(character: string): string {
+/** Letters that may stand there as one. */
+const JOINED = /ae|oe|ss/
+
+const inAnyForm = (text: string): string =>
+  text
+    .split(JOINED)
+    .map(part => Array.from(part, characterInAnyForm).join(''))
+    .join('*')
+
+function characterInAnyForm(character: string): string {
   if ("' -".includes(character)) return '?'
   const upper = character.toUpperCase()
   return upper === character ? character.replace(/[*?[]/, '[$&]') : `[${character}${upper}${ACCENTED}]`
