@@ -17,20 +17,19 @@ interface Parts {
   controller: SearchPatientController
 }
 
-interface CriterionProps extends Parts, Pick<ComponentProps<'input'>, 'placeholder' | 'ref'> {
+interface CriterionProps extends Parts, Pick<ComponentProps<'input'>, 'placeholder' | 'ref' | 'onFocus'> {
   name: keyof SearchParameters
   label?: string
 }
 
-const Criterion = observer(({ controller: { searchParameters }, name, label, placeholder, ref }: CriterionProps) => (
+const Criterion = observer(({ controller: { searchParameters }, name, label, ...attributes }: CriterionProps) => (
   <Field id={name} label={label}>
     <Input
-      ref={ref}
+      {...attributes}
       autoComplete="off"
       autoCorrect="off"
       spellCheck={false}
       enterKeyHint="search"
-      placeholder={placeholder}
       value={searchParameters[name]}
       onChange={text => Object.assign(searchParameters, { [name]: text })}
     />
@@ -47,10 +46,17 @@ function ByIdentifier({ controller }: Parts) {
   const translate = useTranslate()
   const input = useRef<HTMLInputElement>(null)
   useFocusOn(input, true)
+  // The next card that is scanned takes the place of the last number, and doesn't lengthen it.
+  const select = () => input.current?.select()
+  const search = () => {
+    select()
+    return controller.searchById()
+  }
   return (
-    <ZkForm className="card by-identifier" onSubmit={() => controller.searchById()}>
+    <ZkForm className="card by-identifier" onSubmit={search}>
       <Criterion
         ref={input}
+        onFocus={select}
         controller={controller}
         name="registrationNumber"
         label={translate('REGISTRATION_LABEL_PATIENT_ID')}
