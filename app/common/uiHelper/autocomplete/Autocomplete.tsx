@@ -40,7 +40,8 @@ const SENTENCES: Partial<Record<LoadState, string>> = {
 export const Autocomplete = observer(function Autocomplete<Item extends AutocompleteItem>(
   props: AutocompleteProps<Item>,
 ) {
-  const { text, onText, search, onChoose, blurOnSelect, strictSelect, most, minLength, ref, ...attributes } = props
+  const { text, onText, search, onChoose, blurOnSelect, strictSelect, most, minLength, ref, onKeyDown, ...attributes } =
+    props
   const translate = useTranslate()
   const input = useRef<HTMLInputElement>(null)
   useImperativeHandle(ref, () => input.current as HTMLInputElement)
@@ -60,9 +61,17 @@ export const Autocomplete = observer(function Autocomplete<Item extends Autocomp
   const mayBeMore = most && items.length >= most
   const isCurrent = asking.current.term.trim().toLowerCase() === text.trim().toLowerCase()
   const sentence = isCurrent && (state !== 'empty' || strictSelect) ? SENTENCES[state] : undefined
+  const isAwaited = isCurrent && state === 'loading' && text.trim().length >= minimumLength
   return (
     <SuggestInput
       {...attributes}
+      onKeyDown={event => {
+        onKeyDown?.(event)
+        if (event.key !== 'Enter' || !isAwaited) return
+        // Pressed for a suggestion that is still looked for, it would close the list before that can be seen.
+        event.preventDefault()
+        Object.assign(event.nativeEvent, { preventDownshiftDefault: true })
+      }}
       ref={input}
       text={text}
       onText={type}

@@ -80,6 +80,20 @@ it('asks from the second letter on, and drops an answer that comes late', async 
   expect(offers()).toEqual(['Asha'])
 })
 
+it('Enter that comes before the suggestions leaves the list open for them', async () => {
+  let answer = (_: { data: string[] }) => {}
+  const source = () =>
+    new Promise<{ data: string[] }>(resolve => {
+      answer = resolve
+    })
+  const { input } = await draw(bound => <MyAutocomplete {...bound} source={source} />)
+  await userEvent.type(input, 'Banj{Enter}')
+  answer({ data: ['Banjkot'] })
+  await screen.findByRole('option')
+  await userEvent.keyboard('{Enter}')
+  expect(input.value).toBe('Banjkot')
+})
+
 it("finds a question's own answers by any of their names, without the server", async () => {
   const illness = new ConceptMapper().map(answer('Illness'))
   const { input, heard, device } = await draw(bound => (
