@@ -71,6 +71,7 @@ your other device        | revised it  |                  | waits         | wait
 a colleague              | revised it  |                  | waits         | waits
 your other device        | stopped it  |                  | waits         | left out
 a colleague              | stopped it  |                  | waits         | left out
+a colleague              | given anew  |                  | waits         | waits
 a colleague              | deleted it  |                  | waits         | left out
 `
 
@@ -174,6 +175,9 @@ describe.each(headings.map((heading, at) => ({ heading, at })))('$heading', ({ a
 
 /** The server's side, which knows nothing of what the device has saved. */
 function changedThere(before: Encounters, who: string, did: string): Encounters {
+  // She has stopped it, and later prescribed it again.
+  if (did === 'given anew')
+    return sent([...changedThere(before, who, 'stopped it'), inEncounter('later', tea(THEIRS))], { fromHere: false })
   const change = others[did]
   if (change) {
     const order = change(before.flatMap(drugOrdersOf)[0] ?? {})
@@ -246,6 +250,24 @@ describe('The time of a drug', () => {
     const [shown = {}] = before.flatMap(drugOrdersOf)
     const refused = { ...replacementOf(shown, tea(YOURS)), isRefused: true }
     expect(taken(save(before, inEncounter('yours', stop(refused))))).toBe('none')
+  })
+
+  it('is settled by a stop of either order, when a colleague has given the drug that you gave', () => {
+    const hers = sent([inEncounter('hers', tea(THEIRS))], { fromHere: false })
+    const both = [...save([], inEncounter('yours', tea(YOURS))), ...hers]
+    const [own = {}, other = {}] = both.flatMap(drugOrdersOf)
+    expect(taken(save(both, inEncounter('yours', stop({ ...own, isRefused: true }))))).toBe('theirs')
+    expect(taken(save(both, inEncounter('yours', stop(other))))).toBe('yours')
+  })
+
+  it('is left to the colleague who has revised it too, when you stop your own revision', () => {
+    const before = sent([inEncounter('earlier', tea(FIRST))])
+    const [shown = {}] = before.flatMap(drugOrdersOf)
+    const hers = sent([...before, inEncounter('hers', replacementOf(shown, tea(THEIRS)))], { fromHere: false })
+    const revised = save(before, inEncounter('yours', replacementOf(shown, tea(YOURS)))).slice(-1)
+    const [own = {}] = revised.flatMap(drugOrdersOf)
+    const settled = save([...hers, ...revised], inEncounter('yours', stop({ ...own, isRefused: true })))
+    expect([taken(settled), settled.at(-1)?.drugOrders]).toEqual(['theirs', []])
   })
 
   it.each([
