@@ -1,3 +1,4 @@
+import { hasList } from '../../page/http/answers'
 import type { Results } from '../../records/common'
 import type { DateValue } from '../../util/dates/dateUtil'
 import type { TemplateConcept } from '../frame/conceptNames'
@@ -24,6 +25,9 @@ export class VisitFormService {
       conceptNames,
       patientProgramUuid,
     }
-    return this.services.http.get<Results<FilledForm>>(this.services.constants.formDataUrl, { params })
+    return this.services.http.get<Results<FilledForm>>(this.services.constants.formDataUrl, {
+      params,
+      accepts: hasList('results'),
+    })
   }
 }

@@ -1,3 +1,4 @@
+import { hasList } from '../../page/http/answers'
 import type { Http } from '../../page/http/http'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import type { Uses } from '../frame/services'
@@ -49,6 +50,9 @@ export class PivotTableService {
       startDate: DateUtil.parseLongDateToServerFormat(startDate),
       endDate: DateUtil.parseLongDateToServerFormat(endDate),
     }
-    return this.services.http.get<DiseaseSummary>(this.services.constants.diseaseSummaryPivotUrl, { params })
+    return this.services.http.get<DiseaseSummary>(this.services.constants.diseaseSummaryPivotUrl, {
+      params,
+      accepts: hasList('conceptDetails'),
+    })
   }
 }

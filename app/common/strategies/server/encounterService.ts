@@ -7,7 +7,7 @@ import { postedAtOnce } from '../../domain/merge/drugOrderPosts'
 import { mayHavePassedOver, passedOver } from '../../domain/merge/passedOver'
 import { sparingOthers, takesBack } from '../../domain/merge/takenBack'
 import { readAtServer } from '../../offline/sync/push/atServer'
-import { hasFieldsLike, isRecord } from '../../page/http/answers'
+import { hasFieldsLike, hasList, isRecord } from '../../page/http/answers'
 import type { Envelope, NamedRecord, Results } from '../../records/common'
 import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
 import { generateUuid } from '../../util/uuid'
@@ -117,7 +117,11 @@ export class EncounterService implements EncounterDomainService {
   }
 
   getEncountersForEncounterType(patient: string, encounterType: string) {
-    return this.get<Results<object>>(this.services.constants.encounterUrl, { patient, encounterType, v: OF_TYPE })
+    const { constants, http } = this.services
+    return http.get<Results<object>>(constants.encounterUrl, {
+      params: { patient, encounterType, v: OF_TYPE },
+      accepts: hasList('results'),
+    })
   }
 
   async getDigitized(patient: string) {

@@ -1,4 +1,5 @@
 import type { RawLabResults } from '../../domain/results/labAccessions'
+import { hasList } from '../../page/http/answers'
 import type { ConfigurationDomainService, LabResultDomainService, LabResultQuery } from '../domainServices'
 import { LabResultsInOrder, PATIENT_IS_MANDATORY } from '../labOrderResults'
 import type { ServerServices } from './serverServices'
@@ -20,6 +21,7 @@ export class LabOrderResultService implements LabResultDomainService {
     const params = isForVisits ? { visitUuids } : { patientUuid, numberOfVisits: numberOfVisits || undefined }
     const { data } = await http.get<RawLabResults>(constants.zanvikLabOrderResultsUrl, {
       params,
+      accepts: hasList('results'),
     })
     return this.inOrder.of(data, query)
   }

@@ -1,4 +1,4 @@
-import { isList } from '../../page/http/answers'
+import { hasList, isList } from '../../page/http/answers'
 import type { ObservationRecord } from '../../records/encounter'
 import { DateUtil } from '../../util/dates/dateUtil'
 import type { ObservationDomainService } from '../domainServices'
@@ -33,10 +33,11 @@ export class ObservationsService extends ObservationQueries implements Observati
       startDate: DateUtil.parseLongDateToServerFormat(startDate),
       endDate: DateUtil.parseLongDateToServerFormat(endDate),
     }
-    return this.get<object>(
-      { ...query, conceptNames: conceptNames ?? [], ...dates },
-      `${this.services.constants.observationsUrl}/flowSheet`,
-    )
+    const { constants, http } = this.services
+    return http.get<object>(`${constants.observationsUrl}/flowSheet`, {
+      params: { ...query, conceptNames: conceptNames ?? [], ...dates },
+      accepts: hasList('headers'),
+    })
   }
 
   private list(params: Params) {

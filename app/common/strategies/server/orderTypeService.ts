@@ -1,3 +1,4 @@
+import { hasList } from '../../page/http/answers'
 import type { NamedRecord, Results } from '../../records/common'
 import type { OrderTypeDomainService } from '../domainServices'
 import { orderTypeUuid } from '../orderTypes'
@@ -11,9 +12,11 @@ export class OrderTypeService implements OrderTypeDomainService {
   /** Asks the server that the page came from. */
   async loadAll() {
     const params = { v: 'custom:(uuid,display,conceptClasses:(uuid,display,name))' }
-    this.orderTypes = (
-      await this.services.http.get<Results<NamedRecord>>('/openmrs/ws/rest/v1/ordertype', { params })
-    ).data.results
+    const { data } = await this.services.http.get<Results<NamedRecord>>('/openmrs/ws/rest/v1/ordertype', {
+      params,
+      accepts: hasList('results'),
+    })
+    this.orderTypes = data.results
     return this.orderTypes
   }
 

@@ -9,6 +9,8 @@ import type { Params, ServerServices } from './serverServices'
 
 type Orders = readonly DrugOrderRecord[]
 
+const isRecordOfLists = (data: unknown) => isRecord(data) && Object.values(data).every(isList)
+
 const asQuery = (date: DateValue): QueryValue => (date && typeof date === 'object' ? date.toISOString() : date)
 
 export class TreatmentService implements TreatmentDomainService {
@@ -32,7 +34,7 @@ export class TreatmentService implements TreatmentDomainService {
       ...dates,
       getEffectiveOrdersOnly,
     }
-    const answer = await this.get<Readonly<Record<string, Orders>>>('/prescribedAndActive', params, isRecord)
+    const answer = await this.get<Readonly<Record<string, Orders>>>('/prescribedAndActive', params, isRecordOfLists)
     return {
       ...answer,
       data: Object.fromEntries(

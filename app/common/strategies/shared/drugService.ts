@@ -33,7 +33,7 @@ export class DrugService {
   getRegimen<T = unknown>(patientUuid: string, patientProgramUuid?: string | null, drugs?: readonly string[] | null) {
     const { constants, http } = this.services
     const params = { patientUuid, patientProgramUuid, drugs }
-    return http.get<T>(`${constants.zanvikRESTBaseURL}/drugOGram/regimen`, { params })
+    return http.get<T>(`${constants.zanvikRESTBaseURL}/drugOGram/regimen`, { params, accepts: hasList('rows') })
   }
 
   private async find(query: RequestOptions['params']): Promise<readonly DrugRecord[]> {
