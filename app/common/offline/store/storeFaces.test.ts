@@ -222,13 +222,15 @@ describe('the tablet', () => {
     const store = await opened(onTablet())
     const patient = aPatient({ nationalId: '44-1' })
     await store.createPatient({ patient })
-    const { deletePatientData } = store.bridge
-    store.bridge.deletePatientData = () => {
-      throw new Error('Full')
+    const { deletePatientData, getPatientByUuid } = store.bridge
+    const fail = () => {
+      store.bridge.getPatientByUuid = fail
+      throw new Error('Locked')
     }
+    store.bridge.deletePatientData = fail
     const corrected = { ...patient, identifiers: patient.identifiers?.slice(0, 1) }
     expect(await store.createPatient({ patient: corrected })).toEqual({ data: { patient: corrected } })
-    store.bridge.deletePatientData = deletePatientData
+    Object.assign(store.bridge, { deletePatientData, getPatientByUuid })
     const next = new AndroidDbService({ ...aPage(), ...store.objects })
     next.init(await next.initSchema('Zanvik'))
     expect((await next.search({ identifier: '44-1' })).data.pageOfResults).toEqual([])

@@ -3,7 +3,7 @@ import type { PatientProfile, PatientRecord } from '../../../records/patient'
 import { sameRecord } from '../../../util/sameRecord'
 import type { GroupedWrite, LocalStore, PostponedObject, WriteOperation } from '../localStore'
 import type { NativeObjects } from './nativeObjects'
-import { json, readAnswer as read } from './shellAnswers'
+import { json, readAnswer as read, succeeds } from './shellAnswers'
 import { ShellEncounters } from './shellEncounters'
 import { getMarker, getNotes, insertMarker, setNotes } from './shellMarker'
 import { forShell, fromShell, type ShellProfile } from './storedPatient'
@@ -73,7 +73,11 @@ export class ShellWrites {
     if ('encounterUuid' in note) return void this.encounters.complete(note.encounterUuid)
     const stored = this.patient(note.patient.uuid)
     if (!stored) this.create(note)
-    else if (!holdsSameRows(stored, note)) this.unfinished.during([stored], () => this.withoutOtherRows(stored))
+    else if (!holdsSameRows(stored, note))
+      this.unfinished.during([stored], () => {
+        this.records.deletePatientData(stored.patient.uuid)
+        this.create(stored)
+      })
   }
 
   private patient = (uuid: string) => read<ShellProfile | undefined>(this.records.getPatientByUuid(uuid, this.key))
@@ -122,21 +126,12 @@ export class ShellWrites {
     return this.unfinished.during([before], () => {
       // First while the earlier one still stands: the shell may refuse this one.
       const taken = this.create(record)
-      try {
-        return this.withoutOtherRows(record)
-      } catch (failure) {
-        if (!this.patient(record.patient.uuid)) throw failure
-        // It is saved, and only what is left of the earlier one waits for the next start.
-        this.unfinished.leave(before)
-        return taken
-      }
+      // What the earlier one alone held stays until the patient is deleted.
+      if (succeeds(() => this.records.deletePatientData(record.patient.uuid))) return this.create(record)
+      // It is saved, and only what is left of the earlier one waits for the next start.
+      this.unfinished.leave(before)
+      return taken
     })
-  }
-
-  /** What an earlier record alone held stays until the patient is deleted. */
-  private withoutOtherRows(record: ShellProfile): ShellProfile {
-    this.records.deletePatientData(record.patient.uuid)
-    return this.create(record)
   }
 
   /** To look for each patient would make a first download half as long again, and there is none yet. */
