@@ -47,7 +47,9 @@ export class CapturePhotoController {
     if (!navigator.mediaDevices?.getUserMedia) return this.tell('PHOTO_NOT_SUPPORTED_KEY')
     this.isAsking = true
     try {
-      const stream = await navigator.mediaDevices.getUserMedia({ video: true, audio: false })
+      // Unless asked for the one at its back, a tablet shows whoever holds it.
+      const video = { facingMode: 'environment' }
+      const stream = await navigator.mediaDevices.getUserMedia({ video, audio: false })
       if (this.isShown) this.stream = stream
       else turnOff(stream)
     } catch {
