@@ -57,7 +57,7 @@ test('its own patterns, sections, layout, templates and rules hold for a child w
   await logIn(page, 'doctor', 'Doctor123')
   await page.getByRole('button', { name: 'OK' }).click({ timeout: 240_000 })
   await page.getByRole('link', { name: 'People' }).click()
-  await page.goto(`${sandbox.address}/registration/index.html#/patient/new`)
+  await page.getByRole('link', { name: 'New patient' }).click()
 
   await page.locator('#givenName').fill('Tara')
   await page.locator('#familyName').fill('  ')
