@@ -177,13 +177,15 @@ it('leads to the address of the search, also when the clerk goes forward again b
   await vi.waitFor(() => expect([page.navigation.current, window.location.hash]).toEqual(['search', '#/search']))
 })
 
-it('leaves a name as it was when the next card is scanned into it, and keeps the scanned number of a card', async () => {
-  const { newPatient, page } = await aDesk()
-  const { form } = await newPatient()
-  for (const field of ['givenName', 'rationCard']) {
-    form.patient[field] = `${form.patient[field] ?? ''}ZAN200900`
+it('is as it was after the next card was scanned into a name, and keeps the scanned number of a card', async () => {
+  const { edit, page } = await aDesk()
+  const { screen, form } = await edit(people.meena.uuid)
+  const scan = (field: string) => {
+    form.setName(field, `${form.patient[field] ?? ''}ZAN200900`)
     form.scanned('ZAN200900', field)
+    return screen.hasUnsaved
   }
-  expect(form.patient).toMatchObject({ givenName: 'Tara', rationCard: 'ZAN200900' })
+  expect(['givenName', 'givenNameLocal', 'rationCard'].map(scan)).toEqual([false, false, true])
+  expect(form.patient).toMatchObject({ givenName: 'Meena', rationCard: 'ZAN200900' })
   expect(page.messagingService.messages.info).toHaveLength(1)
 })

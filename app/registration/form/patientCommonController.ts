@@ -38,6 +38,7 @@ export class PatientCommonController {
   /** As stored or typed, not worked out from an age. */
   private givenBirthdate: Date | null
   private readonly readOnlyFields: readonly string[]
+  private saved = ''
   private stopWatching = () => {}
 
   constructor(
@@ -74,11 +75,11 @@ export class PatientCommonController {
 
   /** What the form holds now is stored, or was never typed. */
   takeAsSaved(): void {
-    const saved = this.entries()
+    this.saved = this.entries()
     this.stopWatching()
     this.isEdited = false
     this.stopWatching = when(
-      () => this.entries() !== saved,
+      () => this.entries() !== this.saved,
       () => {
         this.isEdited = true
       },
@@ -143,7 +144,7 @@ export class PatientCommonController {
     if (isTied && this.config.caste) this.patient[this.config.caste] = this.patient.familyName
   }
 
-  setName(part: string, text: string): void {
+  setName(part: string, text: string | undefined): void {
     this.patient[part] = text
     if (part === 'familyName' && this.patient.sameAsLastName) this.setCasteAsLastName(true)
   }
@@ -153,7 +154,8 @@ export class PatientCommonController {
    * of a name.
    */
   scanned(code: string, field: string): void {
-    if (NAMES.test(field)) this.setName(field, String(this.patient[field] ?? '').replace(code, ''))
+    if (NAMES.test(field)) this.setName(field, this.patient[field]?.toString().replace(code, '') || undefined)
+    if (this.entries() === this.saved) this.takeAsSaved()
     this.services.messagingService.showMessage('info', 'REGISTRATION_CARD_SCANNED_KEY')
   }
 
