@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { CapturePhotoController, centreOf } from './capturePhotoController'
 
 function aCamera(onPhoto = vi.fn()) {
-  const track = { stop: vi.fn() }
+  const track = { stop: vi.fn(), onended: () => {} }
   const getUserMedia = vi.fn(async () => ({ getTracks: () => [track] }))
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } })
   const controller = new CapturePhotoController({ $zanvikTranslate: { translate: key => key } }, { onPhoto })
@@ -30,6 +30,13 @@ it('turns off a camera that is granted after the screen was left', async () => {
   leave()
   await asking
   expect([controller.stream, track.stop.mock.calls.length]).toEqual([null, 1])
+})
+
+it('closes and says so when the camera is taken away', async () => {
+  const { controller, track, alert } = aCamera()
+  await controller.launchPhotoCapturePopup()
+  track.onended()
+  expect([controller.stream, alert.mock.calls.flat()]).toEqual([null, ['PHOTO_NO_CAMERA_KEY']])
 })
 
 it('stays open when the photo is not taken over, and closes with the camera when it is', async () => {

@@ -50,7 +50,7 @@ export class CapturePhotoController {
       // Unless asked for the one at its back, a tablet shows whoever holds it.
       const video = { facingMode: 'environment' }
       const stream = await navigator.mediaDevices.getUserMedia({ video, audio: false })
-      if (this.isShown) this.stream = stream
+      if (this.isShown) this.show(stream)
       else turnOff(stream)
     } catch {
       if (this.isShown) this.tell('PHOTO_NO_CAMERA_KEY')
@@ -80,6 +80,16 @@ export class CapturePhotoController {
   close(): void {
     turnOff(this.stream)
     this.stream = null
+  }
+
+  private show(stream: MediaStream): void {
+    this.stream = stream
+    // Unplugged, or taken by another program, it would give black pictures.
+    for (const track of stream.getTracks())
+      track.onended = () => {
+        this.close()
+        this.tell('PHOTO_NO_CAMERA_KEY')
+      }
   }
 
   private tell(key: string): void {
