@@ -21,7 +21,7 @@ function runOutBefore(order: DrugOrderRecord, orders: Orders): DrugOrderRecord |
 
 /**
  * What is left of an unsent change of an order that has run out meanwhile, which the server refuses: a revision goes on
- * from there as a new order, or stands beside it when its own time ended before. What only ended the drug has nothing
+ * from there as a new order, or waits to be settled when its own time ended before. What only ended the drug has nothing
  * left to say.
  */
 export function afterRunOut(order: DrugOrderRecord, own: Orders, courses: DrugCourses): Orders {

@@ -225,16 +225,36 @@ describe('The time of a drug', () => {
     encounterDateTime: DateUtil.subtractDays(NOW, days),
   })
 
-  it('begins a second after it was stopped, when both are entered in a consultation that is dated back', () => {
+  // The server takes no moment before the consultation.
+  it.each([1, 2])('begins a second after it has ended in a dated back consultation, by a stop of %s days ago', days => {
     const before = sent([daysAgo(3, 'earlier', tea(FIRST))])
     const [[shown = {}], yesterday] = [before.flatMap(drugOrdersOf), DateUtil.subtractDays(NOW, 1)]
-    const end = { dateActivated: yesterday, scheduledDate: yesterday, dateStopped: yesterday }
+    const stopDate = DateUtil.subtractDays(NOW, days)
+    const end = { dateActivated: stopDate, scheduledDate: stopDate, dateStopped: stopDate }
     const stopped = save(before, daysAgo(1, 'yours', stopOf(shown, end)))
     const given = save(stopped, daysAgo(1, 'yours', tea(YOURS)))
       .flatMap(drugOrdersOf)
       .at(-1)
     const secondOf = (date: unknown) => Math.floor(Number(date) / 1000)
     expect(secondOf(given?.dateActivated)).toBe(secondOf(yesterday) + 1)
+  })
+
+  it('changes in a consultation that is dated back no earlier than the new dose begins', () => {
+    const before = sent([daysAgo(4, 'earlier', tea(FIRST))])
+    const [[shown = {}], yesterday] = [before.flatMap(drugOrdersOf), DateUtil.subtractDays(NOW, 1)]
+    const revised = { ...tea(YOURS), scheduledDate: yesterday }
+    const [, yours] = save(before, daysAgo(3, 'yours', replacementOf(shown, revised)))
+    expect(Math.floor(Number(yours?.drugOrders?.[0]?.dateActivated) / 1000)).toBe(Math.floor(Number(yesterday) / 1000))
+  })
+
+  it.each([
+    ['the same', FIRST, 'left out'],
+    ['another', YOURS, 'waits'],
+  ])('of a drug that has run out can no longer be shortened, with %s dose', (_, dose, expected) => {
+    const before = sent([daysAgo(6, 'earlier', tea(FIRST))])
+    const [shown = {}] = before.flatMap(drugOrdersOf)
+    const [, stored] = save(before, daysAgo(4, 'yours', replacementOf(shown, { ...tea(dose), duration: 2 })))
+    expect(stored && fateOf(stored, before)).toBe(expected)
   })
 
   it('ends when it was stopped, also in a consultation that is dated back further', () => {
