@@ -1,7 +1,7 @@
-/** What the tablet's shell puts on the window. A shell may lack either. */
+/** What the tablet's shell puts on the window, if it has it. Web views may have a class `Keyboard` of their own there. */
 interface ShellParts {
-  readonly Keyboard?: { hideFormAccessoryBar(hidden: boolean): void }
-  readonly StatusBar?: { styleDefault(): void }
+  readonly Keyboard?: { hideFormAccessoryBar?(hidden: boolean): void }
+  readonly StatusBar?: { styleDefault?(): void }
 }
 
 /** The tablet's shell around the page. */
@@ -16,6 +16,6 @@ declare const window: ShellParts
 
 export const tabletShell: Shell = {
   onReady: listener => document.addEventListener('deviceready', listener, { once: true }),
-  hideKeyboardAccessoryBar: () => window.Keyboard?.hideFormAccessoryBar(true),
-  styleStatusBar: () => window.StatusBar?.styleDefault(),
+  hideKeyboardAccessoryBar: () => window.Keyboard?.hideFormAccessoryBar?.(true),
+  styleStatusBar: () => window.StatusBar?.styleDefault?.(),
 }

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { tabletShell } from '../shell'
 import { HostController } from './hostController'
 import { isHost } from './isHost'
 
@@ -85,5 +86,13 @@ describe('HostController', () => {
     expect(openPage).not.toHaveBeenCalled()
     shell.onReady.mock.lastCall?.[0]()
     expect(openPage).toHaveBeenCalledTimes(opened)
+  })
+
+  it('goes on under a shell that has only the event, in a web view with a class "Keyboard" of its own', () => {
+    vi.stubGlobal('Keyboard', class {})
+    localStorage.setItem('host', 'clinic.local')
+    new HostController({ storage: localStorage, shell: tabletShell, confirm, openPage }).start()
+    document.dispatchEvent(new Event('deviceready'))
+    expect(openPage).toHaveBeenCalledOnce()
   })
 })
