@@ -139,6 +139,7 @@ describe('a login that fails', () => {
       first,
       wrong,
     ],
+    ["a gateway's notice", { request: 'GET *session', status: 200, body: { message: 'Welcome' } }, first, wrong],
     [
       'a refused login',
       { request: 'GET *session', status: 401 },

@@ -1,5 +1,12 @@
 import type { OfflineService } from '../../offline/offlineService'
-import { failureStatus, type Http, type HttpAnswer, HttpFailure, type RequestOptions } from '../../page/http/http'
+import {
+  failureStatus,
+  type Http,
+  type HttpAnswer,
+  HttpFailure,
+  type RequestOptions,
+  WRONG_ANSWER,
+} from '../../page/http/http'
 import { whileLocked } from '../../util/calls/locks'
 import { shareCall } from '../../util/calls/shareCall'
 import type { Constants } from '../../util/constants/constants'
@@ -140,6 +147,8 @@ export class LoginExchange {
     credentials: Credentials,
   ): SessionAnswer | SecondStep {
     if (status === 204) return { firstFactAuthorization: true }
+    // Something between device and server has answered, and nobody has looked at the password.
+    if (typeof data?.authenticated !== 'boolean') throw new HttpFailure(WRONG_ANSWER, data, this.address)
     if (data?.authenticated === false && !credentials.oneTimePassword) this.storedPassword.refused(credentials)
     if (data?.authenticated !== true) throw new SessionFailure(WRONG_LOGIN)
     // Whoever reads the session's identifier can act as this user: it stays in the server's cookie, where scripts don't
