@@ -40,9 +40,12 @@ const Refused = ({ patients }: { patients: readonly RefusedPatient[] }) => {
     <Notice kind="bad">
       <p>{translate('RECORDS_REFUSED_KEY')}</p>
       <ul>
-        {patients.map(({ uuid, name, address }) => (
+        {patients.map(({ uuid, name, identifier, address }) => (
           <li key={uuid}>
-            <a href={address}>{name || translate('REFUSED_PATIENT_GONE_KEY')}</a>
+            <a href={address}>
+              <bdi>{name || translate('REFUSED_PATIENT_GONE_KEY')}</bdi>
+              {identifier && ` (${identifier})`}
+            </a>
           </li>
         ))}
       </ul>

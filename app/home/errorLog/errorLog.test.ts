@@ -35,7 +35,8 @@ it('never takes a failed read for an empty log', async () => {
 })
 
 it('tells of each patient of whom the server refuses a record, although the log of it has been sent', async () => {
-  const [seen, registered] = [aPatient({ givenName: 'Asha' }), aPatient({ givenName: 'Bina' })]
+  const seen = aPatient({ givenName: 'Asha', identifier: 'ZAN1' })
+  const registered = aPatient({ givenName: 'Asha', identifier: 'ZAN2' })
   for (const patient of [seen, registered]) await device.store.createPatient({ patient })
   await device.store.insertEncounterData(anEncounter({ encounterUuid: 'refused', patientUuid: seen.uuid }))
   await device.store.insertEncounterData(anEncounter({ encounterUuid: 'of nobody', patientUuid: 'voided' }))
@@ -53,9 +54,9 @@ it('tells of each patient of whom the server refuses a record, although the log 
   await controller.errors.run()
   const { isMoreElsewhere, patients = [] } = controller.errors.value?.refused ?? {}
   expect(isMoreElsewhere).toBe(true)
-  expect(patients.map(({ name, address }) => [name.split(' ')[0], address])).toEqual([
-    ['Asha', `../clinical/index.html#/default/patient/${seen.uuid}/dashboard`],
-    ['', '../clinical/index.html#/default/patient/voided/dashboard'],
-    ['Bina', `../registration/index.html#/patient/${registered.uuid}`],
+  expect(patients.map(({ identifier, address }) => [identifier, address])).toEqual([
+    ['ZAN1', `../clinical/index.html#/default/patient/${seen.uuid}/dashboard`],
+    [undefined, '../clinical/index.html#/default/patient/voided/dashboard'],
+    ['ZAN2', `../registration/index.html#/patient/${registered.uuid}`],
   ])
 })

@@ -1,3 +1,4 @@
+import { identifierText } from '../../common/domain/patient/identifierText'
 import type { PushEvent } from '../../common/offline/queue/pushEvent'
 import { storeOf } from '../../common/offline/store/storeOf'
 import type { HomeServices } from '../homeServices'
@@ -6,6 +7,8 @@ export interface RefusedPatient {
   readonly uuid: string
   /** Empty for one who is no longer on the device, as when somebody else has voided the patient before the save. */
   readonly name: string
+  /** Many may have the same name. */
+  readonly identifier?: string | null
   /** Where what was refused can be looked at and changed. */
   readonly address: string
 }
@@ -35,9 +38,15 @@ export async function refusedPatients(services: Services): Promise<Refused> {
   for (const event of here) {
     const uuid = await patientOf(event, services)
     if (!uuid || (patients.has(uuid) && event.type === 'encounter')) continue
-    const { givenName, familyName } = (await store.getPatientByUuid(uuid))?.patient.person.names?.[0] ?? {}
+    const patient = (await store.getPatientByUuid(uuid))?.patient
+    const { givenName, familyName } = patient?.person.names?.[0] ?? {}
     const name = [givenName, familyName].filter(Boolean).join(' ')
-    patients.set(uuid, { uuid, name, address: pageOf(event, uuid) })
+    patients.set(uuid, {
+      uuid,
+      name,
+      identifier: patient && identifierText(patient),
+      address: pageOf(event, uuid),
+    })
   }
   return { patients: [...patients.values()], isMoreElsewhere: here.length < refused.length }
 }
