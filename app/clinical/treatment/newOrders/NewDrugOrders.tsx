@@ -27,7 +27,7 @@ const BulkDuration = observer(({ list }: Pick<Props, 'list'>) => {
     list.bulkDurationChangeDone()
   }
   return (
-    <form className="line bulk-duration" noValidate onSubmit={submit}>
+    <form className="line bulk-duration" onSubmit={submit}>
       <Check checked={treatments.every(line => list.isSelected(line))} onChange={all => list.select(treatments, all)}>
         {translate('MEDICATION_SELECT_ALL_KEY')}
       </Check>
@@ -42,6 +42,8 @@ const BulkDuration = observer(({ list }: Pick<Props, 'list'>) => {
           aria-label={duration}
           placeholder={duration}
           inputMode="numeric"
+          min={0}
+          step={1}
           value={list.bulkDuration}
           onChange={value => list.setBulk({ bulkDuration: value })}
         />
