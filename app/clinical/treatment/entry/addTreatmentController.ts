@@ -14,7 +14,7 @@ import type { EntryField } from './entryRules'
 
 type Services = Pick<
   ClinicalServices,
-  'clinicalAppConfigService' | 'clinicalController' | 'drugService' | 'locationService'
+  'clinicalAppConfigService' | 'clinicalController' | 'drugService' | 'locationService' | 'messagingService'
 >
 
 interface Focus {
@@ -114,11 +114,13 @@ export class AddTreatmentController {
 
   /** For a line that is not saved yet. */
   edit(listed: DrugOrderViewModel): void {
+    if (!this.mayReplaceEntry()) return
     this.take(this.formOf(listed.cloneForEdit(this.tab.config)), listed)
   }
 
   /** A revision is another order, so what was to be noted on this one is taken back. */
   revise(order: DrugOrderViewModel): void {
+    if (!this.mayReplaceEntry()) return
     const { config, consultation } = this.tab
     const { [order.uuid ?? '']: changed, ...others } = consultation.drugOrdersWithUpdatedOrderAttributes
     if (changed) {
@@ -149,6 +151,7 @@ export class AddTreatmentController {
   reviseConflictingDrug(): void {
     const order = this.alreadyActiveSimilarOrder
     if (!order || !this.canReviseConflictingDrug) return
+    this.clearForm()
     if (this.tab.saved.includes(order)) this.revise(order)
     else this.edit(order)
   }
@@ -159,6 +162,12 @@ export class AddTreatmentController {
       .replace('{{patient_ref}}', encodeURIComponent(this.tab.patient.identifier ?? ''))
       .replace('{{location_ref}}', encodeURIComponent(name))
     openInNewWindow(address)
+  }
+
+  private mayReplaceEntry(): boolean {
+    const isFree = !this.form.holdsEntry
+    if (!isFree) this.services.messagingService.showMessage('error', 'MEDICATION_NOT_ADDED_KEY')
+    return isFree
   }
 
   /** In the place of the very line that was edited, wherever that stands by now. */

@@ -174,6 +174,19 @@ describe('the form', () => {
     expect(dosed()).toEqual([2, '2½'])
   })
 
+  it('keeps what is not added yet when another drug is to be revised or edited', async () => {
+    const { actions, entry } = doctor.board
+    const inForm = () => entry.form.line.getDisplayName()?.split(' ')[0]
+    await doctor.add('Cetirizine')
+    await doctor.enter('Zinc')
+    actions.revise(doctor.saved('Metformin'))
+    for (const line of doctor.lines) entry.edit(line)
+    expect([inForm(), doctor.errors]).toEqual(['Zinc', ['MEDICATION_NOT_ADDED_KEY']])
+    entry.add()
+    for (const name of ['Metformin', 'Amlodipine']) actions.revise(doctor.saved(name))
+    expect(inForm()).toBe('Amlodipine')
+  })
+
   it('puts an edit in the place of its own line, wherever that has moved', async () => {
     const { entry, newOrders } = doctor.board
     for (const name of ['Cetirizine', 'Zinc', 'Calcium']) await doctor.add(name)

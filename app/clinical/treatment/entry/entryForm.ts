@@ -12,6 +12,8 @@ type Plain = 'additionalInstructions' | 'asNeeded' | 'effectiveStartDate' | 'ins
 export class EntryForm {
   /** What stands in a number field and is no number. */
   private unreadable: Readonly<Partial<Record<EntryField, string>>> = {}
+  /** Something has been entered since the line came into the form. */
+  private isChanged = false
   /** Nobody has chosen another start. The form may have been open since yesterday. */
   private startsWithEncounter: boolean
 
@@ -50,6 +52,11 @@ export class EntryForm {
 
   get isBegun(): boolean {
     return isBegun(this.line) || Object.values(this.unreadable).some(Boolean)
+  }
+
+  /** Another line in the form would take something away that nobody has added yet. */
+  get holdsEntry(): boolean {
+    return this.isChanged && this.isBegun
   }
 
   /** A name stands in the field that was neither chosen nor accepted. */
@@ -158,6 +165,7 @@ export class EntryForm {
 
   private change(changes: Partial<Line>): void {
     Object.assign(this.line, changes)
+    this.isChanged = true
     this.renewStart()
     this.onEdit()
   }
