@@ -23,6 +23,10 @@ function isSecond({ clientX, clientY, detail, timeStamp }: MouseEvent): boolean 
   return timeStamp - before.timeStamp < SOON && Math.hypot(clientX - before.clientX, clientY - before.clientY) < NEAR
 }
 
+/** Enter pressed twice on one button. A quick hand may well go on to another one by then. */
+const isSecondKey = ({ detail, target, timeStamp }: MouseEvent): boolean =>
+  detail === 0 && before?.detail === 0 && before.target === target && timeStamp - before.timeStamp < SOON
+
 /**
  * For a button whose press may bring another one under the finger, or turn it into its opposite: the second press of a
  * double one does nothing. Tablets count the presses of an event as one each time.
@@ -30,7 +34,7 @@ function isSecond({ clientX, clientY, detail, timeStamp }: MouseEvent): boolean 
 export const singlePress =
   (act: (press: Press) => void) =>
   (press: Press): void => {
-    if (!isSecond(press.nativeEvent)) act(press)
+    if (!isSecond(press.nativeEvent) && !isSecondKey(press.nativeEvent)) act(press)
   }
 
 /** For a button that a press on another one may bring under the finger. Its own presses all count. */

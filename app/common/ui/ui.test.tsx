@@ -8,7 +8,7 @@ import { Field } from './Field'
 import { Input, Select } from './inputs'
 import type { Option } from './option'
 import { SearchList, TagList } from './SearchList'
-import { ownPress } from './singlePress'
+import { ownPress, singlePress } from './singlePress'
 
 afterEach(cleanup)
 
@@ -120,6 +120,16 @@ test('a button does not take the second press that was meant for the one before 
   fireEvent.input(document.body)
   press()
   expect(save).toHaveBeenCalledTimes(3)
+})
+
+test.each([
+  ['pointer', 1],
+  ['keyboard', 0],
+])('the second press of a double one does not take back the first, by %s', (_, detail) => {
+  const toggle = vi.fn()
+  render(<Button onClick={singlePress(toggle)} />)
+  for (const _press of [1, 2]) fireEvent.click(screen.getByRole('button'), { detail })
+  expect(toggle).toHaveBeenCalledOnce()
 })
 
 test('a list with nothing chosen does not show its first option as chosen', async () => {
