@@ -196,17 +196,26 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     expect([what, shown('Metformin')]).toEqual([what, seen])
   })
 
-  it('a drug is taken without a break when it is changed among entries that are dated back', async () => {
+  it('a drug that is changed or stopped among entries that are dated back changes or ends on their day', async () => {
     doctor.page.retrospectiveEntryService.resetRetrospectiveEntry(addDays(today, -8))
     await doctor.reload()
     await doctor.add('"Tea"', { days: 3 })
+    await doctor.add('"Honey"', { days: 30 })
     doctor.revise('Metformin', 2)
+    await doctor.stop('Omeprazole')
     await saveAndSend()
-    expect(days('Tea')).toEqual([[-8, -5, 1]])
+    await doctor.reload()
+    doctor.revise('Honey', 2)
+    await saveAndSend()
+    expect(['Tea', 'Honey'].map(days)).toEqual([[[-8, -5, 1]], [[-8, 22, 2]]])
+    const honey = ordersAt(doctor.device.server, PATIENT).find(order => nameOf(order) === 'Honey' && order.dateStopped)
+    expect(honey?.dateStopped).toBe(honey?.effectiveStartDate)
+    // Until the last second of the day before.
     expect(days('Metformin')).toEqual([
-      [begun, 0, 1],
-      [0, 30, 2],
+      [begun, -9, 1],
+      [-8, 22, 2],
     ])
+    expect(days('Omeprazole')).toEqual([[begun, -8, 1]])
   })
 
   it('a revision that begins when the drug has run out leaves it the days that it had', async () => {
@@ -360,6 +369,19 @@ it.each([
     expect([await doctor.save(), await doctor.device.synchronise()]).toEqual([true, 'succeeded'])
   },
 )
+
+it('a refill among entries that are dated back begins on their day, or when the drug has run out', async () => {
+  const doctor = await aPrescriber('online', standard)
+  const day = DateUtil.subtractDays(DateUtil.today(), 2)
+  doctor.page.retrospectiveEntryService.resetRetrospectiveEntry(day)
+  await doctor.reload()
+  const orders = ['Paracetamol', 'Doxycycline'].map(name => doctor.recent.find(line => namesOf([line])[0] === name))
+  doctor.board.actions.refillAll(orders.filter(order => order !== undefined))
+  expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+  const starts = ordersAt(doctor.device.server, PATIENT).slice(0, 2)
+  const runOut = Number(orders[1]?.effectiveStopDate)
+  expect(starts.map(({ effectiveStartDate }) => effectiveStartDate)).toEqual([Number(day), runOut + 1000])
+})
 
 it.each(
   (['online', 'chrome-app'] as const).flatMap(platform =>

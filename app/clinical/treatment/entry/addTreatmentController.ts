@@ -14,7 +14,12 @@ import type { EntryField } from './entryRules'
 
 type Services = Pick<
   ClinicalServices,
-  'clinicalAppConfigService' | 'clinicalController' | 'drugService' | 'locationService' | 'messagingService'
+  | 'clinicalAppConfigService'
+  | 'clinicalController'
+  | 'drugService'
+  | 'locationService'
+  | 'messagingService'
+  | 'retrospectiveEntryService'
 >
 
 interface Focus {
@@ -128,7 +133,8 @@ export class AddTreatmentController {
       order.orderAttributes = attributesOf(config.orderAttributes, saved)
       consultation.drugOrdersWithUpdatedOrderAttributes = others
     }
-    this.take(this.formOf(order.revise(config)), order)
+    const day = this.services.retrospectiveEntryService.getRetrospectiveDate()
+    this.take(this.formOf(order.revise(config, day)), order)
     consultation.markEdited()
   }
 

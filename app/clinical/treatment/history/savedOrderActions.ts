@@ -21,7 +21,7 @@ export const isRefused = ({ savedOrder }: Line): boolean => Boolean(savedOrder?.
 /** What can be done with a saved order, from the history and from a section alike. */
 export class SavedOrderActions {
   constructor(
-    private readonly services: Pick<ClinicalServices, 'formConditions'>,
+    private readonly services: Pick<ClinicalServices, 'formConditions' | 'retrospectiveEntryService'>,
     readonly tab: TreatmentTab,
     private readonly entry: AddTreatmentController,
   ) {}
@@ -40,7 +40,7 @@ export class SavedOrderActions {
 
   refillAll(orders: readonly Line[]): void {
     for (const order of orders.filter(this.canRefill)) {
-      this.tab.lastRefill = order.refill()
+      this.tab.lastRefill = order.refill(undefined, this.chosenDay)
       this.tab.appendRefill(this.tab.lastRefill)
     }
   }
@@ -53,6 +53,8 @@ export class SavedOrderActions {
     if (!this.canStop(order) || order.isMarkedForDiscontinue) return
     const { consultation } = this.tab
     Object.assign(order, { ...KEPT, mark: 'toStop', dateStopped: DateUtil.now() } satisfies Partial<Line>)
+    const day = DateUtil.getDateWithoutTime(this.chosenDay)
+    if (day && day >= this.stopDays(order).min) this.setStopDay(order, day)
     consultation.discontinuedDrugs.push(order)
     consultation.markEdited()
     await this.updateFormConditions(order)
@@ -95,6 +97,11 @@ export class SavedOrderActions {
 
   setStopNotes(order: Line, notes: string): void {
     order.orderReasonText = notes
+  }
+
+  /** The day that entries are dated back to. */
+  private get chosenDay(): Date | null {
+    return this.services.retrospectiveEntryService.getRetrospectiveDate()
   }
 
   /** The implementation may take notes for some reasons only. Rules that can't be fetched forbid nothing. */

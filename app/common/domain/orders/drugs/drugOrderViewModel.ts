@@ -164,12 +164,12 @@ export class DrugOrderViewModel implements Line {
   }
 
   /** A new order that continues this one, or the one that ends at the given moment. */
-  refill(existingOrderStopDate?: Date | null): DrugOrderViewModel {
-    return refillOf<DrugOrderViewModel>(this, existingOrderStopDate)
+  refill(existingOrderStopDate?: Date | null, day?: Date | null): DrugOrderViewModel {
+    return refillOf<DrugOrderViewModel>(this, existingOrderStopDate, day)
   }
 
-  revise(config = this.config): DrugOrderViewModel {
-    return revisionOf<DrugOrderViewModel>(this, config)
+  revise(config = this.config, day?: Date | null): DrugOrderViewModel {
+    return revisionOf<DrugOrderViewModel>(this, config, day)
   }
 
   cloneForEdit(config = this.config): DrugOrderViewModel {

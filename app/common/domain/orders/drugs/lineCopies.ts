@@ -69,19 +69,29 @@ const AS_NEW = {
   replaces: undefined,
 } as const
 
-export function refillOf<Line extends Copied<Line>>(source: Line, existingOrderStopDate?: Date | null): Line {
+/** @param day The day that entries are dated back to. */
+export function refillOf<Line extends Copied<Line>>(
+  source: Line,
+  existingOrderStopDate?: Date | null,
+  day?: Date | null,
+): Line {
   const refill: Line = Object.assign(successorOf(source), AS_NEW)
   const stop = existingOrderStopDate ?? source.effectiveStopDate
-  if (stop && stop >= source.encounterDate) {
-    refill.effectiveStartDate = DateUtil.addSeconds(stop, 1)
-    // Also in a back-dated consultation, where this start is past: unscheduled, it would begin with the encounter.
-    refill.scheduledDate = refill.effectiveStartDate
-  } else refill.effectiveStartDate = source.encounterDate
+  const from = day ?? source.encounterDate
+  const follows = stop && stop >= from
+  refill.effectiveStartDate = follows ? DateUtil.addSeconds(stop, 1) : from
+  // Also where this start is past: unscheduled, it would begin when it is saved.
+  if (follows || day) refill.scheduledDate = refill.effectiveStartDate
   refill.renewEnd()
   return refill
 }
 
-export function revisionOf<Line extends Copied<Line>>(source: Line, config: TreatmentConfig | undefined): Line {
+/** @param day The day that entries are dated back to. */
+export function revisionOf<Line extends Copied<Line>>(
+  source: Line,
+  config: TreatmentConfig | undefined,
+  day?: Date | null,
+): Line {
   const revision = successorOf(source, config)
   source.calculateDurationInDays()
   revision.previousOrderDurationInDays = source.durationInDays
@@ -94,8 +104,12 @@ export function revisionOf<Line extends Copied<Line>>(source: Line, config: Trea
   revision.drugNameDisplay = savedNameOf(source)
   revision.quantityEnteredViaEdit = true
   revision.mark = 'edited'
-  if (revision.effectiveStartDate && revision.effectiveStartDate <= source.encounterDate)
-    revision.effectiveStartDate = source.encounterDate
+  const { effectiveStartDate: start } = revision
+  if (day) {
+    // The revised order ends a second before that, and must have begun.
+    revision.effectiveStartDate = start && start >= day ? DateUtil.addSeconds(start, 1) : day
+    revision.scheduledDate = revision.effectiveStartDate
+  } else if (start && start <= source.encounterDate) revision.effectiveStartDate = source.encounterDate
   return revision
 }
 
