@@ -30,6 +30,9 @@ async function dyingEverywhere(attempt: (calls: number) => Promise<boolean>): Pr
   expect(calls).toBeGreaterThan(2)
 }
 
+/** A call that only reads leaves the device as it was. */
+const isWrite = (method: string) => /^(create|delete|insert)/.test(method)
+
 const rows = (select: string, name = DATABASE) => tablet.databases.named(name).rows(select).map(Object.values)
 
 /** Each observation is found by one row of its own, which says what its encounter says. */
@@ -185,6 +188,26 @@ describe('when the app dies between any two calls of the shell', { timeout: 120_
     })
   })
 
+  it('two patients whose cards were interchanged are on the device all the time, and soon found by the right numbers', async () => {
+    const uuids = rows('SELECT uuid FROM patient LIMIT 2').flat().map(String)
+    await dyingEverywhere(async calls => {
+      const [one, two] = uuids.map(uuid => server.hospital.patients.find(uuid) as PatientRecord)
+      server.hospital.changePatient({ ...(one as PatientRecord), identifiers: two?.identifiers })
+      server.hospital.changePatient({ ...(two as PatientRecord), identifiers: one?.identifiers })
+      const read = await tablet.dyingAfter(calls, page => page.offlinePull(), isWrite)
+
+      const page = await aFreshPage()
+      for (const uuid of uuids) expect((await page.patientService.getPatient(uuid)).data.uuid).toBe(uuid)
+      await page.offlinePull()
+      for (const uuid of uuids) {
+        const number = server.hospital.patients.find(uuid)?.identifiers?.[0]?.identifier ?? 'none'
+        const { data } = await page.patientService.search('', 0, number)
+        expect(data.pageOfResults.map(row => row.uuid)).toEqual([uuid])
+      }
+      return Boolean(read)
+    })
+  })
+
   it('the first download ends with the same records as one that nothing disturbed', async () => {
     const { offlineService } = tablet.device.openPage()
     offlineService.setItem('eventLogCategories', ['patient', 'encounter', 'LabOrderResults'])
@@ -208,11 +231,10 @@ describe('when the app dies between any two calls of the shell', { timeout: 120_
     const whole = records('Undisturbed')
     expect(whole.every(({ length }) => length > 0)).toBe(true)
 
-    // A call that only reads leaves the device as it was.
     await dyingEverywhere(async calls => {
       const name = `Disturbed ${calls}`
       await begin(name)
-      const downloaded = await tablet.dyingAfter(calls, download, method => /^(create|delete|insert)/.test(method))
+      const downloaded = await tablet.dyingAfter(calls, download, isWrite)
       const page = tablet.device.openPage()
       await page.androidDbService.initSchema(name)
       await download(page)
