@@ -2,6 +2,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { nativeObjects } from '../../../../sandbox/tablet/nativeObjects'
 import { memoryStoreWorker } from '../../../../tests/device/memoryStoreWorker'
+import { otherShell } from '../../../../tests/device/otherShell'
 import { withOwnKeys } from '../../../../tests/device/withOwnKeys'
 import {
   anAttribute,
@@ -122,6 +123,11 @@ describe('the browser app', () => {
 })
 
 describe('the tablet', () => {
+  it.each(Object.entries(storeCases))('on a shell that somebody else has written %s', async (_, check) => {
+    const objects = otherShell(nativeObjects(await memoryDatabases()))
+    await check(await opened(Promise.resolve(new AndroidDbService({ ...aPage(), ...objects }))), expect, 'Zanvik')
+  })
+
   it('speaks to its shell in JSON texts, save where the shell wants it otherwise', async () => {
     const store = await opened(onTablet())
     const insertReferenceData = vi.spyOn(store.bridge, 'insertReferenceData')

@@ -1,27 +1,21 @@
 // @vitest-environment node
 import { describe, expect, it, vi } from 'vitest'
 import { nativeObjects } from '../../../../../sandbox/tablet/nativeObjects'
+import { otherShell } from '../../../../../tests/device/otherShell'
 import type { PatientProfile } from '../../../records/patient'
 import { anEncounter, anObservation, aPatient, people } from '../../../records/testRecords'
 import { memoryDatabases } from '../core/memoryDatabases'
 import { AndroidDbService } from './androidDbService'
 
-/** A shell may give the fields of a record in any order. */
-const turned = (_: string, part: unknown) =>
-  part && typeof part === 'object' && !Array.isArray(part)
-    ? Object.fromEntries(Object.entries(part).toReversed())
-    : part
-
 async function aTablet() {
-  const objects = nativeObjects(await memoryDatabases())
-  const shell = { ...objects.AndroidOfflineService }
+  const objects = otherShell(nativeObjects(await memoryDatabases()))
+  const shell = objects.AndroidOfflineService
   let room = Number.POSITIVE_INFINITY
   const methods = Object.entries(shell).map(([name, method]) => [
     name,
     (...args: unknown[]) => {
       if (/^(create|delete|insert)/.test(name) && room-- <= 0) throw new Error('Full')
-      const answer = Reflect.apply(method, shell, args)
-      return typeof answer === 'string' && /^[{[]/.test(answer) ? JSON.stringify(JSON.parse(answer), turned) : answer
+      return Reflect.apply(method, shell, args)
     },
   ])
   const services = {
