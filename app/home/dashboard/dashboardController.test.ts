@@ -231,6 +231,11 @@ it.each([-14 * 60, 14 * 60])(
       await vi.waitFor(() => expect(controller.clockFault?.key).toBe(key))
     }
     await expectFault(minutes, 'CLOCKS_APART_KEY')
+    vi.setSystemTime(serverTime)
+    const openedAgain = new DashboardController(page)
+    const leaveAgain = openedAgain.start()
+    await vi.waitFor(() => expect(openedAgain.clockFault?.key).toBe('CLOCKS_APART_KEY'))
+    leaveAgain()
     const { own, server } = readClocksApart(page.offlineService) ?? { own: 0, server: 0 }
     expect(Math.round((own - server) / 60_000)).toBe(minutes)
     await expectFault(0)

@@ -170,13 +170,15 @@ export class DashboardController {
 
   private findClockFault(lastSync: Date | null): ClockFault | undefined {
     const now = DateUtil.now()
-    if (Number(lastSync) > Number(now) + CLOCK_TOLERANCE)
-      return { key: 'CLOCK_BEHIND_KEY', values: { now: DateUtil.formatDateInWords(now) } }
     const apart = readClocksApart(this.services.offlineService)
-    if (!apart) return undefined
-    const [own, server] = [apart.own, apart.server].map(DateUtil.formatDateInWords)
-    const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
-    return { key: 'CLOCKS_APART_KEY', values: { own, server, timeZone } }
+    // The time of that synchronisation says nothing then: the clock may have been put back because it was ahead.
+    if (apart) {
+      const [own, server] = [apart.own, apart.server].map(DateUtil.formatDateInWords)
+      const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+      return { key: 'CLOCKS_APART_KEY', values: { own, server, timeZone } }
+    }
+    const isBehind = Number(lastSync) > Number(now) + CLOCK_TOLERANCE
+    return isBehind ? { key: 'CLOCK_BEHIND_KEY', values: { now: DateUtil.formatDateInWords(now) } } : undefined
   }
 
   private async showErrors(): Promise<void> {
