@@ -124,6 +124,32 @@ test('the hospital’s texts and print layouts stay when a page or nothing comes
   expect(await keep(card)).toBe(false)
 })
 
+test('a new print layout comes with all that it names, or the last one stays', async ({ page, sandbox }) => {
+  const { faults } = sandbox.server
+  const folder = '/zanvik_config/openmrs/apps/registration/registrationCardLayout/'
+  const [card, stamp, seal] = ['print.html', 'stamp.html', 'seal.svg'].map(name => folder + name)
+  const publish = (request = '', body = '', type = 'text/html', delay = 0) =>
+    faults.add({ request, status: 200, body, headers: { 'Content-Type': type }, delay })
+  const ask = (address = '') => page.evaluate(async path => (await fetch(path)).text().catch(() => null), address)
+  await page.goto(sandbox.address)
+  await opensLogin(page)
+  const old = await ask(card)
+  const next = `<p>New card</p>{% include './stamp.html' %}`
+  publish(card, next)
+  const failing = faults.add({ request: stamp ?? '', cut: true })
+  await ask(card)
+  await expect.poll(() => sandbox.server.journal.requests.some(({ path }) => path === stamp)).toBe(true)
+  expect(await ask(card)).toBe(old)
+  failing()
+  // The stamp may include the card, as nothing forbids it.
+  publish(stamp, `<img src="..${seal}">{% if false %}{% include "./print.html" %}{% endif %}`)
+  publish(seal, '<svg xmlns="http://www.w3.org/2000/svg"/>', 'image/svg+xml', 4000)
+  await expect.poll(() => ask(card)).toBe(next)
+  faults.clear()
+  faults.add({ request: '*', cut: true })
+  expect([await ask(card), await ask(stamp), await ask(seal)]).toEqual([next, expect.any(String), expect.any(String)])
+})
+
 test('a full disk keeps nobody from what the hospital has published since', async ({ context, page, sandbox }) => {
   await page.goto(sandbox.address)
   await opensLogin(page)

@@ -12,6 +12,8 @@ const ROOT = new URL(CONFIGURATION, self.location.href).href
 const FOLDER = `${ROOT}openmrs/i18n/`
 /** How long a page waits for texts that the device has never had, in milliseconds. */
 const PATIENCE = 3000
+/** How long the look for newer ones may take, which no page waits for: a logo is long on its way to a village. */
+const LONGEST_LOOK = 20_000
 
 export const isText = (address: string) =>
   address.startsWith(FOLDER) || (address.startsWith(ROOT) && isLayoutFile(address.slice(ROOT.length)))
@@ -56,12 +58,54 @@ async function markLast(cache: Cache, address: string, isBroken: boolean): Promi
 const keep = (cache: Cache, address: string, response: Response) =>
   cache.put(address, response).catch(failure => diagnosticLog(`${address} could not be kept`, failure))
 
-/** The last good file stays until a good one comes. That there has never been one is worth keeping too. */
+/** In quotation marks, as layouts name pictures, styles, scripts and what they include. */
+const NAMES = /["']([^"'{}<>]+\.\w+)["']/g
+
+/** A path into the configuration means the same file wherever the page lies; any other begins beside the layout. */
+function filesNamedIn(layout: string, address: string): string[] {
+  const files = [...layout.matchAll(NAMES)].map(([, name = '']) => {
+    const [, path] = name.split(CONFIGURATION)
+    return new URL(path === undefined ? name : ROOT + path, address).href
+  })
+  return [...new Set(files)].filter(isText)
+}
+
+/** Fetches what a layout names and the device lacks. Answers whether it has all that the hospital has published. */
+async function bringNamed(
+  cache: Cache,
+  address: string,
+  layout: string,
+  signal?: AbortSignal,
+  seen = new Set([address]),
+): Promise<boolean> {
+  const lacking = filesNamedIn(layout, address).filter(file => !seen.has(file))
+  const found = lacking.map(async file => {
+    seen.add(file)
+    const last = await cache.match(file)
+    const answer = last?.ok ? last : await fetch(file, { signal })
+    if (!answer.ok) return answer.status === 404
+    if (answer !== last) {
+      if (!(await isGood(file, answer.clone(), signal))) return false
+      await keep(cache, file, answer.clone())
+    }
+    return !file.endsWith('.html') || bringNamed(cache, file, await answer.text(), signal, seen)
+  })
+  return (await Promise.all(found)).every(Boolean)
+}
+
+/**
+ * The last good file stays until a good one comes, and a layout until all that the next one names has come: the device
+ * may be without a network from now on. That there has never been one is worth keeping too.
+ */
 async function askAnew(cache: Cache, address: string, signal?: AbortSignal): Promise<Response> {
   const response = await fetch(address, { signal })
   const good = await isGood(address, response.clone(), signal)
-  const isMissing = response.status === 404 && !(await cache.match(address))?.ok
-  if (good || isMissing) await keep(cache, address, response.clone())
+  const hasLast = (await cache.match(address))?.ok
+  if (good) {
+    const layout = address.endsWith('.html') ? await response.clone().text() : ''
+    const isWhole = await bringNamed(cache, address, layout, signal).catch(() => false)
+    if (isWhole || !hasLast) await keep(cache, address, response.clone())
+  } else if (response.status === 404 && !hasLast) await keep(cache, address, response.clone())
   else {
     const isBroken = await areBroken(address, response.clone())
     if (isBroken !== null) await markLast(cache, address, isBroken)
@@ -77,14 +121,18 @@ export async function fetchTexts(appFiles: readonly string[]): Promise<void> {
   const names = new Set(appFiles.flatMap(file => file.split('i18n/')[1] ?? []))
   const layouts = appFiles.flatMap(file => `/${file}`.split(CONFIGURATION)[1] ?? []).filter(isLayoutFile)
   const addresses = [...[...names].map(name => FOLDER + name), ...layouts.map(path => ROOT + path)]
-  await Promise.all(addresses.map(address => refresh(cache, address)))
+  const fetchThose = (isWanted: (address: string) => boolean) =>
+    Promise.all(addresses.filter(isWanted).map(address => refresh(cache, address)))
+  // What layouts name comes first: each would fetch it again.
+  await fetchThose(address => !address.endsWith('.html'))
+  await fetchThose(address => address.endsWith('.html'))
 }
 
 export async function keptText(event: FetchEvent): Promise<Response> {
   const { url } = event.request
   const cache = await caches.open(TEXTS)
   const last = await cache.match(url)
-  const newest = refresh(cache, url, AbortSignal.timeout(PATIENCE))
+  const newest = refresh(cache, url, AbortSignal.timeout(last ? LONGEST_LOOK : PATIENCE))
   event.waitUntil(newest)
   return last ?? newest
 }
