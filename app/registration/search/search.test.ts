@@ -94,6 +94,8 @@ it('opens the one patient with a number, lists several, and on Back lists the on
   expect([names(), screen.searchParameters.name]).toEqual([['Meera', 'Meena'], ''])
   await search({ registrationNumber: 'XYZ' })
   expect(screen.results?.firstPage.state).toBe('empty')
+  await search({ registrationNumber: 'ZAN20090' })
+  expect([names(), page.navigation.current]).toEqual([['Meena'], 'search'])
   await search({ registrationNumber: '44-1207' })
   await vi.waitFor(() => expect(page.navigation.parameters.patientUuid).toBe(people.meena.uuid))
   const back = await open(SearchPatientController, 'search', { registrationNumber: '44-1207' })

@@ -14,6 +14,15 @@ import { SearchResults } from './searchResults'
 
 const asksForDialog = (path: string) => new URLSearchParams(path.split('?')[1]).get('launch') === 'dialog'
 
+/**
+ * The prefix need not be typed. But a number that only begins with the typed one is another's: whoever has that may live
+ * where this device doesn't work.
+ */
+const hasNumber = ({ identifier, extraIdentifiers }: ResultRow, typed: string) =>
+  [identifier, ...Object.values(extraIdentifiers)].some(number =>
+    number?.toLowerCase().endsWith(typed.trim().toLowerCase()),
+  )
+
 /** Finds patients. A form writes what is searched into the screen's address, and the address decides the list. */
 export class SearchPatientController {
   readonly searchParameters = observable(typedIn({}))
@@ -72,7 +81,8 @@ export class SearchPatientController {
     })
     const found = await this.services.spinner.forAjaxPromise(this.followQuery())
     const [only, ...others] = found && found === this.results ? found.rows : []
-    if (only && others.length === 0) openAddress(this.services, this.addressOf(config.searchByIdForwardUrl, only))
+    if (only && others.length === 0 && hasNumber(only, registrationNumber))
+      openAddress(this.services, this.addressOf(config.searchByIdForwardUrl, only))
   }
 
   addressOf(url: string | undefined, { uuid }: ResultRow): string {
