@@ -126,13 +126,15 @@ export class PatientRelationshipController {
     Object.assign(row, { providerName: identifier, personB: { display: identifier, uuid } })
   }
 
+  /** Only a whole number says who is meant. */
   private async findPatient(text: string): Promise<Partial<RelationshipRow>> {
     try {
-      const candidates = (await this.meantBy(text)).map(hit => this.candidateOf(hit))
-      const [first, ...others] = candidates
-      if (!first) return { lookup: 'empty' }
-      if (others.length > 0) return { lookup: undefined, candidates }
-      return { lookup: undefined, personB: first.person, content: first.content }
+      const hits = await this.search(text)
+      if (hits.length === 0) return { lookup: 'empty' }
+      const owner = ownerOf(text, hits)
+      if (!owner) return { lookup: undefined, candidates: hits.map(hit => this.candidateOf(hit)) }
+      const { person, content } = this.candidateOf(owner)
+      return { lookup: undefined, personB: person, content }
     } catch (failure) {
       return { lookup: stateAfter(failure) }
     }
@@ -142,21 +144,18 @@ export class PatientRelationshipController {
    * A mother who was registered here this morning has no number yet, and the server doesn't know her. Other relatives may
    * live where this device doesn't work.
    */
-  private async meantBy(text: string): Promise<readonly ResultRow[]> {
+  private async search(text: string): Promise<readonly ResultRow[]> {
     const { patientService } = this.services
-    const others = (hits: readonly ResultRow[]) => hits.filter(({ uuid }) => uuid !== this.patient.uuid)
     const query = { query: text, addressSearchResultsConfig: [VILLAGE] }
-    const here = others(await pageOf(patientService, query, () => true))
-    const owner = ownerOf(text, here)
-    if (owner) return [owner]
-    const atServer = await patientService.searchByIdentifier(text).then(
-      ({ data }) => others(data.pageOfResults.map(resultRow)),
-      failure => (here.length > 0 ? [] : Promise.reject(failure)),
-    )
-    const ownerThere = ownerOf(text, atServer)
-    return ownerThere
-      ? [ownerThere]
-      : [...here, ...atServer.filter(({ uuid }) => here.every(known => known.uuid !== uuid))]
+    const isOther = ({ uuid }: ResultRow) => uuid !== this.patient.uuid
+    const here = (await pageOf(patientService, query, () => true)).filter(isOther)
+    const atServer = ownerOf(text, here)
+      ? []
+      : await patientService.searchByIdentifier(text).then(
+          ({ data }) => data.pageOfResults.map(resultRow).filter(isOther),
+          failure => (here.length > 0 ? [] : Promise.reject(failure)),
+        )
+    return [...here, ...atServer.filter(({ uuid }) => here.every(known => known.uuid !== uuid))]
   }
 
   private candidateOf({
