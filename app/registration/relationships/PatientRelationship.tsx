@@ -109,7 +109,7 @@ const ProviderInput = observer(({ controller, row }: RowProps) => {
 
 const Candidates = observer(({ row }: { row: RelationshipRow }) => {
   const translate = useTranslate()
-  const question = translate('REGISTRATION_SEVERAL_PERSONS_KEY')
+  const question = translate('REGISTRATION_WHICH_PERSON_KEY')
   return (
     <Field label={question} required>
       <Select

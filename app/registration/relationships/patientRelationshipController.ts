@@ -102,7 +102,7 @@ export class PatientRelationshipController {
     await when(() => rows.every(({ lookup }) => lookup !== 'loading'))
     const open = rows.find(({ personB }) => !personB)
     if (!open) return undefined
-    return open.candidates.length ? 'REGISTRATION_SEVERAL_PERSONS_KEY' : 'REGISTRATION_LABEL_VALID_PATIENT_IDENTIFIER'
+    return open.candidates.length ? 'REGISTRATION_WHICH_PERSON_KEY' : 'REGISTRATION_LABEL_VALID_PATIENT_IDENTIFIER'
   }
 
   getProviderList(text: string): Promise<ProviderAnswer> {

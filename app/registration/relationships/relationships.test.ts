@@ -141,7 +141,7 @@ it('is saved only with its person, for whom a save waits while the search goes o
   await saveDuringSearch('XYZ')
   expect(errors()).toEqual(['REGISTRATION_LABEL_VALID_PATIENT_IDENTIFIER'])
   await saveDuringSearch('mee')
-  expect(errors()).toEqual(['REGISTRATION_SEVERAL_PERSONS_KEY'])
+  expect(errors()).toEqual(['REGISTRATION_WHICH_PERSON_KEY'])
   await saveDuringSearch('ZAN200900')
   expect(errors()).toEqual([])
   expect((await device.store.getPatientByUuid(String(screen.form.patient.uuid)))?.relationships).toMatchObject([
