@@ -3,11 +3,12 @@ import { attributeFormats, type ChosenConcept } from '../domain/registration/att
 import type { AttributeTypeRecord } from '../domain/registration/attributeTypeMapper'
 import type { ConfigFaults } from '../page/configFaults'
 import { useServices } from '../page/screen'
+import { useTranslate } from '../page/translation'
 import type { Results } from '../records/common'
 import { useFieldLinks } from '../ui/Field'
 import { Input, NumberInput, Select, type TypedNumber } from '../ui/inputs'
 import { MyAutocomplete } from '../uiHelper/autocomplete/MyAutocomplete'
-import { type FieldValidation, textDemands } from '../uiHelper/forms/fieldValidity'
+import { type FieldValidation, textDemands, validateOn } from '../uiHelper/forms/fieldValidity'
 import { dateConverter } from '../uiHelper/pickers/dateConverter'
 import type { DateValue } from '../util/dates/dateUtil'
 import { patternOf } from '../util/text/patterns'
@@ -98,8 +99,8 @@ const CheckBox = ({ attribute, value, onChange, onSettled, disabled }: Attribute
     <input
       {...useFieldLinks()}
       type="checkbox"
-      // The browser would take nothing but a yes, also where a no is recorded.
-      required={attribute.required && (value ?? '') === ''}
+      // The browser itself would take nothing but a yes, and ask everybody for it.
+      ref={validateOn(!attribute.required || (value ?? '') !== '', useTranslate()('ATTRIBUTE_YES_OR_NO_KEY'))}
       disabled={disabled}
       checked={value === true || value === 'true'}
       onChange={event => {

@@ -130,7 +130,7 @@ describe('the field of an attribute', () => {
   it.each([formats.boolean, formats.programBoolean])('that must be answered takes a no: %s', async format => {
     const [attribute] = mapped([{ uuid: 't', name: 'work', format }], ['work'])
     const { input } = aField(format, undefined, { attribute })
-    expect(input.checkValidity()).toBe(false)
+    expect(input.validationMessage).toBe('ATTRIBUTE_YES_OR_NO_KEY')
     await userEvent.dblClick(input)
     expect([input.checked, input.checkValidity()]).toEqual([false, true])
     cleanup()
