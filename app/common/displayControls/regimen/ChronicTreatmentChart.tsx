@@ -3,6 +3,7 @@ import type { ComponentType } from 'react'
 import { widget } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { DateUtil } from '../../util/dates/dateUtil'
+import { asWritten } from '../../util/text/decimalSign'
 import { decimalFilter } from '../decimalFilter'
 import { ControlFrame } from '../frame/ControlFrame'
 import { useTitle } from '../frame/titles'
@@ -13,7 +14,8 @@ function Dose({ value }: { value: unknown }) {
   const translate = useTranslate()
   if (value === 'Stop') return <span className="tag bad">{translate(value)}</span>
   if (value === 'Error') return <span className="tag wait">{translate(value)}</span>
-  return String(decimalFilter(value) ?? '')
+  const dose = decimalFilter(value)
+  return typeof dose === 'number' ? asWritten(dose) : String(dose ?? '')
 }
 
 type Row = Regimen['rows'][number]
