@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { conceptNamed } from '../../../sandbox/server/hospital/dictionary'
 import { locationNamed } from '../../../sandbox/server/hospital/locations'
 import { withoutVoided } from '../../../sandbox/server/hospital/records/findings'
@@ -119,6 +119,24 @@ it('tells who records for a past day in consultations that this page goes on wit
   await screen.submit()
   const [stored] = await onServer(desk)
   expect(DateUtil.isSameDate(stored?.encounterDateTime, DateUtil.today())).toBe(true)
+})
+
+it("makes way for a new day's values on a page that stood open overnight, unless something is not saved", async () => {
+  const desk = await aDesk()
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { screen, enter, enterPulse } = await aVisit(desk)
+  const feeAfterNight = async () => {
+    desk.device.time = DateUtil.addDays(desk.device.time, 1)
+    vi.advanceTimersByTime(60_000)
+    await vi.waitUntil(() => screen.loading.state === 'shown')
+    return valuesOf(screen.sheet?.observations ?? [])['Registration Fee']
+  }
+  enter('Registration Fee', 10)
+  enterPulse(72)
+  expect(await feeAfterNight()).toEqual([10])
+  await screen.submit()
+  expect(await feeAfterNight()).toEqual([])
 })
 
 /** A visit page that opens on its own saved values and on a temperature from a consultation, which it doesn't show. */

@@ -1,8 +1,10 @@
+import { reaction } from 'mobx'
 import { formatUrl } from '../../common/appFramework/formatUrl'
 import { holdsPrivilege } from '../../common/auth/privileges'
 import type { PatientForm } from '../../common/domain/registration/patient'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
+import { passingTime } from '../../common/page/passingTime'
 import type { ObservationRecord } from '../../common/records/encounter'
 import type { FormRecord } from '../../common/records/metadata'
 import { EncounterRecord } from '../../common/strategies/recording/encounterRecord'
@@ -40,7 +42,15 @@ export class VisitController {
   start() {
     this.services.retrospectiveEntryService.initializeRetrospectiveEntry()
     void this.loading.run()
-    const ends = [this.leavePrompt.start(), followGivenNumbers(this.services, () => this.patient)]
+    const ends = [
+      this.leavePrompt.start(),
+      followGivenNumbers(this.services, () => this.patient),
+      // A save records all that is shown: yesterday's fee would be paid again, and yesterday's pulse be today's.
+      reaction(
+        () => DateUtil.getDateWithoutTime(passingTime()),
+        () => this.hasUnsaved || void this.loading.run(),
+      ),
+    ]
     return () => {
       for (const end of ends) end()
       this.stopWatching()
