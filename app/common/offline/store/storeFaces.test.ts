@@ -224,7 +224,7 @@ describe('the tablet', () => {
     expect((await store.getPatientByUuid(patient.uuid))?.patient.identifiers).toEqual(patient.identifiers)
   })
 
-  it('tells that a correction is saved though its shell fails to clear up, which the next start does', async () => {
+  it('tells that a correction is saved though its shell fails to clear up, which the next screen does', async () => {
     const store = await opened(onTablet())
     const patient = aPatient({ nationalId: '44-1' })
     await store.createPatient({ patient })
@@ -237,10 +237,9 @@ describe('the tablet', () => {
     const corrected = { ...patient, identifiers: patient.identifiers?.slice(0, 1) }
     expect(await store.createPatient({ patient: corrected })).toEqual({ data: { patient: corrected } })
     Object.assign(store.bridge, { deletePatientData, getPatientByUuid })
-    const next = new AndroidDbService({ ...aPage(), ...store.objects })
-    next.init(await next.initSchema('Zanvik'))
-    expect((await next.search({ identifier: '44-1' })).data.pageOfResults).toEqual([])
-    expect(await next.getPatientByUuid(patient.uuid)).toEqual({ patient: corrected })
+    store.init(await store.initSchema('Zanvik'))
+    expect((await store.search({ identifier: '44-1' })).data.pageOfResults).toEqual([])
+    expect(await store.getPatientByUuid(patient.uuid)).toEqual({ patient: corrected })
   })
 
   it('stores a record whole or not at all, wherever its disk is full, and goes on reading', async () => {

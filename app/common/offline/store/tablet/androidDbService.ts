@@ -80,7 +80,7 @@ export class AndroidDbService implements LocalStore {
     const key = this.services.AndroidOfflineService.initSchema(name)
     this.names.set(key, name)
     if (name === METADATA) this.metaData = key
-    if (name === METADATA || this.written.has(key)) return key
+    if (name === METADATA || this.written.get(key)?.isWhole) return key
     // A save of another window may be at work on what this one would take for left behind.
     await whileLocked(SAVES, 'exclusive', async () => this.writesTo(key).mendEarlier())
     return key

@@ -62,9 +62,13 @@ export class ShellWrites {
     return explained(this.records, write.args, () => Reflect.apply(operation, undefined, write.args), patientOf(write))
   }
 
-  /** Makes whole what an earlier page has left half written. */
+  /** Makes whole what an earlier page, or an earlier screen of this one, has left half written. */
   mendEarlier(): void {
-    this.unfinished.mendEarlier()
+    if (!this.unfinished.isWhole) this.unfinished.mendEarlier()
+  }
+
+  get isWhole(): boolean {
+    return this.unfinished.isWhole
   }
 
   getPostponedObjects = () => getNotes<PostponedObject>(this.records, POSTPONED)
@@ -128,7 +132,7 @@ export class ShellWrites {
       const taken = this.create(record)
       // What the earlier one alone held stays until the patient is deleted.
       if (succeeds(() => this.records.deletePatientData(record.patient.uuid))) return this.create(record)
-      // It is saved, and only what is left of the earlier one waits for the next start.
+      // It is saved, and only what is left of the earlier one waits for the next screen.
       this.unfinished.leave(before)
       return taken
     })

@@ -20,6 +20,8 @@ const MARKER = 'unfinished'
 export class UnfinishedWrites {
   /** What the work under way leaves to the next start, although it counts as done. */
   private readonly left = new Set<string>()
+  /** Nothing that this page knows of is half written. */
+  isWhole = false
 
   constructor(
     private readonly shell: Pick<AndroidOfflineService, 'getMarker' | 'insertMarker'>,
@@ -35,7 +37,9 @@ export class UnfinishedWrites {
       isDone = true
       return answer
     } finally {
-      this.forget(notes.filter(note => !this.left.delete(json(note)) && (isDone || this.canBeMended(note))))
+      const whole = notes.filter(note => !this.left.delete(json(note)) && (isDone || this.canBeMended(note)))
+      if (whole.length < notes.length) this.isWhole = false
+      this.forget(whole)
     }
   }
 
@@ -51,13 +55,12 @@ export class UnfinishedWrites {
     if (left.length < noted.length) setNotes(this.shell, MARKER, left)
   }
 
-  /** Makes whole what an earlier page has left. Of a patient's records the latest comes first, and so stays. */
+  /** Makes whole what was left. Of a patient's records the latest comes first, and so stays. */
   mendEarlier(): void {
-    this.forget(
-      this.noted()
-        .toReversed()
-        .filter(note => this.canBeMended(note)),
-    )
+    const notes = this.noted().toReversed()
+    const whole = notes.filter(note => this.canBeMended(note))
+    this.isWhole = whole.length === notes.length
+    this.forget(whole)
   }
 
   private noted = () => getNotes<Unfinished>(this.shell, MARKER)
