@@ -12,7 +12,7 @@ import {
   withdrawingEach,
 } from './encounterLists'
 import { withKnownNotes, withSentDisposition } from './merge/dispositionMerge'
-import { withKnownNames, withSavedSince } from './merge/drugAnswers'
+import { withKnownNames, withPresentNames, withSavedSince } from './merge/drugAnswers'
 import { DrugCourses } from './merge/drugCourses'
 import { afterRunOut, clashingWith, withoutSettledEnds } from './merge/drugEnds'
 import { withLocalUuids } from './merge/drugOrderMerge'
@@ -196,18 +196,20 @@ export function mergeServerAnswer(
   newFates = fatesOf(sent.observations, read.observations, current.observations),
 ): EncounterTransaction {
   const { observationFates: knownFates, disposition, ...record } = current
+  const courses = new DrugCourses(current)
   const [posted, now] = [listsOf(unsentPart(sent)), listsOf(unsentPart(current))]
-  const answer = withOwnNames(withSentDisposition(read), current.drugOrders, posted.drugOrders)
+  const postedDrugs = withPresentNames(posted.drugOrders, now.drugOrders, courses)
+  const answer = withOwnNames(withSentDisposition(read), current.drugOrders, postedDrugs)
   if (sameRecord(unsentPart(current), unsentPart(sent))) return withFates(answer, { ...newFates, ...knownFates })
   const atServer = listsOf(answer)
   const since = without(now.observations, posted.observations)
   const { observations, fates } = underPresentUuids(since, atServer.observations, newFates)
-  const drugOrders = withSavedSince(atServer.drugOrders, posted.drugOrders, now.drugOrders)
+  const drugOrders = withSavedSince(atServer.drugOrders, postedDrugs, now.drugOrders)
   const lists = {
     observations: observations.reduce(layObservation, atServer.observations),
     zanvikDiagnoses: diagnosesSince(posted.zanvikDiagnoses, now.zanvikDiagnoses, atServer.zanvikDiagnoses),
     orders: testOrdersSince(posted.orders, now.orders, atServer.orders),
-    drugOrders: withLocalUuids(atServer.drugOrders, drugOrders, new DrugCourses(current)),
+    drugOrders: withLocalUuids(atServer.drugOrders, drugOrders, courses),
   }
   const changedFields = Object.entries(record).filter(
     ([field, value]) => !(field in lists) && !sameRecord(value, sent[field]),

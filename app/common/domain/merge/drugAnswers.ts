@@ -1,9 +1,22 @@
 import type { DrugOrderRecord } from '../../records/encounter'
 import { without } from '../../util/sameRecord'
+import { generateUuid } from '../../util/uuid'
 import type { DrugCourses } from './drugCourses'
 import { changedBy, isStop, stopOf } from './drugOrderChanges'
 
 type Orders = readonly DrugOrderRecord[]
+
+/**
+ * The orders that were posted, with the names of those that stand for them now. What an earlier version of the app has
+ * stored bears none until it is changed.
+ */
+export const withPresentNames = (posted: Orders, current: Orders, courses: DrugCourses): Orders =>
+  posted.map(order => {
+    if (order.localUuid || changedBy(order)) return order
+    const present = current.find(each => !changedBy(each) && courses.startTogether(each, order))
+    const localUuid = present ? present.localUuid : generateUuid()
+    return localUuid ? { ...order, localUuid } : order
+  })
 
 /** What stands for an order among these: a change of the same order, or the prescription of the same name. */
 const standingFor = (orders: Orders, order: DrugOrderRecord) =>

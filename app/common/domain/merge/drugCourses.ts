@@ -88,7 +88,7 @@ export class DrugCourses {
   }
 
   hasName(order: DrugOrderRecord, name: DrugOrderName): boolean {
-    return name.localUuid ? name.localUuid === order.localUuid : this.startTogether(order, name)
+    return (!name.localUuid || name.localUuid === order.localUuid) && this.startTogether(order, name)
   }
 
   /** Whether two orders give one drug from the same moment on, as far as the server keeps that. */

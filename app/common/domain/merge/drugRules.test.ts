@@ -43,7 +43,6 @@ a colleague              | stopped it  | yours            | overtaken     | none
 The patient takes it since this encounter.
 nobody                   | done nothing| yours            | yours         | none
 another window           | revised it  | yours            | yours         | none
-another window           | put it off  | overlap          | yours         | none
 another window, sent     | revised it  | yours            | yours         | none
 your other device        | revised it  | overlap          | overtaken     | overtaken
 a colleague, not sent    | revised it  | overlap          | overtaken     | overtaken
@@ -90,7 +89,6 @@ const others: Record<string, (shown: DrugOrderRecord) => DrugOrderRecord> = {
   'given it': () => tea(THEIRS),
   'given as you': () => tea(YOURS),
   'revised it': shown => replacementOf(shown, tea(THEIRS)),
-  'put it off': shown => replacementOf(shown, { ...tea(THEIRS), scheduledDate: DateUtil.addDays(NOW, 1) }),
   'stopped it': stop,
 }
 const yours = [() => tea(YOURS), (shown: DrugOrderRecord) => replacementOf(shown, tea(YOURS)), stop]

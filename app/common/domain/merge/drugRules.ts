@@ -15,6 +15,9 @@ interface Laid {
   readonly courses: DrugCourses
 }
 
+const isNamedBy = (order: DrugOrderRecord, { replaces }: DrugOrderRecord) =>
+  Boolean(replaces?.localUuid) && order.localUuid === replaces?.localUuid && !isStop(order)
+
 /** Whether an order that the save has brought would have the patient take a drug twice at a time. */
 function bringsOverlap({ before, after, courses }: Laid): boolean {
   const standing = standingIn(after)
@@ -38,13 +41,22 @@ function goesOn(stop: DrugOrderRecord, stopped: DrugOrderRecord | undefined, lai
  * revises what is no longer taken. Then its screen has not shown what others did meanwhile.
  */
 function isOvertaken(laid: Laid): boolean {
-  const { before, saved, courses } = laid
+  const { before, saved, after, courses } = laid
   const standing = standingIn(before)
   return saved.some(entry => {
     if (entry.isRefused) return false
     const isNamed = entry.replaces || changedBy(entry)
     const target = isNamed ? targetOf(before, entry, courses) : undefined
-    if (isStop(entry)) return goesOn(entry, target, laid)
+    if (isStop(entry)) {
+      // Another window may have moved the start, so that the stop has not met the order.
+      const fate = target
+        ? undefined
+        : latest(
+            after,
+            before.find(order => isNamedBy(order, entry)),
+          )
+      return (fate !== undefined && !isStop(fate)) || goesOn(entry, target, laid)
+    }
     const isDone = (order: DrugOrderRecord) => !courses.elsewhere.includes(order) && courses.isRepeatedBy(order, entry)
     if (!isNamed || standing.some(isDone)) return false
     return target ? !standing.includes(target) : !changedBy(entry)
