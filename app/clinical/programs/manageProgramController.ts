@@ -40,6 +40,7 @@ export class ManageProgramController {
   readonly allPrograms: Load<ProgramRecord[]>
   readonly attributeTypes: Load<AttributeTypeRecord[]>
   readonly enrolments: Load<Rows>
+  readonly savesAtServer = true
   form = new EnrolmentForm()
   isFormOpen = false
   /** They hold what is being typed until their successors are there, however often those are asked for. */

@@ -22,12 +22,15 @@ export interface Controller {
    * window's logout takes the person away.
    */
   readonly hasUnsaved?: boolean
+  /** A device, too, saves what is entered here at the server. */
+  readonly savesAtServer?: boolean
 }
 
 /** Starts a controller, and has the page know of what is entered there. Answers what ends both. */
 export function begin(controller: Controller, { session }: { readonly session?: PageSession }): () => void {
   const undo = controller.start?.()
-  const forget = 'hasUnsaved' in controller && session?.watchForm(() => Boolean(controller.hasUnsaved))
+  const hasEntries = () => Boolean(controller.hasUnsaved)
+  const forget = 'hasUnsaved' in controller && session?.watchForm(hasEntries, controller.savesAtServer)
   return () => {
     if (forget) forget()
     undo?.()

@@ -11,6 +11,7 @@ export class PageSession<User = unknown> {
   retrospectiveDate: Date | null = null
   isBeingPrinted = false
   private readonly forms = list<() => boolean>()
+  private readonly formsAtServer = list<() => boolean>()
 
   constructor() {
     model(this)
@@ -21,9 +22,17 @@ export class PageSession<User = unknown> {
     return this.forms.some(hasEntries => hasEntries())
   }
 
+  /** Among them are entries that a device, too, can save only at the server. */
+  get unsavedAtServer(): boolean {
+    return this.formsAtServer.some(hasEntries => hasEntries())
+  }
+
   /** Counts a form for as long as it is open; answers what ends that. Screens and widgets do it for `hasUnsaved`. */
-  watchForm(hasEntries: () => boolean): () => void {
-    this.forms.push(hasEntries)
-    return () => void this.forms.remove(hasEntries)
+  watchForm(hasEntries: () => boolean, savesAtServer = false): () => void {
+    const lists = savesAtServer ? [this.forms, this.formsAtServer] : [this.forms]
+    for (const forms of lists) forms.push(hasEntries)
+    return () => {
+      for (const forms of lists) forms.remove(hasEntries)
+    }
   }
 }

@@ -4,12 +4,12 @@ import { PageEvents } from '../../page/pageEvents'
 import { PageSession } from '../../page/session'
 import { answerLoginRequests } from './loginRequests'
 
-function page(address = '#/consultation', isDevice = true) {
+function page(address = '#/consultation', isDevice = true, savesAtServer = false) {
   window.history.replaceState(null, '', address)
   const pageEvents = new PageEvents()
   const session = new PageSession()
   const form = observable({ hasEntries: false })
-  session.watchForm(() => form.hasEntries)
+  session.watchForm(() => form.hasEntries, savesAtServer)
   const navigation = { openPage: vi.fn() }
   const messagingService = { showMessage: vi.fn(), withdraw: vi.fn() }
   const offlineService = { isOfflineApp: () => isDevice }
@@ -63,21 +63,27 @@ it('leaves unsaved work alone, says so once, and opens the login after the save'
   expect(openPage).toHaveBeenCalledOnce()
 })
 
-it('in the online client, lets work go on after a save, which needed a new login, and opens the login when one is missing', async () => {
-  const { ask, form, openPage, showMessage, withdraw } = page(undefined, false)
-  form.hasEntries = true
-  ask()
-  await settled()
-  expect(showMessage).toHaveBeenLastCalledWith('error', 'LOGIN_NEEDED_FOR_SAVE_KEY')
-  expect(withdraw).not.toHaveBeenCalled()
-  form.hasEntries = false
-  await settled()
-  expect(withdraw).toHaveBeenCalledWith('error', 'LOGIN_NEEDED_FOR_SAVE_KEY')
-  expect(openPage).not.toHaveBeenCalled()
-  ask()
-  await settled()
-  expect(openPage).toHaveBeenCalledOnce()
-})
+it.each([
+  ['in the online client', false, false, 'LOGIN_NEEDED_FOR_SAVE_KEY'],
+  ['on a device for what it saves at the server', true, true, 'LOGIN_NEEDED_TO_SAVE_AT_SERVER_KEY'],
+])(
+  '%s, lets work go on after a save, which needed a new login, and opens the login when one is missing',
+  async (_, isDevice, savesAtServer, advice) => {
+    const { ask, form, openPage, showMessage, withdraw } = page(undefined, isDevice, savesAtServer)
+    form.hasEntries = true
+    ask()
+    await settled()
+    expect(showMessage).toHaveBeenLastCalledWith('error', advice)
+    expect(withdraw).not.toHaveBeenCalled()
+    form.hasEntries = false
+    await settled()
+    expect(withdraw).toHaveBeenCalledWith('error', advice)
+    expect(openPage).not.toHaveBeenCalled()
+    ask()
+    await settled()
+    expect(openPage).toHaveBeenCalledOnce()
+  },
+)
 
 it.each(['#/login', '#/login?from=x'])('stays at %s, whether that screen is open or still opening', async address => {
   const { ask, openPage } = page(address)

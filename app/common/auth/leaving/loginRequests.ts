@@ -42,20 +42,27 @@ export function answerLoginRequests({
   session,
   sessionService,
 }: Services): () => void {
-  const savesAtServer = !offlineService.isOfflineApp()
+  const isDevice = offlineService.isOfflineApp()
   // Whoever has logged in without the server works on when it is back. What waits goes out after the next login.
   const mayGoOn = () =>
-    !savesAtServer && session.currentUser !== null && !sessionService.isLoginOver && sessionService.lacksServerSession
-  const advice = savesAtServer ? 'LOGIN_NEEDED_FOR_SAVE_KEY' : 'LOGIN_NEEDED_AFTER_SAVE_KEY'
-  const advise = () => messagingService.showMessage('error', advice)
+    isDevice && session.currentUser !== null && !sessionService.isLoginOver && sessionService.lacksServerSession
+  const savesAtServer = () => !isDevice || session.unsavedAtServer
+  // A device has no other window in which to log in.
+  const adviceAtServer = isDevice ? 'LOGIN_NEEDED_TO_SAVE_AT_SERVER_KEY' : 'LOGIN_NEEDED_FOR_SAVE_KEY'
+  const advise = () => {
+    const advice = savesAtServer() ? adviceAtServer : 'LOGIN_NEEDED_AFTER_SAVE_KEY'
+    messagingService.showMessage('error', advice)
+    return advice
+  }
   const answer = shareCall(async () => {
     await workAtHand()
     while (session.unsaved) {
-      advise()
+      const needsLogin = savesAtServer()
+      const advice = advise()
       await when(() => !session.unsaved)
       messagingService.withdraw('error', advice)
       // Saved at the server, so somebody has logged in again; if not, the next request asks anew.
-      if (savesAtServer) return
+      if (needsLogin) return
       await workAtHand()
     }
     if (isAtLogin()) return
@@ -66,7 +73,7 @@ export function answerLoginRequests({
   return pageEvents.on('event:auth-loginRequired', () => {
     if (mayGoOn()) return messagingService.showMessage('caution', 'LOGIN_NEEDED_AT_SERVER_KEY')
     // Each save takes the earlier messages away, and fails for the same reason.
-    if (savesAtServer && session.unsaved) advise()
+    if (savesAtServer() && session.unsaved) advise()
     void answer()
   })
 }
