@@ -150,6 +150,18 @@ test('a new print layout comes with all that it names, or the last one stays', a
   expect([await ask(card), await ask(stamp), await ask(seal)]).toEqual([next, expect.any(String), expect.any(String)])
 })
 
+test('a language that the hospital has added comes for all pages at once', async ({ page, sandbox }) => {
+  const texts = (of: string) => `/zanvik_config/openmrs/i18n/${of}/locale_ne.json`
+  const ask = (address: string) => page.evaluate(async path => (await fetch(path)).json().catch(() => null), address)
+  await page.goto(sandbox.address)
+  await opensLogin(page)
+  const published = { TITLE_KEY: 'शीर्षक' }
+  sandbox.server.faults.add({ request: '*_ne.json', status: 200, body: published })
+  expect(await ask(texts('home'))).toEqual(published)
+  const kept = (path: string) => page.evaluate(async path => Boolean(await caches.match(path)), path)
+  for (const other of ['clinical', 'registration']) await expect.poll(() => kept(texts(other))).toBe(true)
+})
+
 test('a full disk keeps nobody from what the hospital has published since', async ({ context, page, sandbox }) => {
   await page.goto(sandbox.address)
   await opensLogin(page)

@@ -1,6 +1,7 @@
 import { BEGINS_AS_RECORD } from '../common/util/brokenFile'
 import { diagnosticLog } from '../common/util/diagnosticLog'
 import { CONFIGURATION, isLayoutFile, NEWER_IS_BROKEN } from '../common/util/layoutFiles'
+import { appFiles } from './appFiles'
 
 /**
  * The implementation's texts and print layouts change without a new version of the app. A page gets the last ones at
@@ -128,11 +129,23 @@ export async function fetchTexts(appFiles: readonly string[]): Promise<void> {
   await fetchThose(address => address.endsWith('.html'))
 }
 
+const pages = new Set([...appFiles.keys()].flatMap(file => file.split('i18n/')[1]?.split('/')[0] ?? []))
+
+/** A language that the hospital has added comes for all pages with its first: the next one may be opened in a village. */
+async function fetchLanguage(cache: Cache, address: string): Promise<void> {
+  if (!address.startsWith(FOLDER)) return
+  const name = address.slice(address.lastIndexOf('/'))
+  const lacking = [...pages].map(
+    async page => (await cache.match(FOLDER + page + name)) ?? refresh(cache, FOLDER + page + name),
+  )
+  await Promise.all(lacking)
+}
+
 export async function keptText(event: FetchEvent): Promise<Response> {
   const { url } = event.request
   const cache = await caches.open(TEXTS)
   const last = await cache.match(url)
   const newest = refresh(cache, url, AbortSignal.timeout(last ? LONGEST_LOOK : PATIENCE))
-  event.waitUntil(newest)
+  event.waitUntil(last ? newest : newest.then(() => fetchLanguage(cache, url)))
   return last ?? newest
 }
