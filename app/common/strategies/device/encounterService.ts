@@ -15,7 +15,7 @@ import type { OfflineEncounterServiceStrategy } from './offlineEncounterServiceS
 
 interface Services extends ProviderSources, StoreChoice {
   readonly clock: Clock
-  readonly eventQueue: Pick<PushQueue, 'saveTogether' | 'unsentAmong'>
+  readonly eventQueue: Pick<PushQueue, 'isEmpty' | 'saveTogether' | 'unsentAmong'>
   readonly offlineEncounterServiceStrategy: OfflineEncounterServiceStrategy
   readonly uuids: Uuids
 }
@@ -125,6 +125,8 @@ export class EncounterService implements EncounterDomainService {
 
   async hasUnsent(patientUuid: string): Promise<boolean> {
     const { eventQueue, offlineEncounterServiceStrategy: local } = this.services
+    // Several sections of a dashboard ask, and a tablet hands over a long history as one text each time.
+    if (await eventQueue.isEmpty()) return false
     const stored = await local.getEncountersByPatientUuid(patientUuid, { withoutObservations: true })
     const uuids = stored.map(({ encounter }) => encounter.encounterUuid)
     return (await eventQueue.unsentAmong(storeOf(this.services).getCurrentDbName() ?? '', uuids)).size > 0
