@@ -3,7 +3,7 @@ import { everyObservation, standing } from '../../domain/merge/observationConten
 import { RepeatedObservations } from '../../domain/merge/repeatedObservations'
 import { withoutRepeats } from '../../domain/merge/repeatedPost'
 import { type LostTry, RepeatedSave } from '../../domain/merge/repeatedSave'
-import { readAtServer } from '../../offline/sync/push/atServer'
+import { readAtServer } from '../../offline/sync/atServer'
 import { askAfterPost } from '../../offline/sync/push/lostAnswer'
 import { failureStatus, NO_ANSWER } from '../../page/http/http'
 import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'

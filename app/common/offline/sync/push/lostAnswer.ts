@@ -1,5 +1,5 @@
 import { everyObservation, type Observations, standing } from '../../../domain/merge/observationContent'
-import { findObservation, readAtServer, withGoneMembers } from './atServer'
+import { findObservation, readAtServer, withGoneMembers } from '../atServer'
 
 type Services = Parameters<typeof readAtServer>[0]
 

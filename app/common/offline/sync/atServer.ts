@@ -1,13 +1,13 @@
-import { everyObservation, type Observations } from '../../../domain/merge/observationContent'
-import { fatesOf } from '../../../domain/merge/observationFates'
-import { hasIdentifier } from '../../../page/http/answers'
-import { failureStatus, type Http } from '../../../page/http/http'
-import type { EncounterTransaction, ObservationRecord } from '../../../records/encounter'
-import type { PatientRecord } from '../../../records/patient'
-import { allEnded } from '../../../util/calls/allEnded'
-import { fewAtATime } from '../../../util/calls/fewAtATime'
-import type { Constants } from '../../../util/constants/constants'
-import { PATIENCE } from '../download'
+import { everyObservation, type Observations } from '../../domain/merge/observationContent'
+import { fatesOf } from '../../domain/merge/observationFates'
+import { hasIdentifier } from '../../page/http/answers'
+import { failureStatus, type Http } from '../../page/http/http'
+import type { EncounterTransaction, ObservationRecord } from '../../records/encounter'
+import type { PatientRecord } from '../../records/patient'
+import { allEnded } from '../../util/calls/allEnded'
+import { fewAtATime } from '../../util/calls/fewAtATime'
+import type { Constants } from '../../util/constants/constants'
+import { PATIENCE } from './download'
 
 interface Services {
   readonly constants: Pick<Constants, 'RESTWS_V1' | 'zanvikEncounterUrl'>
