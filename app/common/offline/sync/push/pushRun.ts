@@ -54,8 +54,8 @@ export class PushRun {
     }
   }
 
-  private async process(item: QueueItem): Promise<void> {
-    if (this.takesNoLogs && isErrorLog(item)) return this.release(item)
+  private async process(item: QueueItem): Promise<unknown> {
+    if (this.takesNoLogs && isErrorLog(item)) return this.services.eventQueue.releaseFromQueue(item)
     try {
       const database = await this.open(item.data.dbName)
       void this.askAhead(item)
@@ -64,8 +64,8 @@ export class PushRun {
       if (!isSent && !database) throw new Error(`This device knows no database ${item.data.dbName}`)
       await this.services.eventQueue.removeFromQueue(item)
     } catch (failure) {
-      const isIgnored = failure instanceof HttpFailure && failure.status === NO_ANSWER && (await this.serverAnswers())
-      await (isIgnored ? this.putBackIgnored(item, failure) : this.putBack(item, failure))
+      const isIgnored = failureStatus(failure) === NO_ANSWER && (await this.serverAnswers())
+      await this.putBack(item, failure, isIgnored)
       if (this.isStopped || !isErrorLog(item))
         this.result = worstOf(this.result, isIgnored ? 'failed' : resultOf(failure))
     }
@@ -103,14 +103,8 @@ export class PushRun {
   }
 
   /** Decides when an item that could not be sent is tried again, and whether the others are still sent now. */
-  private async putBack(item: QueueItem, failure: unknown): Promise<unknown> {
+  private async putBack(item: QueueItem, failure: unknown, isIgnored: boolean): Promise<unknown> {
     const { constants, eventQueue, loggingService } = this.services
-    if (failure instanceof DeletedAtServer) {
-      const isKept = await loggingService.logSyncError(failure.url, null, failure.message, failure.unsent)
-      // What was recorded about her waits for somebody to see to it; her own data, once logged, are of no more use.
-      const isOver = isKept && item.data.type !== 'encounter'
-      return isOver ? eventQueue.removeFromQueue(item) : this.setAside(item)
-    }
     if (isRefusal(failure) && !isErrorLog(item)) {
       const { url } = { url: constants.zanvikEncounterUrl, ...item.data }
       await loggingService.logSyncError(url, null, failure.message, item.data)
@@ -118,17 +112,26 @@ export class PushRun {
     }
     if (!(failure instanceof HttpFailure)) {
       diagnosticLog('A record could not be sent', failure)
-      return this.release(item)
+      return eventQueue.releaseFromQueue(item)
     }
-    const { status, url, data, sent } = failure
-    if (status >= 400 && !isErrorLog(item)) await loggingService.logSyncError(url, status, data, sent)
-    if (status === 403 || status === 404) return this.putBackOnce(item, 'refusals')
+    const { status, url, data, message, sent } = failure
+    // Of what is dropped on the way the log only names the record, or it would be dropped too.
+    const [answer, payload] = isIgnored ? [message, item.data] : [data, sent]
+    const isLogged =
+      (isIgnored || status >= 400) &&
+      !isErrorLog(item) &&
+      (await loggingService.logSyncError(url, status, answer, payload))
+    // What was recorded about her waits for somebody to see to it; her own data, once logged, are of no more use.
+    const isOver = failure instanceof DeletedAtServer && isLogged && item.data.type !== 'encounter'
+    if (isOver) return eventQueue.removeFromQueue(item)
+    if (isIgnored || status === 403 || status === 404) return this.putBackOnce(item, isIgnored)
     this.isStopped = status < 400 || status === 401
-    return this.isStopped ? this.release(item) : this.setAside(item)
+    return this.isStopped ? eventQueue.releaseFromQueue(item) : this.setAside(item)
   }
 
   private setAside(item: QueueItem): Promise<unknown> {
-    return item.tube === 'error_queue' ? this.release(item) : this.services.eventQueue.moveToErrorQueue(item)
+    const { eventQueue } = this.services
+    return item.tube === 'error_queue' ? eventQueue.releaseFromQueue(item) : eventQueue.moveToErrorQueue(item)
   }
 
   /**
@@ -137,15 +140,16 @@ export class PushRun {
    * many that the present user has no right to send. An error log never does; a server without such a log isn't offered the
    * others of this run.
    */
-  private async putBackOnce(item: QueueItem, reason: 'refusals' | 'silences'): Promise<void> {
+  private async putBackOnce(item: QueueItem, isIgnored: boolean): Promise<unknown> {
+    const reason = isIgnored ? 'silences' : 'refusals'
     const times = (item[reason] ?? 0) + 1
-    if (isErrorLog(item)) this.takesNoLogs ||= reason === 'refusals'
+    if (isErrorLog(item)) this.takesNoLogs ||= !isIgnored
     else {
       this.failsSingleEvents ||= times > 1
       this.isStopped = !this.failsSingleEvents
     }
     await this.services.eventQueue.remember(item, { [reason]: times })
-    await this.release(item)
+    return this.services.eventQueue.releaseFromQueue(item)
   }
 
   /** Whether there is a connection, asked with the smallest request that the server has. */
@@ -155,16 +159,5 @@ export class PushRun {
       () => true,
       failure => failureStatus(failure) !== NO_ANSWER,
     )
-  }
-
-  /** The log names the record and leaves out what it holds, or it would be dropped too. */
-  private async putBackIgnored(item: QueueItem, { url, message }: HttpFailure): Promise<void> {
-    if (!isErrorLog(item)) await this.services.loggingService.logSyncError(url, NO_ANSWER, message, item.data)
-    await this.putBackOnce(item, 'silences')
-  }
-
-  private async release(item: QueueItem): Promise<void> {
-    const { eventQueue } = this.services
-    if ((await eventQueue.peekFromQueue(item.id))?.state === 'reserved') await eventQueue.releaseFromQueue(item)
   }
 }
