@@ -12,20 +12,19 @@ import { standing } from './observationContent'
 import { fatesOf } from './observationFates'
 
 type Order = TestOrderRecord | DrugOrderRecord
-type IsCertain = (entry: object) => boolean
 
 const changeOf = ({ action, previousOrderUuid }: Order) =>
   action === 'REVISE' || action === 'DISCONTINUE' ? `${action} ${previousOrderUuid}` : 'NEW'
 
 /**
- * Which of the orders that were posted have arrived: those of which it is certain, and those that the server has under an
- * identifier that is new here. The same person may have changed an order elsewhere too, and otherwise: `isRepeated` tells
- * whether two say the same.
+ * Which of the orders that were posted the server has under an identifier that is new here. The same person may have
+ * changed an order elsewhere too, and otherwise: `isRepeated` tells whether two say the same.
  */
 function found<T extends Order>(
   isRepeated: (known: T, posted: T) => boolean,
-  isCertain: IsCertain,
-  [posted = [], current = [], atServer = []]: readonly (readonly T[] | undefined)[],
+  posted: readonly T[] = [],
+  current: readonly T[] = [],
+  atServer: readonly T[] = [],
 ): T[] {
   // On a device the revision or withdrawal of a test has taken the place of the order that it names.
   const known = new Set(current.flatMap(({ uuid, previousOrderUuid }) => [uuid, previousOrderUuid]))
@@ -35,24 +34,25 @@ function found<T extends Order>(
       other => changeOf(other) === changeOf(order) && (order.action === 'DISCONTINUE' || isRepeated(other, order)),
     )
     if (place >= 0) unknown.splice(place, 1)
-    return place >= 0 || isCertain(order)
+    return place >= 0
   })
 }
 
 /**
- * What the server has of posts whose answers were lost. Where that is not `isCertain`, an entry has probably arrived if
+ * What the server has of a post whose answer was lost. Where nobody knows whether it `hasArrived`, an entry probably has if
  * the server has one that says the same and was not `known` before: it may just as well be a colleague's.
  */
 export function arrivedOf(
   known: Partial<EncounterTransaction>,
   posted: SentParts,
   atServer: EncounterTransaction,
-  isCertain: IsCertain,
+  hasArrived: boolean | undefined,
 ): SentParts {
+  if (hasArrived !== undefined) return hasArrived ? posted : {}
   const courses = new DrugCourses(atServer)
   const isSameCourse = (one: DrugOrderRecord, other: DrugOrderRecord) => courses.isRepeatedBy(one, other)
-  const orders = found(isSameTestOrder, isCertain, [posted.orders, known.orders, atServer.orders])
-  const drugOrders = found(isSameCourse, isCertain, [posted.drugOrders, known.drugOrders, atServer.drugOrders])
+  const orders = found(isSameTestOrder, posted.orders, known.orders, atServer.orders)
+  const drugOrders = found(isSameCourse, posted.drugOrders, known.drugOrders, atServer.drugOrders)
   const knownObs = new Set(known.zanvikDiagnoses?.map(({ existingObs }) => existingObs))
   // One that is voided may have been deleted before that post, and entered again in it. A colleague may have ruled one
   // out since.
@@ -60,7 +60,7 @@ export function arrivedOf(
     ?.filter(({ existingObs, voided }) => !knownObs.has(existingObs) && !voided)
     .flatMap(each => [diagnosisMeaning(each), diagnosisMeaning({ ...each, diagnosisStatusConcept: null })])
   const zanvikDiagnoses = posted.zanvikDiagnoses?.filter(
-    (each: DiagnosisRecord) => !each.existingObs && (isCertain(each) || meanings?.includes(diagnosisMeaning(each))),
+    (each: DiagnosisRecord) => !each.existingObs && meanings?.includes(diagnosisMeaning(each)),
   )
   // A colleague may have replaced the disposition since. But if the server has none, or still the note that the post took
   // back, the rest is a colleague's and the post has got lost.
@@ -69,8 +69,7 @@ export function arrivedOf(
     !atServer.disposition ||
     posted.disposition?.additionalObs?.some(({ uuid, voided }) => voided && notes.includes(uuid))
   const evidence = [orders.filter(({ action }) => action !== 'DISCONTINUE'), drugOrders, zanvikDiagnoses]
-  const isThere = !lacksDisposition && evidence.some(list => list?.length)
-  const disposition = posted.disposition && (isThere || isCertain(posted.disposition)) ? posted.disposition : undefined
+  const disposition = !lacksDisposition && evidence.some(list => list?.length) ? posted.disposition : undefined
   return { ...posted, orders, drugOrders, zanvikDiagnoses, disposition }
 }
 

@@ -7,12 +7,13 @@ import type {
   TestOrderRecord,
 } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import { recordText, sameRecord } from '../../util/sameRecord'
+import { sameRecord } from '../../util/sameRecord'
 import { standingOrderOf } from '../encounterLists'
 import { unsentPart } from '../encounterMerge'
 import { DrugCourses } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
 import { arrivedOf, mergeLostAnswer } from './lostPost'
+import { withoutRepeats } from './repeatedPost'
 
 export const dayOfStop = ({ scheduledDate, dateActivated }: DrugOrderRecord) =>
   DateUtil.formatDateWithoutTime((scheduledDate ?? dateActivated) as DateValue)
@@ -22,9 +23,6 @@ const termsOf = (stop: DrugOrderRecord) => [
   (stop.orderReasonConcept as NamedRecord | null | undefined)?.uuid ?? null,
   stop.orderReasonText || null,
 ]
-
-const entriesOf = ({ disposition, drugOrders = [], orders = [], zanvikDiagnoses = [] }: SentParts) =>
-  [disposition, ...drugOrders, ...orders, ...zanvikDiagnoses].map(recordText)
 
 /** A try whose answer never came: all that the screen had to say of the encounter, and what was left of that to post. */
 export interface LostTry {
@@ -84,8 +82,6 @@ export class RepeatedSave {
     const lost = tries.map(({ draft }) => draft)
     this.lost = lost
     this.atServer = askedAtOnce(read, tries, loaded)
-    const said = lost.map(each => new Set(entriesOf(each)))
-    const isCertain = (entry: object) => Boolean(hasArrived) && said.every(each => each.has(recordText(entry)))
     const posted = {
       orders: lost.flatMap(({ orders = [] }) => orders),
       drugOrders: lost.flatMap(({ drugOrders = [] }) => drugOrders),
@@ -99,7 +95,8 @@ export class RepeatedSave {
       const place = changedBy(order) ? -1 : posted.drugOrders.findIndex(isEarlier)
       return place < 0 ? order : { ...order, localUuid: String(place) }
     }
-    const arrived = arrivedOf(loaded, posted, this.atServer, isCertain)
+    // Of several tries nobody knows which has arrived.
+    const arrived = arrivedOf(loaded, posted, this.atServer, tries.length === 1 ? hasArrived : undefined)
     this.arrived = { ...arrived, drugOrders: arrived.drugOrders?.map(named) }
     this.drugOrders = draft.drugOrders?.map(named) ?? []
   }
@@ -112,7 +109,8 @@ export class RepeatedSave {
     const drugOrders = [...this.drugOrders.filter(order => !this.arrivedStopOf(order)), ...stops]
     const entered = { drugOrders, orders: this.testOrders(), disposition: this.disposition() }
     const current = { ...draft, ...entered, observations: [], newObservations: [] }
-    const rest = unsentPart(mergeLostAnswer(current, arrived, { ...atServer, observations: [] }))
+    const once = withoutRepeats({ ...atServer, observations: [] }, arrived)
+    const rest = unsentPart(mergeLostAnswer(current, arrived, once))
     const unnamed = rest.drugOrders?.map(({ localUuid: _, dateActivated: __, ...order }) => order)
     return { ...rest, drugOrders: unnamed, encounterDateTime, visitUuid }
   }

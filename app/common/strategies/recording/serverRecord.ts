@@ -1,13 +1,11 @@
 import { withKnownNotes } from '../../domain/merge/dispositionMerge'
 import { everyObservation, standing } from '../../domain/merge/observationContent'
 import { RepeatedObservations } from '../../domain/merge/repeatedObservations'
-import { withoutRepeats } from '../../domain/merge/repeatedPost'
 import { type LostTry, RepeatedSave } from '../../domain/merge/repeatedSave'
 import { readAtServer } from '../../offline/sync/atServer'
 import { askAfterPost } from '../../offline/sync/push/lostAnswer'
 import { failureStatus, NO_ANSWER } from '../../page/http/http'
 import type { EncounterDraft, EncounterTransaction } from '../../records/encounter'
-import { diagnosticLog } from '../../util/diagnosticLog'
 import type { DomainServices } from '../domainServices'
 
 export type ServerRecordServices = Pick<DomainServices, 'encounterService'> & Parameters<typeof askAfterPost>[0]
@@ -67,8 +65,7 @@ export class ServerRecord {
 
   private async post(draft: EncounterTransaction, post: EncounterDraft): Promise<EncounterTransaction> {
     try {
-      const { data } = await this.services.encounterService.create(post)
-      return await this.withEachOnce(data, { ...post, zanvikDiagnoses: draft.zanvikDiagnoses })
+      return (await this.services.encounterService.create(post)).data
     } catch (failure) {
       // What is refused may be the browser's own repetition. Only in a new encounter is all that stands surely ours.
       if (!isRefusal(failure) || !this.before.encounterUuid) this.lost.push({ draft, post })
@@ -82,24 +79,5 @@ export class ServerRecord {
     const { known } = this.observations
     const atServer = await readAtServer(this.services, encounterUuid, known, SHORT_PATIENCE).catch(() => undefined)
     if (atServer) this.observations.meet(atServer.observations)
-  }
-
-  /** Never fails: the save is stored, and a diagnosis that stays twice is listed twice and can be deleted. */
-  private async withEachOnce(answer: EncounterTransaction, said: EncounterDraft) {
-    const known = this.before.zanvikDiagnoses?.map(({ existingObs }) => existingObs) ?? []
-    const made = answer.zanvikDiagnoses?.filter(({ existingObs }) => !known.includes(existingObs)) ?? []
-    const once = withoutRepeats({ ...answer, zanvikDiagnoses: made }, said)
-    const zanvikDiagnoses = once.zanvikDiagnoses?.filter(each => !made.includes(each)) ?? []
-    const orders = once.orders?.filter(each => !answer.orders?.includes(each)) ?? []
-    if (zanvikDiagnoses.length + orders.length === 0) return answer
-    const { encounterDateTime, visitUuid } = answer
-    const nothingElse = { observations: [], drugOrders: [], disposition: undefined }
-    try {
-      const takingBack = { ...said, ...nothingElse, encounterDateTime, visitUuid, zanvikDiagnoses, orders }
-      return (await this.services.encounterService.create(takingBack)).data
-    } catch (failure) {
-      diagnosticLog('What was stored twice could not be taken back', failure)
-      return answer
-    }
   }
 }

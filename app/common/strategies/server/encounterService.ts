@@ -2,9 +2,10 @@ import type { EmptyEncounter } from '../../domain/emptyEncounter'
 import { reduceConcepts } from '../../domain/encounterBuild'
 import type { EncounterConfig } from '../../domain/encounterConfig'
 import { unsentPart } from '../../domain/encounterMerge'
-import { withoutOthersNotes } from '../../domain/merge/dispositionMerge'
+import { withoutOthersNotes, withSentDisposition } from '../../domain/merge/dispositionMerge'
 import { postedAtOnce } from '../../domain/merge/drugOrderPosts'
 import { mayHavePassedOver, passedOver } from '../../domain/merge/passedOver'
+import { withoutRepeats } from '../../domain/merge/repeatedPost'
 import { sparingOthers, takesBack } from '../../domain/merge/takenBack'
 import { readAtServer } from '../../offline/sync/atServer'
 import { hasFieldsLike, hasList, isRecord } from '../../page/http/answers'
@@ -65,18 +66,21 @@ export class EncounterService implements EncounterDomainService {
     ).data
   }
 
-  /** A second post says what the server has passed over, because somebody else had changed the same things meanwhile. */
+  /**
+   * A second post says what the server has passed over, because somebody else had changed the same things meanwhile, and
+   * takes back what it has twice.
+   */
   async create(encounter: EncounterDraft): Promise<Envelope<EncounterTransaction>> {
     const posted = await this.sparingOthers(withUuids(encounter.observations), encounter)
     encounter.observations = posted
     const answer = await this.save(encounter)
     const observations = await this.passedOver(posted, answer.data)
-    const corrected = withoutOthersNotes(answer.data, encounter as EncounterTransaction)
+    const corrected = withoutOthersNotes(withoutRepeats(answer.data, encounter), encounter as EncounterTransaction)
     if (observations.length === 0 && corrected === answer.data) return answer
-    const { encounterDateTime, encounterUuid, visitUuid } = answer.data
-    const disposition = corrected === answer.data ? undefined : unsentPart(corrected).disposition
-    const rest = { encounterDateTime, encounterUuid, visitUuid, disposition, observations }
-    return this.save({ ...encounter, ...nothingElse, ...rest })
+    const rest = unsentPart(withSentDisposition(corrected))
+    const { disposition, encounterDateTime, encounterUuid, orders, visitUuid, zanvikDiagnoses } = rest
+    const unsaid = { encounterDateTime, encounterUuid, visitUuid, disposition, observations, orders, zanvikDiagnoses }
+    return this.save({ ...encounter, ...nothingElse, ...unsaid })
   }
 
   private async sparingOthers(posted: readonly ObservationRecord[], { encounterUuid }: EncounterDraft) {

@@ -191,10 +191,10 @@ export class EncounterSender {
     const { hasArrived, atServer } = await askAfterPost(this.services, local.uuid, known, made)
     if (!atServer) return
     await local.change(current => {
-      if (hasArrived === false) return mergeLostAnswer(current, {}, atServer)
       // Only the device has named a new encounter, so if it is there, the post has arrived.
-      const arrived = arrivedOf(current, posted, atServer, () => hasArrived || !current.visitUuid)
-      return mergeLostAnswer(current, arrived, withoutRepeats(atServer, posted))
+      const isThere = hasArrived ?? (current.visitUuid ? undefined : true)
+      const arrived = arrivedOf(current, posted, atServer, isThere)
+      return mergeLostAnswer(current, arrived, withoutRepeats(atServer, arrived))
     })
   }
 
