@@ -38,12 +38,12 @@ export const isAtServer = async (services: Services, kind: 'encounter' | 'patien
 const nullIfRefused = (failure: unknown) => (REFUSALS.includes(failureStatus(failure)) ? null : Promise.reject(failure))
 
 /** The same for an observation, and `null` when the server won't tell. */
-export const findObservation = (services: Services, uuid: string): Promise<ObservationRecord | null | undefined> =>
+export const findObservation = (services: Services, uuid: string) =>
   find<ObservationRecord>(services, 'obs', uuid).catch(nullIfRefused)
 
-/** Whether the server says that it has deleted the patient, as when it has joined her to another one. */
-export const isDeletedPatient = async (services: Services, uuid: string): Promise<boolean> =>
-  Boolean((await find<PatientRecord>(services, 'patient', uuid).catch(nullIfRefused))?.voided)
+/** The same for a patient. One whom the server has joined to another one is `voided`. */
+export const findPatient = (services: Services, uuid: string) =>
+  find<PatientRecord>(services, 'patient', uuid).catch(nullIfRefused)
 
 /**
  * The server answers no voided member of a group. Those of the `known` observations that are gone without a trace are

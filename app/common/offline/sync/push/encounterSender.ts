@@ -14,7 +14,7 @@ import { sameRecord } from '../../../util/sameRecord'
 import type { EncounterEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
-import { isAtServer, isDeletedPatient, readAtServer } from '../atServer'
+import { findPatient, readAtServer } from '../atServer'
 import { hasLeftVisit, visitForLater, visitWrites } from '../visitOf'
 import { DeletedAtServer } from './deletedAtServer'
 import { withKnownVisitType } from './knownVisitType'
@@ -44,8 +44,8 @@ export class EncounterSender {
   /** The events by which this run says once more what the server has passed over. It doesn't do so for ever. */
   private readonly repetitions = new Set<number>()
 
-  /** Whether the server has deleted them, of the patients whom this run has asked for. */
-  private readonly deleted = new Map<string, Promise<boolean>>()
+  /** As the server has them, of the patients whom this run has asked for. */
+  private readonly patients = new Map<string, ReturnType<typeof findPatient>>()
 
   constructor(private readonly services: PushServices) {}
 
@@ -59,14 +59,13 @@ export class EncounterSender {
     const local = new LocalEncounter(this.services, event.encounterUuid, database)
     const saved = await local.find()
     if (!saved) return false
-    await this.followPatient(local, saved)
+    await this.followPatient(local, saved, event)
     // The server would void a form with all that colleagues have added to it.
     const posted = item.posted ?? (takesBack(saved.observations) ? {} : undefined)
     if (posted) await this.takeLostAnswer(local, posted)
     const whole = await local.readForPost()
     const left = unsentDrugs(whole).length
     const stored = left < waiting ? nextPost(whole) : whole
-    if (await this.isAheadOfPatient(stored, event)) throw new Error('It waits until the server has its patient')
     await this.post(item, local, stored).catch(async refusal => {
       passOverRefusal(refusal)
       // A server can also fail after it has stored everything. But if only a colleague's orders are like those that were
@@ -80,14 +79,20 @@ export class EncounterSender {
   }
 
   /**
-   * The server would keep a record of a deleted patient where nobody looks. When it has joined her to another one, her
-   * encounters went along, and so does what belongs to one of them. To whom a new one belongs only people can tell.
+   * Of a patient whom it doesn't have yet, the server would refuse a record in words that help nobody: the refusal of the
+   * patient says what there is to settle. That of a deleted one it would keep where nobody looks. When it has joined her to
+   * another one, her encounters went along, and so does what belongs to one of them. To whom a new one belongs only people
+   * can tell.
    */
-  private async followPatient(local: LocalEncounter, stored: EncounterTransaction): Promise<void> {
-    if (!(await this.isDeleted(stored.patientUuid))) return
+  private async followPatient(local: LocalEncounter, stored: EncounterTransaction, { dbName }: EncounterEvent) {
+    const { constants, eventQueue } = this.services
+    const patient = await this.findPatient(stored.patientUuid)
+    if (patient === undefined && (await eventQueue.isUnsent(dbName, stored.patientUuid)))
+      throw new Error('It waits until the server has its patient')
+    if (!patient?.voided) return
     const patientUuid = (await readAtServer(this.services, local.uuid))?.patientUuid
     if (!patientUuid || patientUuid === stored.patientUuid)
-      throw new DeletedAtServer(this.services.constants.zanvikEncounterUrl, unsentPart(stored))
+      throw new DeletedAtServer(constants.zanvikEncounterUrl, unsentPart(stored))
     await local.change(current => ({ ...current, patientUuid }))
   }
 
@@ -95,28 +100,19 @@ export class EncounterSender {
   async askAhead(encounterUuid: string, database: Database | undefined): Promise<void> {
     try {
       const next = database && (await new LocalEncounter(this.services, encounterUuid, database).find())
-      if (next) await this.isDeleted(next.patientUuid)
+      if (next) await this.findPatient(next.patientUuid)
     } catch {
       // Whoever needs the answer asks again.
     }
   }
 
-  private isDeleted(patientUuid: string): Promise<boolean> {
-    const known = this.deleted.get(patientUuid)
+  private findPatient(uuid: string): ReturnType<typeof findPatient> {
+    const known = this.patients.get(uuid)
     if (known) return known
-    const answer = isDeletedPatient(this.services, patientUuid)
-    this.deleted.set(patientUuid, answer)
-    answer.catch(() => this.deleted.delete(patientUuid))
+    const answer = findPatient(this.services, uuid)
+    this.patients.set(uuid, answer)
+    answer.catch(() => this.patients.delete(uuid))
     return answer
-  }
-
-  /**
-   * The server would refuse a record of a patient whom it doesn't have, in words that help nobody. The refusal of the
-   * patient says what there is to settle.
-   */
-  private async isAheadOfPatient({ patientUuid }: EncounterTransaction, { dbName }: EncounterEvent): Promise<boolean> {
-    if (!(await this.services.eventQueue.isUnsent(dbName, patientUuid))) return false
-    return !(await isAtServer(this.services, 'patient', patientUuid))
   }
 
   /** Answers the encounter as it stands then without its unsent drugs, unless anything of it is left to be said. */

@@ -54,13 +54,12 @@ export class LocalEncounter {
    * which would be sent again.
    */
   private async replace(current: EncounterTransaction, next: EncounterTransaction): Promise<void> {
-    const { observations, observationFates, visitUuid, ...answered } = next
-    const { disposition, drugOrders, newObservations, orders, zanvikDiagnoses } = answered
-    const least = { ...current, visitUuid, orders, drugOrders, zanvikDiagnoses, disposition, newObservations }
+    const { disposition, drugOrders, newObservations, orders, visitUuid, zanvikDiagnoses } = next
+    const answered = { visitUuid, orders, drugOrders, zanvikDiagnoses, disposition, newObservations }
     const store = (record: EncounterTransaction) => storeOf(this.services).insertEncounterData(record, this.database)
     await store(next).catch(failure => {
       diagnosticLog('The answer to an encounter could not be stored whole', failure)
-      return store({ ...least, observations, observationFates }).catch(() => store(least))
+      return store({ ...current, ...answered })
     })
   }
 }
