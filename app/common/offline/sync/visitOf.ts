@@ -13,7 +13,7 @@ interface Services {
   readonly eventLogService: Pick<EventLogService, 'getDataForUrl'>
 }
 
-const addressOf = ({ constants }: Services, visitUuid: string) =>
+const addressOf = ({ constants }: Pick<Services, 'constants'>, visitUuid: string) =>
   `${constants.visitUrl}/${encodeURIComponent(visitUuid)}`
 
 /** The visit that an encounter belongs to, as the server has it now. */
@@ -54,7 +54,10 @@ export async function visitWrites(
 }
 
 /** What notes that the visit of an encounter is still to be read. */
-export function visitForLater(services: Services, { visitUuid }: EncounterTransaction): readonly GroupedWrite[] {
+export function visitForLater(
+  services: Pick<Services, 'constants'>,
+  { visitUuid }: EncounterTransaction,
+): readonly GroupedWrite[] {
   const url = addressOf(services, visitUuid ?? '').slice(services.constants.hostURL.length)
   return [grouped('postponeObject', { url, category: VISIT, uuid: '' })]
 }

@@ -8,14 +8,13 @@ import { takesBack } from '../../../domain/merge/takenBack'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
 import type { EncounterTransaction, SentParts } from '../../../records/encounter'
-import { allEnded } from '../../../util/calls/allEnded'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import { sameRecord } from '../../../util/sameRecord'
 import type { EncounterEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
 import { findPatient, readAtServer } from '../atServer'
-import { hasLeftVisit, visitForLater, visitWrites } from '../visitOf'
+import { visitForLater } from '../visitOf'
 import { DeletedAtServer } from './deletedAtServer'
 import { withKnownVisitType } from './knownVisitType'
 import { LocalEncounter } from './localEncounter'
@@ -36,11 +35,6 @@ function partsOf(stored: EncounterTransaction): SentParts {
 
 /** Sends the encounters of one run. */
 export class EncounterSender {
-  /**
-   * The visit of one encounter is fetched while the next is posted: on a slow connection that halves the time of a run.
-   */
-  visitStored: Promise<void> = Promise.resolve()
-
   /** The events by which this run says once more what the server has passed over. It doesn't do so for ever. */
   private readonly repetitions = new Set<number>()
 
@@ -145,9 +139,7 @@ export class EncounterSender {
     await eventQueue.remember(item, { posted: undefined })
     if (answer !== data && !this.repetitions.has(item.id))
       this.repetitions.add((await eventQueue.addToEventQueue(item.data)).id)
-    await this.visitStored
-    const changed = hasLeftVisit(stored, answer) ? [answer, stored] : [answer]
-    this.visitStored = allEnded(changed.map(each => this.storeVisit(each, local.database))).then(() => undefined)
+    await this.noteVisits([stored, answer], local.database)
     return said
   }
 
@@ -194,13 +186,14 @@ export class EncounterSender {
     })
   }
 
-  /** The encounter has arrived whatever becomes of this. No download brings it again if the patient lives elsewhere. */
-  private async storeVisit(encounter: EncounterTransaction, database: Database | undefined): Promise<void> {
-    try {
-      const writes = await visitWrites(this.services, encounter).catch(() => visitForLater(this.services, encounter))
-      await storeOf(this.services).writeGroup(writes, database)
-    } catch (failure) {
-      diagnosticLog('The visit of a sent encounter could not be stored', failure)
-    }
+  /**
+   * The download that follows brings the visit, and the one that the encounter has left. The event log tells nothing of
+   * them if the patient lives elsewhere. The encounter has arrived whatever becomes of this.
+   */
+  private async noteVisits(encounters: readonly EncounterTransaction[], database: Database | undefined): Promise<void> {
+    const notes = encounters.filter(({ visitUuid }) => visitUuid).flatMap(each => visitForLater(this.services, each))
+    await storeOf(this.services)
+      .writeGroup(notes, database)
+      .catch(failure => diagnosticLog('The visit of a sent encounter could not be noted', failure))
   }
 }

@@ -140,7 +140,6 @@ describe.each(platforms)('the push on %s', platform => {
       observations: [anObservation('Note', 'Cough')],
     })
     await page.loggingService.logSyncError('/somewhere', 500, 'Broken')
-    server.faults.add({ request: 'GET */visit/*', delay: 100 })
     expect(await page.offlinePush()).toBe('succeeded')
     expect(server.journal.records.map(({ path }) => path.split('/').at(-2))).toEqual([
       'patientprofile',
@@ -156,13 +155,11 @@ describe.each(platforms)('the push on %s', platform => {
       visitUuid: atServer()?.visitUuid,
       drugOrders: [{ uuid: atServer()?.drugOrders?.[0]?.uuid }],
     })
-    expect(await device.store.getVisitByUuid(stored?.visitUuid ?? '')).toBeDefined()
     expect([await waiting(), await device.store.getAllLogs()]).toEqual([[0, 0], []])
   })
 
-  it('notes for the next download the visit that a lost connection has kept from it', async () => {
+  it('leaves the visit of a sent encounter to the next download', async () => {
     await consult({ observations: [anObservation('Note', 'Cough')] })
-    server.faults.add({ request: 'GET */visit/*', times: 1, cut: true })
     await page.offlinePush()
     // The event log tells nothing of a patient who lives outside the device's area.
     page.offlineService.setItem('eventLogCategories', [])

@@ -36,7 +36,6 @@ export class PushRun {
       await eventQueue.pushAlone(async () => {
         await this.drain(after => eventQueue.consumeFromErrorQueue(after))
         await this.drain(after => eventQueue.consumeFromEventQueue(after))
-        await this.encounters.visitStored
       })
       return this.result
     } catch (failure) {

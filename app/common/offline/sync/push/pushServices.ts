@@ -3,13 +3,11 @@ import type { Constants } from '../../../util/constants/constants'
 import type { PushQueue } from '../../queue/pushEvent'
 import type { StoreChoice } from '../../store/storeOf'
 import { PATIENCE } from '../download'
-import type { EventLogService } from '../eventLogService'
 import type { LoggingService } from '../loggingService'
 
 /** What the sending of records uses. */
 export interface PushServices extends StoreChoice {
   readonly constants: Constants
-  readonly eventLogService: Pick<EventLogService, 'getDataForUrl'>
   readonly eventQueue: PushQueue
   readonly http: Pick<Http, 'get' | 'post'>
   readonly loggingService: Pick<LoggingService, 'logSyncError'>
