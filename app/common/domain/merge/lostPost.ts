@@ -10,6 +10,7 @@ import { asShown, mergeServerAnswer } from '../encounterMerge'
 import { DrugCourses } from './drugCourses'
 import { standing } from './observationContent'
 import { fatesOf } from './observationFates'
+import { withoutRepeats } from './repeatedPost'
 
 type Order = TestOrderRecord | DrugOrderRecord
 
@@ -86,5 +87,5 @@ export function mergeLostAnswer(
   const leftToServer = Object.fromEntries(Object.entries(current).filter(([, value]) => value === null))
   const taken = { ...leftToServer, ...arrived, observations: undefined, encounterUuid, patientUuid }
   const fates = fatesOf(arrived.observations ?? observations, atServer.observations, observations)
-  return mergeServerAnswer(current, taken, asShown(atServer), fates)
+  return mergeServerAnswer(current, taken, asShown(withoutRepeats(atServer, arrived)), fates)
 }

@@ -13,7 +13,6 @@ import { unsentPart } from '../encounterMerge'
 import { DrugCourses } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
 import { arrivedOf, mergeLostAnswer } from './lostPost'
-import { withoutRepeats } from './repeatedPost'
 
 export const dayOfStop = ({ scheduledDate, dateActivated }: DrugOrderRecord) =>
   DateUtil.formatDateWithoutTime((scheduledDate ?? dateActivated) as DateValue)
@@ -109,8 +108,7 @@ export class RepeatedSave {
     const drugOrders = [...this.drugOrders.filter(order => !this.arrivedStopOf(order)), ...stops]
     const entered = { drugOrders, orders: this.testOrders(), disposition: this.disposition() }
     const current = { ...draft, ...entered, observations: [], newObservations: [] }
-    const once = withoutRepeats({ ...atServer, observations: [] }, arrived)
-    const rest = unsentPart(mergeLostAnswer(current, arrived, once))
+    const rest = unsentPart(mergeLostAnswer(current, arrived, { ...atServer, observations: [] }))
     const unnamed = rest.drugOrders?.map(({ localUuid: _, dateActivated: __, ...order }) => order)
     return { ...rest, drugOrders: unnamed, encounterDateTime, visitUuid }
   }

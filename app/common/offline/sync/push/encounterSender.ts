@@ -43,13 +43,8 @@ export class EncounterSender {
 
   constructor(private readonly services: PushServices) {}
 
-  /** `waiting` are the drug orders that were left for another post; a server that drops some of them gets no further one. */
-  async send(
-    item: QueueItem,
-    event: EncounterEvent,
-    database: Database | undefined,
-    waiting = Number.POSITIVE_INFINITY,
-  ): Promise<boolean> {
+  /** Answers false when the device has no such encounter. */
+  async send(item: QueueItem, event: EncounterEvent, database: Database | undefined): Promise<boolean> {
     const local = new LocalEncounter(this.services, event.encounterUuid, database)
     const saved = await local.find()
     if (!saved) return false
@@ -57,19 +52,17 @@ export class EncounterSender {
     // The server would void a form with all that colleagues have added to it.
     const posted = item.posted ?? (takesBack(saved.observations) ? {} : undefined)
     if (posted) await this.takeLostAnswer(local, posted)
-    const whole = await local.readForPost()
-    const left = unsentDrugs(whole).length
-    const stored = left < waiting ? nextPost(whole) : whole
-    await this.post(item, local, stored).catch(async refusal => {
-      passOverRefusal(refusal)
-      // A server can also fail after it has stored everything. But if only a colleague's orders are like those that were
-      // refused, the disposition has not arrived.
-      const posted = { ...partsOf(stored), disposition: undefined }
-      await this.services.eventQueue.remember(item, { posted })
-      await this.postRest(item, local, posted)
-      throw refusal
-    })
-    return stored === whole || this.send({ ...item, posted: undefined }, event, database, left)
+    let [whole, next] = [saved, saved]
+    do {
+      whole = await local.readForPost()
+      next = nextPost(whole)
+      await this.post(item, local, next).catch(async refusal => {
+        passOverRefusal(refusal)
+        await this.postRest(item, local, next)
+        throw refusal
+      })
+    } while (next !== whole)
+    return true
   }
 
   /**
@@ -147,11 +140,15 @@ export class EncounterSender {
    * A drug order that the server refuses must keep neither the rest of a consultation from it nor the other drugs. Which
    * it refuses only the server knows, so each goes by itself. It stays to be sent, until somebody has settled it.
    */
-  private async postRest(item: QueueItem, local: LocalEncounter, posted: SentParts): Promise<void> {
-    const refused = await local.read()
-    const count = unsentDrugs(refused).length
+  private async postRest(item: QueueItem, local: LocalEncounter, refused: EncounterTransaction): Promise<void> {
+    // A server can also fail after it has stored everything. But if only a colleague's orders are like those that were
+    // refused, the disposition has not arrived.
+    const posted = { ...partsOf(refused), disposition: undefined }
+    await this.services.eventQueue.remember(item, { posted })
+    const current = await local.read()
+    const count = unsentDrugs(current).length
     const isSaid = (stored: EncounterTransaction) => sameRecord(withUnsentOrders(stored), item.settled)
-    if (!count || (count === 1 && isSaid(refused))) return
+    if (!count || (count === 1 && isSaid(current))) return
     await this.takeLostAnswer(local, posted)
     const rest = withUnsentOrders(await local.read())
     let settled = isSaid(rest) ? rest : await this.post(item, local, rest, REFUSED)
@@ -182,7 +179,7 @@ export class EncounterSender {
       // Only the device has named a new encounter, so if it is there, the post has arrived.
       const isThere = hasArrived ?? (current.visitUuid ? undefined : true)
       const arrived = arrivedOf(current, posted, atServer, isThere)
-      return mergeLostAnswer(current, arrived, withoutRepeats(atServer, arrived))
+      return mergeLostAnswer(current, arrived, atServer)
     })
   }
 
