@@ -83,14 +83,10 @@ export class EncounterSender {
     await local.change(current => ({ ...current, patientUuid }))
   }
 
-  /** Finds out about the patient while another encounter is sent. Without an answer she is asked for in her turn. */
-  async askAhead(encounterUuid: string, database: Database | undefined): Promise<void> {
-    try {
-      const next = database && (await new LocalEncounter(this.services, encounterUuid, database).find())
-      if (next) await this.findPatient(next.patientUuid)
-    } catch {
-      // Whoever needs the answer asks again.
-    }
+  /** Finds out about the patient while another encounter is sent. */
+  async askAhead({ encounterUuid }: EncounterEvent, database: Database): Promise<void> {
+    const next = await new LocalEncounter(this.services, encounterUuid, database).find()
+    if (next) await this.findPatient(next.patientUuid)
   }
 
   private findPatient(uuid: string): ReturnType<typeof findPatient> {

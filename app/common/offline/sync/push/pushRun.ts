@@ -57,7 +57,8 @@ export class PushRun {
     if (this.takesNoLogs && isErrorLog(item)) return this.services.eventQueue.releaseFromQueue(item)
     try {
       const database = await this.open(item.data.dbName)
-      void this.askAhead(item)
+      // Without an answer she is asked for in her turn.
+      this.askAhead(item).catch(() => undefined)
       const isSent = await this.send(item, database)
       // Only its own database can tell that a record is gone for good.
       if (!isSent && !database) throw new Error(`This device knows no database ${item.data.dbName}`)
@@ -72,9 +73,9 @@ export class PushRun {
 
   /** On a slow connection a run would take twice as long if each encounter waited for the question about its patient. */
   private async askAhead(item: QueueItem): Promise<void> {
-    const next = (await this.services.eventQueue.peekBehind(item).catch(() => undefined))?.data
-    if (next?.type !== 'encounter') return
-    await this.encounters.askAhead(next.encounterUuid, this.databases.get(next.dbName))
+    const next = (await this.services.eventQueue.peekBehind(item))?.data
+    const database = next && this.databases.get(next.dbName)
+    if (next?.type === 'encounter' && database) await this.encounters.askAhead(next, database)
   }
 
   /** Sends the record that an item names, as it is stored now. Answers false when there is no such record. */
