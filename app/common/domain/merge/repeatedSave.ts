@@ -68,18 +68,16 @@ function askedAtOnce(
 export class RepeatedSave {
   private readonly arrived: SentParts
   private readonly drugOrders: readonly DrugOrderRecord[]
-  private readonly lost: readonly EncounterTransaction[]
   private readonly atServer: EncounterTransaction
 
   constructor(
     private readonly draft: EncounterTransaction,
-    tries: readonly LostTry[],
+    private readonly tries: readonly LostTry[],
     private readonly loaded: Partial<EncounterTransaction>,
     read: EncounterTransaction,
     hasArrived: boolean | undefined,
   ) {
     const lost = tries.map(({ draft }) => draft)
-    this.lost = lost
     this.atServer = askedAtOnce(read, tries, loaded)
     const posted = {
       orders: lost.flatMap(({ orders = [] }) => orders),
@@ -147,7 +145,7 @@ export class RepeatedSave {
   /** The same for where the patient goes next, and for the note that goes with it. */
   private disposition(): EncounterTransaction['disposition'] {
     const [{ disposition }, stored] = [this.draft, this.atServer.disposition]
-    const posted = this.lost.map(each => each.disposition).filter(each => each && each.code === stored?.code)
+    const posted = this.tries.map(({ draft }) => draft.disposition).filter(each => each && each.code === stored?.code)
     if (!stored || posted.length === 0) return disposition
     if (!disposition) return { ...stored, voided: true }
     if (disposition.additionalObs?.length || !posted.some(each => each?.additionalObs?.length)) return disposition

@@ -28,8 +28,12 @@ interface Screen {
  * that is: the one on the screen, else the one that is being written by then, else a new one.
  */
 export class EncounterRecord {
-  private readonly names = new ObservationNames(() => this.newName())
   private readonly namesMade: string[] = []
+  private readonly names = new ObservationNames(() => {
+    const name = this.services.uuids.generateUuid()
+    this.namesMade.push(name)
+    return name
+  })
   private encounter: Partial<EncounterTransaction> | undefined
   private atServer: ServerRecord
 
@@ -54,12 +58,6 @@ export class EncounterRecord {
   /** What the server has kept of earlier tries although the screen has changed it since. */
   get leftByEarlierTries() {
     return this.atServer.left
-  }
-
-  private newName(): string {
-    const name = this.services.uuids.generateUuid()
-    this.namesMade.push(name)
-    return name
   }
 
   private async findEncounter(): Promise<Partial<EncounterTransaction>> {

@@ -8,7 +8,6 @@ import { takesBack } from '../../../domain/merge/takenBack'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
 import type { EncounterTransaction, SentParts } from '../../../records/encounter'
-import { diagnosticLog } from '../../../util/diagnosticLog'
 import { sameRecord } from '../../../util/sameRecord'
 import type { EncounterEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
@@ -128,7 +127,11 @@ export class EncounterSender {
     await eventQueue.remember(item, { posted: undefined })
     if (answer !== data && !this.repetitions.has(item.id))
       this.repetitions.add((await eventQueue.addToEventQueue(item.data)).id)
-    await this.noteVisits([stored, answer], local.database)
+    // The download that follows brings the visit, and the one that the encounter has left: the event log tells nothing of
+    // them if the patient lives elsewhere.
+    const inVisit = [stored, answer].filter(({ visitUuid }) => visitUuid)
+    const notes = inVisit.flatMap(each => visitForLater(this.services, each))
+    await storeOf(this.services).writeGroup(notes, local.database)
     return said
   }
 
@@ -177,16 +180,5 @@ export class EncounterSender {
       const arrived = arrivedOf(current, posted, atServer, isThere)
       return mergeLostAnswer(current, arrived, atServer)
     })
-  }
-
-  /**
-   * The download that follows brings the visit, and the one that the encounter has left. The event log tells nothing of
-   * them if the patient lives elsewhere. The encounter has arrived whatever becomes of this.
-   */
-  private async noteVisits(encounters: readonly EncounterTransaction[], database: Database | undefined): Promise<void> {
-    const notes = encounters.filter(({ visitUuid }) => visitUuid).flatMap(each => visitForLater(this.services, each))
-    await storeOf(this.services)
-      .writeGroup(notes, database)
-      .catch(failure => diagnosticLog('The visit of a sent encounter could not be noted', failure))
   }
 }

@@ -30,15 +30,11 @@ export class LocalEncounter {
   async readForPost(): Promise<EncounterTransaction> {
     const stored = await this.read()
     if (!unsentDrugs(stored).some(order => changedBy(order) || order.isCutShort)) return stored
-    const encounters = await this.encountersOfPatient(stored)
+    const [store, needs] = [storeOf(this.services), { withoutObservations: true }]
+    const ofPatient = await store.getEncountersByPatientUuid(stored.patientUuid, needs, this.database)
+    const encounters = ofPatient.map(({ encounter }) => encounter)
     await this.change(current => withoutSettled(current, encounters))
     return this.read()
-  }
-
-  private async encountersOfPatient({ patientUuid }: EncounterTransaction): Promise<EncounterTransaction[]> {
-    const [store, needs] = [storeOf(this.services), { withoutObservations: true }]
-    const stored = await store.getEncountersByPatientUuid(patientUuid, needs, this.database)
-    return stored.map(({ encounter }) => encounter)
   }
 
   /** Changes it as it is stored at that moment: a save may have come while the server was at work. */
