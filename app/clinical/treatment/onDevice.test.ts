@@ -796,8 +796,8 @@ describe.each(platforms)('prescribing on %s', platform => {
           expect(await doctor.device.synchronise()).toBe('failed')
           posts.push(journal.sentTo('zanvikencounter').length)
         }
-        // All, the rest, and each drug by itself. Later runs only ask whether the server takes the order by now.
-        expect(posts).toEqual([4, 1, 1])
+        // All, and each drug by itself. Later runs only ask whether the server takes the order by now.
+        expect(posts).toEqual([3, 1, 1])
         expect(doctor.atServer()).toContain('NEW Honey: 1 Tablet(s) Twice a day for 5 Day(s)')
 
         await doctor.reload()
@@ -974,8 +974,8 @@ describe.each(platforms)('prescribing on %s', platform => {
     })
 
     it.each([
-      { lost: 'rest', answered: 1 },
-      { lost: 'other drug', answered: 3 },
+      { lost: 'clashing drug', answered: 1 },
+      { lost: 'other drug', answered: 2 },
     ])('sends what does not clash once, though the answer to the $lost is lost', async ({ answered }) => {
       colleague(prescribesTea)
       for (const drug of ['"Tea"', '"Honey"']) await doctor.add(drug)

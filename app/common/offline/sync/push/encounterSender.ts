@@ -23,10 +23,6 @@ import { AS_RECORD, type PushServices } from './pushServices'
 /** How the server answers to what a record holds. */
 const REFUSED: readonly number[] = [400, 409, 500]
 
-function passOverRefusal(failure: unknown): void {
-  if (!REFUSED.includes(failureStatus(failure) ?? 0)) throw failure
-}
-
 function partsOf(stored: EncounterTransaction): SentParts {
   const { orders, drugOrders, zanvikDiagnoses, observations, disposition } = unsentPart(stored)
   return { orders, drugOrders, zanvikDiagnoses, observations, disposition, newObservations: stored.newObservations }
@@ -51,16 +47,7 @@ export class EncounterSender {
     // The server would void a form with all that colleagues have added to it.
     const posted = item.posted ?? (takesBack(saved.observations) ? {} : undefined)
     if (posted) await this.takeLostAnswer(local, posted)
-    let [whole, next] = [saved, saved]
-    do {
-      whole = await local.readForPost()
-      next = nextPost(whole)
-      await this.post(item, local, next).catch(async refusal => {
-        passOverRefusal(refusal)
-        await this.postRest(item, local, next)
-        throw refusal
-      })
-    } while (next !== whole)
+    await this.postParts(item, local)
     return true
   }
 
@@ -102,12 +89,13 @@ export class EncounterSender {
     item: QueueItem,
     local: LocalEncounter,
     stored: EncounterTransaction,
-    // The person may be with another patient by now, so a refusal that repeats itself is left to the error log.
-    expected = item.tube === 'error_queue' ? REFUSED : [],
+    isRefused: boolean,
   ): Promise<EncounterTransaction | undefined> {
     const { constants, eventQueue, http } = this.services
     const sent = unsentPart(stored)
     await eventQueue.remember(item, { posted: partsOf(stored) })
+    // The person may be with another patient by now, so a refusal that repeats itself is left to the error log.
+    const expected = isRefused || item.tube === 'error_queue' ? REFUSED : []
     const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), expected }
     const record = await withKnownVisitType(this.services, asPosted(sent))
     const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, record, options)
@@ -136,35 +124,40 @@ export class EncounterSender {
   }
 
   /**
-   * A drug order that the server refuses must keep neither the rest of a consultation from it nor the other drugs. Which
-   * it refuses only the server knows, so each goes by itself. It stays to be sent, until somebody has settled it.
+   * Posts as much at once as the server takes. A drug order that it refuses must keep neither the rest of a consultation
+   * from it nor the other drugs. Which it refuses only the server knows, so then each goes by itself, and at last what is
+   * not said yet. A refused one stays to be sent, until somebody has settled it.
    */
-  private async postRest(item: QueueItem, local: LocalEncounter, refused: EncounterTransaction): Promise<void> {
-    // A server can also fail after it has stored everything. But if only a colleague's orders are like those that were
-    // refused, the disposition has not arrived.
-    const posted = { ...partsOf(refused), disposition: undefined }
-    await this.services.eventQueue.remember(item, { posted })
-    const current = await local.read()
-    const count = unsentDrugs(current).length
-    const isSaid = (stored: EncounterTransaction) => sameRecord(withUnsentOrders(stored), item.settled)
-    if (!count || (count === 1 && isSaid(current))) return
-    await this.takeLostAnswer(local, posted)
-    const rest = withUnsentOrders(await local.read())
-    let settled = isSaid(rest) ? rest : await this.post(item, local, rest, REFUSED)
-    let stored = await local.read()
-    const tried: unknown[] = []
-    for (let order = nextOrder(stored, tried); order; order = nextOrder(stored, tried)) {
-      tried.push(order.localUuid)
-      const single = withUnsentOrders(stored, order)
-      settled = await this.post(item, local, single, REFUSED).catch(async refusal => {
-        passOverRefusal(refusal)
-        // If it is stored all the same, the next answer would bring it like an order of somebody else.
-        await this.takeLostAnswer(local, partsOf(single))
-        return settled
-      })
-      stored = await local.read()
+  private async postParts(item: QueueItem, local: LocalEncounter): Promise<void> {
+    const refused: unknown[] = []
+    let { settled } = item
+    let refusal: unknown
+    let isLast = false
+    while (!isLast) {
+      const stored = await local.readForPost()
+      const single = refusal ? nextOrder(stored, refused) : undefined
+      const part = refusal ? withUnsentOrders(stored, ...(single ? [single] : [])) : nextPost(stored)
+      isLast = refusal ? !single : part === stored
+      if (isLast && sameRecord(part, settled)) break
+      try {
+        settled = await this.post(item, local, part, refusal !== undefined)
+      } catch (failure) {
+        if (!REFUSED.includes(failureStatus(failure) ?? 0)) throw failure
+        refusal ??= failure
+        // A server can also fail after it has stored everything. But if only a colleague's orders are like those that were
+        // refused, the disposition has not arrived.
+        const posted = { ...partsOf(part), disposition: undefined }
+        await this.services.eventQueue.remember(item, { posted })
+        const [order, ...others] = unsentDrugs(part)
+        if (!order) throw refusal
+        if (others.length === 0) refused.push(order.localUuid)
+        await this.takeLostAnswer(local, posted)
+        isLast = false
+      }
     }
+    if (!refusal) return
     await this.services.eventQueue.remember(item, { settled })
+    throw refusal
   }
 
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */
