@@ -25,8 +25,14 @@ interface StoredFileProps extends FileProps {
   children: (path: string, place: FilePlace) => ReactNode
 }
 
+/** A chooser lets its user pick any file all the same. */
+const isAccepted = ({ name, type }: File, accept: string) =>
+  accept
+    .split(/, */)
+    .some(kind => (kind.startsWith('.') ? name.toLowerCase().endsWith(kind) : type.startsWith(kind.replace('*', ''))))
+
 /** Sends the chosen file, and answers the key of the sentence that says why it could not be. */
-function useUpload({ node, fileType, handleUpdate }: StoredFileProps) {
+function useUpload({ node, accept, fileType, handleUpdate }: StoredFileProps) {
   const { form } = useFormView()
   const [failureText, setFailureText] = useState<string>()
   const upload = async ({ target: input }: ChangeEvent<HTMLInputElement>) => {
@@ -34,6 +40,7 @@ function useUpload({ node, fileType, handleUpdate }: StoredFileProps) {
     // The same file can be chosen again.
     input.value = ''
     if (!file) return
+    if (!isAccepted(file, accept)) return setFailureText('FORM_FILE_TYPE')
     setFailureText(undefined)
     try {
       await form.upload(node, file, fileType)

@@ -103,17 +103,18 @@ it.each(['corrected', 'new'])('records a %s value once when the answer to its sa
   expect(values(clinic).filter(value => value.startsWith('Ulcer Width'))).toEqual(['Ulcer Width 1.3'])
 })
 
-it('waits with its save for a picture that is still on its way', async () => {
+it('takes no letter for a picture, and waits with its save for one that is still on its way', async () => {
   const clinic = await aClinic('online')
   const ulcer = everyObservation(latestOf(clinic).observations ?? []).find(({ concept }) => concept.name === 'Ulcer')
   const groupMembers = ulcer?.groupMembers?.filter(({ concept }) => concept.name !== 'Ulcer Picture')
   Object.assign(ulcer ?? {}, { groupMembers })
   const onClose = await editUlcer(clinic, '1.2')
   const goOn = clinic.server.faults.hold('*visitDocument*')
-  await userEvent.upload(
-    screen.getByLabelText('OBS_UPLOAD_PICTURE_KEY'),
-    new File(['ulcer'], 'ulcer.png', { type: 'image/png' }),
-  )
+  const chooser = screen.getByLabelText('OBS_UPLOAD_PICTURE_KEY')
+  await userEvent.upload(chooser, new File(['letter'], 'letter.txt', { type: 'text/plain' }), { applyAccept: false })
+  await screen.findByText('FORM_FILE_TYPE')
+  expect(clinic.server.journal.sentTo('visitDocument')).toEqual([])
+  await userEvent.upload(chooser, new File(['ulcer'], 'ulcer.png', { type: 'image/png' }))
   await save()
   expect(clinic.server.journal.sentTo('zanvikencounter')).toEqual([])
   goOn()
