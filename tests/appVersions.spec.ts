@@ -162,6 +162,20 @@ test('a language that the hospital has added comes for all pages at once', async
   for (const other of ['clinical', 'registration']) await expect.poll(() => kept(texts(other))).toBe(true)
 })
 
+test('a layout that the device has never had does not wait for the pictures that it names', async ({
+  page,
+  sandbox,
+}) => {
+  const { faults } = sandbox.server
+  const folder = '/zanvik_config/openmrs/apps/registration/newLayout/'
+  const text = '<img src="./logo.svg">'
+  faults.add({ request: `${folder}print.html`, status: 200, body: text, ...asHtml })
+  faults.add({ request: `${folder}logo.svg`, status: 200, body: '<svg/>', delay: 5000 })
+  await page.goto(sandbox.address)
+  await opensLogin(page)
+  expect(await page.evaluate(async path => (await fetch(path)).text(), `${folder}print.html`)).toBe(text)
+})
+
 test('a full disk keeps nobody from what the hospital has published since', async ({ context, page, sandbox }) => {
   await page.goto(sandbox.address)
   await opensLogin(page)

@@ -98,13 +98,14 @@ async function bringNamed(
  * The last good file stays until a good one comes, and a layout until all that the next one names has come: the device
  * may be without a network from now on. That there has never been one is worth keeping too.
  */
-async function askAnew(cache: Cache, address: string, signal?: AbortSignal): Promise<Response> {
+async function askAnew(cache: Cache, address: string, signal?: AbortSignal, isAwaited = false): Promise<Response> {
   const response = await fetch(address, { signal })
   const good = await isGood(address, response.clone(), signal)
   const hasLast = (await cache.match(address))?.ok
   if (good) {
     const layout = address.endsWith('.html') ? await response.clone().text() : ''
-    const isWhole = await bringNamed(cache, address, layout, signal).catch(() => false)
+    // The page that waits for a layout asks for the rest itself.
+    const isWhole = isAwaited || (await bringNamed(cache, address, layout, signal).catch(() => false))
     if (isWhole || !hasLast) await keep(cache, address, response.clone())
   } else if (response.status === 404 && !hasLast) await keep(cache, address, response.clone())
   else {
@@ -114,7 +115,7 @@ async function askAnew(cache: Cache, address: string, signal?: AbortSignal): Pro
   return response.ok && !good ? noAnswer() : response
 }
 
-const refresh = (cache: Cache, address: string, signal?: AbortSignal) => askAnew(cache, address, signal).catch(noAnswer)
+const refresh = (...asked: Parameters<typeof askAnew>) => askAnew(...asked).catch(noAnswer)
 
 /** For every page, language and layout that the build knows of: its first use may be in a village. */
 export async function fetchTexts(appFiles: readonly string[]): Promise<void> {
@@ -145,7 +146,7 @@ export async function keptText(event: FetchEvent): Promise<Response> {
   const { url } = event.request
   const cache = await caches.open(TEXTS)
   const last = await cache.match(url)
-  const newest = refresh(cache, url, AbortSignal.timeout(last ? LONGEST_LOOK : PATIENCE))
+  const newest = refresh(cache, url, AbortSignal.timeout(last ? LONGEST_LOOK : PATIENCE), !last)
   event.waitUntil(last ? newest : newest.then(() => fetchLanguage(cache, url)))
   return last ?? newest
 }
