@@ -1,3 +1,5 @@
+import { asWritten } from '../util/text/decimalSign'
+
 interface Range {
   readonly lowNormal?: number | null
   readonly hiNormal?: number | null
@@ -9,7 +11,7 @@ const isSet = (bound: number | null | undefined) => bound !== null && bound !== 
 export function getHintForNumericConcept(concept: Range | null | undefined): string | undefined {
   if (!concept) return undefined
   const { lowNormal, hiNormal } = concept
-  if (isSet(lowNormal) && isSet(hiNormal)) return `(${lowNormal} - ${hiNormal})`
-  if (isSet(hiNormal)) return `(< ${hiNormal})`
-  return isSet(lowNormal) ? `(> ${lowNormal})` : ''
+  if (isSet(lowNormal) && isSet(hiNormal)) return `(${asWritten(lowNormal)} - ${asWritten(hiNormal)})`
+  if (isSet(hiNormal)) return `(< ${asWritten(hiNormal)})`
+  return isSet(lowNormal) ? `(> ${asWritten(lowNormal)})` : ''
 }

@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs'
 import { autorun } from 'mobx'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { MergeService } from '../appFramework/mergeService'
+import { getHintForNumericConcept } from '../domain/numericHint'
 import { HttpFailure, NO_ANSWER } from '../page/http/http'
 import { NEWER_IS_BROKEN } from '../util/layoutFiles'
 import { MergeLocaleFilesService, OWN_LANGUAGES, type PackedTexts, type TextTable } from './mergeLocaleFilesService'
@@ -98,6 +99,16 @@ it('takes the texts that are packed into the page, and requests none', async () 
   await page.use('pt_BR')
   expect([page.translate('A'), page.translate('C')]).toEqual(['A', 'C'])
   expect(get).not.toHaveBeenCalled()
+})
+
+it('writes numbers with the decimal sign of the language', async () => {
+  const page = openPage()
+  await page.init({ app: 'home', shouldMerge: true })
+  const shown = () => [page.translate('GREETING', { name: 1.005 }), getHintForNumericConcept({ hiNormal: 1.005 })]
+  expect(shown()).toEqual(['Good day, 1.005', '(< 1.005)'])
+  await page.use('fr')
+  expect(shown()).toEqual(['Bonjour, 1,005', '(< 1,005)'])
+  await page.use('en')
 })
 
 it('shows what an implementation’s own language lacks of the app’s texts in English', async () => {

@@ -2,6 +2,7 @@ import type { KeyValueStorage } from '../page/browser/storage'
 import { model } from '../page/model'
 import type { Translation, TranslationValues } from '../page/translation'
 import { latestOnly } from '../util/calls/latestOnly'
+import { asWritten } from '../util/text/decimalSign'
 import { isolated } from '../util/text/text'
 import { type LocaleOptions, type MergeLocaleFilesService, OWN_LANGUAGES } from './mergeLocaleFilesService'
 
@@ -39,7 +40,7 @@ export class ZanvikTranslate implements Translation {
   translate(key: string, values: TranslationValues = {}): string {
     const text = this.texts[key]
     return typeof text === 'string'
-      ? text.replace(PLACE, (_, name: string) => isolated(String(values[name] ?? '')))
+      ? text.replace(PLACE, (_, name: string) => isolated(asWritten(values[name] ?? '')))
       : key
   }
 

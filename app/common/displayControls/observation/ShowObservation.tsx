@@ -3,6 +3,7 @@ import { useTranslate } from '../../page/translation'
 import { classNames } from '../../ui/classNames'
 import { ZkGallery } from '../../uiHelper/gallery/ZkGallery'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { asWritten } from '../../util/text/decimalSign'
 import { useRemarks } from '../frame/Line'
 import { Measured } from '../frame/marks'
 import { usePrinting } from '../frame/printing'
@@ -39,7 +40,7 @@ function mediaOf(entry: DisplayEntry) {
 
 function Value({ entry }: { entry: DisplayEntry }) {
   const translate = useTranslate()
-  const value = String(entry.getDisplayValue() ?? '')
+  const value = asWritten(entry.getDisplayValue() ?? '')
   // The line of a grid holds the keys of "Yes" and "No" among its texts. What somebody wrote is never a key.
   const text =
     entry.concept.dataType === 'Text' ? value : translate(value).replace(/OBS_BOOLEAN_\w+_KEY/g, key => translate(key))

@@ -14,8 +14,7 @@ function Dose({ value }: { value: unknown }) {
   const translate = useTranslate()
   if (value === 'Stop') return <span className="tag bad">{translate(value)}</span>
   if (value === 'Error') return <span className="tag wait">{translate(value)}</span>
-  const dose = decimalFilter(value)
-  return typeof dose === 'number' ? asWritten(dose) : String(dose ?? '')
+  return asWritten(decimalFilter(value) ?? '')
 }
 
 type Row = Regimen['rows'][number]

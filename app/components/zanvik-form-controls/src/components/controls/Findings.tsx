@@ -1,3 +1,4 @@
+import { asTyped } from '../../../../../common/ui/numbers/typedNumbers'
 import type { ControlDefinition, TranslatedText } from '../../contracts'
 import { HALF_DATE } from '../../helpers/dateTime'
 import { getFindings, INCORRECT_DATE_TIME, NOT_A_NUMBER, NOTE_ALONE } from '../../helpers/findings'
@@ -28,8 +29,8 @@ export function Findings({ metadata, record, hasErrors, id }: ControlProps & { i
   const { lowAbsolute, hiAbsolute } = metadata
   const words = (message: string) =>
     fill(translate(wordings[message]?.(metadata, record.value.value) ?? { value: message }), {
-      lowAbsolute,
-      hiAbsolute,
+      lowAbsolute: asTyped(lowAbsolute),
+      hiAbsolute: asTyped(hiAbsolute),
     })
   return (
     <ul className={`form-builder-findings ${shownType}`} id={id}>

@@ -55,6 +55,16 @@ describe('numbers, texts and dates', () => {
     expect([values(), errors()]).toEqual([{ '1-0': '6.5' }, undefined])
   })
 
+  it('have their bounds beside them as they must be typed', async () => {
+    document.documentElement.lang = 'fr'
+    const { errors } = showForm([anObs(1, 'Numeric', { lowNormal: 1.005, hiNormal: 1.025, hiAbsolute: 1.125 })])
+    const shown = (text: string) => screen.queryAllByText(text).length
+    expect(shown('(1,005 - 1,025)')).toBe(1)
+    await userEvent.type(field('Control 1'), '1,126')
+    expect([errors()?.length, shown('Must be at most 1,125')]).toEqual([1, 1])
+    document.documentElement.lang = 'en'
+  })
+
   it('stop the save while a date is not whole, and void nothing', () => {
     const { container, errors, values } = showForm([anObs(1, 'Date')], { observations: [saved('1-0', '2026-12-01')] })
     give('Control 1', '0202-12-01')
