@@ -77,11 +77,25 @@ test('paging, Back, one hit by number, a printed screen, and the way out of a fo
   await scan(page, 'ZAN201344')
   await expectMessage(page, 'A scan doesn’t save this form')
   await expect(page.locator('#givenNameLocal')).toHaveValue('')
-  await page.locator('#middleName').fill('Devi')
+  for (const [field, text] of [
+    ['cityVillage', 'A hamlet'],
+    ['middleName', 'Devi'],
+    ['ageYears', '34'],
+  ] as const) {
+    await page.locator(`#${field}`).fill(text)
+    await page.locator(`#${field}`).selectText()
+    await scan(page, 'ZAN201344')
+    await expect(page.locator(`#${field}`)).toHaveValue(text)
+  }
+  const faults: Error[] = []
+  page.on('pageerror', fault => faults.push(fault))
+  // A browser that fills in a field tells of a key without a name.
+  await page.locator('#middleName').evaluate(input => input.dispatchEvent(new Event('keydown', { bubbles: true })))
   await page.getByRole('link', { name: 'Search' }).click()
   await page.getByRole('button', { name: 'Cancel' }).click()
   await expect(page).toHaveURL(/#\/patient\//)
   await expect(page.locator('#middleName')).toHaveValue('Devi')
+  expect(faults).toEqual([])
 
   await test.step('a card names no diagnosis that was ruled out', async () => {
     const diagnosisStatusConcept = { name: 'Ruled Out Diagnosis' }

@@ -177,15 +177,18 @@ it('leads to the address of the search, also when the clerk goes forward again b
   await vi.waitFor(() => expect([page.navigation.current, window.location.hash]).toEqual(['search', '#/search']))
 })
 
-it('is as it was after the next card was scanned into a name, and keeps the scanned number of a card', async () => {
-  const { edit, page } = await aDesk()
+it('counts as unchanged once what the next card left in a field is taken back; only numbers are scanned', async () => {
+  const { edit } = await aDesk()
   const { screen, form } = await edit(people.meena.uuid)
-  const scan = (field: string) => {
-    form.setName(field, `${form.patient[field] ?? ''}ZAN200900`)
-    form.scanned('ZAN200900', field)
-    return screen.hasUnsaved
+  const fill = { givenName: 'Meena', givenNameLocal: '' }
+  for (const [name, before] of Object.entries(fill)) {
+    form.setName(name, `${before}ZAN200900`)
+    expect(screen.hasUnsaved).toBe(true)
+    form.setName(name, before)
+    form.scanned()
+    expect(screen.hasUnsaved).toBe(false)
   }
-  expect(['givenName', 'givenNameLocal', 'rationCard'].map(scan)).toEqual([false, false, true])
-  expect(form.patient).toMatchObject({ givenName: 'Meena', rationCard: 'ZAN200900' })
-  expect(page.messagingService.messages.info).toHaveLength(1)
+  expect(['familyName', 'ageYears', 'cityVillage', 'rationCard'].filter(field => form.takesCode(field))).toEqual([
+    'rationCard',
+  ])
 })

@@ -15,7 +15,7 @@ import { type DeathConcept, getDeathConcepts } from './deathConcepts'
 import { type FormConfig, formConfigOf } from './formConfig'
 import { applyRule, FormSection } from './sections'
 
-const NAMES = /^(given|middle|family)Name(Local)?$/
+const NAMES_AND_AGE = /^((given|middle|family)Name(Local)?|age(Years|Months|Days))$/
 const PARTS_OF_AGE = ['years', 'months', 'days'] as const
 
 let lastKey = 0
@@ -144,17 +144,18 @@ export class PatientCommonController {
     if (isTied && this.config.caste) this.patient[this.config.caste] = this.patient.familyName
   }
 
-  setName(part: string, text: string | undefined): void {
+  setName(part: string, text: string): void {
     this.patient[part] = text
     if (part === 'familyName' && this.patient.sameAsLastName) this.setCasteAsLastName(true)
   }
 
-  /**
-   * The card of the next patient, as a rule, while this one is still open: it must neither save the form nor become part
-   * of a name.
-   */
-  scanned(code: string, field: string): void {
-    if (NAMES.test(field)) this.setName(field, this.patient[field]?.toString().replace(code, '') || undefined)
+  /** The number of a ration card, say, may be scanned, but no name, age or place. */
+  takesCode(field: string): boolean {
+    return !NAMES_AND_AGE.test(field) && !this.address.shownLevels.some(({ addressField }) => addressField === field)
+  }
+
+  /** The card of the next patient, as a rule, while this one is still open: it must not save the form. */
+  scanned(): void {
     if (this.entries() === this.saved) this.takeAsSaved()
     this.services.messagingService.showMessage('info', 'REGISTRATION_CARD_SCANNED_KEY')
   }
@@ -226,6 +227,8 @@ export class PatientCommonController {
   private entries(): string {
     const { isDead: _, hasRelationships: __, primaryIdentifier, ...entries } = snapshotOf(this.patient)
     const isEditable = this.isNew || this.patient.primaryIdentifier?.isUnconfirmed
-    return JSON.stringify([entries, isEditable && primaryIdentifier])
+    // A field that was emptied again holds nothing, as at first.
+    const given = (_: string, value: unknown) => (value === '' ? undefined : (value ?? undefined))
+    return JSON.stringify([entries, isEditable && primaryIdentifier], given)
   }
 }

@@ -5,6 +5,7 @@ import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { InlineMarkup } from '../../common/uiHelper/display/InlineMarkup'
 import { BarcodeWatch } from '../../common/uiHelper/forms/barcode'
+import { refill } from '../../common/uiHelper/forms/refill'
 import { ZkForm } from '../../common/uiHelper/forms/ZkForm'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { IdentifierField, IdentifierText } from '../form/IdentifierField'
@@ -61,11 +62,13 @@ interface FormProps {
 function Form({ controller, onSubmit, children }: FormProps) {
   const [barcodes] = useState(() => new BarcodeWatch())
   const watchForCards = (event: KeyboardEvent) => {
-    const code = barcodes.take(event.nativeEvent)
-    // A field may have its own use for a code.
-    if (!code || event.defaultPrevented) return
+    const scan = barcodes.take(event)
+    if (!scan) return
     event.preventDefault()
-    controller.form?.scanned(code, (event.target as HTMLElement).id)
+    const field = event.target as HTMLInputElement
+    const isMeant = field.value === scan.code && controller.form?.takesCode(field.id)
+    if (!isMeant) refill(field, scan.before)
+    controller.form?.scanned()
   }
   return (
     <ZkForm

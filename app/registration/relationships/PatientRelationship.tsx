@@ -75,6 +75,8 @@ const PatientInput = observer(({ controller, row }: RowProps) => {
   const lookUpOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || row.personB) return
     event.preventDefault()
+    // A relative's card may be scanned here, which the form would take for the next patient's.
+    event.stopPropagation()
     void lookUp()
   }
   return (

@@ -22,5 +22,5 @@ it.each([
   ],
 ])('%s', (_, keys, code) => {
   const watch = new BarcodeWatch()
-  expect(keys.map(key => watch.take(key)).at(-1)).toBe(code)
+  expect(keys.map(key => watch.take(key)).at(-1)?.code).toBe(code)
 })
