@@ -1,4 +1,6 @@
 import { expect, it, vi } from 'vitest'
+import { createServer } from '../../../sandbox/server'
+import { aDevice } from '../../../tests/device/testDevice'
 import { Configurations } from './configurations'
 
 it('asks for what it does not hold yet, and answers what there is', async () => {
@@ -42,3 +44,20 @@ it('lets women and men be registered at a hospital that has named no sexes', asy
   await configurations.load(['genderMap'])
   expect(configurations.genderMap()).toEqual({ F: 'Female in French', M: 'Male in French' })
 })
+
+it.each(['online', 'chrome-app'] as const)(
+  'does without what a hospital has written with a slip: %s',
+  async platform => {
+    const server = createServer({ patients: 1 })
+    for (const name of ['mrs.genders', 'zanvik.relationshipTypeMap'])
+      server.hospital.properties[name] = '{"provider": ["Doctor"],}'
+    const device = await (await aDevice({ platform, server })).setUp('nurse')
+    const { configurationService } = device.openPage()
+    const configurations = new Configurations({
+      configurationService,
+      $zanvikTranslate: { translate: key => key },
+    })
+    await configurations.load(['genderMap', 'relationshipTypeMap'])
+    expect([configurations.genderMap(), configurations.relationshipTypeMap()]).toEqual([{ F: 'Female', M: 'Male' }, {}])
+  },
+)

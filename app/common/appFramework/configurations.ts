@@ -52,19 +52,25 @@ export class Configurations {
   identifierTypesConfig = () => this.data<readonly NamedRecord[]>('identifierTypesConfig')
   /** Servers name the sexes in English, unless the hospital has named them itself. Without any nobody could be registered. */
   genderMap(): Names {
-    const names = this.data<Names | ''>('genderMap') || SEXES
+    const names = this.map<Names>('genderMap') ?? SEXES
     const { $zanvikTranslate } = this.services
     return Object.fromEntries(Object.entries(names).map(([code, name]) => [code, $zanvikTranslate.translate(name)]))
   }
   addressLevels = () => this.data<readonly Readonly<Record<string, unknown>>[]>('addressLevels')
   relationshipTypes = () => this.results<NamedRecord>('relationshipTypeConfig') ?? []
-  relationshipTypeMap = () => this.data<Readonly<Record<string, readonly string[]>>>('relationshipTypeMap') ?? {}
+  relationshipTypeMap = () => this.map<Readonly<Record<string, readonly string[]>>>('relationshipTypeMap') ?? {}
   loginLocationToVisitTypeMapping = () =>
     this.data<Readonly<Record<string, unknown>>>('loginLocationToVisitTypeMapping') ?? {}
   defaultEncounterType = () => this.data<string>('defaultEncounterType')
 
   private data<T>(name: string): T | undefined {
     return (this.held[name] as T) || undefined
+  }
+
+  /** A hospital writes it by hand: one with a slip is text, and counts as missing. */
+  private map<T extends object>(name: string): T | undefined {
+    const data = this.data<T | string>(name)
+    return typeof data === 'object' ? data : undefined
   }
 
   private concept(name: string): ConceptRecord | readonly [] {

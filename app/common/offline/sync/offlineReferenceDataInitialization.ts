@@ -1,7 +1,8 @@
 import { hasList, isList, isRecord, isSetting } from '../../page/http/answers'
-import { failureStatus, type Http, HttpFailure, NO_ANSWER } from '../../page/http/http'
+import { failureStatus, type Http, HttpFailure, NO_ANSWER, WRONG_ANSWER } from '../../page/http/http'
 import type { MessagingService } from '../../page/messages/messages'
 import type { PageEvents } from '../../page/pageEvents'
+import { BEGINS_AS_RECORD } from '../../util/brokenFile'
 import type { Constants } from '../../util/constants/constants'
 import { diagnosticLog } from '../../util/diagnosticLog'
 import { type StoreChoice, storeOf } from '../store/storeOf'
@@ -23,6 +24,8 @@ const SHAPES: Readonly<Record<string, (data: unknown) => boolean>> = {
   PatientConfig: isRecord,
   DrugOrderConfig: isRecord,
 }
+/** A hospital writes these records by hand. The app can do without one that has a slip, and without no other. */
+const WRITTEN_BY_HAND = new Set(['Genders', 'RelationshipTypeMap'])
 /** Storing it also fills the current patient database, which may be a new one. */
 const ALWAYS_ASKED = 'PersonAttributeType'
 const FORBIDDEN = 403
@@ -71,12 +74,16 @@ async function downloadItem(services: Services, path: string, key: string): Prom
   return answer?.status ?? 200
 }
 
-/** The stored copy stays when it is current or the new one cannot be stored. Any other trouble ends the download. */
+/**
+ * The stored copy stays when it is current, or the new one has a slip or cannot be stored. Any other trouble ends the
+ * download.
+ */
 async function passOver(services: Services, key: string, failure: unknown): Promise<void> {
   if (!(failure instanceof HttpFailure)) return diagnosticLog(`The reference data ${key} could not be stored`, failure)
-  const { status } = failure
+  const { data, status } = failure
   if (status !== NO_ANSWER && status < 400) return
   await logErrorAnswer(services.loggingService, failure)
+  if (status === WRONG_ANSWER && WRITTEN_BY_HAND.has(key) && BEGINS_AS_RECORD.test(String(data))) return
   const { networkError, openmrsServerError } = services.constants.offlineErrorMessages
   const message = status === NO_ANSWER ? networkError : status >= 500 ? openmrsServerError : undefined
   if (message) services.messagingService.showMessage('error', message)

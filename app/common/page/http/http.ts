@@ -97,8 +97,9 @@ function decode(text: unknown, address: string): unknown {
 const isTorn = (decoded: unknown, text: unknown, address: string) =>
   typeof decoded === 'string' && decoded === text && address.includes(RECORDS) && /^\s*[[{]/.test(decoded)
 
-function isWrong(data: unknown, { accepts, asFile, asText }: RequestOptions): boolean {
-  return accepts ? isPage(data) || !accepts(data) : !asText && !asFile && isPage(data)
+function isWrong(data: unknown, text: unknown, address: string, { accepts, asFile, asText }: RequestOptions): boolean {
+  if (accepts) return isPage(data) || !accepts(data)
+  return !asText && !asFile && (isPage(data) || isTorn(data, text, address))
 }
 
 function pairs(name: string, values: readonly QueryValue[]): string[] {
@@ -222,8 +223,7 @@ export class Http {
     const lacksRight = status === 401 && withCredentials && !options.underAnySession && (await this.hasSession())
     if (status < 200 || status >= 300) throw fail(lacksRight ? 403 : status, decode(answer.data, address))
     const told = options.asText ? answer.data : decode(answer.data, address)
-    if (isWrong(told, options) || (!options.asText && isTorn(told, answer.data, address)))
-      throw fail(WRONG_ANSWER, told)
+    if (isWrong(told, answer.data, address, options)) throw fail(WRONG_ANSWER, told)
     return { ...answer, data: told as T }
   }
 

@@ -1,4 +1,4 @@
-import { isSetting } from '../../page/http/answers'
+import { isRecord, isSetting } from '../../page/http/answers'
 import type { RequestOptions } from '../../page/http/http'
 import type { Constants } from '../../util/constants/constants'
 import { FetchedConfigurations } from '../configurations'
@@ -16,6 +16,7 @@ function requests(constants: Constants): Readonly<Record<string, Request | undef
   const property = (name: string): Request => ({
     url: constants.globalPropertyUrl,
     params: { property: name },
+    accepts: data => isRecord(data) || isSetting(data),
   })
   const answers = 'custom:(uuid,name,answers)'
   const nameOnly = 'custom:(uuid,name)'
