@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { platforms } from '../../../tests/device/testDevice'
 import { aDesk } from '../testDesk'
 import { AddressFieldsController } from './addressFieldsController'
@@ -91,32 +91,37 @@ it('from the top down, a saved place is found by its whole name', async () => {
   expect((await offers('cityVillage', 'khet')).map(({ value }) => value)).toEqual(['Khet (Upper)'])
 })
 
-it.each(platforms)(
-  'on %s, offers all villages of one name once that is typed: no letter tells them apart',
-  async platform => {
+describe.each(platforms)('among many villages on %s', platform => {
+  const addressHierarchyLevel = {
+    levelId: 4,
+    addressField: 'CITY_VILLAGE',
+    name: 'Village',
+    uuid: 'v',
+    required: false,
+  }
+  async function offered(typed: string, villages: readonly string[]) {
     const { page, device } = await aDesk({ platform })
-    const addressHierarchyLevel = {
-      levelId: 4,
-      addressField: 'CITY_VILLAGE',
-      name: 'Village',
-      uuid: 'v',
-      required: false,
-    }
-    for (let id = 1000; id < 1060; id++) {
-      const name = id % 2 ? 'Tilakpur' : 'Tilakpura'
+    for (const [index, name] of villages.entries())
       await device.store.insertAddressHierarchy({
-        addressHierarchyEntryId: id,
-        uuid: `${id}`,
+        addressHierarchyEntryId: 1000 + index,
+        uuid: `${index}`,
         name,
         addressHierarchyLevel,
       })
-    }
-    const offered = async (typed: string) =>
-      (await page.addressHierarchyService.search('cityVillage', typed)).data?.map(({ name }) => name) ?? []
-    expect(await offered('tilak')).toHaveLength(20)
-    expect(await offered('tilakpur')).toEqual(Array(30).fill('Tilakpur'))
-  },
-)
+    return (await page.addressHierarchyService.search('cityVillage', typed)).data?.map(({ name }) => name) ?? []
+  }
+
+  it('offers all of one name once that is typed: no letter tells them apart', async () => {
+    const villages = Array.from({ length: 60 }, (_, index) => (index % 2 ? 'Tilakpur' : 'Tilakpura'))
+    expect(await offered('tilak', villages)).toHaveLength(20)
+    expect(await offered('tilakpur', villages)).toEqual(Array(30).fill('Tilakpur'))
+  })
+
+  it('offers the one whose whole name is typed, also in other scripts, where more hold that name', async () => {
+    const villages = [...'कखगघचछजझटठडढणतथदधनपफबभम'].map(letter => `${letter}ीरामपुर`)
+    expect(await offered('रामपुर', [...villages, 'रामपुर'])).toContain('रामपुर')
+  })
+})
 
 it('offers first what begins with the letters, in whichever order a tablet gives the places', async () => {
   const { page } = await aDesk({ platform: 'android' })

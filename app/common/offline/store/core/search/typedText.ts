@@ -24,10 +24,17 @@ export class TypedText {
     return `*${this.pieces.map(piece => piece.replace(/[*?[]/g, '[$&]')).join('[^\n]')}*`
   }
 
-  /** For GLOB on texts that are kept as they came. It finds all that hold the text, and some that `isIn` refuses. */
+  /**
+   * For GLOB on texts that are kept as they came. It finds those that begin with the text, but of other scripts than the
+   * Latin one only those that are spelled alike.
+   */
+  get globOfStart(): string {
+    return `${this.pieces.map(inAnyForm).join('?')}*`
+  }
+
+  /** For GLOB on the same texts. It finds all that hold the text, and some that `isIn` refuses. */
   get globOfCandidates(): string {
-    const isPlain = this.pieces.every(piece => /^[ -~]*$/.test(piece))
-    return isPlain ? `*${this.pieces.map(inAnyForm).join('?')}*` : '*'
+    return this.pieces.every(piece => /^[ -~]*$/.test(piece)) ? `*${this.globOfStart}` : '*'
   }
 
   /** All groups of three characters in it. */

@@ -40,9 +40,8 @@ export function search(
   const [parent] = parentUuid ? entries(sql, 'WHERE uuid = ?', [parentUuid]) : []
   if (!level || (parentUuid && !parent)) return []
   const typed = new TypedText(searchString)
-  const anywhere = typed.globOfCandidates
   const found = new Set<number>()
-  for (const glob of [anywhere.slice(1), anywhere])
+  for (const glob of [typed.globOfStart, typed.globOfCandidates])
     sql.walk(
       `SELECT id, name FROM address_hierarchy_entry WHERE levelId = ? AND name GLOB ? ${parent ? 'AND parentId = ?' : ''}`,
       [level.id ?? null, glob, ...(parent ? [parent.id] : [])],
