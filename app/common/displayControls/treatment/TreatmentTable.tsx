@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import type { DrugOrderViewModel } from '../../domain/orders/drugs/drugOrderViewModel'
+import { marksOf } from '../../domain/orders/drugs/orderAttributes'
 import { useTranslate } from '../../page/translation'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { Line } from '../frame/Line'
@@ -21,14 +22,11 @@ export const TakenMark = observer(({ orders }: { orders: readonly DrugOrderViewM
 })
 
 const Attributes = ({ order }: { order: DrugOrderViewModel }) =>
-  order.orderAttributes.map(
-    ({ name, value }) =>
-      String(value) === 'true' && (
-        <span key={name} className="tag attribute">
-          <Sign label={name}>{name.charAt(0)}</Sign>
-        </span>
-      ),
-  )
+  marksOf(order).map(name => (
+    <span key={name} className="tag attribute">
+      <Sign label={name}>{name.charAt(0)}</Sign>
+    </span>
+  ))
 
 interface RowProps {
   course: Course

@@ -23,6 +23,11 @@ it.each<[string, object, string[]]>([
   ['with a note', from(11, 3, noted('At night')), ['- 5 Day(s)', '- 3 Day(s)']],
   ['with another dose', from(11, 3, { dosingInstructions: { ...TWICE_A_DAY, dose: 2 } }), ['- 5 Day(s)', '- 3 Day(s)']],
   ['and is stopped', from(11, 3, { dateStopped: march(12) }), ['- 5 Day(s)', '- 3 Day(s)']],
+  [
+    'and is dispensed',
+    from(11, 3, { orderAttributes: [{ name: 'Dispensed', value: 'true' }] }),
+    ['- 5 Day(s)', '- 3 Day(s)'],
+  ],
   ['and has no end', from(11, 0, { duration: null, effectiveStopDate: null }), ['- 5 Day(s)', '']],
   ['of another drug', from(11, 3, { drug: { uuid: 'other' } }), ['- 5 Day(s)', '- 3 Day(s)']],
 ])('an order that starts %s', (_, second, expected) => {

@@ -1,4 +1,5 @@
 import type { DrugOrderViewModel } from '../../domain/orders/drugs/drugOrderViewModel'
+import { marksOf } from '../../domain/orders/drugs/orderAttributes'
 import { DateUtil } from '../../util/dates/dateUtil'
 
 /** Orders that continue one another, shown as one line. */
@@ -15,6 +16,8 @@ function continues(kept: DrugOrderViewModel, next: DrugOrderViewModel): boolean 
   if (!kept.drug || !next.drug || kept.drug.uuid !== next.drug.uuid || !kept.lastStopDate) return false
   // The line would give the days of the earlier orders for a drug that is to be taken until further notice.
   if (!next.duration) return false
+  // "Dispensed" must not stand for days whose drugs nobody has handed out yet.
+  if (`${marksOf(kept).sort()}` !== `${marksOf(next).sort()}`) return false
   return (
     TEXTS.every(name => (kept[name] || '') === (next[name] || '')) &&
     kept.getDoseInformation() === next.getDoseInformation() &&

@@ -11,6 +11,10 @@ export interface OrderAttribute {
   readonly encounterUuid?: string
 }
 
+/** The names of what has been noted. */
+export const marksOf = ({ orderAttributes }: { readonly orderAttributes: readonly OrderAttribute[] }) =>
+  orderAttributes.filter(({ value }) => String(value) === 'true').map(({ name }) => name)
+
 /** One attribute for each that is configured, with what the saved order says of it. */
 export const attributesOf = (types: readonly AttributeType[], saved?: readonly OrderAttribute[] | null) =>
   types.map(({ name, shortName, uuid }): OrderAttribute => {
