@@ -188,6 +188,8 @@ describe('without the server', () => {
 
   it('takes a changed password, and the old one no longer', async () => {
     const { sessionService } = await logIn('nurse', 'Nurse123')
+    server.faults.add({ request: 'POST *password', status: 200, body: { message: 'Welcome' }, times: 1 })
+    await expect(sessionService.changePassword('', 'Nurse123', 'Never789')).rejects.toMatchObject({ status: 502 })
     await sessionService.changePassword('', 'Nurse123', 'Better456')
     await expect(sessionService.changePassword('', 'Better456', 'weak')).rejects.toMatchObject({ status: 400 })
     loseServer()

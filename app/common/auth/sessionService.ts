@@ -1,5 +1,6 @@
 import type { OfflineService } from '../offline/offlineService'
 import type { CookieStore } from '../page/browser/cookies'
+import { isDone } from '../page/http/answers'
 import type { Http, HttpAnswer } from '../page/http/http'
 import type { PageEvents } from '../page/pageEvents'
 import type { PageSession } from '../page/session'
@@ -209,7 +210,11 @@ export class SessionService {
   async changePassword(_userUuid: string, oldPassword: string, newPassword: string): Promise<HttpAnswer> {
     const { constants, http } = this.services
     const { loginName } = this.pageLogin
-    const answer = await http.post(constants.passwordUrl, { oldPassword, newPassword }, { expected: [400] })
+    const answer = await http.post(
+      constants.passwordUrl,
+      { oldPassword, newPassword },
+      { accepts: isDone, expected: [400] },
+    )
     this.storedPassword.changed(loginName, newPassword)
     return answer
   }

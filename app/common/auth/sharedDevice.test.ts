@@ -283,18 +283,25 @@ it('the online client does not take over a login that the server has never seen'
   expect(await succeeds(onlinePage().sessionService.loadCredentials())).toBe(false)
 })
 
-it('the browser app never works at the server under a login of somebody else in the online client', async () => {
-  await device.logIn('nurse', 'Nurse123', WARD)
-  await logInOnline('doctor', 'Doctor123')
-  const findServer = device.loseServer()
-  const app = await device.logIn('nurse', 'Nurse123', WARD)
-  const asked = loginsAsked(app)
-  const patient = device.server.hospital.population.uuidAt(0)
-  const program = programs.at(-1)?.uuid ?? ''
-  const enrol = () => succeeds(new ProgramService(app).enrollPatientToAProgram(patient, program, device.time, null, {}))
-  expect([await enrol(), asked.mock.calls.length]).toEqual([false, 0])
-  findServer()
-  expect([await enrol(), asked.mock.calls.length]).toEqual([false, 1])
-  await device.logIn('nurse', 'Nurse123', WARD)
-  expect(await enrol()).toBe(true)
-})
+it.each([
+  ['nobody', { cut: true }],
+  ['a gateway', { status: 200, body: { message: 'Welcome' } }],
+])(
+  'after a login that %s answered, the browser app never works at the server under that of somebody else in the online client',
+  async (_, answer) => {
+    await device.logIn('nurse', 'Nurse123', WARD)
+    await logInOnline('doctor', 'Doctor123')
+    const findServer = device.server.faults.add({ request: '*', ...answer })
+    const app = await device.logIn('nurse', 'Nurse123', WARD)
+    const asked = loginsAsked(app)
+    const patient = device.server.hospital.population.uuidAt(0)
+    const program = programs.at(-1)?.uuid ?? ''
+    const enrol = () =>
+      succeeds(new ProgramService(app).enrollPatientToAProgram(patient, program, device.time, null, {}))
+    expect([await enrol(), asked.mock.calls.length]).toEqual([false, 0])
+    findServer()
+    expect([await enrol(), asked.mock.calls.length]).toEqual([false, 1])
+    await device.logIn('nurse', 'Nurse123', WARD)
+    expect(await enrol()).toBe(true)
+  },
+)

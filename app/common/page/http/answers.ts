@@ -9,6 +9,9 @@ export const isList = (data: unknown): data is readonly unknown[] => Array.isArr
 export const isRecord = (data: unknown): data is Readonly<Record<string, unknown>> =>
   typeof data === 'object' && data !== null && !isList(data)
 
+/** What the server says when there is nothing to tell but that it is done. A gateway's notice is a record. */
+export const isDone = (data: unknown) => !isRecord(data)
+
 /** A record with a list under this name. */
 export const hasList = (name: string) => (data: unknown) => isRecord(data) && isList(data[name])
 

@@ -1,6 +1,6 @@
 import type { DatedAnswer } from '../../util/dates/clock'
 import { platform } from '../../util/platform'
-import { isPage } from './answers'
+import { isDone, isPage } from './answers'
 import { inWholeSeconds, received } from './border'
 import { hasTimedOut } from './timedOutSession'
 import { isPart, wholeList } from './wholeList'
@@ -170,7 +170,8 @@ export class Http {
     return { status: first.status, data: whole as T, header: () => null }
   }
 
-  delete = <T>(url: string, options?: RequestOptions) => this.send<T>('DELETE', url, undefined, options)
+  delete = <T>(url: string, options?: RequestOptions) =>
+    this.send<T>('DELETE', url, undefined, { accepts: isDone, ...options })
   post = <T>(url: string, body?: object, options?: RequestOptions) => this.send<T>('POST', url, body, options)
 
   /** Hears of every failure before the caller does; cannot change what the caller gets. */

@@ -7,7 +7,7 @@ import {
   type AttributeTypeRecord,
   type ServerAttributeType,
 } from '../../domain/registration/attributeTypeMapper'
-import { hasList, isRecord } from '../../page/http/answers'
+import { hasFieldsLike, hasList } from '../../page/http/answers'
 import type { Http, RequestOptions } from '../../page/http/http'
 import type { Results } from '../../records/common'
 import type { PatientProgramRecord, ProgramConfig, ProgramDisplayConfig, ProgramRecord } from '../../records/program'
@@ -130,6 +130,6 @@ export class ProgramService {
   }
 
   private post(url: string, body: object) {
-    return this.services.http.post(url, body, { accepts: isRecord })
+    return this.services.http.post(url, body, { accepts: hasFieldsLike(/^uuid$/) })
   }
 }
