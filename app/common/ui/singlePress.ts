@@ -23,9 +23,15 @@ function isSecond({ clientX, clientY, detail, timeStamp }: MouseEvent): boolean 
   return timeStamp - before.timeStamp < SOON && Math.hypot(clientX - before.clientX, clientY - before.clientY) < NEAR
 }
 
+/**
+ * Whether the last press is the second of a double Enter, which must not submit a form that the first has led into. The
+ * browser presses a form's button for an Enter in one of its fields.
+ */
+export const isSecondEnter = (): boolean =>
+  last?.detail === 0 && before?.detail === 0 && last.timeStamp - before.timeStamp < SOON
+
 /** Enter pressed twice on one button. A quick hand may well go on to another one by then. */
-const isSecondKey = ({ detail, target, timeStamp }: MouseEvent): boolean =>
-  detail === 0 && before?.detail === 0 && before.target === target && timeStamp - before.timeStamp < SOON
+const isSecondKey = ({ target }: MouseEvent): boolean => isSecondEnter() && before?.target === target
 
 /**
  * For a button whose press may bring another one under the finger, or turn it into its opposite: the second press of a

@@ -4,6 +4,7 @@ import { titleTranslate } from '../../../common/i18n/titleTranslate'
 import { useTranslate } from '../../../common/page/translation'
 import { Button } from '../../../common/ui/Button'
 import { FoldingCard } from '../../../common/ui/folding'
+import { isSecondEnter } from '../../../common/ui/singlePress'
 import { ios } from '../../../common/util/platform'
 import { ConflictDialog } from './ConflictDialog'
 import { AdditionalInformation, Dose, FrequencyAndRoute, Period, Quantity } from './DosingFields'
@@ -56,7 +57,7 @@ export const AddTreatment = observer(({ entry }: EntryProps) => {
   }, [focus])
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    entry.add()
+    if (!isSecondEnter()) entry.add()
   }
   return (
     <FoldingCard

@@ -8,6 +8,7 @@ import { Dialog } from '../../../common/ui/Dialog'
 import { Field } from '../../../common/ui/Field'
 import { FoldButton, FoldingCard } from '../../../common/ui/folding'
 import { Input } from '../../../common/ui/inputs'
+import { singlePress } from '../../../common/ui/singlePress'
 import { dateConverter } from '../../../common/uiHelper/pickers/dateConverter'
 import { dayOf } from '../parts'
 import type { OrderSetsController } from './orderSetsController'
@@ -36,7 +37,8 @@ const Found = observer(({ orderSets }: Props) => {
   const { search } = orderSets
   const added = orderSets.tab.bucket.newOrderSet
   const remove = (
-    <Button danger onClick={() => orderSets.removeOrderSet()}>
+    // It takes the place of "Add".
+    <Button danger onClick={singlePress(() => orderSets.removeOrderSet())}>
       {translate('MEDICATION_REMOVE_KEY')}
     </Button>
   )
