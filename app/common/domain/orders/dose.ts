@@ -43,7 +43,7 @@ export const dosesOfDay = ({ morningDose, afternoonDose, eveningDose }: Variable
 /** The whole part and the configured fraction of a dose; nothing when no fraction fits. */
 export function destructureReal(dose: number, fractions: readonly DoseFraction[]) {
   const whole = Math.floor(dose)
-  const part = Math.round(exactly((dose - whole) * 100)) / 100
+  const part = exactly(dose - whole)
   const doseFraction = part ? fractions.find(({ value }) => value === part) : undefined
   return doseFraction && { dose: whole || null, doseFraction }
 }

@@ -18,6 +18,7 @@ describe('dose and quantity', () => {
     [0.5, null, '½', '½ Tablet(s)'],
     [1.67, 1, '⅔', '1⅔ Tablet(s)'],
     [2.3, 2.3, undefined, '2.3 Tablet(s)'],
+    [0.496, 0.496, undefined, '0.496 Tablet(s)'],
   ])('a dose of %d comes through any number of copies whole', (dose, whole, label, text) => {
     const copy = aLine(dosing({ dose })).copy().copy()
     expect([copy.uniformDosingType.dose, copy.uniformDosingType.doseFraction?.label]).toEqual([whole, label])
