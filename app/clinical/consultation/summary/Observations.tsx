@@ -8,6 +8,7 @@ import { Card } from '../../../common/ui/page'
 import { StoredImage } from '../../../common/uiHelper/display/StoredImage'
 import { isPdf, thumbnailUrl } from '../../../common/uiHelper/display/storedFiles'
 import { DateUtil, type DateValue } from '../../../common/util/dates/dateUtil'
+import { asWritten } from '../../../common/util/text/decimalSign'
 import type { ClinicalServices } from '../../clinicalServices'
 import { NotedRow, NotedTable } from './NotedRow'
 import type { ObservationGroup } from './obsGroupingHelper'
@@ -16,7 +17,7 @@ interface Props {
   observation: ObservationDisplayRecord
 }
 
-const observationValue = (observation: object) => String(ObservationValueMapper.map({ ...observation }))
+const observationValue = (observation: object) => asWritten(ObservationValueMapper.map({ ...observation }))
 
 function Value({ observation }: Props) {
   const { constants } = useServices<ClinicalServices>()

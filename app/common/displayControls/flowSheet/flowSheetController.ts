@@ -5,6 +5,7 @@ import type { ObservationRecord } from '../../records/encounter'
 import { known } from '../../util/calls/notOnDevice'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { diagnosticLog } from '../../util/diagnosticLog'
+import { asWritten } from '../../util/text/decimalSign'
 import type { EditInputs } from '../editObservation/editObservationController'
 import { abbreviationOf, type MappedConcept, type TemplateConcept, templateName } from '../frame/conceptNames'
 import { conceptDisplays, type Uses } from '../frame/services'
@@ -129,7 +130,7 @@ export class FlowSheetController {
     if (value instanceof Object)
       return abbreviationOf(value, this.inputs.section.dataConceptSource, $zanvikTranslate) ?? ''
     if (concept.dataType === 'Datetime') return DateUtil.formatDateWithTime(value as DateValue) ?? ''
-    if (concept.dataType !== 'Date') return String(value ?? '')
+    if (concept.dataType !== 'Date') return asWritten(value ?? '')
     const isMonth = this.displays[String(concept.name)]?.displayMonthAndYear
     return (isMonth ? DateUtil.getDateInMonthsAndYears : DateUtil.formatDateWithoutTime)(value as DateValue) ?? ''
   }

@@ -145,3 +145,14 @@ it('draws each kind of value, and tells what is abnormal in a word', async () =>
   for (const button of buttons) fireEvent.click(button)
   expect(rows()).toContain('Pulse (60 - 100) 0 /min ABNORMAL_VALUE_KEY Clerk on behalf of Doctor 9:05 am')
 })
+
+it('writes a value and its range with the decimal sign of the language', async () => {
+  const { show } = await aClinic('online')
+  document.documentElement.lang = 'fr'
+  const concept = { uuid: 'density', name: 'Density', lowNormal: 1.005, hiNormal: 1.025 }
+  const config = { conceptNames: ['Density'], showGroupDateTime: false }
+  const observations = [anObservation('Density', 1.015, { concept })]
+  await show(<ZanvikObservation patient={longTerm} observations={observations} config={config} />)
+  document.documentElement.lang = 'en'
+  expect(textsOf('.finding-row')).toEqual(['Density (1,005 - 1,025) 1,015'])
+})
