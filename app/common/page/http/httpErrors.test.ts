@@ -25,6 +25,7 @@ it.each<[status: number, data: unknown, outcome: string | undefined, url?: strin
   [400, withMessage('[Order.cannot.have.more.than.one]'), undefined],
   [409, withMessage('Duplicate: that identifier exists'), 'that identifier exists'],
   [409, null, 'Duplicate entry error'],
+  [409, withMessage('Duplicate identifier: ZAN100234'), 'Duplicate entry error'],
   [0, '', 'Could not connect to the server. Please check your connection and try again'],
   [400, withMessage('ValidationException: Bad date'), 'ValidationException: Bad date'],
   [400, { localizedMessage: 'Mauvaise date' }, 'Mauvaise date'],

@@ -64,6 +64,8 @@ export function reportHttpFailures({ constants, http, pageEvents }: Services): (
     const shown = shownTexts[failure.status]?.(failure)
     // The save of a consultation puts these into words of its own.
     const isCallers = constants.serverErrorMessages.some(({ serverMessage }) => serverMessage === shown)
-    if (shown && !isCallers) pageEvents.emit('event:serverError', isForPeople(shown) ? shown : FAILURE_TEXTS.unexpected)
+    if (!shown || isCallers) return
+    const wordless = failure.status === 409 ? FAILURE_TEXTS.duplicate : FAILURE_TEXTS.unexpected
+    pageEvents.emit('event:serverError', isForPeople(shown) ? shown : wordless)
   })
 }
