@@ -69,6 +69,9 @@ test('paging, Back, one hit by number, a printed screen, and the way out of a fo
   await page.getByRole('link', { name: 'Print' }).click()
   expect((await nextSheet()).values).toContain("O'Kuikel")
 
+  await page.getByLabel('Name', { exact: true }).focus()
+  await scan(page, 'ZAN777777')
+  await expect(page.getByText('No patient on this device has the ID ZAN777777.')).toBeVisible()
   await search(page, 'Patient ID', 'ZAN999999')
   await expect(page.getByText('No patient on this device has the ID ZAN999999.')).toBeVisible()
   await scan(page, 'ZAN200900')

@@ -1,10 +1,11 @@
 import { observer } from 'mobx-react-lite'
-import { type ComponentProps, useRef } from 'react'
+import { type ComponentProps, type KeyboardEvent, useRef, useState } from 'react'
 import { screen } from '../../common/page/screen'
 import { useTranslate } from '../../common/page/translation'
 import { Button } from '../../common/ui/Button'
 import { Field } from '../../common/ui/Field'
 import { Input } from '../../common/ui/inputs'
+import { BarcodeWatch } from '../../common/uiHelper/forms/barcode'
 import { useFocusOn } from '../../common/uiHelper/forms/focus'
 import { ZkForm } from '../../common/uiHelper/forms/ZkForm'
 import { Layout } from '../header/Layout'
@@ -69,6 +70,15 @@ function ByIdentifier({ controller }: Parts) {
 
 const ByName = observer(({ controller }: Parts) => {
   const translate = useTranslate()
+  const [barcodes] = useState(() => new BarcodeWatch())
+  // After a search by name a scanned card would lengthen the name.
+  const watchForCards = (event: KeyboardEvent) => {
+    const scan = barcodes.take(event)
+    if (!scan) return
+    event.preventDefault()
+    controller.searchParameters.registrationNumber = scan.code
+    void controller.searchById()
+  }
   const {
     customAttributesSearchConfig,
     addressSearchConfig,
@@ -86,7 +96,7 @@ const ByName = observer(({ controller }: Parts) => {
     { ...program, name: 'programAttributeFieldValue', label: translate(program.label ?? '') },
   ] as const
   return (
-    <ZkForm className="card by-name" onSubmit={() => controller.searchPatients()}>
+    <ZkForm className="card by-name" onKeyDown={watchForCards} onSubmit={() => controller.searchPatients()}>
       {criteria.map(
         ({ name, show, label, placeholder }) =>
           show && <Criterion key={name} controller={controller} name={name} label={label} placeholder={placeholder} />,

@@ -15,6 +15,7 @@ it.each([
   ],
   ['a quick typist', typed('2000900', 70), undefined],
   ['a short text', typed('2.05', 5), undefined],
+  ['a word, which no card is', typed('Banjkot', 5), undefined],
   [
     'short texts in two fields',
     [...typed('Farmer', 5).slice(0, -1), ...typed('2.05', 5, { start: 1030, target: distance })],

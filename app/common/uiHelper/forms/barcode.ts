@@ -31,6 +31,6 @@ export class BarcodeWatch {
     this.code = key.length === 1 ? code + key : code
     if (key !== 'Enter') return undefined
     this.code = ''
-    return code.length >= SHORTEST ? { code, before: this.before } : undefined
+    return code.length >= SHORTEST && /\d/.test(code) ? { code, before: this.before } : undefined
   }
 }
