@@ -77,9 +77,11 @@ test('new drugs on two tabs reach the server and the paper as the screen has the
     await pressAdd(page)
     await press(page.getByRole('main'), 'Change Duration')
     await page.getByRole('checkbox', { name: 'Ginger tea' }).uncheck()
-    await page.locator('.bulk-duration .num').fill('1.5')
-    await press(page.getByRole('main'), 'Update')
-    await expect(page.locator('.bulk-duration .num')).toBeFocused()
+    for (const refused of ['1.5', '0', '9864235158']) {
+      await page.locator('.bulk-duration .num').fill(refused)
+      await press(page.getByRole('main'), 'Update')
+      await expect(page.locator('.bulk-duration .num')).toBeFocused()
+    }
     await page.locator('.bulk-duration .num').fill('')
     await press(page.getByRole('main'), 'Longer')
     await page.locator('.bulk-duration select').selectOption('Week(s)')

@@ -9,6 +9,7 @@ import { Check, NumberInput, Select } from '../../../common/ui/inputs'
 import { Card } from '../../../common/ui/page'
 import { zkConfirmClick } from '../../../common/uiHelper/leaving/confirmations'
 import type { AddTreatmentController } from '../entry/addTreatmentController'
+import { ENTRY_RULES } from '../entry/entryRules'
 import { dayOf, LineText, Notes, NotesButton, SignButton } from '../parts'
 import { lacksQuantity } from '../saveTreatment'
 import type { NewDrugOrdersController } from './newDrugOrdersController'
@@ -22,6 +23,7 @@ const BulkDuration = observer(({ list }: Pick<Props, 'list'>) => {
   const translate = useTranslate()
   const { treatments } = list
   const duration = translate('MEDICATION_LABEL_DURATION')
+  const { min, max } = ENTRY_RULES.duration
   const submit = (event: FormEvent) => {
     event.preventDefault()
     list.bulkDurationChangeDone()
@@ -42,7 +44,7 @@ const BulkDuration = observer(({ list }: Pick<Props, 'list'>) => {
           aria-label={duration}
           placeholder={duration}
           inputMode="numeric"
-          min={0}
+          {...{ min, max }}
           step={1}
           value={list.bulkDuration}
           onChange={value => list.setBulk({ bulkDuration: value })}
