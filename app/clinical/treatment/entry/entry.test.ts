@@ -269,6 +269,17 @@ describe('the change of several durations', () => {
   })
 })
 
+it("another frequency changes the unit of a duration only while there is none: 2 weeks don't become 2 days", async () => {
+  const { entry } = doctor.board
+  await doctor.enter('Zinc', { days: null })
+  const length = () => [entry.form.line.duration, entry.form.line.durationUnit, entry.form.line.quantity]
+  entry.form.setFrequency('Once a week')
+  entry.form.setNumber('duration', 2)
+  expect(length()).toEqual([2, 'Week(s)', 2])
+  entry.form.setFrequency('Once a day')
+  expect(length()).toEqual([2, 'Week(s)', 14])
+})
+
 it('prescribes in days where the hospital hides the unit and names none', async () => {
   await doctor.open('own', { inputOptionsConfig: { hiddenFields: ['durationUnits'] } })
   const { entry } = doctor.board

@@ -115,6 +115,9 @@ export class EntryForm {
 
   setFrequency(frequency: string | undefined): void {
     this.setUniform({ frequency })
+    const { duration, durationUnit } = this.line
+    // Two weeks stay two weeks, and don't become two days.
+    if (duration && durationUnit) return
     this.line.calculateDurationUnit()
     this.line.calculateQuantityAndUnit()
   }
