@@ -389,6 +389,23 @@ describe('in the online client, a save whose answer was lost', () => {
     ).toMatch(/^NEW Eye drops/)
   })
 
+  it.each([
+    ['got lost', NOT_ARRIVED],
+    ['was refused', { request: POST, status: 500, times: 1 }],
+    ['arrived without an answer', LOST],
+  ])('gives a drug that went in a second post, which %s, although the first had arrived', async (_, fault) => {
+    const doctor = await aPrescriber()
+    doctor.revise('Metformin', 3)
+    await doctor.add('Metformin', { start: DateUtil.addSeconds(doctor.lines[0]?.effectiveStopDate, 1) })
+    doctor.consultation.consultationNote.write('Rest')
+    for (const each of [{ request: POST, delay: 0, times: 1 }, fault]) doctor.device.server.faults.add(each)
+    expect([(await doctor.save()) || (await doctor.save()), doctor.errors]).toEqual([true, []])
+    expect(doctor.atServer()).toEqual([
+      expect.stringMatching(/^NEW Metformin .* 1 Tab.* for 5 Day/),
+      expect.stringMatching(/^REVISE Metformin .* 3 Tab/),
+    ])
+  })
+
   const notesRash = (doctor: Prescriber) => doctor.board.actions.setStopNotes(doctor.saved('Metformin'), 'Rash')
 
   it.each<[string, typeof NOT_ARRIVED, (doctor: Prescriber) => unknown, boolean]>([

@@ -12,6 +12,7 @@ import { standingOrderOf } from '../encounterLists'
 import { unsentPart } from '../encounterMerge'
 import { DrugCourses } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
+import { postedAtOnce } from './drugOrderPosts'
 import { arrivedOf, mergeLostAnswer } from './lostPost'
 
 export const dayOfStop = ({ scheduledDate, dateActivated }: DrugOrderRecord) =>
@@ -92,8 +93,9 @@ export class RepeatedSave {
       const place = changedBy(order) ? -1 : posted.drugOrders.findIndex(isEarlier)
       return place < 0 ? order : { ...order, localUuid: String(place) }
     }
-    // Of several tries nobody knows which has arrived.
-    const arrived = arrivedOf(loaded, posted, this.atServer, tries.length === 1 ? hasArrived : undefined)
+    // Of several tries nobody knows which has arrived, nor of a try in several posts how many of them.
+    const isOnePost = tries.length === 1 && tries.every(({ post }) => postedAtOnce(post).rest.length === 0)
+    const arrived = arrivedOf(loaded, posted, this.atServer, isOnePost ? hasArrived : undefined)
     this.arrived = { ...arrived, drugOrders: arrived.drugOrders?.map(named) }
     this.drugOrders = draft.drugOrders?.map(named) ?? []
   }
