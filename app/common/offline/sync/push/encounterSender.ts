@@ -12,7 +12,7 @@ import { sameRecord } from '../../../util/sameRecord'
 import type { EncounterEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
-import { findPatient, readAtServer } from '../atServer'
+import { findPatient, isAtServer, readAtServer } from '../atServer'
 import { visitForLater } from '../visitOf'
 import { DeletedAtServer } from './deletedAtServer'
 import { withKnownVisitType } from './knownVisitType'
@@ -60,7 +60,9 @@ export class EncounterSender {
   private async followPatient(local: LocalEncounter, stored: EncounterTransaction, { dbName }: EncounterEvent) {
     const { constants, eventQueue } = this.services
     const patient = await this.findPatient(stored.patientUuid)
-    if (patient === undefined && (await eventQueue.isUnsent(dbName, stored.patientUuid)))
+    const isMissing = patient === undefined && (await eventQueue.isUnsent(dbName, stored.patientUuid))
+    // She may have been on her way when she was asked for ahead.
+    if (isMissing && !(await isAtServer(this.services, 'patient', stored.patientUuid)))
       throw new Error('It waits until the server has its patient')
     if (!patient?.voided) return
     const patientUuid = (await readAtServer(this.services, local.uuid))?.patientUuid

@@ -827,6 +827,20 @@ describe.each(platforms)('the push on %s', platform => {
     expect([sent('zanvikencounter').length, await waiting()]).toEqual([2, [0, 0]])
   })
 
+  it('sends the encounter of a new patient whose edit was saved while she was on her way', async () => {
+    const patient = aPatient({ uuid: 'asha' })
+    await register(patient)
+    await consult({ patientUuid: patient.uuid, drugOrders: [drug(0)] })
+    nextPost = async pass => {
+      // The server is asked for her ahead, and doesn't know her yet.
+      await new Promise(done => setTimeout(done, 100))
+      const answer = await pass()
+      await register(patient, ['gender'])
+      return answer
+    }
+    expect([await page.offlinePush(), standing(atServer()).drugs]).toEqual(['succeeded', [0]])
+  })
+
   it.each([
     ['the type that the server knows', 'Emergency', 'ward', 'Emergency'],
     ['the usual type of its location', 'Field trip', 'ward', 'IPD'],
