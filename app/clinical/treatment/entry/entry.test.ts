@@ -104,6 +104,7 @@ describe('the form', () => {
       'dose',
     ],
     ['no dose', form => form.setNumber('dose', null), 'dose'],
+    ['a dose of 0', form => void [form.setNumber('dose', 0), form.setNumber('quantity', 1)], 'dose'],
     ['only a fraction', form => void [form.setNumber('dose', null), form.setDoseFraction({ value: 0.5 })], undefined],
     [
       'a cream without a dose',
@@ -114,6 +115,15 @@ describe('the form', () => {
       'a day without its doses',
       form => void [form.toggleFrequency(), form.setNumber('morningDose', 1)],
       'afternoonDose',
+    ],
+    [
+      'a day of which every dose is 0',
+      form => {
+        form.toggleFrequency()
+        for (const time of ['morningDose', 'afternoonDose', 'eveningDose'] as const) form.setNumber(time, 0)
+        form.setNumber('quantity', 1)
+      },
+      'morningDose',
     ],
     ['half a day', form => form.setNumber('duration', 1.5), 'duration'],
     ['a telephone number of days', form => form.setNumber('duration', 9_864_235_158), 'duration'],
@@ -266,6 +276,23 @@ describe('the change of several durations', () => {
     await doctor.save()
     const saved = ordersAt(doctor.device.server, PATIENT).find(({ drug }) => drug?.name?.startsWith('Cetirizine'))
     expect(DateUtil.getDate(Number(saved?.effectiveStopDate))).toEqual(inDays(14))
+  })
+
+  it('keeps the quantity of a refilled cream, which follows from no dose', async () => {
+    const { entry } = doctor.board
+    await doctor.enter('Permethrin')
+    entry.form.setNumber('dose', null)
+    entry.form.set('route', 'Topical')
+    entry.form.setNumber('quantity', 30)
+    entry.form.setQuantityUnit('ml')
+    entry.add()
+    await doctor.save()
+    const { actions, newOrders } = doctor.board
+    actions.refill(doctor.saved('Permethrin'))
+    newOrders.bulkChangeDuration()
+    newOrders.setBulk({ bulkDuration: 10 })
+    newOrders.bulkDurationChangeDone()
+    expect(doctor.lines).toMatchObject([{ duration: 10, quantity: 30, quantityUnit: 'ml' }])
   })
 })
 

@@ -43,7 +43,9 @@ export class EntryForm {
   }
 
   faultOf(field: EntryField): string | undefined {
-    return this.isShown(field) ? faultOf(this.shownIn(field), this.isRequired(field), ENTRY_RULES[field]) : undefined
+    if (!this.isShown(field)) return undefined
+    const [rule, value] = [ENTRY_RULES[field], this.shownIn(field)]
+    return faultOf(value === 0 && rule.isZeroEmpty?.(this.line) ? null : value, this.isRequired(field), rule)
   }
 
   get firstFault(): EntryField | undefined {

@@ -6,6 +6,8 @@ interface Rule {
   readonly value: (line: Line) => unknown
   readonly isShown?: (line: Line, config: TreatmentConfig) => boolean
   readonly isRequired?: (line: Line, config: TreatmentConfig) => boolean
+  /** Whether a 0 is as good as an empty field. */
+  readonly isZeroEmpty?: (line: Line) => boolean
   /** The least that a number may be. */
   readonly min?: number
   /** The most. */
@@ -36,6 +38,7 @@ const doseAt = (time: 'morningDose' | 'afternoonDose' | 'eveningDose'): Rule => 
   value: line => line.variableDosingType[time],
   isShown: isVariable,
   isRequired: always,
+  isZeroEmpty: line => needsDose(line) && !dosesOfDay(line.variableDosingType).some(Boolean),
   min: 0,
 })
 
@@ -46,6 +49,7 @@ const rules = {
     value: line => line.uniformDosingType.dose,
     isShown: isUniform,
     isRequired: line => isDoseMandatory(line) && !line.uniformDosingType.doseFraction,
+    isZeroEmpty: always,
     min: 0,
   },
   doseFraction: {
