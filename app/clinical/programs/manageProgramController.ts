@@ -75,8 +75,9 @@ export class ManageProgramController {
     return (this.isFormOpen && this.form.hasEntries) || this.allRows.some(row => row.hasEntries)
   }
 
+  /** The answer to a save belongs on this patient's page: over the next one's, a failure would read as hers. */
   mayClose(): boolean {
-    return mayGiveUp(this.services, this)
+    return !this.services.singleSubmit.isBusy && mayGiveUp(this.services, this)
   }
 
   /** Asks for what has not been answered. */

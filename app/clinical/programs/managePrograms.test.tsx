@@ -2,7 +2,9 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testi
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import type { Account } from '../../../sandbox/server/hospital/accounts'
+import { cases } from '../../../sandbox/server/hospital/cases'
 import { programs, referrers } from '../../../sandbox/server/hospital/programs/catalogue'
+import { aClinicalPage, dashboardOf } from '../../../tests/device/clinicalPage'
 import { aDevice, asValues, type DevicePage, type TestDevice } from '../../../tests/device/testDevice'
 import { Programs } from '../../common/displayControls/programs/Programs'
 import { ServicesContext } from '../../common/page/screen'
@@ -76,14 +78,18 @@ const saved = () =>
     expect(document.querySelector('[inert]')).toBeNull()
   })
 
-async function fillIn(program: string, caseWorker = 'Hema') {
-  await open()
+async function enterEnrolment(program: string, caseWorker = 'Hema') {
   await press('Enrol in a program')
   const entry = form('Enrol in a program')
   if (program) await userEvent.selectOptions(entry.getByLabelText('Program:'), program)
   setDay(entry.getByLabelText('Start date:'), '2026-11-05')
   if (caseWorker) await userEvent.type(entry.getByLabelText('Case worker:'), caseWorker)
   return entry
+}
+
+async function fillIn(...entries: Parameters<typeof enterEnrolment>) {
+  await open()
+  return enterEnrolment(...entries)
 }
 
 describe('enrolling', () => {
@@ -495,4 +501,29 @@ describe('the dashboard', () => {
     await act(() => userEvent.hover(drawing.querySelector('rect') as Element))
     expect(screen.getByRole('tooltip').textContent).toBe(' 5 Mar17 | Awaiting Sputum Result')
   })
+})
+
+it("keeps the person on the patient's page until an enrolment is saved or refused", { timeout: 30_000 }, async () => {
+  const { device, draw, errors, open, page } = await aClinicalPage()
+  const question = vi.spyOn(window, 'confirm').mockReturnValue(true)
+  await open(`/default/patient/${cases.child.uuid}/consultationContext`)
+  draw()
+  await screen.findByRole('button', { name: 'Enrol in a program' })
+  const entry = await enterEnrolment('Safe Motherhood')
+  let answer = () => {}
+  const until = new Promise<void>(done => {
+    answer = done
+  })
+  device.server.faults.add({ request: `POST ${ENROLMENTS}`, status: 500, until })
+  await press('Enrol', entry)
+  const goToNext = () =>
+    open(dashboardOf(cases.treated)).then(
+      () => 'gone',
+      () => 'kept here',
+    )
+  expect(await goToNext()).toBe('kept here')
+  answer()
+  await waitFor(() => expect(errors()).toContain(texts.PROGRAM_SAVE_FAILED_KEY))
+  expect([page.navigation.parameters.patientUuid, question.mock.calls]).toEqual([cases.child.uuid, []])
+  expect([await goToNext(), errors(), question.mock.calls.length]).toEqual(['gone', [], 1])
 })

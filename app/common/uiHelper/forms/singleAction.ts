@@ -3,15 +3,15 @@
  * The services `singleClick` and `singleSubmit` are one each.
  */
 export class SingleAction {
-  private busy = false
+  isBusy = false
 
   async run(action: () => unknown): Promise<void> {
-    if (this.busy) return
-    this.busy = true
+    if (this.isBusy) return
+    this.isBusy = true
     try {
       await action()
     } finally {
-      this.busy = false
+      this.isBusy = false
     }
   }
 }
