@@ -144,3 +144,33 @@ it.each([
   expect(printList[0]?.label).toBe('Print the summary')
   expect(follow.mock.calls).toEqual(hasVisit ? [[address, { inNewWindow: true }]] : [])
 })
+
+it('prints what the patient has for whom it was asked, and shows the next one meanwhile as on any screen', async () => {
+  const weight = {
+    type: 'weight',
+    title: 'Weight',
+    isObservation: true,
+    dashboardConfig: { conceptNames: ['Weight'], numberOfVisits: 9 },
+  }
+  const sections = [PROFILE, DISEASE, weight, { type: 'visits', title: 'Visits' }]
+  const { device, draw, enrol, open, page } = await aClinicalPage({
+    files: { 'dashboard.json': { card: { title: 'Card', displayByDefault: true, sections } } },
+  })
+  const enrollment = enrol(child)
+  for (const encounter of device.server.hospital.encounters.of(child.uuid))
+    Object.assign(encounter, { context: { patientProgramUuid: enrollment } })
+  const dashboard = new PatientDashboardController(page, await open(dashboardOf(tuberculosis)))
+  const answer = device.server.faults.hold('*/diseaseTemplates')
+  const printing = dashboard.print()
+  await open(dashboardOf(child, `?enrollment=${enrollment}`))
+  draw()
+  // Links to the visits, which paper doesn't have.
+  await screen.findAllByRole('button', { name: /^\d\d \w{3} \d\d/ })
+  answer()
+  const frame = await vi.waitFor(() => document.querySelector('iframe') ?? expect.fail(), 10_000)
+  expect(frame.srcdoc).toContain('Intake')
+  expect(frame.srcdoc).not.toContain('<button')
+  expect(frame.srcdoc.match(/[\d.]+ kg/g)).toEqual(['53 kg', '51.5 kg', '49 kg', '47.5 kg', '46 kg'])
+  window.dispatchEvent(new MessageEvent('message', { source: frame.contentWindow, data: 'printed' }))
+  await printing
+})

@@ -58,7 +58,8 @@ export class PatientDashboardController {
     if (!tab) return
     const { printer, spinner } = this.services
     const printed = new ShownDashboard(this.services, this.inputs, tab, { ofSections: this.dates, ofTemplates: {} })
-    await spinner.forAjaxPromise(printed.templates.run())
+    // The printer waits for them.
+    void spinner.forAjaxPromise(printed.templates.run())
     await printer.printFromScope(dashboardPrint(printed))
   }
 

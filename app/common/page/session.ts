@@ -9,6 +9,7 @@ export class PageSession<User = unknown> {
   currentProvider: ProviderRecord | null = null
   /** The day that new records are dated back to, null for today. */
   retrospectiveDate: Date | null = null
+  /** True only in the session that a sheet is drawn with. What stands on the screen meanwhile is not for paper. */
   isBeingPrinted = false
   private readonly forms = list<() => boolean>()
   private readonly formsAtServer = list<() => boolean>()

@@ -2,7 +2,7 @@ import { type ReactNode, type Ref, useState } from 'react'
 import { classNames } from '../../ui/classNames'
 import { Icon } from '../../ui/Icon'
 import { ControlDialog } from './ControlDialog'
-import { PrintingContext, usePrinting } from './printing'
+import { usePrinting } from './printing'
 import './controls.css'
 import printStyles from './print.css?raw'
 
@@ -55,7 +55,7 @@ export function ControlCard(properties: ControlCardProps & { children: ReactNode
   const open = details ? () => setOpen(true) : properties.onOpen
   const heading = title || details?.title
   return (
-    <PrintingContext value={printing}>
+    <>
       <section ref={ref} id={id} className={classNames('card control', rotateInPrint && 'rotated', className)}>
         {printing && <style>{printStyles}</style>}
         {heading && (
@@ -71,6 +71,6 @@ export function ControlCard(properties: ControlCardProps & { children: ReactNode
           {details.content}
         </ControlDialog>
       )}
-    </PrintingContext>
+    </>
   )
 }

@@ -78,9 +78,8 @@ const printed = () =>
   window.dispatchEvent(new MessageEvent('message', { source: frame()?.contentWindow, data: 'printed' }))
 
 it('prints a layout once its widgets have loaded, alone in a frame that needs nothing from outside', async () => {
-  const { printer, session } = printingPage()
+  const { printer } = printingPage()
   const end = printer.print('layouts/card.html', { patient: { name: 'Meena <Kumari>' }, today: new Date(2015, 2, 5) })
-  expect(session.isBeingPrinted).toBe(true)
   await timePassesUntil(frame)
   expect(frame()?.getAttribute('sandbox')).toBe('allow-scripts allow-modals')
   const markup = frame()?.srcdoc
@@ -96,7 +95,7 @@ it('prints a layout once its widgets have loaded, alone in a frame that needs no
     expect(markup).toContain(part)
   printed()
   await end
-  expect([session.isBeingPrinted, frame()]).toEqual([false, null])
+  expect(frame()).toBeNull()
 })
 
 it.each([
@@ -164,11 +163,11 @@ it.each<[string, (printer: PrinterServices['printer']) => Promise<void>, string?
   ['a view breaks', printer => printer.printFromScope(<Broken />, () => expect.unreachable())],
 ])('prints nothing and says so when %s', async (_, print, file) => {
   vi.spyOn(console, 'warn').mockReturnValue()
-  const { printer, session, messagingService } = printingPage()
+  const { printer, messagingService } = printingPage()
   const end = print(printer)
-  await timePassesUntil(() => !session.isBeingPrinted)
+  await timePassesUntil(() => messagingService.messages.error.length)
   await end
-  expect([session.isBeingPrinted, frame(), document.querySelector('#overlay.shown')]).toEqual([false, null, null])
+  expect([frame(), document.querySelector('#overlay.shown')]).toEqual([null, null])
   expect(messagingService.messages.error).toMatchObject([
     { value: 'PRINT_FAILED' },
     ...(file ? [{ value: expect.stringContaining(file) }] : []),
@@ -206,12 +205,12 @@ it('waits for a part that a busy device draws late', async () => {
 })
 
 it('leaves the print dialog open for as long as the person likes', async () => {
-  const { printer, session } = printingPage()
+  const { printer } = printingPage()
   const end = printer.printFromScope(<h1>Visit</h1>)
   await timePassesUntil(frame)
   window.dispatchEvent(new MessageEvent('message', { source: frame()?.contentWindow, data: 'loaded' }))
   await vi.advanceTimersByTimeAsync(600_000)
-  expect(session.isBeingPrinted).toBe(true)
+  expect(frame()).not.toBeNull()
   printed()
   await end
 })

@@ -6,6 +6,7 @@ import { fetchedCode } from '../../page/http/fetchedCode'
 import type { Http } from '../../page/http/http'
 import type { Markup } from '../../page/markup/markup'
 import type { MessagingService } from '../../page/messages/messages'
+import type { Navigation } from '../../page/routing/navigation'
 import { ServicesContext } from '../../page/screen'
 import type { PageSession } from '../../page/session'
 import { BrokenFile } from '../../util/brokenFile'
@@ -20,6 +21,7 @@ interface Services {
   readonly layoutFiles: Pick<Http, 'get'>
   readonly markup: Markup
   readonly messagingService: Pick<MessagingService, 'showMessage'>
+  readonly navigation: Pick<Navigation, 'parameters'>
   readonly router: UIRouterReact
   readonly session: Pick<PageSession, 'isBeingPrinted'>
   readonly spinner: Pick<Spinner, 'show' | 'hide' | 'isWaiting'>
@@ -42,13 +44,23 @@ const messagesDelivered = () =>
   })
 
 /**
+ * A sheet shows what was on the screen when the print was asked for. Its controls may be made after the person has gone
+ * on to the next patient, and would read that one's address.
+ */
+function servicesOfSheet(services: Services): Services {
+  const { navigation, session } = services
+  return Object.create(services, {
+    navigation: { value: Object.create(navigation, { parameters: { value: navigation.parameters } }) },
+    session: { value: Object.create(session, { isBeingPrinted: { value: true } }) },
+  })
+}
+
+/**
  * Prints what is drawn for the purpose, never the page itself. It shows that it is busy, and tells of its own failure.
  * It waits for all that has been handed to `spinner.forPromise`: widgets load that way, and a print must never be
  * handed there.
  */
 export class Printer {
-  private underWay = 0
-
   constructor(private readonly services: Services) {}
 
   /** Prints a layout of the implementation, filled in with the data. */
@@ -63,14 +75,13 @@ export class Printer {
     if (await this.run(async () => view, LOOK_EVERY.view)) afterPrint?.()
   }
 
-  /** Answers whether it has printed. Widgets read the flag while they are made, so it is set before anything else. */
+  /** Answers whether it has printed. */
   private async run(draw: () => Promise<ReactNode>, interval: number): Promise<boolean> {
-    const { constants, layoutFiles, messagingService, session, spinner } = this.services
-    session.isBeingPrinted = true
-    this.underWay++
+    const { constants, layoutFiles, messagingService, spinner } = this.services
+    const drawnWith = servicesOfSheet(this.services)
     const busy = spinner.show()
     try {
-      await printInFrame(await this.markupOf(await draw(), interval), layoutFiles, constants.hostURL)
+      await printInFrame(await this.markupOf(await draw(), drawnWith, interval), layoutFiles, constants.hostURL)
       return true
     } catch (failure) {
       diagnosticLog('Printing failed', failure)
@@ -78,8 +89,6 @@ export class Printer {
       if (failure instanceof BrokenFile) messagingService.showMessage('error', String(failure))
       return false
     } finally {
-      this.underWay--
-      session.isBeingPrinted = this.underWay > 0
       spinner.hide(busy)
     }
   }
@@ -88,13 +97,13 @@ export class Printer {
    * Draws the view beside the page and waits until its widgets have loaded what they show. One that breaks would leave
    * an empty sheet.
    */
-  private async markupOf(view: ReactNode, interval: number): Promise<string> {
+  private async markupOf(view: ReactNode, services: Services, interval: number): Promise<string> {
     const holder = document.createElement('div')
     const failures: unknown[] = []
     const root = createRoot(holder, { onUncaughtError: failure => failures.push(failure) })
     const content = (
-      <ServicesContext value={this.services}>
-        <UIRouterContext.Provider value={this.services.router}>{view}</UIRouterContext.Provider>
+      <ServicesContext value={services}>
+        <UIRouterContext.Provider value={services.router}>{view}</UIRouterContext.Provider>
       </ServicesContext>
     )
     try {
