@@ -35,7 +35,7 @@ async function aVisit(desk: Desk) {
     )
     Object.assign(nodes.find(({ concept }) => concept.name === name) ?? {}, { value })
   }
-  const enterPulse = (value: number) => {
+  const enterPulse = (value: number | string) => {
     const { form, data } =
       forms()
         .find(each => each instanceof ObservationForm)
@@ -95,7 +95,7 @@ it("leaves a consultation's unsent diagnosis, drug and test in the encounter", a
     orders: [{ concept: { uuid: 'test', name: 'Haemoglobin' } }],
   })
   enter('Registration Fee', 10)
-  enterPulse(72)
+  enterPulse('072')
   await screen.submit()
   const stored = await desk.device.store.getEncounterByEncounterUuid(consultation.encounterUuid)
   expect(leaves(stored?.encounter.observations)).toContain('Pulse 72')

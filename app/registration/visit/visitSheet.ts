@@ -3,7 +3,7 @@ import { ConceptSetForm } from '../../common/conceptSet/form/conceptSetForm'
 import { ConceptSetSection } from '../../common/conceptSet/sections/conceptSetSection'
 import { watchEdits } from '../../common/conceptSet/sections/edits'
 import { ObservationForm } from '../../common/conceptSet/sections/observationForm'
-import { isStanding, optionsOf, type SectionOptions } from '../../common/conceptSet/sections/sectionValues'
+import { asRecorded, isStanding, optionsOf, type SectionOptions } from '../../common/conceptSet/sections/sectionValues'
 import {
   type ConceptSetTreeNode,
   isDetails,
@@ -109,7 +109,7 @@ export class VisitSheet {
     const trees = this.ofSets.filter(each => !this.saved.includes(each as ObservationRecord))
     const own = new ObservationFilter().filter(trees)
     const ofForms = this.formValues().flatMap(({ observations }) => observations as unknown as ObservationRecord[])
-    return [...own, ...ofForms].map(observation => {
+    return [...own, ...ofForms.map(asRecorded)].map(observation => {
       const loaded = this.saved.find(({ uuid }) => uuid && uuid === observation.uuid)
       return loaded ? { ...observation, encounterUuid: loaded.encounterUuid } : observation
     })

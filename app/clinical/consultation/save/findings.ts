@@ -1,3 +1,4 @@
+import { asRecorded } from '../../../common/conceptSet/sections/sectionValues'
 import type { Consultation, FormSection } from '../../../common/domain/consultation/consultation'
 import { ObservationFilter, type ObservationSource } from '../../../common/domain/observationFilter'
 import type { ObservationRecord } from '../../../common/records/encounter'
@@ -19,7 +20,7 @@ export function findingsOf(
   const filtered = new ObservationFilter().filter(observations)
   if (!observationForms) return filtered
   const ofForms = observationForms.flatMap(form => valuesOf(form, consultation)) as ObservationRecord[]
-  return [...filtered.filter(({ formNamespace }) => !formNamespace), ...ofForms]
+  return [...filtered.filter(({ formNamespace }) => !formNamespace), ...ofForms.map(asRecorded)]
 }
 
 /**

@@ -1,5 +1,6 @@
 import { type ObservationSource, recordOf } from '../../domain/observationFilter'
 import type { ObservationRecord } from '../../records/encounter'
+import { savedNumber } from '../tree/values'
 
 /** The settings of an observation template, from its extension. Hosts read further ones. */
 export interface SectionOptions {
@@ -26,3 +27,13 @@ function holdsValue({ voided, groupMembers, value }: ObservationRecord): boolean
 }
 
 export const holdValues = (observations: readonly ObservationSource[]) => observations.map(recordOf).some(holdsValue)
+
+/**
+ * Data-defined forms hold a number as it was typed, and have their own name for its datatype. Who reads the record before
+ * the server has answered, on a board or a device, needs both as the server has them.
+ */
+export function asRecorded(entered: ObservationRecord): ObservationRecord {
+  const concept = { dataType: entered.concept.datatype, ...entered.concept }
+  const value = savedNumber(entered.value, concept.dataType)
+  return { ...entered, concept, value, groupMembers: entered.groupMembers?.map(asRecorded) }
+}

@@ -40,15 +40,18 @@ export const nameOrValue = (value: unknown): unknown => (isAnswer(value) ? answe
 export const isSameAnswer = (value: unknown, answer: AnswerValue) =>
   value === answer || (isAnswer(value) && value.uuid !== undefined && value.uuid === answer.uuid)
 
+/** Inputs give numbers as texts. What is no number yet stays as it was typed. */
+export const savedNumber = (value: unknown, dataType: unknown) =>
+  dataType === 'Numeric' && typeof value === 'string' && value.trim() && !isUnreadable(value) ? Number(value) : value
+
 /**
- * Inputs give numbers as texts, and the dictionary gives an answer with all that it knows. A device shows what it has
- * saved without the server's help, so both are saved as the server would answer them.
+ * Besides, the dictionary gives an answer with all that it knows. A device shows what it has saved without the server's
+ * help, so both are saved as the server would answer them.
  */
 export function savedValue(value: unknown, { dataType }: Concept): unknown {
   if (isAnswer(value) && (typeof value.name === 'object' || value.concept || value.names))
     return { uuid: value.uuid, name: answerName(value), shortName: shortNameOf(value) }
-  const isNumber = dataType === 'Numeric' && typeof value === 'string' && value.trim() && !isUnreadable(value)
-  return isNumber ? Number(value) : value
+  return savedNumber(value, dataType)
 }
 
 /** Without an upper bound, or with 0, there is none; without a lower one it is 0. */
