@@ -1,7 +1,9 @@
 import type { DatedAnswer } from '../../util/dates/clock'
 import { platform } from '../../util/platform'
-import { isDone, isPage } from './answers'
-import { inWholeSeconds, received } from './border'
+import { isDone } from './answers'
+import { inWholeSeconds } from './border'
+import { decode, isOfRecords, isWrong } from './decoding'
+import { watchProgress } from './progress'
 import { hasTimedOut } from './timedOutSession'
 import { isPart, wholeList } from './wholeList'
 import { type HttpAdapter, type HttpRequest, type HttpResponse, xhrAdapter } from './xhrAdapter'
@@ -79,29 +81,6 @@ export function isWithoutAnswer(failure: unknown): boolean {
   return status === NO_ANSWER || Number(status) > SERVER_ERROR
 }
 
-/** Below it the server gives records. Elsewhere lie the hospital's files, whose members are its own. */
-const RECORDS = '/openmrs/ws/'
-
-/** Decodes JSON whatever type the server gives it; text that is no JSON stays text. */
-function decode(text: unknown, address: string): unknown {
-  if (typeof text !== 'string') return text
-  try {
-    const data: unknown = JSON.parse(text)
-    return address.includes(RECORDS) ? received(data) : data
-  } catch {
-    return text
-  }
-}
-
-/** A proxy may hand on the beginning of a record as if it were the whole. */
-const isTorn = (decoded: unknown, text: unknown, address: string) =>
-  typeof decoded === 'string' && decoded === text && address.includes(RECORDS) && /^\s*[[{]/.test(decoded)
-
-function isWrong(data: unknown, text: unknown, address: string, { accepts, asFile, asText }: RequestOptions): boolean {
-  if (accepts) return isPage(data) || !accepts(data)
-  return !asText && !asFile && (isPage(data) || isTorn(data, text, address))
-}
-
 function pairs(name: string, values: readonly QueryValue[]): string[] {
   return values
     .filter(value => value !== null && value !== undefined)
@@ -113,23 +92,6 @@ export function withQuery(url: string, params: RequestOptions['params'] = {}): s
     .flatMap(([name, value]) => pairs(name, [value].flat()))
     .join('&')
   return query ? `${url}${url.includes('?') ? '&' : '?'}${query}` : url
-}
-
-/** Gives a request up once nothing has moved for so many milliseconds. */
-function watchProgress(patience: number | undefined) {
-  const controller = new AbortController()
-  let moved = performance.now()
-  const onProgress = () => {
-    moved = performance.now()
-  }
-  // A download makes thousands of requests, and timers set anew at each progress would take a part of its time.
-  const look = () => {
-    const left = moved + (patience ?? 0) - performance.now()
-    if (left > 0) timer = setTimeout(look, left)
-    else controller.abort()
-  }
-  let timer = patience && setTimeout(look, patience)
-  return { signal: controller.signal, ...(patience && { onProgress }), end: () => clearTimeout(timer) }
 }
 
 const DEFAULT_HEADERS = { Accept: 'application/json, text/plain, */*', 'Content-Type': 'application/json' }
@@ -238,7 +200,7 @@ export class Http {
     const { end, ...progress } = watchProgress(patience)
     const asked = Date.now()
     const answer = await this.adapter({ ...request, ...progress }).finally(end)
-    const isAsked = this.onDatedAnswer && request.url.includes(RECORDS)
+    const isAsked = this.onDatedAnswer && isOfRecords(request.url)
     const dated = isAsked ? Date.parse(answer?.header('Date') ?? '') : Number.NaN
     // An earlier one is that of a photo, say, which the browser has kept since.
     if (dated >= this.latestDate) {
