@@ -63,16 +63,24 @@ async function loadAll(pull: Pull, marker: Marker): Promise<string | null> {
   return end ?? null
 }
 
-/** Loads the files of one filter that this database doesn't have yet. Answers the event that the log is to be read from. */
-async function loadFilter(pull: Pull, ask: Ask, filter: string, isRepeated = false): Promise<string | null> {
-  const { constants } = pull.services
-  const loaded = new LoadedFiles(pull, filter)
-  const read = async (name: string): Promise<PatientFile> => {
+/** What the server has prepared for one filter. */
+const preparedFiles = ({ constants }: Pull['services'], ask: Ask, filter: string) => ({
+  askNames: async () => {
+    const url = constants.preprocessedPatientFilesUrl + encodeURIComponent(filter)
+    return (await ask<readonly string[]>(url, { accepts: isList })).data
+  },
+  read: async (name: string): Promise<PatientFile> => {
     const { data } = await ask<Omit<PatientFile, 'name'>>(constants.preprocessedPatientUrl + encodeURIComponent(name), {
       accepts: hasList('patients'),
     })
     return { ...data, name }
-  }
+  },
+})
+
+/** Loads the files of one filter that this database doesn't have yet. Answers the event that the log is to be read from. */
+async function loadFilter(pull: Pull, ask: Ask, filter: string, isRepeated = false): Promise<string | null> {
+  const prepared = preparedFiles(pull.services, ask, filter)
+  const loaded = new LoadedFiles(pull, filter)
   const store = async (files: readonly PatientFile[]) => {
     for (const file of files) {
       loaded.begin(file)
@@ -80,20 +88,10 @@ async function loadFilter(pull: Pull, ask: Ask, filter: string, isRepeated = fal
       loaded.add(file)
     }
   }
-  const askNames = async () => {
-    const url = constants.preprocessedPatientFilesUrl + encodeURIComponent(filter)
-    return (await ask<readonly string[]>(url, { accepts: isList })).data
-  }
-  const isMissing = (name: string) => !loaded.has(name)
-  const names = await askNames()
-  const missing = names.filter(isMissing)
-  await inOrder(missing.values(), read, store, WIDTH)
-  const [first] = names
-  // Meanwhile the server may have prepared all files anew, with other patients in each, and more of them.
-  const isAtOnce = names.length === 1 && missing.length === 1
-  const isOutdated =
-    (missing.length > 0 && (await askNames()).some(isMissing)) ||
-    Boolean(first && !isAtOnce && !loaded.isSame(await read(first)))
+  const names = await prepared.askNames()
+  const missing = names.filter(name => !loaded.has(name))
+  await inOrder(missing.values(), prepared.read, store, WIDTH)
+  const isOutdated = await arePreparedAnew(prepared, loaded, names, missing)
   if (isOutdated && !isRepeated) {
     loaded.forget(names)
     return loadFilter(pull, ask, filter, true)
@@ -103,6 +101,19 @@ async function loadFilter(pull: Pull, ask: Ask, filter: string, isRepeated = fal
   if (lastReadEventUuid)
     await readEvents({ ...pull, isInitial: false }, { markerName: 'patient', filters: [filter], lastReadEventUuid })
   return lastReadEventUuid
+}
+
+/** Meanwhile the server may have made all files anew, with other patients in each, and more of them. */
+async function arePreparedAnew(
+  { askNames, read }: ReturnType<typeof preparedFiles>,
+  loaded: LoadedFiles,
+  names: readonly string[],
+  missing: readonly string[],
+): Promise<boolean> {
+  if (missing.length > 0 && (await askNames()).some(name => !loaded.has(name))) return true
+  const [first] = names
+  const cameAtOnce = names.length === 1 && missing.length === 1
+  return first !== undefined && !cameAtOnce && !loaded.isSame(await read(first))
 }
 
 /** What the log holds after the end of a file. */
