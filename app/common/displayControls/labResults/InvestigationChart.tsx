@@ -13,13 +13,13 @@ import { isLong } from '../frame/isLong'
 import { Measured } from '../frame/marks'
 import { usePrinting } from '../frame/printing'
 import { ValueGrid } from '../frame/ValueGrid'
-import { Range, ReferredOut, ReportLink } from './labParts'
+import { Range, ReferredOut, ReportLink, resultText } from './labParts'
 import { isValidResult } from './labResultsController'
 
 function valueIn({ result, abnormal, referredOut, uploadedFileName }: ResultValue, printing: boolean) {
   const text = isValidResult(result) && (
     <Measured isAbnormal={abnormal} short>
-      {result}
+      {resultText(result)}
     </Measured>
   )
   const isCut = !printing && isLong(result)

@@ -6,7 +6,7 @@ import { Fold } from '../frame/Fold'
 import { Line, Remark } from '../frame/Line'
 import { Measured } from '../frame/marks'
 import { usePrinting } from '../frame/printing'
-import { Range, ReferredOut, ReportLink } from './labParts'
+import { Range, ReferredOut, ReportLink, resultText } from './labParts'
 import { isValidResult, type LabLine, type LabSettings, shownLines } from './labResultsController'
 
 function InvestigationTableRow({ test, params }: { test: LabLine; params: LabSettings }) {
@@ -37,7 +37,8 @@ function InvestigationTableRow({ test, params }: { test: LabLine; params: LabSet
     >
       <td className="test">{file ? <ReportLink file={file}>{name}</ReportLink> : name}</td>
       <td>
-        {referredOut && <ReferredOut />} {isValidResult(result) && <Measured isAbnormal={abnormal}>{result}</Measured>}
+        {referredOut && <ReferredOut />}{' '}
+        {isValidResult(result) && <Measured isAbnormal={abnormal}>{resultText(result)}</Measured>}
         {file && <ReportLink file={file} />}
       </td>
     </Line>

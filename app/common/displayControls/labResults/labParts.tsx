@@ -4,14 +4,19 @@ import { useServices } from '../../page/screen'
 import { useTranslate } from '../../page/translation'
 import { Icon } from '../../ui/Icon'
 import { reportUrl } from '../../uiHelper/display/storedFiles'
+import { asWritten, hasDecimalComma } from '../../util/text/decimalSign'
 import { Sign } from '../frame/marks'
 import type { Uses } from '../frame/services'
 
 /** A range with a bound of 0 is left out, but never the unit: a number means nothing without it. */
 export function Range({ minNormal, maxNormal, testUnitOfMeasurement }: Omit<TestLabel, 'index'>) {
-  const range = minNormal && maxNormal ? `(${minNormal} - ${maxNormal})` : ''
+  const range = minNormal && maxNormal ? `(${asWritten(minNormal)} - ${asWritten(maxNormal)})` : ''
   return <small className="soft num">{`${range} ${testUnitOfMeasurement ?? ''}`.trim()}</small>
 }
+
+/** The laboratory sends its numbers as texts. They keep all their digits. */
+export const resultText = (result: unknown) =>
+  hasDecimalComma() ? String(result).replace(/^(-?\d+)\.(\d+)$/, '$1,$2') : String(result)
 
 export const ReferredOut = () => (
   <span className="tag">

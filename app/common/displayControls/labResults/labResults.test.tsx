@@ -52,6 +52,16 @@ it('shows no result as none, also in the grid, where the laboratory has written 
   expect(text).not.toMatch(/null|undefined/)
 })
 
+it('writes results and ranges with the decimal sign of the language, and keeps their digits', async () => {
+  const { server, show } = await aClinic('online')
+  server.hospital.labResults.set(inpatient.uuid, accessionOf(new Date(), { Creatinine: '1.250', Urea: '1.5 to 2' }))
+  document.documentElement.lang = 'pt-BR'
+  const { text } = await show(<InvestigationResults params={{ patientUuid: inpatient.uuid }} />, { printed: true })
+  document.documentElement.lang = 'en'
+  expect(textsOf('.grid-of-values tbody td')).toEqual(expect.arrayContaining(['1,250 !', '1.5 to 2']))
+  expect(text).toMatch(/Creatinine \(0,6 - 1,2\) mg\/dl 1,250/)
+})
+
 it("can leave out what is normal, but not a panel's head, and says so where nothing is left", async () => {
   const { show } = await aClinic('online')
   const params = { patientUuid: inpatient.uuid, showNormalLabResults: false, showChart: false }
