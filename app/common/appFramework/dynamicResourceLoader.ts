@@ -11,7 +11,7 @@ const VALIDATORS = ['Zanvik', 'Registration', 'customValidator']
 const RULES = ['Zanvik', 'Registration', 'AttributesConditions', 'rules']
 
 /** A check that the implementation adds to a field of the patient form. */
-export interface FieldValidator {
+interface FieldValidator {
   /** Whether the value is in order. */
   method(fieldName: string, value: unknown, attributeDetails?: unknown): boolean
   /** Key of the text to show when it is not. */

@@ -4,7 +4,7 @@ const inOrder = (_: string, part: unknown) =>
     : part
 
 /** The text of a record as it is stored, the same for equal records whatever the order of their fields. */
-export const recordText = (record: unknown): string => JSON.stringify(record, inOrder) ?? ''
+const recordText = (record: unknown): string => JSON.stringify(record, inOrder) ?? ''
 
 export const sameRecord = (a: unknown, b: unknown): boolean => a === b || recordText(a) === recordText(b)
 

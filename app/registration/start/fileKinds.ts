@@ -28,7 +28,7 @@ export const attributeSection = record({
   expanded: yesNo,
 })
 
-export const printOption = record({ templateUrl: text, shortcutKey: shortcut, ...titles })
+const printOption = record({ templateUrl: text, shortcutKey: shortcut, ...titles })
 
 const ofPatient = addressWith('patientUuid')
 

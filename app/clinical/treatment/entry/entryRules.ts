@@ -15,7 +15,7 @@ interface Rule {
   readonly isWhole?: boolean
 }
 
-export const showsFractions = (config: TreatmentConfig): boolean =>
+const showsFractions = (config: TreatmentConfig): boolean =>
   Boolean(config.inputOptionsConfig.showDoseFractions) && config.getDoseFractions().length > 0
 
 const always = () => true

@@ -5,7 +5,7 @@ import { anything, byName, isRecord, type Kind, listOf, nameOf, number, oneOf, r
  * The places in the app that extensions are added to. By the type that is asked for there, what else an extension must
  * be; under `any` where extensions are found whatever their type is called.
  */
-export type ExtensionPoints = Readonly<Record<string, Readonly<Record<string, Kind>>>>
+type ExtensionPoints = Readonly<Record<string, Readonly<Record<string, Kind>>>>
 
 /** Points of this name are the app's own; others may be asked for by the implementation's markup. */
 const OWN = 'org.zanvik.'

@@ -32,7 +32,7 @@ export type Named =
   | 'visit type'
 
 /** Hears what a file holds. */
-export interface Reader {
+interface Reader {
   /** @param part The record that must not be used without the setting. */
   slip(expected: string, path: Path, part?: Path): void
   name(what: Named, name: string, path: Path): void

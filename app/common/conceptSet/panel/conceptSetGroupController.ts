@@ -12,7 +12,7 @@ import { watchEdits } from '../sections/edits'
 import { isFormTemplate, type ObservationPageSection as Section } from '../sections/observationPageSection'
 import { ConceptSetGroupPanelViewValidationHandler } from './validationHandlers'
 
-export interface ConceptSetGroupServices extends Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'> {
+interface ConceptSetGroupServices extends Pick<UiHelperServices, 'contextChangeHandler' | 'spinner'> {
   readonly $zanvikTranslate: Translation
   readonly messagingService: Pick<MessagingService, 'showMessage'>
   readonly pageEvents: PageEvents

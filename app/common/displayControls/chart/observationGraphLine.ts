@@ -1,5 +1,5 @@
 /** The x value under the name of the x quantity, and the y value under the name of its line. */
-export type GraphPoint = Readonly<Record<string, unknown>>
+type GraphPoint = Readonly<Record<string, unknown>>
 
 export interface GraphLineRecord {
   readonly name: string

@@ -5,7 +5,7 @@ import type { Enrolment } from './enrolment'
 import type { AttributeValues } from './programAttributes'
 
 /** Without a start the server dates it. */
-export interface NewState {
+interface NewState {
   readonly state: { readonly uuid: string }
   readonly startDate: string | null
 }

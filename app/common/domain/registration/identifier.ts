@@ -2,7 +2,7 @@ import { model } from '../../page/model'
 import type { NamedRecord } from '../../records/common'
 import type { PatientIdentifier } from '../../records/patient'
 
-export interface IdentifierSource {
+interface IdentifierSource {
   readonly uuid: string
   readonly prefix: string
 }

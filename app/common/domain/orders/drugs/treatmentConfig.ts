@@ -41,7 +41,7 @@ export function quantityUnitIn({ dispensingUnits = [], doseUnits = [] }: Quantit
   return known.includes('Unit(s)') ? 'Unit(s)' : (known[0] ?? 'Unit(s)')
 }
 
-export interface MasterLists {
+interface MasterLists {
   readonly doseUnits: readonly Named[]
   readonly routes: readonly Named[]
   readonly frequencies: readonly Frequency[]

@@ -10,10 +10,7 @@ import { forShell, fromShell, type ShellProfile } from './storedPatient'
 import { type Unfinished, UnfinishedWrites } from './unfinishedWrites'
 import { explained, hasPatients } from './whyNotStored'
 
-export type WritableShell = Pick<
-  NativeObjects,
-  'AndroidOfflineService' | 'AndroidConceptDbService' | 'AndroidFormDbService'
->
+type WritableShell = Pick<NativeObjects, 'AndroidOfflineService' | 'AndroidConceptDbService' | 'AndroidFormDbService'>
 
 type AtOnce<K extends keyof LocalStore> = (...args: Parameters<LocalStore[K]>) => unknown
 

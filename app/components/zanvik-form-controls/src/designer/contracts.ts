@@ -27,7 +27,7 @@ export interface Writer<Written = Draft> {
   getJsonDefinition(keepsUnbound?: boolean): Written | undefined
 }
 
-export type SetError = (error: { readonly message: string }) => void
+type SetError = (error: { readonly message: string }) => void
 
 /** What a grid hands on, through its rows and cells, to every wrapper. */
 export interface CanvasProps {
