@@ -4,6 +4,7 @@ import react from '@vitejs/plugin-react'
 import { type BuildOptions, build, type CSSOptions, type Plugin, type Rolldown } from 'vite'
 import type { Platform } from '../app/common/util/platform'
 import { packedFiles } from './packedFiles'
+import { smallerDownshift } from './smallerDownshift'
 import { smallerSqlite } from './smallerSqlite'
 
 export const APP = 'app'
@@ -88,7 +89,7 @@ export async function bundle({
     base: './',
     configFile: false,
     logLevel: 'warn',
-    plugins: [react(), packedFiles, ...plugins],
+    plugins: [react(), packedFiles, smallerDownshift, ...plugins],
     css: { postcss: { plugins: [oneFontForm, ...stylePlugins] } },
     define: { __PLATFORM__: JSON.stringify(platform), 'process.env.NODE_ENV': '"production"' },
     worker: { format: 'iife', plugins: () => [smallerSqlite], rolldownOptions: { checks: QUIET } },
