@@ -15,7 +15,7 @@ import { storeOf } from '../../store/storeOf'
 import { findPatient, isAtServer, readAtServer } from '../atServer'
 import { visitForLater } from '../visitOf'
 import { DeletedAtServer } from './deletedAtServer'
-import { withKnownVisitType } from './knownVisitType'
+import { withKnownTypes } from './knownTypes'
 import { LocalEncounter } from './localEncounter'
 import { askAfterPost } from './lostAnswer'
 import { AS_RECORD, type PushServices } from './pushServices'
@@ -99,7 +99,7 @@ export class EncounterSender {
     // The person may be with another patient by now, so a refusal that repeats itself is left to the error log.
     const expected = isRefused || item.tube === 'error_queue' ? REFUSED : []
     const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), expected }
-    const record = await withKnownVisitType(this.services, asPosted(sent))
+    const record = await withKnownTypes(this.services, asPosted(sent))
     const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, record, options)
 
     const mayLack = mayHavePassedOver(sent.observations, data.observations)

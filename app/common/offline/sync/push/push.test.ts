@@ -860,6 +860,13 @@ describe.each(platforms)('the push on %s', platform => {
     expect(sent('zanvikencounter').at(-1)?.body).toMatchObject({ visitType: 'Retired', visitUuid })
   })
 
+  it('sends what was recorded before the hospital renamed its type of encounters', async () => {
+    await device.setUp()
+    await consult({ encounterType: 'Visite', drugOrders: [drug(0)] })
+    expect([await page.offlinePush(), await waiting()]).toEqual(['succeeded', [0, 0]])
+    expect([atServer()?.encounterType, standing(atServer()).drugs]).toEqual(['Consultation', [0]])
+  })
+
   it('reads and changes records in the database of their event, while another is the current one', async () => {
     await consult({ drugOrders: [drug(0)] })
     await page.loggingService.logSyncError('/somewhere', 500, 'Broken')
