@@ -1,4 +1,4 @@
-import type { ConceptParent } from '../../records/metadata'
+import type { StoredConcept } from '../../records/metadata'
 
 /**
  * The set of all templates. No value is recorded under it and it stands in no other set, but it is the largest record of
@@ -11,21 +11,23 @@ export interface WithSets {
   readonly searched: readonly string[]
   /** Those asked for that are not stored. */
   readonly unknown: readonly string[]
+  /** The identifiers of the others, by name. */
+  readonly uuids: Readonly<Record<string, string>>
 }
 
-/** `parentsOf` answers nothing for a concept that is not stored. */
 export function withSets(
   names: readonly string[],
-  parentsOf: (name: string) => readonly ConceptParent[] | undefined,
+  find: (name: string) => Pick<StoredConcept, 'parents' | 'uuid'> | undefined,
 ): WithSets {
   const searched = new Set(names)
-  const unknown = new Set<string>()
+  const uuids = new Map<string, string>()
   // The sets that come in on the way are gone through as well.
   for (const name of searched) {
     if (name === ALL_TEMPLATES) continue
-    const parents = parentsOf(name)
-    if (!parents) unknown.add(name)
-    for (const { conceptName } of parents ?? []) searched.add(conceptName)
+    const concept = find(name)
+    if (concept) uuids.set(name, concept.uuid)
+    for (const { conceptName } of concept?.parents?.parentConcepts ?? []) searched.add(conceptName)
   }
-  return { searched: [...searched], unknown: names.filter(name => unknown.has(name)) }
+  const unknown = names.filter(name => name !== ALL_TEMPLATES && !uuids.has(name))
+  return { searched: [...searched], unknown, uuids: Object.fromEntries(uuids) }
 }

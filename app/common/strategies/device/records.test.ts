@@ -72,6 +72,13 @@ describe.each(platforms)('records on %s', platform => {
       expect(reads).toBe(1)
     })
 
+    it('are found by the name that the hospital has given to their concept since', async () => {
+      const renamed = { ...aConcept('Heart rate'), uuid: String(pulse.concept.uuid) }
+      await store.insertConceptAndUpdateHierarchy({ results: [{ ...aConcept('Vitals'), setMembers: [renamed] }] })
+      const { data } = await services.observationsService.fetch(patientUuid, ['Heart rate'], 'latest', 1)
+      expect(data).toMatchObject([{ value: 72, concept: { name: 'Heart rate' } }])
+    })
+
     it('are found in their groups also where only a set within a set names their concept', async () => {
       const colour = aConcept('Colour', { datatype: { name: 'Text' } })
       const skin = { ...aConcept('Skin'), setMembers: [colour] }

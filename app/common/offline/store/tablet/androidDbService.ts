@@ -165,10 +165,9 @@ export class AndroidDbService implements LocalStore {
     readList(this.services.AndroidConceptDbService.getAllParentsInHierarchy(name))
   /** The shell's own hierarchy follows only one set. */
   getWithSets: LocalStore['getWithSets'] = async names =>
-    withSets(names, name => {
-      const concept = read<StoredConcept | undefined>(this.services.AndroidConceptDbService.getConceptByName(name))
-      return concept && (concept.parents?.parentConcepts ?? [])
-    })
+    withSets(names, name =>
+      read<StoredConcept | undefined>(this.services.AndroidConceptDbService.getConceptByName(name)),
+    )
   insertForm: LocalStore['insertForm'] = form => this.write(undefined, 'insertForm', form)
   getFormByUuid: LocalStore['getFormByUuid'] = async uuid =>
     read(this.services.AndroidFormDbService.getFormByUuid(uuid))

@@ -43,11 +43,12 @@ export class ObservationsService extends ObservationQueries implements Observati
     const range = visitUuid ? { visitUuid } : { numberOfVisits, patientProgramUuid }
     const query = { ...filters, ...range, patientUuid, scope }
     if (!asked.conceptNames?.length) return emptyList()
-    const [{ conceptNames, searched, unknown }, visitUuids] = await Promise.all([
+    const [concepts, visitUuids] = await Promise.all([
       this.local.conceptsOf(asked.conceptNames),
       this.local.visitsOf(asked),
     ])
-    const { data } = await this.local.fetch({ ...query, visitUuids, conceptNames: searched }, conceptNames)
+    const { conceptNames, searched, unknown } = concepts
+    const { data } = await this.local.fetch({ ...query, visitUuids, conceptNames: searched }, concepts)
     const found = conceptNames.flatMap(name =>
       data.flatMap(observation => ofConcept(observation, name).map(each => withEncounter(each, observation))),
     )

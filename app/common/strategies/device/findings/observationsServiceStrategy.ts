@@ -30,6 +30,14 @@ const unsentOf = ({ encounters }: CountedVisit) => encounters.filter(({ visitUui
 
 type Answer = Envelope<ObservationRecord[]>
 
+interface Asked {
+  readonly conceptNames: readonly string[]
+  /** As far as they are stored, by name. */
+  readonly uuids: Readonly<Record<string, string>>
+}
+
+const NOTHING: Asked = { conceptNames: [], uuids: {} }
+
 /** The observations that are kept on the device, with their details folded into the values that are shown. */
 export class OfflineObservationsServiceStrategy {
   private readonly mapper = new ObservationMapper()
@@ -39,16 +47,16 @@ export class OfflineObservationsServiceStrategy {
   /** The concepts by the names that the store has for them, and with all sets that may hold their values. */
   async conceptsOf(asked: readonly string[]) {
     const store = storeOf(this.services)
-    const { searched, unknown } = await store.getWithSets(asked)
-    const places = await placesInTemplates(store, unknown)
-    if (!places.size) return { conceptNames: [...new Set(asked)], searched, unknown }
+    const stored = await store.getWithSets(asked)
+    const places = await placesInTemplates(store, stored.unknown)
+    if (!places.size) return { ...stored, conceptNames: [...new Set(asked)] }
     // A name may be given twice, in other capitals.
     const conceptNames = [...new Set(asked.map(name => places.get(name)?.concept.name.name ?? name))]
     const sets = [...places.values()].flatMap(place => place.sets)
     return {
+      ...(await store.getWithSets([...conceptNames, ...sets])),
       conceptNames,
-      searched: (await store.getWithSets([...conceptNames, ...sets])).searched,
-      unknown: unknown.filter(name => !places.has(name)),
+      unknown: stored.unknown.filter(name => !places.has(name)),
     }
   }
 
@@ -60,7 +68,7 @@ export class OfflineObservationsServiceStrategy {
   }
 
   /** The query names the sets as well that may hold the concepts asked for. */
-  async fetch(query: ObservationQuery, asked: readonly string[]): Promise<Answer> {
+  async fetch(query: ObservationQuery, asked: Asked): Promise<Answer> {
     const { patientUuid, visitUuid } = query
     const rows = await storeOf(this.services).getObservationsFor(query)
     if (!visitUuid) return this.folded(rows, asked)
@@ -101,13 +109,14 @@ export class OfflineObservationsServiceStrategy {
 
   /**
    * A value with its details takes another name than that of its group, and may be a row of its own. Whoever asks for it
-   * by the name of the group finds it there.
+   * by the name of the group finds it there, and so does whoever asks by a name that the hospital gave to the concept later.
    */
-  private folded(rows: readonly StoredObservation[], asked: readonly string[] = []): Answer {
+  private folded(rows: readonly StoredObservation[], { conceptNames, uuids }: Asked = NOTHING): Answer {
     const data = rows.map(({ observation }) => observation)
     const named = everyObservation(data).flatMap(observation => {
-      const { name } = observation.concept
-      return name && asked.includes(name) ? [{ observation, name }] : []
+      const { concept } = observation
+      const name = conceptNames.find(asked => asked === concept.name || uuids[asked] === concept.uuid)
+      return name ? [{ observation, name }] : []
     })
     this.mapper.preProcessObs({ concept: { uuid: '' }, groupMembers: data })
     for (const { observation, name } of named) Object.assign(observation.concept, { name })

@@ -6,12 +6,13 @@ import type { Sql } from '../sql/sql'
 import { StoreFailure } from '../storeFailure'
 
 const COLUMNS = ['data', 'uuid', 'name', 'parents'] as const
+const BY_NAME = 'WHERE name = ? LIMIT 1'
 
 export const getConcept = (sql: Sql, uuid: string): StoredConcept | undefined =>
   select<StoredConcept>(sql, tables.Concept, COLUMNS, 'WHERE uuid = ?', [uuid])[0]
 
 export const getConceptByName = (sql: Sql, name: string): StoredConcept | undefined =>
-  select<StoredConcept>(sql, tables.Concept, COLUMNS, 'WHERE name = ? LIMIT 1', [name])[0]
+  select<StoredConcept>(sql, tables.Concept, COLUMNS, BY_NAME, [name])[0]
 
 function parentsOf(sql: Sql, uuid: string): readonly ConceptParent[] {
   const [row] = select<Pick<StoredConcept, 'parents'>>(sql, tables.Concept, ['parents'], 'WHERE uuid = ?', [uuid])
@@ -89,11 +90,7 @@ function setsAbove(sql: Sql, conceptUuid: string): string[] {
 
 /** Reads only where each concept is held: the sets themselves are the largest records of all. */
 export const getWithSets = (sql: Sql, names: readonly string[]): WithSets =>
-  withSets(names, name => {
-    const where = 'WHERE name = ? LIMIT 1'
-    const [row] = select<Pick<StoredConcept, 'parents'>>(sql, tables.Concept, ['parents'], where, [name])
-    return row && (row.parents?.parentConcepts ?? [])
-  })
+  withSets(names, name => select<StoredConcept>(sql, tables.Concept, ['uuid', 'parents'], BY_NAME, [name])[0])
 
 /** The names from a concept up through the first set that holds each. */
 export function getAllParentsInHierarchy(sql: Sql, name: string): string[] {
