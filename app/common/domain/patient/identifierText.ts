@@ -19,3 +19,10 @@ export const primaryIdentifierOf = ({ identifiers }: PatientRecord) => identifie
 /** A patient's own number. */
 export const identifierText = (patient: PatientRecord): string | null | undefined =>
   primaryIdentifierOf(patient) || patient.identifiers?.find(({ voided }) => !voided)?.identifier
+
+/** Who is meant, for a sentence that is read on another patient's page: "Sanu Bohara ZAN200345". */
+export function nameAndNumber(patient: PatientRecord): string {
+  const { names, preferredName } = patient.person
+  const { givenName, familyName } = names?.[0] ?? preferredName ?? {}
+  return [givenName, familyName, identifierText(patient)].filter(Boolean).join(' ')
+}

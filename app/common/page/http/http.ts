@@ -27,6 +27,8 @@ export interface RequestOptions {
   readonly underAnySession?: boolean
   /** Statuses that the caller reckons with: the request fails all the same, but nobody is told. */
   readonly expected?: readonly number[]
+  /** Whose record is sent. The person may be with another patient by now, so a failure is told with the name. */
+  readonly about?: string
   /**
    * Whether an answer holds what was asked for; one that doesn't fails as `WRONG_ANSWER`. So does any page, unless a
    * text or a file is asked for without this.
@@ -60,6 +62,8 @@ export class HttpFailure extends Error {
     super(status === NO_ANSWER ? `No answer from ${url}` : `${url} answered ${status}`)
   }
 }
+
+type FailureListener = (failure: HttpFailure, about?: string) => void
 
 export const NO_ANSWER = -1
 /** "Bad gateway": something between device and server has answered in the server's place. */
@@ -98,7 +102,7 @@ const DEFAULT_HEADERS = { Accept: 'application/json, text/plain, */*', 'Content-
 
 /** The page's one way to the server. */
 export class Http {
-  private readonly failureListeners = new Set<(failure: HttpFailure) => void>()
+  private readonly failureListeners = new Set<FailureListener>()
   /** Headers that the page adds to every request. */
   readonly pageHeaders: Record<string, string> = {}
   /** While the browser holds somebody else's session, a request that needs one fails with 401 and is never made. */
@@ -137,7 +141,7 @@ export class Http {
   post = <T>(url: string, body?: object, options?: RequestOptions) => this.send<T>('POST', url, body, options)
 
   /** Hears of every failure before the caller does; cannot change what the caller gets. */
-  onFailure(listener: (failure: HttpFailure) => void): () => void {
+  onFailure(listener: FailureListener): () => void {
     this.failureListeners.add(listener)
     return () => void this.failureListeners.delete(listener)
   }
@@ -222,8 +226,8 @@ export class Http {
     return data ? { 'Content-Type': type, ...others } : others
   }
 
-  private report(failure: HttpFailure, { expected = [] }: RequestOptions): HttpFailure {
-    if (!expected.includes(failure.status)) for (const listener of this.failureListeners) listener(failure)
+  private report(failure: HttpFailure, { about, expected = [] }: RequestOptions): HttpFailure {
+    if (!expected.includes(failure.status)) for (const listener of this.failureListeners) listener(failure, about)
     return failure
   }
 }

@@ -60,13 +60,17 @@ it.each<[status: number, data: unknown, outcome: string | undefined, url?: strin
     const told: string[] = []
     pageEvents.on('event:serverError', text => told.push(text))
     pageEvents.on('event:auth-loginRequired', () => told.push(LOGIN))
-    let fail = (_: HttpFailure) => {}
+    let fail = (_: HttpFailure, _about?: string) => {}
     const onFailure = (listener: typeof fail) => {
       fail = listener
       return () => {}
     }
-    reportHttpFailures({ constants: buildConstants({ getItem: () => null }), http: { onFailure }, pageEvents })
+    const $zanvikTranslate = { translate: (key: string) => `«${key}»` }
+    const constants = buildConstants({ getItem: () => null })
+    reportHttpFailures({ $zanvikTranslate, constants, http: { onFailure }, pageEvents })
     fail(new HttpFailure(status, data, url))
-    expect(told).toEqual(outcome === undefined ? [] : [outcome])
+    fail(new HttpFailure(status, data, url), 'Sanu Bohara')
+    const named = outcome === LOGIN ? LOGIN : `Sanu Bohara: «${outcome}»`
+    expect(told).toEqual(outcome === undefined ? [] : [outcome, named])
   },
 )

@@ -1,5 +1,6 @@
 import type { Constants } from '../../util/constants/constants'
 import type { PageEvents } from '../pageEvents'
+import type { Translation } from '../translation'
 import type { Http, HttpFailure } from './http'
 import { TIMED_OUT } from './timedOutSession'
 
@@ -49,6 +50,7 @@ const hasTimedOut = (failure: HttpFailure) =>
   (field(failure.data, 'error') ? serverMessage(failure) : text(failure.data)).includes(TIMED_OUT)
 
 interface Services {
+  readonly $zanvikTranslate: Translation
   readonly constants: Pick<Constants, 'serverErrorMessages'>
   readonly http: Pick<Http, 'onFailure'>
   readonly pageEvents: PageEvents
@@ -58,14 +60,15 @@ interface Services {
  * Tells the page of failed requests: a text to show, or that a new login is needed. Callers get their failure all the
  * same.
  */
-export function reportHttpFailures({ constants, http, pageEvents }: Services): () => void {
-  return http.onFailure(failure => {
+export function reportHttpFailures({ $zanvikTranslate, constants, http, pageEvents }: Services): () => void {
+  return http.onFailure((failure, about) => {
     if (failure.status === 401 || hasTimedOut(failure)) return pageEvents.emit('event:auth-loginRequired')
     const shown = shownTexts[failure.status]?.(failure)
     // The save of a consultation puts these into words of its own.
     const isCallers = constants.serverErrorMessages.some(({ serverMessage }) => serverMessage === shown)
     if (!shown || isCallers) return
     const wordless = failure.status === 409 ? FAILURE_TEXTS.duplicate : FAILURE_TEXTS.unexpected
-    pageEvents.emit('event:serverError', isForPeople(shown) ? shown : wordless)
+    const told = isForPeople(shown) ? shown : wordless
+    pageEvents.emit('event:serverError', about ? `${about}: ${$zanvikTranslate.translate(told)}` : told)
   })
 }

@@ -5,6 +5,7 @@ import { arrivedOf, mergeLostAnswer } from '../../../domain/merge/lostPost'
 import { mayHavePassedOver, passedOver } from '../../../domain/merge/passedOver'
 import { withoutRepeats } from '../../../domain/merge/repeatedPost'
 import { takesBack } from '../../../domain/merge/takenBack'
+import { nameAndNumber } from '../../../domain/patient/identifierText'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'
 import type { EncounterTransaction, SentParts } from '../../../records/encounter'
@@ -96,9 +97,11 @@ export class EncounterSender {
     const { constants, eventQueue, http } = this.services
     const sent = unsentPart(stored)
     await eventQueue.remember(item, { posted: partsOf(stored) })
-    // The person may be with another patient by now, so a refusal that repeats itself is left to the error log.
+    // A refusal that repeats itself is left to the error log.
     const expected = isRefused || item.tube === 'error_queue' ? REFUSED : []
-    const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), expected }
+    const profile = await storeOf(this.services).getPatientByUuid(stored.patientUuid, local.database)
+    const about = profile && nameAndNumber(profile.patient)
+    const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), about, expected }
     const record = await withKnownTypes(this.services, asPosted(sent))
     const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, record, options)
 

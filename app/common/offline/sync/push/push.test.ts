@@ -729,7 +729,8 @@ describe.each(platforms)('the push on %s', platform => {
         server.faults.add({ request: PROFILES, times: 2, status: 409, body: { error: { message: 'Number is taken' } } })
         for (const _ of [1, 2]) {
           expect([await page.offlinePush(), await waiting()]).toEqual(['failed', left])
-          expect(messagingService.messages.error.map(({ value }) => value)).toEqual(['Number is taken'])
+          const told = messagingService.messages.error.map(({ value }) => value)
+          expect(told).toEqual([expect.stringMatching(/^Asha Karki ZAN\d+: Number is taken$/)])
           expect(sent('zanvikencounter').map(({ body }) => (body as EncounterTransaction).encounterUuid)).toEqual(met)
         }
         expect([await page.offlinePush(), standing(atServer()).drugs]).toEqual(['succeeded', [0]])
@@ -780,16 +781,17 @@ describe.each(platforms)('the push on %s', platform => {
     it('is sent once a run and told of once, and an error log that nobody takes holds up nothing', async () => {
       const { messagingService } = page
       const told = () => messagingService.messages.error.map(({ value }) => value)
+      await register(aPatient({ uuid: known(), identifier: 'ZAN700700' }), [])
       await consult({})
       server.faults.add({ request: ENCOUNTERS, status: 500, body: { error: { message: 'Drug is retired' } } })
       server.faults.add({ request: 'POST /log/', status: 404 })
       for (const url of ['/concept', '/form']) await page.loggingService.logSyncError(url, 500, 'Broken')
       await page.offlinePush()
-      expect(told()).toContain('Drug is retired')
+      expect(told()).toContain('Asha Karki ZAN700700: Drug is retired')
       messagingService.clearAll()
       server.journal.clear()
       await page.offlinePush()
-      expect(told()).not.toContain('Drug is retired')
+      expect(told().join()).not.toContain('Drug is retired')
       expect([sent('zanvikencounter').length, sent('log').length]).toEqual([1, 1])
       expect(await waiting()).toEqual([3, 1])
     })

@@ -1,3 +1,4 @@
+import { nameAndNumber } from '../../../domain/patient/identifierText'
 import { editedParts, overServer } from '../../../domain/registration/editedParts'
 import { identifierOfType } from '../../../domain/registration/identifier'
 import { withServerNumbers } from '../../../domain/registration/storedIdentifiers'
@@ -98,7 +99,7 @@ async function post(
   return services.http.post<PatientProfile>(
     event.url,
     { ...profile, patient, relationships: [] },
-    { ...AS_RECORD, accepts },
+    { ...AS_RECORD, accepts, about: nameAndNumber(profile.patient) },
   )
 }
 
@@ -119,6 +120,7 @@ async function overCurrent(
     fresh: true,
     patience: PATIENCE,
     accepts: hasIdentifier('uuid', own.uuid),
+    about: nameAndNumber(own),
   })
   const types = await store.getAttributeTypes()
   if (data.voided || editedParts(own, data, types).some(part => !edited.includes(part))) {
