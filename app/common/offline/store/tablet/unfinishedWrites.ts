@@ -18,7 +18,7 @@ const MARKER = 'unfinished'
  * windows have theirs there too.
  */
 export class UnfinishedWrites {
-  /** What the work under way leaves to the next start, although it counts as done. */
+  /** What the work under way leaves to the next screen, although it counts as done. */
   private readonly left = new Set<string>()
   /** Nothing that this page knows of is half written. */
   isWhole = false
@@ -48,7 +48,7 @@ export class UnfinishedWrites {
     this.left.add(json(note))
   }
 
-  /** To be called before a patient is deleted, who would come back with the next start. Fails as any write does. */
+  /** To be called before a patient is deleted, who would come back with the next screen. Fails as any write does. */
   dropPatient(uuid: string): void {
     const noted = this.noted()
     const left = noted.filter(note => !('patient' in note && note.patient.uuid === uuid))
@@ -70,7 +70,7 @@ export class UnfinishedWrites {
       this.makeWhole(note)
       return true
     } catch (failure) {
-      diagnosticLog('What is half written is left to the next start', failure)
+      diagnosticLog('What is half written is left to the next screen', failure)
       return false
     }
   }
@@ -86,7 +86,7 @@ export class UnfinishedWrites {
       }
       setNotes(this.shell, MARKER, left)
     } catch (failure) {
-      // The next start only writes it once more.
+      // The next screen only writes it once more.
       diagnosticLog('What was written stays noted', failure)
     }
   }
