@@ -113,6 +113,17 @@ it('brings back every saved section after a save, in the order of the save, and 
   expect(await atServer()).toMatchObject([{ values: ['Height: 160', 'Pulse: 70', 'Pulse: 90'] }])
 })
 
+it('shows what is recorded in a template that the hospital has renamed since', async () => {
+  const { board, device, save } = await aConsultation({ platform: 'android' })
+  await enter(await board(ROUTE, ConceptSetPageController), 'Nutrition', 'Height', 160)
+  await save()
+  const stored = await device.store.getConceptByName('Nutrition')
+  const [concept] = stored?.data.results ?? []
+  const name = { name: 'Growth and diet', display: 'Growth and diet' }
+  if (concept) await device.store.insertConceptAndUpdateHierarchy({ results: [{ ...concept, name, names: [] }] })
+  expect(selected(await board(ROUTE, ConceptSetPageController))).toEqual(['Vitals', 'Growth and diet'])
+})
+
 it('shows only the templates of a program, and goes on without the forms until they can be read', async () => {
   const { board, device } = await aConsultation()
   const { faults } = device.server

@@ -97,8 +97,10 @@ export class ConceptSetSection {
     return this.allowAddMore === true
   }
 
+  /** The template may have been renamed since, or read in another language. */
   getObservationsForConceptSection(): ObservationSource[] {
-    return this.observations.filter(each => (each as ObservationRecord).concept.name === this.conceptName)
+    const isOwn = ({ concept }: ObservationRecord) => concept.uuid === this.uuid || concept.name === this.conceptName
+    return this.observations.filter(each => isOwn(each as ObservationRecord))
   }
 
   hasSomeValue(): boolean {

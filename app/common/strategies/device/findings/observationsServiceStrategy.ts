@@ -109,7 +109,7 @@ export class OfflineObservationsServiceStrategy {
 
   /**
    * A value with its details takes another name than that of its group, and may be a row of its own. Whoever asks for it
-   * by the name of the group finds it there, and so does whoever asks by a name that the hospital gave to the concept later.
+   * by the name of the group finds it there, and so does whoever asks by a name that the concept was given later.
    */
   private folded(rows: readonly StoredObservation[], { conceptNames, uuids }: Asked = NOTHING): Answer {
     const data = rows.map(({ observation }) => observation)
