@@ -4,13 +4,23 @@ import { changedBy, isStop, replacementOf } from './drugOrderChanges'
 
 const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)
 
+/** What is to be handed out for so many of the order's days. Of its whole quantity the patient would get another. */
+function quantityFor(days: number, { dosingInstructions, effectiveStartDate, effectiveStopDate }: DrugOrderRecord) {
+  const [start, stop] = [dateOf(effectiveStartDate), dateOf(effectiveStopDate)]
+  const all = start && stop ? DateUtil.diffInDaysRegardlessOfTime(start, stop) : 0
+  const quantity = Number(dosingInstructions?.quantity)
+  return quantity && all > days ? Math.min(quantity, Math.ceil((quantity * days) / all)) : dosingInstructions?.quantity
+}
+
 /** The order as it goes on until a change of it begins. */
 function shortened(order: DrugOrderRecord, until: Date, change: DrugOrderRecord, day: string): DrugOrderRecord {
   const { encounterUuid: _, isNotSent: __, orderNumber: ___, visit: ____, ...own } = order
   const { orderReasonConcept, orderReasonText } = change
-  const days = Math.max(1, DateUtil.diffInDaysRegardlessOfTime(DateUtil.now(), until))
+  // What goes on to the last second of a day is taken on that day, too.
+  const days = Math.max(1, DateUtil.diffInDaysRegardlessOfTime(DateUtil.now(), DateUtil.addSeconds(until, 1)))
   const dates = { dateActivated: null, dateStopped: null, scheduledDate: null, autoExpireDate: until }
-  const time = { ...dates, duration: days, durationUnits: day }
+  const dosingInstructions = { ...order.dosingInstructions, quantity: quantityFor(days, order) }
+  const time = { ...dates, duration: days, durationUnits: day, dosingInstructions }
   return replacementOf(order, { ...own, ...time, uuid: null, orderReasonConcept, orderReasonText })
 }
 
