@@ -120,6 +120,7 @@ export class TreatmentTab {
     if (!line.quantity) {
       const isHidden = line.simpleDrugForm || this.config.isHiddenField('quantity')
       line.quantity = quantityOf(line) || 0
+      line.quantityUnit = line.doseUnits || line.quantityUnit
       line.isQuantityAsked = !line.quantity || !isHidden
     }
     this.append(line)

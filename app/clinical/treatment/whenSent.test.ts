@@ -351,16 +351,21 @@ it.each([
   { field: 'hidden', hiddenFields: ['quantity'], frequency: 'Twice a day', isAsked: false, quantity: 60 },
   { field: 'hidden', hiddenFields: ['quantity'], frequency: 'When the moon is full', isAsked: true, quantity: 0 },
 ])(
-  'a refill of an order without a quantity, $frequency, never goes without one when the field is $field',
+  'a refill of an order without a quantity, $frequency, never goes without one in its own unit when the field is $field',
   async ({ hiddenFields, frequency, isAsked, quantity }) => {
     const doctor = await aPrescriber('chrome-app')
     await doctor.open('allMedicines', { inputOptionsConfig: { hiddenFields } })
     const metformin = doctor.saved('Metformin')
-    Object.assign(metformin, { quantity: null, uniformDosingType: { dose: 1, doseUnits: 'mg', frequency } })
+    const dosing = { uniformDosingType: { dose: 1, doseUnits: 'mg', frequency } }
+    Object.assign(metformin, { ...dosing, quantity: null, quantityUnit: null })
+    doctor.board.actions.revise(metformin)
+    const { line: revision } = doctor.board.entry.form
+    expect([revision.quantity || 0, revision.quantityUnit]).toEqual([quantity, 'mg'])
+    doctor.board.entry.clearForm()
     doctor.board.actions.refill(metformin)
     const [line] = doctor.lines
     if (!line) throw new Error('Nothing was refilled')
-    expect([line.isQuantityAsked, line.quantity]).toEqual([isAsked, quantity])
+    expect([line.isQuantityAsked, line.quantity, line.quantityUnit]).toEqual([isAsked, quantity, 'mg'])
     if (isAsked) {
       line.quantity = 0
       expect([doctor.board.contextChange().allow, await doctor.save()]).toEqual([false, false])

@@ -24,7 +24,7 @@ export class EntryForm {
   ) {
     // The fraction of an earlier dose would be added to whatever is typed over its whole part.
     line.setUniformDoseFraction()
-    if (!line.quantity) line.quantityEnteredManually = false
+    if (!line.quantity) Object.assign(line, { quantityEnteredManually: false, quantityEnteredViaEdit: false })
     line.calculateQuantityAndUnit()
     this.startsWithEncounter = Boolean(line.effectiveStartDate) && !line.scheduledDate
     model(this, { line: false, config: false, onEdit: false })
