@@ -4,6 +4,7 @@ import { HttpFailure } from '../../common/page/http/http'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
 import { passingTime } from '../../common/page/passingTime'
+import { stayUntilSaved } from '../../common/page/routing/stayUntilSaved'
 import type { PatientStateRecord, ProgramRecord } from '../../common/records/program'
 import { mayGiveUp } from '../../common/uiHelper/leaving/formQuestions'
 import { DateUtil } from '../../common/util/dates/dateUtil'
@@ -22,6 +23,7 @@ type Services = Pick<
   | 'navigation'
   | 'programService'
   | 'retrospectiveEntryService'
+  | 'router'
   | 'singleSubmit'
   | 'spinner'
 >
@@ -75,9 +77,8 @@ export class ManageProgramController {
     return (this.isFormOpen && this.form.hasEntries) || this.allRows.some(row => row.hasEntries)
   }
 
-  /** The answer to a save belongs on this patient's page: over the next one's, a failure would read as hers. */
   mayClose(): boolean {
-    return !this.services.singleSubmit.isBusy && mayGiveUp(this.services, this)
+    return mayGiveUp(this.services, this)
   }
 
   /** Asks for what has not been answered. */
@@ -216,19 +217,20 @@ export class ManageProgramController {
     request: (programService: Services['programService']) => Promise<unknown>,
     forgetEntries?: () => void,
   ): Promise<void> {
-    const { messagingService, programService, singleSubmit, spinner } = this.services
-    try {
-      await singleSubmit.run(async () => {
-        messagingService.hideMessages('error')
-        if (await spinner.forPromise(this.hasMissedChange())) {
-          void this.reload()
-          return this.refuse('PROGRAM_CHANGED_MEANWHILE_KEY')
-        }
-        await spinner.forPromise(request(programService))
-        messagingService.showMessage('info', 'CLINICAL_SAVE_SUCCESS_MESSAGE_KEY')
-        forgetEntries?.()
+    const { messagingService, programService, router, singleSubmit, spinner } = this.services
+    const save = async () => {
+      messagingService.hideMessages('error')
+      if (await spinner.forPromise(this.hasMissedChange())) {
         void this.reload()
-      })
+        return this.refuse('PROGRAM_CHANGED_MEANWHILE_KEY')
+      }
+      await spinner.forPromise(request(programService))
+      messagingService.showMessage('info', 'CLINICAL_SAVE_SUCCESS_MESSAGE_KEY')
+      forgetEntries?.()
+      void this.reload()
+    }
+    try {
+      await singleSubmit.run(() => stayUntilSaved(router, save))
     } catch (failure) {
       if (!(failure instanceof HttpFailure)) throw failure
       this.refuse(

@@ -1,5 +1,6 @@
 import { snapshotOf } from '../../common/domain/registration/snapshot'
 import { IDENTIFIER_TAKEN } from '../../common/offline/store/core/storeFailure'
+import { stayUntilSaved } from '../../common/page/routing/stayUntilSaved'
 import type { Envelope } from '../../common/records/common'
 import type { PatientProfile } from '../../common/records/patient'
 import type { PatientCommonController } from '../form/patientCommonController'
@@ -40,21 +41,19 @@ export async function savePatient(
   messagingService.hideMessages('error')
   const messages = objections(services, form)
   if (messages.length > 0) return refuse(...messages)
-  // Whoever left now would lose the form if the save failed.
-  const endStay = router.transitionService.onBefore({}, () => false, { priority: 1 })
   try {
-    const missing = await spinner.forAjaxPromise(form.relationships.objection())
-    if (missing) return refuse(missing)
-    const { data } = await spinner.forAjaxPromise(store())
-    if (!data?.patient?.uuid || data.error)
-      throw new Error(`The store did not take the patient: ${JSON.stringify(data?.error)}`)
-    return data
+    return await stayUntilSaved(router, async () => {
+      const missing = await spinner.forAjaxPromise(form.relationships.objection())
+      if (missing) return refuse(missing)
+      const { data } = await spinner.forAjaxPromise(store())
+      if (!data?.patient?.uuid || data.error)
+        throw new Error(`The store did not take the patient: ${JSON.stringify(data?.error)}`)
+      return data
+    })
   } catch (failure) {
     if (isTakenIdentifier(failure)) return refuse(failure.message)
     refuse('REGISTRATION_NOT_SAVED_KEY')
     reportError(failure)
     return undefined
-  } finally {
-    endStay()
   }
 }

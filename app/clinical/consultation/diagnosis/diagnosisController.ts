@@ -4,6 +4,7 @@ import { Diagnosis } from '../../../common/domain/diagnosis'
 import { HttpFailure, isWithoutAnswer } from '../../../common/page/http/http'
 import { Load } from '../../../common/page/load/load'
 import { model } from '../../../common/page/model'
+import { stayUntilSaved } from '../../../common/page/routing/stayUntilSaved'
 import type { Envelope } from '../../../common/records/common'
 import type { ConceptRecord } from '../../../common/records/metadata'
 import type { ConsultationDiagnoses } from '../../../common/strategies/domainServices'
@@ -138,7 +139,7 @@ export class DiagnosisController {
   }
 
   async deleteDiagnosis(row: Diagnosis): Promise<void> {
-    const { diagnosisService, messagingService, spinner } = this.services
+    const { diagnosisService, messagingService, router, spinner } = this.services
     if (this.isOnDevice) {
       this.change(row, { voided: true })
       return messagingService.showMessage('info', 'CLINICAL_DIAGNOSIS_REMOVED_BY_SAVE_KEY')
@@ -152,7 +153,7 @@ export class DiagnosisController {
       await this.readSaved()
     }
     await spinner
-      .forAjaxPromise(deletion())
+      .forAjaxPromise(stayUntilSaved(router, deletion))
       .catch(failure => this.tellOf(failure, row.voided ? undefined : 'CLINICAL_DIAGNOSIS_NOT_DELETED_KEY'))
   }
 

@@ -5,8 +5,17 @@ import { newEncounters, told } from '../../../../tests/consultation/records'
 import { aClinicalPage, dashboardOf } from '../../../../tests/device/clinicalPage'
 import { answerLoginRequests } from '../../../common/auth/leaving/loginRequests'
 import { EditObservationController } from '../../../common/displayControls/editObservation/editObservationController'
+import type { Diagnosis } from '../../../common/domain/diagnosis'
+import type { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
+import { Impressions } from '../../../common/uiHelper/gallery/impressions'
+import type { ClinicalServices } from '../../clinicalServices'
 import { PatientListHeaderController } from '../../header/patientListHeaderController'
 import { DASHBOARD, SEARCH, VISIT } from '../../routing'
+import { CustomDrugOrderHistoryController } from '../../treatment/history/customDrugOrderHistoryController'
+import type { SavedOrderActions } from '../../treatment/history/savedOrderActions'
+import type { TreatmentTab } from '../../treatment/treatmentTab'
+import { DiagnosisController } from '../diagnosis/diagnosisController'
+import type { ConsultationInputs } from './consultationController'
 
 const patient = cases.longTerm
 const SUMMARY = `${DASHBOARD}.summary`
@@ -198,4 +207,49 @@ it('keeps an unsaved note, and asks nothing, when an earlier finding is correcte
   await saving
   await act(() => go(SUMMARY))
   expect((await note()).value).toBe('Rest')
+})
+
+it.each<[string, string, (page: ClinicalServices, inputs: ConsultationInputs) => Promise<unknown>]>([
+  [
+    'the deletion of a diagnosis',
+    'GET *diagnosis/delete',
+    (page, inputs) => {
+      const { current: consultation } = inputs.consultationContext
+      const [diagnosis] = consultation.pastDiagnoses
+      return new DiagnosisController(page, { ...inputs, consultation }).deleteDiagnosis(diagnosis as Diagnosis)
+    },
+  ],
+  [
+    'the removal of a drug',
+    'DELETE *',
+    page => {
+      const tab = { config: { drugOrderHistoryConfig: {} } } as TreatmentTab
+      const history = new CustomDrugOrderHistoryController(page, tab, {} as SavedOrderActions)
+      return history.remove({ uuid: 'order' } as DrugOrderViewModel)
+    },
+  ],
+  [
+    'an impression',
+    'POST *zanvikencounter',
+    page => Object.assign(new Impressions(page, patient.uuid, 'x-ray'), { text: 'Clear' }).saveImpression(),
+  ],
+])("keeps the doctor on the patient's page until %s is answered", async (_, request, save) => {
+  const { device, errors, open, page } = await aClinicalPage()
+  const inputs = (await open(dashboardOf(patient, '/consultation'))) as ConsultationInputs
+  const goToNext = () =>
+    open(dashboardOf(cases.treated)).then(
+      () => 'gone',
+      () => 'kept here',
+    )
+  let answer = () => {}
+  const until = new Promise<void>(done => {
+    answer = done
+  })
+  device.server.faults.add({ request, status: 500, until })
+  const saving = save(page, inputs)
+  expect(await goToNext()).toBe('kept here')
+  answer()
+  await saving
+  expect(errors()).not.toEqual([])
+  expect([await goToNext(), errors()]).toEqual(['gone', []])
 })

@@ -5,6 +5,7 @@ import { sortDrugOrdersInChronologicalOrder } from '../../../common/domain/order
 import type { SectionConfig } from '../../../common/domain/orders/drugs/treatmentConfig'
 import { HttpFailure, isWithoutAnswer } from '../../../common/page/http/http'
 import { Load } from '../../../common/page/load/load'
+import { stayUntilSaved } from '../../../common/page/routing/stayUntilSaved'
 import { placeOf } from '../../../common/util/settingPlaces'
 import type { ClinicalParameters } from '../../clinicalParameters'
 import type { ClinicalServices } from '../../clinicalServices'
@@ -13,7 +14,7 @@ import type { SavedOrderActions } from './savedOrderActions'
 
 type Services = Pick<
   ClinicalServices,
-  'conceptSetService' | 'configFaults' | 'messagingService' | 'navigation' | 'spinner' | 'treatmentService'
+  'conceptSetService' | 'configFaults' | 'messagingService' | 'navigation' | 'router' | 'spinner' | 'treatmentService'
 >
 
 interface Section {
@@ -44,10 +45,10 @@ export class CustomDrugOrderHistoryController {
 
   /** Voids the order at the server, at once and without a save. */
   async remove(order: Line): Promise<void> {
-    const { messagingService, spinner, treatmentService } = this.services
+    const { messagingService, router, spinner, treatmentService } = this.services
     messagingService.hideMessages('error')
     try {
-      await spinner.forAjaxPromise(treatmentService.voidDrugOrder(order))
+      await spinner.forAjaxPromise(stayUntilSaved(router, () => treatmentService.voidDrugOrder(order)))
     } catch (failure) {
       if (!(failure instanceof HttpFailure)) throw failure
       if (isWithoutAnswer(failure)) messagingService.showMessage('error', 'MEDICATION_NOT_VOIDED_KEY')

@@ -3,15 +3,15 @@
  * The services `singleClick` and `singleSubmit` are one each.
  */
 export class SingleAction {
-  isBusy = false
+  private busy = false
 
   async run(action: () => unknown): Promise<void> {
-    if (this.isBusy) return
-    this.isBusy = true
+    if (this.busy) return
+    this.busy = true
     try {
       await action()
     } finally {
-      this.isBusy = false
+      this.busy = false
     }
   }
 }

@@ -1,4 +1,3 @@
-import type { UIRouter } from '@uirouter/core'
 import type { ImageObservation } from '../../domain/obs/imageObservation'
 import { list, model } from '../../page/model'
 import type { DateValue } from '../../util/dates/dateUtil'
@@ -24,9 +23,7 @@ export interface GalleryInputs {
 /** What is read of an image observation. */
 export type ImageRecord = Pick<ImageObservation, 'concept' | 'imageObservation'> & { readonly provider?: unknown }
 
-interface GalleryServices extends ImpressionServices, FormQuestionServices {
-  readonly router: Pick<UIRouter, 'transitionService'>
-}
+type GalleryServices = ImpressionServices & FormQuestionServices
 
 const isSame = (one: GalleryImage, other: GalleryImage) => one.uuid === other.uuid && one.src === other.src
 

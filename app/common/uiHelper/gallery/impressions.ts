@@ -1,9 +1,11 @@
+import type { UIRouter } from '@uirouter/core'
 import type { Configurations } from '../../appFramework/configurations'
 import { HttpFailure } from '../../page/http/http'
 import { Load } from '../../page/load/load'
 import type { MessagingService } from '../../page/messages/messages'
 import { model } from '../../page/model'
 import type { Navigation } from '../../page/routing/navigation'
+import { stayUntilSaved } from '../../page/routing/stayUntilSaved'
 import type { NamedRecord } from '../../records/common'
 import type { ConceptRecord } from '../../records/metadata'
 import type { DomainServices } from '../../strategies/domainServices'
@@ -21,6 +23,7 @@ export interface ImpressionServices
   readonly constants: RunningServices['constants']
   readonly messagingService: Pick<MessagingService, 'refuse' | 'withdraw'>
   readonly navigation: Pick<Navigation, 'parameters'>
+  readonly router: UIRouter
   readonly spinner: Pick<Spinner, 'forAjaxPromise'>
 }
 
@@ -64,12 +67,12 @@ export class Impressions {
   /** After a failure the text stays, to be saved again. */
   async saveImpression(): Promise<void> {
     if (this.isSaving) return
-    const { messagingService, spinner } = this.services
+    const { messagingService, router, spinner } = this.services
     this.isSaving = true
     this.hasFailed = false
     messagingService.withdraw('error', NOT_SAVED)
     try {
-      await spinner.forAjaxPromise(this.send(this.text))
+      await spinner.forAjaxPromise(stayUntilSaved(router, () => this.send(this.text)))
     } catch (failure) {
       this.hasFailed = true
       // The viewer lies over the page's messages, but may have been closed meanwhile.
