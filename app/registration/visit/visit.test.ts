@@ -10,6 +10,7 @@ import type { NamedRecord } from '../../common/records/common'
 import type { ObservationRecord } from '../../common/records/encounter'
 import { people } from '../../common/records/testRecords'
 import { VisitService } from '../../common/strategies/server/visitService'
+import { whileLocked } from '../../common/util/calls/locks'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import type { ControlRecord } from '../../components/zanvik-form-controls/src/helpers/ControlRecord'
 // The page fetches both when they are needed. Reading their code must not take from a test's time.
@@ -300,4 +301,26 @@ it('closes a visit at the visit location after a question, unless the patient is
   await screen.closeVisitIfDischarged()
   expect(isOpen()).toBe(false)
   await vi.waitFor(() => expect(page.navigation.current).toBe('search'))
+})
+
+it("keeps the clerk on the patient's page until the save is over, which else would lead back there from the next one's", async () => {
+  const config = { afterVisitSaveForwardUrl: '#/patient/{{patientUuid}}', showSaveConfirmDialog: false }
+  const desk = await aDesk({ config })
+  const { screen, enter, enterPulse } = await aVisit(desk)
+  enter('Registration Fee', 10)
+  enterPulse(72)
+  let end = () => {}
+  const otherWindow = whileLocked(
+    `Zanvik first save ${patientUuid}`,
+    'exclusive',
+    () => new Promise<void>(done => (end = done)),
+  )
+  const saving = screen.submit()
+  const { navigation } = desk.page
+  await expect(navigation.go('patient.edit', { patientUuid: people.samir.uuid })).rejects.toBeDefined()
+  end()
+  await Promise.all([otherWindow, saving])
+  await vi.waitFor(() =>
+    expect([navigation.current, navigation.parameters.patientUuid]).toEqual(['patient.edit', patientUuid]),
+  )
 })

@@ -5,6 +5,7 @@ import type { PatientForm } from '../../common/domain/registration/patient'
 import { Load } from '../../common/page/load/load'
 import { model } from '../../common/page/model'
 import { passingTime } from '../../common/page/passingTime'
+import { stayUntilSaved } from '../../common/page/routing/stayUntilSaved'
 import type { ObservationRecord } from '../../common/records/encounter'
 import type { FormRecord } from '../../common/records/metadata'
 import { EncounterRecord } from '../../common/strategies/recording/encounterRecord'
@@ -192,8 +193,8 @@ export class VisitController {
   }
 
   private async save(patient: PatientForm, sheet: VisitSheet): Promise<void> {
-    const { messagingService, settings } = this.services
-    const saved = await this.store(sheet).catch(failure => {
+    const { messagingService, router, settings } = this.services
+    const saved = await stayUntilSaved(router, () => this.store(sheet)).catch(failure => {
       messagingService.showMessage('error', 'REGISTRATION_NOT_SAVED_KEY')
       reportError(failure)
     })
