@@ -48,6 +48,15 @@ export const withUnsentOrders = (stored: EncounterTransaction, ...chosen: Orders
   drugOrders: stored.drugOrders?.filter(order => order.uuid || chosen.includes(order)),
 })
 
+export const withDrugsAlone = (stored: EncounterTransaction): EncounterTransaction => ({
+  ...stored,
+  observations: [],
+  newObservations: [],
+  orders: [],
+  zanvikDiagnoses: [],
+  disposition: null,
+})
+
 /**
  * What can be posted now of a stored encounter; the same record when that is all. The server stores the orders of one
  * post in no fixed sequence, and refuses them all when one finds another of its drug that is still to end.

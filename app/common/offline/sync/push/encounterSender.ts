@@ -1,6 +1,13 @@
 import { mergeServerAnswer, unsentPart } from '../../../domain/encounterMerge'
 import { withoutOthersNotes } from '../../../domain/merge/dispositionMerge'
-import { asPosted, nextOrder, nextPost, unsentDrugs, withUnsentOrders } from '../../../domain/merge/drugOrderPosts'
+import {
+  asPosted,
+  nextOrder,
+  nextPost,
+  unsentDrugs,
+  withDrugsAlone,
+  withUnsentOrders,
+} from '../../../domain/merge/drugOrderPosts'
 import { arrivedOf, mergeLostAnswer } from '../../../domain/merge/lostPost'
 import { mayHavePassedOver, passedOver } from '../../../domain/merge/passedOver'
 import { withoutRepeats } from '../../../domain/merge/repeatedPost'
@@ -131,7 +138,7 @@ export class EncounterSender {
   /**
    * Posts as much at once as the server takes. A drug order that it refuses must keep neither the rest of a consultation
    * from it nor the other drugs. Which it refuses only the server knows, so then each goes by itself, and at last what is
-   * not said yet. A refused one stays to be sent, until somebody has settled it.
+   * not said yet. A refused one stays to be sent, until somebody has settled it. Nor must the rest keep the drugs from it.
    */
   private async postParts(item: QueueItem, local: LocalEncounter): Promise<void> {
     const refused: unknown[] = []
@@ -153,16 +160,30 @@ export class EncounterSender {
         // refused, the disposition has not arrived.
         const posted = { ...partsOf(part), disposition: undefined }
         await this.services.eventQueue.remember(item, { posted })
-        const [order, ...others] = unsentDrugs(part)
-        if (!order) throw refusal
-        if (others.length === 0) refused.push(order.localUuid)
+        if (unsentDrugs(stored).length === 0) throw refusal
         await this.takeLostAnswer(local, posted)
+        const [order, ...others] = unsentDrugs(part)
+        if (!order) {
+          await this.postDrugs(item, local)
+          throw refusal
+        }
+        if (others.length === 0) refused.push(order.localUuid)
         isLast = false
       }
     }
     if (!refusal) return
     await this.services.eventQueue.remember(item, { settled })
     throw refusal
+  }
+
+  /** The rest is refused by itself, as for a value beyond the limits that a hospital has set since. */
+  private async postDrugs(item: QueueItem, local: LocalEncounter): Promise<void> {
+    let [stored, next]: EncounterTransaction[] = []
+    do {
+      stored = withDrugsAlone(await local.readForPost())
+      next = nextPost(stored)
+      if (unsentDrugs(next).length) await this.post(item, local, next, true)
+    } while (next !== stored)
   }
 
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */

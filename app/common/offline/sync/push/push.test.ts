@@ -862,6 +862,21 @@ describe.each(platforms)('the push on %s', platform => {
     expect(sent('zanvikencounter').at(-1)?.body).toMatchObject({ visitType: 'Retired', visitUuid })
   })
 
+  it('sends the drugs of an encounter in which the server refuses a finding', async () => {
+    const pulse = anObservation('Pulse', 9000, { concept: { uuid: conceptUuid('Pulse'), name: 'Pulse' } })
+    const [orders, zanvikDiagnoses] = [[test('Haemoglobin')], [diagnosis('Tired')]]
+    await consult({ drugOrders: [drug(0), drug(1)], observations: [pulse], orders, zanvikDiagnoses })
+    for (const _ of ['refused', 'again'])
+      expect([await page.offlinePush(), standing(atServer())]).toEqual([
+        'failed',
+        { tests: [], drugs: [0, 1], observations: [] },
+      ])
+    await consult({ observations: [{ ...pulse, value: 90 }] })
+    expect([await page.offlinePush(), await waiting()]).toEqual(['succeeded', [0, 0]])
+    expect(standing(atServer())).toEqual({ tests: ['Haemoglobin'], drugs: [0, 1], observations: [90] })
+    expect(diagnosesAtServer()).toEqual(['Tired PRESUMED'])
+  })
+
   it('sends what was recorded before the hospital renamed its type of encounters', async () => {
     await device.setUp()
     await consult({ encounterType: 'Visite', drugOrders: [drug(0)] })
