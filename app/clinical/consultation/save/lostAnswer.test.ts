@@ -369,6 +369,19 @@ describe('in the online client, a save whose answer was lost', () => {
     ])
   })
 
+  it('orders a test again that a lost try has withdrawn, also with another note', async () => {
+    const { atServer, current, device, enter, errors, save } = await aClinician()
+    await enter({ tests: ['Bilirubin'] })
+    await save()
+    device.server.faults.add(LOST)
+    await enter({ tests: ['Bilirubin'] })
+    await save()
+    await enter({ tests: ['Bilirubin'] })
+    current().orders[0]?.setNote('Fasting')
+    await save()
+    expect([errors(), await atServer()]).toMatchObject([[], [{ orders: [expect.stringContaining('Bilirubin')] }]])
+  })
+
   it('gives a drug that was taken back in one lost try and entered again', async () => {
     const doctor = await aPrescriber()
     await doctor.add('"Eye drops"')

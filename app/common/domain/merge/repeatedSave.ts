@@ -8,7 +8,7 @@ import type {
 } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { sameRecord } from '../../util/sameRecord'
-import { standingOrderOf } from '../encounterLists'
+import { isStanding, standingOrderOf } from '../encounterLists'
 import { unsentPart } from '../encounterMerge'
 import { DrugCourses } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
@@ -133,15 +133,23 @@ export class RepeatedSave {
       : undefined
   }
 
-  /** A test that the screen no longer names is to stand as it was loaded. */
+  /**
+   * A test that the screen no longer names is to stand as it was loaded. One that an earlier try has withdrawn can only be
+   * ordered again.
+   */
   private testOrders() {
-    const { orders = [] } = this.draft
-    const undone = this.arrived.orders?.filter(old => !orders.some(({ concept }) => concept.uuid === old.concept.uuid))
-    const loaded = undone?.flatMap(old => standingOrderOf(this.loaded.orders ?? [], old) ?? []) ?? []
-    return [
-      ...loaded.map(({ concept, commentToFulfiller, urgency }) => ({ concept, commentToFulfiller, urgency })),
-      ...orders,
-    ]
+    const [{ orders = [] }, { orders: arrived = [] }] = [this.draft, this.arrived]
+    const isOf = (order: TestOrderRecord) => (other: TestOrderRecord) => other.concept.uuid === order.concept.uuid
+    const undone = arrived.filter(old => !orders.some(isOf(old)))
+    const loaded = undone.flatMap(old => standingOrderOf(this.loaded.orders ?? [], old) ?? [])
+    const withdrawn = arrived.filter(old => !isStanding(old))
+    const again = ({ concept, commentToFulfiller, urgency }: TestOrderRecord) => ({
+      concept,
+      commentToFulfiller,
+      urgency,
+    })
+    const isAgain = (order: TestOrderRecord) => isStanding(order) && withdrawn.some(isOf(order))
+    return [...loaded.map(again), ...orders.map(order => (isAgain(order) ? again(order) : order))]
   }
 
   /** The same for where the patient goes next, and for the note that goes with it. */
