@@ -85,7 +85,8 @@ export interface ConceptQuery {
 }
 
 export interface ConceptDomainService {
-  getConcept(query: ConceptQuery, cache?: boolean): Answer<Results<ConceptRecord>>
+  /** @param uuid On a device, the one that is meant: a hospital may have replaced a set by another of its name. */
+  getConcept(query: ConceptQuery, cache?: boolean, uuid?: string): Answer<Results<ConceptRecord>>
   getObsTemplatesForProgram(programUuid: string): Answer<Results<{ readonly mappings?: readonly NamedRecord[] }>>
 }
 

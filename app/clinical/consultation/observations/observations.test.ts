@@ -124,6 +124,16 @@ it('shows what is recorded in a template that the hospital has renamed since', a
   expect(selected(await board(ROUTE, ConceptSetPageController))).toEqual(['Vitals', 'Growth and diet'])
 })
 
+it('shows what is recorded in a template that has replaced another of its name', async () => {
+  const { board, device, save } = await aConsultation({ platform: 'android' })
+  const [all] = (await device.store.getConceptByName('All Observation Templates'))?.data.results ?? []
+  const setMembers = all?.setMembers?.map(set => (set.name.name === 'Nutrition' ? { ...set, uuid: 'next' } : set))
+  if (all) await device.store.insertConceptAndUpdateHierarchy({ results: [{ ...all, setMembers }] })
+  await enter(await board(ROUTE, ConceptSetPageController), 'Nutrition', 'Height', 160)
+  await save()
+  expect(selected(await board(ROUTE, ConceptSetPageController))).toEqual(['Vitals', 'Nutrition'])
+})
+
 it('shows only the templates of a program, and goes on without the forms until they can be read', async () => {
   const { board, device } = await aConsultation()
   const { faults } = device.server

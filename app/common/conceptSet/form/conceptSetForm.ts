@@ -42,6 +42,7 @@ export interface FormPatient {
 
 interface ConceptSetFormInputs {
   readonly conceptSetName: string
+  readonly conceptSetUuid?: string
   /** The host's list. The form's root takes the place of the saved observation of its set, or is added. */
   readonly observations: ObservationSource[]
   /** Rules get a copy of the whole record. */
@@ -181,8 +182,9 @@ export class ConceptSetForm {
 
   private async build(): Promise<SavedNode | null> {
     const { conceptSetService, conceptSetUiConfigService, formConditions } = this.services
+    const { conceptSetName, conceptSetUuid } = this.inputs
     const [{ data }] = await Promise.all([
-      conceptSetService.getConcept({ name: this.inputs.conceptSetName, v: 'zanvik' }),
+      conceptSetService.getConcept({ name: conceptSetName, v: 'zanvik' }, false, conceptSetUuid),
       formConditions.load(),
     ])
     const [conceptSet] = data.results

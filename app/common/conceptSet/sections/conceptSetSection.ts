@@ -117,8 +117,9 @@ export class ConceptSetSection {
   }
 
   open({ patient }: { readonly patient: FormPatient }): Promise<void> {
-    const { conceptName: conceptSetName, observations } = this
-    const form = this.form ?? new ConceptSetForm(this.services, { conceptSetName, observations, patient })
+    const { conceptName: conceptSetName, observations, uuid: conceptSetUuid } = this
+    const inputs = { conceptSetName, conceptSetUuid, observations, patient }
+    const form = this.form ?? new ConceptSetForm(this.services, inputs)
     form.atLeastOneValueIsSet = this.hasSomeValue()
     this.form = form
     return form.open()

@@ -11,9 +11,10 @@ export class ConceptSetService implements ConceptDomainService {
   constructor(private readonly services: Services) {}
 
   /** Leaves the language in force in the caller's query. */
-  async getConcept(query: ConceptQuery) {
+  async getConcept(query: ConceptQuery, _cache?: boolean, uuid?: string) {
     query.locale ??= this.services.$zanvikTranslate.use()
-    return (await storedConcept(storeOf(this.services), query.name)) ?? emptyResults()
+    const store = storeOf(this.services)
+    return (uuid && (await store.getConcept(uuid))) || (await storedConcept(store, query.name)) || emptyResults()
   }
 
   getObsTemplatesForProgram = emptyResults
