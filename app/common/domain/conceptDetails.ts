@@ -12,12 +12,11 @@ const ofClass = (members: Members, name: string) => members.find(({ concept }) =
 const ofType = (members: Members, name: string) => members.find(({ concept }) => concept.dataType === name)
 
 /** A complaint and how long it has lasted. */
-function withDuration(group: ObservationRecord, members: Members, duration: ObservationRecord): object {
-  const answer = ofType(members, 'Coded')?.value as { readonly name?: unknown } | undefined
+function withDuration({ concept, label, value }: ObservationRecord, duration: ObservationRecord): object {
   return {
     duration: duration.value,
-    value: answer?.name ?? group.value,
-    concept: { ...group.concept, name: group.label ?? group.concept.name },
+    value: (value as { readonly name?: unknown } | undefined)?.name ?? value,
+    concept: { ...concept, name: label ?? concept.name },
   }
 }
 
@@ -40,10 +39,11 @@ function fold(group: ObservationRecord): void {
   const members = (group.groupMembers ?? []).filter(({ voided }) => !voided)
   const duration = ofClass(members, durationConceptClassName)
   const numeric = ofType(members, 'Numeric')
-  if (duration) Object.assign(group, withDuration(group, members, duration))
-  else if (numeric) Object.assign(group, withRange(group, members, numeric))
   const answering = members.find(({ concept, value }) => !companions.includes(concept.conceptClass) && hasValue(value))
-  if (!hasValue(group.value) && answering) Object.assign(group, { value: answering.value })
+  // A correction replaces the member that answers. What the group was first saved with may still stand beside it.
+  if (answering) Object.assign(group, { value: answering.value })
+  if (duration) Object.assign(group, withDuration(group, duration))
+  else if (numeric) Object.assign(group, withRange(group, members, numeric))
   Object.assign(group, { groupMembers: [] })
 }
 

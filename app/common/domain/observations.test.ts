@@ -101,6 +101,13 @@ describe('groups that hold one answer with its companions', () => {
     expect(folded(members)).toMatchObject({ ...expected, groupMembers: [] })
   })
 
+  it.each([
+    [[complaint], { name: 'Fever' }],
+    [[freeText, duration], 'Feels hot'],
+  ])('show what their members say now, and not what they were first saved with', (members, value) => {
+    expect(folded(members, { value: 'Cough' })).toMatchObject({ value })
+  })
+
   it('keep their own value and label', () => {
     expect(folded([duration], { value: 'Cough', label: 'Complaints' })).toMatchObject({
       value: 'Cough',
