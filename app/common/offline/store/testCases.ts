@@ -267,6 +267,16 @@ export const storeCases: Readonly<
     expect([[...searched].sort(), unknown]).toEqual([[...names, nowhere].sort(), [nowhere]])
   },
 
+  'answers the newest of several concepts of one name, of which a hospital has replaced the others': async (
+    store,
+    expect,
+  ) => {
+    const name = generateUuid()
+    const [old, next] = [aConcept(name), aConcept(name)]
+    for (const concept of [old, next, old]) await store.insertConceptAndUpdateHierarchy({ results: [concept] })
+    expect((await store.getConceptByName(name))?.uuid).toEqual(next.uuid)
+  },
+
   'renews a concept in a set that holds it by several ways': async (store, expect) => {
     const pulse = aConcept(generateUuid())
     const sets = [1, 2].map(() => aConcept(generateUuid(), { setMembers: [pulse] }))

@@ -6,7 +6,8 @@ import type { Sql } from '../sql/sql'
 import { StoreFailure } from '../storeFailure'
 
 const COLUMNS = ['data', 'uuid', 'name', 'parents'] as const
-const BY_NAME = 'WHERE name = ? LIMIT 1'
+/** The newest: a hospital that replaces a concept gives its name to the next. */
+const BY_NAME = 'WHERE name = ? ORDER BY rowid DESC LIMIT 1'
 
 export const getConcept = (sql: Sql, uuid: string): StoredConcept | undefined =>
   select<StoredConcept>(sql, tables.Concept, COLUMNS, 'WHERE uuid = ?', [uuid])[0]
