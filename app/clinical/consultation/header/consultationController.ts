@@ -148,10 +148,10 @@ export class ConsultationController {
 
   /** The page may stay after all, so a save is followed by its board here too. */
   private async mayLeave(): Promise<boolean> {
-    if (!(await this.guard.mayLeave())) return false
+    const mayLeave = await this.guard.mayLeave()
     await this.reopen()
-    this.guard.standDown()
-    return true
+    if (mayLeave) this.guard.standDown()
+    return mayLeave
   }
 
   private arrive(): void {
@@ -164,11 +164,11 @@ export class ConsultationController {
     if (currentBoard) holder.lastConsultationTabUrl = this.addressOf(currentBoard)
   }
 
-  /** The move that was to follow a save has failed, or the person has returned from it at once. */
+  /** The move that was to follow a save was not made, or the person has returned from it at once. */
   private stay(move: Transition): void {
     const { type } = move.error()
     const hasReturned = type === RejectType.IGNORED && !this.services.router.globals.transition
-    if (type === RejectType.ERROR || hasReturned) void this.reopen()
+    if (type === RejectType.ERROR || type === RejectType.ABORTED || hasReturned) void this.reopen()
   }
 
   private addressOf(board: Extension): string {

@@ -11,7 +11,7 @@ import { isBoard } from './boards'
 import type { BoardValidation } from './boardValidation'
 
 type Answer = 'save' | 'dontSave' | 'cancel'
-type Services = Pick<ClinicalServices, 'clinicalAppConfigService' | 'router'>
+type Services = Pick<ClinicalServices, 'clinicalAppConfigService' | 'messagingService' | 'router'>
 
 interface Parts {
   readonly holder: ConsultationHolder
@@ -95,7 +95,12 @@ export class LeaveGuard {
     this.answer = undefined
     // Given up even if the move fails: the page may have to leave for the login.
     if (answer === 'dontSave') this.standDown()
-    return answer === 'save' ? this.parts.saving.store() : answer === 'dontSave'
+    return answer === 'save' ? this.save() : answer === 'dontSave'
+  }
+
+  /** What could not be changed any more, such as a stopped drug, is told on this patient's page, and must be read there. */
+  private async save(): Promise<boolean> {
+    return (await this.parts.saving.store()) && this.services.messagingService.messages.error.length === 0
   }
 
   private refuse(move: Transition): false {

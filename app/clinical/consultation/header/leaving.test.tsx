@@ -13,8 +13,10 @@ import { PatientListHeaderController } from '../../header/patientListHeaderContr
 import { DASHBOARD, SEARCH, VISIT } from '../../routing'
 import { CustomDrugOrderHistoryController } from '../../treatment/history/customDrugOrderHistoryController'
 import type { SavedOrderActions } from '../../treatment/history/savedOrderActions'
+import { TreatmentController } from '../../treatment/treatmentController'
 import type { TreatmentTab } from '../../treatment/treatmentTab'
 import { DiagnosisController } from '../diagnosis/diagnosisController'
+import { aConsultation } from '../testConsultation'
 import type { ConsultationInputs } from './consultationController'
 
 const patient = cases.longTerm
@@ -252,4 +254,27 @@ it.each<[string, string, (page: ClinicalServices, inputs: ConsultationInputs) =>
   await saving
   expect(errors()).not.toEqual([])
   expect([await goToNext(), errors()]).toEqual(['gone', []])
+})
+
+it('lets nobody go before she has read what a save on the way out could not change', async () => {
+  const { board, device, errors, header, page, save } = await aConsultation({ patient: cases.treated })
+  const { actions, tab } = await board('/treatment', TreatmentController)
+  const metformin = tab.saved.find(line => line.getDisplayName()?.startsWith('Metformin')) as DrugOrderViewModel
+  await actions.discontinue(metformin)
+  device.server.faults.add({ request: 'POST *zanvikencounter', cut: true, afterStoring: true, times: 1 })
+  await save()
+  actions.setStopNotes(metformin, 'Rash')
+  const goAway = () =>
+    page.navigation.go(SEARCH, { configName: 'default' }).then(
+      () => 'gone',
+      () => 'kept here',
+    )
+  const move = goAway()
+  await waitFor(() => expect(header().guard.answer).toBeDefined())
+  header().saveAndContinue()
+  expect([await move, errors()]).toEqual(['kept here', [expect.stringContaining('That stop stands')]])
+  await waitFor(() =>
+    expect([page.navigation.parameters.cachebuster, page.router.globals.transition]).toEqual([expect.anything(), null]),
+  )
+  expect(await goAway()).toBe('gone')
 })
