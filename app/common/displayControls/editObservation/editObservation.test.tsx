@@ -126,7 +126,11 @@ it('takes no letter for a picture, and waits with its save for one that is still
 
 it('edits the stored encounter on a device without a network, and offers no save for what is not there', async () => {
   const clinic = await aClinic('chrome-app')
+  const { store } = clinic.device
   const before = values(clinic)
+  // The hospital has put another set of questions in the place of this one.
+  const [ulcer] = (await store.getConceptByName('Ulcer'))?.data.results ?? []
+  if (ulcer) await store.insertConceptAndUpdateHierarchy({ results: [{ ...ulcer, uuid: 'next' }] })
   const backInReach = clinic.device.loseServer()
   await editUlcer(clinic, '', 'gone')
   expect(unshown()).toEqual(['empty'])

@@ -130,9 +130,11 @@ export class EditObservationController {
       : [...saved]
     // Somebody else has changed or removed it since the list was drawn.
     if (observation.uuid && !editable.length) return undefined
+    // Lists know a value with its abnormal mark by the name of the value, and the encounter by that of their group.
+    const concept = observation.uuid ? editable[0]?.concept : undefined
     const form = new ConceptSetForm(this.services, {
-      // Lists know a value with its abnormal mark by the name of the value, and the encounter by that of their group.
-      conceptSetName: observation.uuid ? String(editable[0]?.concept.name) : conceptSetName,
+      conceptSetName: concept ? String(concept.name) : conceptSetName,
+      conceptSetUuid: concept?.uuid,
       observations: editable,
       patient: { uuid: loaded.patientUuid },
     })
