@@ -128,14 +128,19 @@ describe.each(platforms)('prescribing on %s', platform => {
     )
   })
 
-  it('keeps an unsent order that is stopped from tomorrow on, until then', async () => {
+  it('keeps an unsent order that is stopped from tomorrow on, until then, also when that is said twice', async () => {
     const tomorrow = DateUtil.addDays(DateUtil.today(), 1)
     await doctor.add('"Tea"')
     await doctor.save()
-    await doctor.stop('Tea')
-    doctor.board.actions.setStopDay(doctor.saved('Tea'), DateUtil.getDateWithoutTime(tomorrow))
-    await doctor.save()
-    await expectAtServer('NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)')
+    for (const drug of ['Tea', 'Metformin', 'Tea', 'Metformin']) {
+      await doctor.stop(drug)
+      doctor.board.actions.setStopDay(doctor.saved(drug), DateUtil.getDateWithoutTime(tomorrow))
+      expect([await doctor.save(), doctor.errors]).toEqual([true, []])
+    }
+    await expectAtServer(
+      'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)',
+      'REVISE Metformin 500 mg Tablet: 1 Tablet(s) Twice a day for 1 Day(s)',
+    )
     expect((await doctor.reload()).saved('Tea').effectiveStopDate).toEqual(tomorrow)
   })
 

@@ -1,4 +1,5 @@
 import type { DrugOrderRecord } from '../../records/encounter'
+import { DateUtil } from '../../util/dates/dateUtil'
 import type { DrugCourses } from './drugCourses'
 import { withoutSettledEnds } from './drugEnds'
 import { changedBy, isStop } from './drugOrderChanges'
@@ -33,7 +34,8 @@ function goesOn(stop: DrugOrderRecord, stopped: DrugOrderRecord | undefined, lai
   const isAnew = (order: DrugOrderRecord) =>
     courses.isGivenDespite(order, stop) && !(stood && courses.overlap(order, stood))
   const isSaved = (order: DrugOrderRecord) => saved.some(entry => !isStop(entry) && courses.isRepeatedBy(order, entry))
-  return standingIn(after).some(order => (order === fate || isAnew(order)) && !isSaved(order))
+  const endsByThen = (order: DrugOrderRecord) => courses.endOf(order) <= Number(DateUtil.parse(stop.dateStopped))
+  return standingIn(after).some(order => ((order === fate && !endsByThen(order)) || isAnew(order)) && !isSaved(order))
 }
 
 /**

@@ -14,7 +14,7 @@ function quantityFor(days: number, { dosingInstructions, effectiveStartDate, eff
 
 /** The order as it goes on until a change of it begins. */
 function shortened(order: DrugOrderRecord, until: Date, change: DrugOrderRecord, day: string): DrugOrderRecord {
-  const { encounterUuid: _, isNotSent: __, orderNumber: ___, visit: ____, ...own } = order
+  const { effectiveStartDate, effectiveStopDate, encounterUuid, isNotSent, orderNumber, visit, ...own } = order
   const { orderReasonConcept, orderReasonText } = change
   // What goes on to the last second of a day is taken on that day, too.
   const days = Math.max(1, DateUtil.diffInDaysRegardlessOfTime(DateUtil.now(), DateUtil.addSeconds(until, 1)))
