@@ -5,7 +5,7 @@ import { replacementOf, stopOf } from '../../common/domain/merge/drugOrderChange
 import type { DrugOrderRecord } from '../../common/records/encounter'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { generateUuid } from '../../common/util/uuid'
-import { aPrescriber, PATIENT, type Prescriber } from './testTreatment'
+import { aPrescriber, namesOf, PATIENT, type Prescriber } from './testTreatment'
 
 const CETIRIZINE = 'Cetirizine 10 mg Tablet'
 const BEGIN = DateUtil.addSeconds(DateUtil.today(), 10 * 3600)
@@ -54,6 +54,23 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
     vi.setSystemTime(minute(1))
     await doctor.add('Atenolol')
     expect(await savedOf('Atenolol')).toMatchObject({ action: 'NEW', duration: 5 })
+  })
+
+  it('is nothing of a stop from tomorrow on, when the drug ends today and goes on with another dose', async () => {
+    const tomorrow = DateUtil.addDays(DateUtil.today(), 1)
+    doctor.board.actions.revise(doctor.saved('Doxycycline'))
+    doctor.board.entry.form.set('effectiveStartDate', tomorrow)
+    doctor.board.entry.add()
+    await savedOf('Doxycycline')
+    await doctor.open()
+    const saved = doctor.atServer()
+    const today = doctor.board.tab.saved.filter(line => namesOf([line])[0] === 'Doxycycline' && !line.isScheduled())
+    for (const line of today) {
+      await doctor.board.actions.discontinue(line)
+      doctor.board.actions.setStopDay(line, DateUtil.getDateWithoutTime(tomorrow))
+    }
+    await savedOf('Doxycycline')
+    expect([today.length, doctor.atServer()]).toEqual([1, saved])
   })
 
   describe('an order that ran out after the encounter had begun', () => {

@@ -50,9 +50,9 @@ export function withTimeBefore(
     if (!earlier || !from || from <= now) return [order]
     if (Number(dateOf(earlier.effectiveStartDate)) > Number(now))
       return [isStop(order) ? { ...order, dateActivated: now, scheduledDate: now, dateStopped: now } : order]
-    if (isStop(order)) return [shortened(earlier, from, order, day)]
+    // It ends by itself before.
+    if (isStop(order)) return end && end <= from ? [] : [shortened(earlier, from, order, day)]
     if (isCorrection(earlier)) return [order]
-    // It would have ended by itself before.
     if (end && end < from) return [next]
     return [shortened(earlier, DateUtil.subtractSeconds(from, 1), order, day), next]
   })
