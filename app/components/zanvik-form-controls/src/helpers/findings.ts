@@ -40,7 +40,9 @@ const checkDate = (control: ControlDefinition, value: unknown): FormError[] =>
 function checkDateTime(control: ControlDefinition, value: unknown): FormError[] {
   const { date, time } = splitDateTime(value)
   const findings = check(control, date)
-  return Boolean(date) === Boolean(time) ? findings : [...findings, { type: 'error', message: INCORRECT_DATE_TIME }]
+  return value !== HALF_DATE && Boolean(date) === Boolean(time)
+    ? findings
+    : [...findings, { type: 'error', message: INCORRECT_DATE_TIME }]
 }
 
 /** Nobody has to add a further picture, and the first one is asked for only once somebody has touched it. */

@@ -94,6 +94,19 @@ describe('numbers, texts and dates', () => {
     expect([values(), errors()]).toEqual([{}, undefined])
   })
 
+  it('stop the save while only a part of a date-time is typed, and void nothing', () => {
+    const observations = [saved('1-0', '2026-12-01 09:30')]
+    const { container, errors, values } = showForm([anObs(1, 'Datetime')], { observations })
+    give('Date', '0202-12-01')
+    give('Time', '')
+    expect([errors(), container.getValue().observations[0]?.voided]).toEqual([['Incorrect Date Time'], false])
+    give('Date', '')
+    expect([values(), errors()]).toEqual([{ '1-0': undefined }, undefined])
+    Object.defineProperty(field('Time').validity, 'badInput', { value: true })
+    fireEvent.blur(field('Time'))
+    expect(errors()).toEqual(['Incorrect Date Time'])
+  })
+
   it.each([
     ['10:15', '', '10:15', ['Incorrect Date Time']],
     ['2026-12-26', '2026-12-26', '', ['Incorrect Date Time']],
