@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { decimalFilter } from '../decimalFilter'
-import { type ChartConfig, chartSettings, pointText, ySpan } from './chartSettings'
+import { type ChartConfig, chartSettings, pointText, rounded, ySpan } from './chartSettings'
 import { ObservationGraphLine } from './observationGraphLine'
 
 const against = (xAxisConcept: string, yAxisConcepts: string[]): ChartConfig => ({
@@ -88,6 +88,10 @@ it('shows a dose as it was given', () => {
   expect(doses.map(decimalFilter)).toEqual([0.5, 7.5, 2, 0, '', '', ' ', 'Stop', undefined])
 })
 
-it('tells a point with all the decimals that were measured', () => {
+it('tells a point with all the decimals that were measured, and the decimal sign of the language', () => {
   expect([0.004, 1.015, 0.1 + 0.2].map(pointText)).toEqual(['0.004', '1.015', '0.3'])
+  document.documentElement.lang = 'es'
+  const texts = [pointText(1.015), rounded(67.5)]
+  document.documentElement.lang = 'en'
+  expect(texts).toEqual(['1,015', '67,5'])
 })
