@@ -28,12 +28,20 @@ export class PacsController {
   sought: FulfilledOrder | null = null
   /** By order, where an image was found too late for the browser to open a window by itself. */
   links: ReadonlyMap<FulfilledOrder, string> = new Map()
+  private isShown = false
 
   constructor(
     private readonly services: OrderSources & Uses<'$zanvikTranslate' | 'constants' | 'messagingService'>,
     readonly inputs: OrdersInputs,
   ) {
-    model(this, { services: false, inputs: false, orders: false })
+    model(this, { services: false, inputs: false, orders: false, isShown: false })
+  }
+
+  start() {
+    this.isShown = true
+    return () => {
+      this.isShown = false
+    }
   }
 
   async openImage(order: FulfilledOrder): Promise<void> {
@@ -42,6 +50,8 @@ export class PacsController {
     this.sought = order
     const isFound = address !== undefined && (await isInArchive(address))
     this.sought = null
+    // Over the next patient's page the image, or the word that there is none, would be taken for hers.
+    if (!this.isShown) return
     if (isFound && mayOpenWindow()) window.open(address, '_blank', 'noopener')
     else if (isFound) this.links = new Map([...this.links, [order, address]])
     else this.tellOfNone(order)
