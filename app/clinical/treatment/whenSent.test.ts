@@ -107,6 +107,19 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     expect(['Honey', 'Milk', 'Tea', 'Water', 'Doxycycline'].map(name => days(name).at(-1)?.slice(0, 2))).toEqual(listed)
   })
 
+  it('a drug for some months is refilled before it could be sent, and ends on the day that the device has shown', async () => {
+    await doctor.enter('"Tea"', { days: 12 })
+    doctor.board.entry.form.setDurationUnit('Month(s)')
+    doctor.board.entry.add()
+    await doctor.save()
+    doctor.board.actions.refill(doctor.saved('Tea'))
+    await saveAndSend()
+    expect(days('Tea')).toEqual([
+      [0, 360, 1],
+      [360, 720, 1],
+    ])
+  })
+
   it('the change of a drug that has run out before it could be sent holds nothing back', async () => {
     doctor.revise('Doxycycline', 2)
     await doctor.stop('Omeprazole')

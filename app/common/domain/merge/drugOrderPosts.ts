@@ -1,5 +1,6 @@
 import type { DrugOrderRecord, EncounterDraft, EncounterTransaction } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import { drugOrdersOf } from '../orders/drugs/savedOrders'
 import { isSameDrugAtServer } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
 
@@ -9,7 +10,8 @@ const timeOf = (value: unknown) => Number(DateUtil.parse(value as DateValue) ?? 
 
 /**
  * An order as the server is told of it. Otherwise it would begin when it arrives, which may be days later, and so would
- * the end of the one that it revises or stops. The server takes no moment before the encounter, and keeps whole seconds.
+ * the end of the one that it revises or stops. Its end is told as the device shows it: the server's months are those of the
+ * calendar, and would run into a refill. The server takes no moment before the encounter, and keeps whole seconds.
  */
 function told(
   { isCutShort, localUuid, ...order }: DrugOrderRecord,
@@ -18,7 +20,12 @@ function told(
   const given = timeOf(order.dateActivated) || timeOf(encounterDateTime)
   const start = isStop(order) ? given : Math.min(given, timeOf(order.scheduledDate) || given)
   const moment = Math.max(start, timeOf(encounterDateTime))
-  return { ...order, dateActivated: moment ? new Date(Math.floor(moment / 1000) * 1000) : undefined }
+  const [shown] = isStop(order) ? [] : drugOrdersOf({ drugOrders: [order], encounterDateTime })
+  return {
+    ...order,
+    autoExpireDate: order.autoExpireDate ?? shown?.effectiveStopDate,
+    dateActivated: moment ? new Date(Math.floor(moment / 1000) * 1000) : undefined,
+  }
 }
 
 const STOP = 0

@@ -36,8 +36,12 @@ function groupOf(order: DrugOrderRecord, { encounterUuid }: Circumstances): Orde
 
 /** When an order ends of itself: on its own date, or after its duration; an order without either goes on. */
 function endOf(order: DrugOrderRecord, start: Date): Date | undefined {
-  const days = Number(order.duration) * (daysIn[String(order.durationUnits)] ?? 1)
-  return momentOf(order.autoExpireDate) ?? (days > 0 ? new Date(start.getTime() + days * day) : undefined)
+  const [duration, unit] = [Number(order.duration), String(order.durationUnits)]
+  const end = new Date(start)
+  // Its months are those of the calendar.
+  if (daysIn[unit] === daysIn['Month(s)']) end.setUTCMonth(end.getUTCMonth() + duration)
+  else end.setTime(end.getTime() + duration * (daysIn[unit] ?? 1) * day)
+  return momentOf(order.autoExpireDate) ?? (end > start ? end : undefined)
 }
 
 /** A prescription as the server keeps it. Whatever identifier it comes with, it gets one of the server's. */
