@@ -95,6 +95,14 @@ test('a stay in hospital: bed, films, an image that the archive has and one that
 }) => {
   await open(page, sandbox, 'Dambar')
   await expectDetails(page, 'Diagnoses', 'RULED OUT')
+  await openTab(page, 'Long-term care')
+  const drugs = control(page, 'Drugs being taken')
+  await expect(drugs).toContainText('Intravenous')
+  await page.setViewportSize({ width: 600, height: 960 })
+  const runOver = (cells: Element[]) =>
+    cells.filter(cell => cell.scrollWidth > cell.clientWidth).map(cell => cell.textContent)
+  expect(await drugs.locator('td').evaluateAll(runOver)).toEqual([])
+  await page.setViewportSize({ width: 1280, height: 800 })
   await openTab(page, 'Ward')
   await expect(control(page, 'Admission')).toContainText('G-12')
   await expectDetails(page, 'X-ray orders', 'All X-ray orders', 'Shadow over the right lower lobe')
