@@ -138,21 +138,24 @@ export class EncounterSender {
   /**
    * Posts as much at once as the server takes. A drug order that it refuses must keep neither the rest of a consultation
    * from it nor the other drugs. Which it refuses only the server knows, so then each goes by itself, and at last what is
-   * not said yet. A refused one stays to be sent, until somebody has settled it. Nor must the rest keep the drugs from it.
+   * not said yet. A refused one stays to be sent, until somebody has settled it. Nor must the rest keep the drugs from it:
+   * of a value beyond the limits that a hospital has set since, they go alone.
    */
-  private async postParts(item: QueueItem, local: LocalEncounter): Promise<void> {
+  private async postParts(item: QueueItem, local: LocalEncounter, isDrugsAlone = false): Promise<void> {
     const refused: unknown[] = []
     let { settled } = item
     let refusal: unknown
     let isLast = false
     while (!isLast) {
-      const stored = await local.readForPost()
+      const whole = await local.readForPost()
+      const stored = isDrugsAlone ? withDrugsAlone(whole) : whole
       const single = refusal ? nextOrder(stored, refused) : undefined
       const part = refusal ? withUnsentOrders(stored, ...(single ? [single] : [])) : nextPost(stored)
       isLast = refusal ? !single : part === stored
-      if (isLast && sameRecord(part, settled)) break
+      const isSaid = isDrugsAlone ? unsentDrugs(part).length === 0 : sameRecord(part, settled)
+      if (isLast && isSaid) break
       try {
-        settled = await this.post(item, local, part, refusal !== undefined)
+        settled = await this.post(item, local, part, isDrugsAlone || refusal !== undefined)
       } catch (failure) {
         if (!REFUSED.includes(failureStatus(failure) ?? 0)) throw failure
         refusal ??= failure
@@ -164,7 +167,7 @@ export class EncounterSender {
         await this.takeLostAnswer(local, posted)
         const [order, ...others] = unsentDrugs(part)
         if (!order) {
-          await this.postDrugs(item, local)
+          await this.postParts(item, local, true)
           throw refusal
         }
         if (others.length === 0) refused.push(order.localUuid)
@@ -174,16 +177,6 @@ export class EncounterSender {
     if (!refusal) return
     await this.services.eventQueue.remember(item, { settled })
     throw refusal
-  }
-
-  /** The rest is refused by itself, as for a value beyond the limits that a hospital has set since. */
-  private async postDrugs(item: QueueItem, local: LocalEncounter): Promise<void> {
-    let [stored, next]: EncounterTransaction[] = []
-    do {
-      stored = withDrugsAlone(await local.readForPost())
-      next = nextPost(stored)
-      if (unsentDrugs(next).length) await this.post(item, local, next, true)
-    } while (next !== stored)
   }
 
   /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */

@@ -862,20 +862,28 @@ describe.each(platforms)('the push on %s', platform => {
     expect(sent('zanvikencounter').at(-1)?.body).toMatchObject({ visitType: 'Retired', visitUuid })
   })
 
-  it('sends the drugs of an encounter in which the server refuses a finding', async () => {
-    const pulse = anObservation('Pulse', 9000, { concept: { uuid: conceptUuid('Pulse'), name: 'Pulse' } })
-    const [orders, zanvikDiagnoses] = [[test('Haemoglobin')], [diagnosis('Tired')]]
-    await consult({ drugOrders: [drug(0), drug(1)], observations: [pulse], orders, zanvikDiagnoses })
-    for (const _ of ['refused', 'again'])
-      expect([await page.offlinePush(), standing(atServer())]).toEqual([
-        'failed',
-        { tests: [], drugs: [0, 1], observations: [] },
-      ])
-    await consult({ observations: [{ ...pulse, value: 90 }] })
-    expect([await page.offlinePush(), await waiting()]).toEqual(['succeeded', [0, 0]])
-    expect(standing(atServer())).toEqual({ tests: ['Haemoglobin'], drugs: [0, 1], observations: [90] })
-    expect(diagnosesAtServer()).toEqual(['Tired PRESUMED'])
-  })
+  it.each([false, true])(
+    'sends the drugs of an encounter in which the server refuses a finding; one clashes: %s',
+    async isClashing => {
+      const pulse = anObservation('Pulse', 9000, { concept: { uuid: conceptUuid('Pulse'), name: 'Pulse' } })
+      const [orders, zanvikDiagnoses] = [[test('Haemoglobin')], [diagnosis('Tired')]]
+      const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+      const hers = anEncounter({ encounterUuid: 'hers', patientUuid: known(), drugOrders: [drug(2)] })
+      if (colleague && isClashing) server.hospital.saveEncounter(hers, colleague)
+      const drugOrders = isClashing ? [drug(2), drug(0), drug(1)] : [drug(0), drug(1)]
+      await consult({ drugOrders, observations: [pulse], orders, zanvikDiagnoses })
+      for (const _ of ['refused', 'again'])
+        expect([await page.offlinePush(), standing(atServer())]).toEqual([
+          'failed',
+          { tests: [], drugs: [0, 1], observations: [] },
+        ])
+      await consult({ observations: [{ ...pulse, value: 90 }] })
+      const left = isClashing ? 1 : 0
+      expect([await page.offlinePush(), await waiting()]).toEqual([left ? 'failed' : 'succeeded', [0, left]])
+      expect(standing(atServer())).toEqual({ tests: ['Haemoglobin'], drugs: [0, 1], observations: [90] })
+      expect(diagnosesAtServer()).toEqual(['Tired PRESUMED'])
+    },
+  )
 
   it('sends what was recorded before the hospital renamed its type of encounters', async () => {
     await device.setUp()
