@@ -73,6 +73,24 @@ describe.each(['online', 'chrome-app'] as const)('what is saved on %s', platform
     expect([today.length, doctor.atServer()]).toEqual([1, saved])
   })
 
+  it('is a dose of today until another one begins, which the same consultation has set for a later day', async () => {
+    const later = DateUtil.addDays(DateUtil.today(), 5)
+    doctor.revise('Metformin', 2)
+    await doctor.save()
+    vi.setSystemTime(minute(1))
+    doctor.board.actions.revise(doctor.saved('Metformin'))
+    doctor.board.entry.form.set('effectiveStartDate', later)
+    doctor.board.entry.form.setNumber('dose', 3)
+    doctor.board.entry.add()
+    await savedOf('Metformin')
+    await doctor.open()
+    const taken = doctor.board.tab.saved.filter(line => namesOf([line])[0] === 'Metformin')
+    expect(taken.map(line => [line.uniformDosingType.dose, line.effectiveStopDate]).sort()).toEqual([
+      [2, DateUtil.subtractSeconds(later, 1)],
+      [3, DateUtil.addDays(later, 30)],
+    ])
+  })
+
   describe('an order that ran out after the encounter had begun', () => {
     async function beginEncounter(...others: DrugOrderRecord[]) {
       await givenYesterday({ ...drug(CETIRIZINE, 1), autoExpireDate: minute(10) }, ...others)

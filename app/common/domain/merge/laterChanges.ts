@@ -38,13 +38,18 @@ export function withTimeBefore(
   day: string,
 ): DrugOrderRecord[] {
   const now = DateUtil.now()
+  // The revision of today has ended a drug that the patient went on with.
   const isCorrection = (order: DrugOrderRecord) =>
-    order.encounterUuid === encounterUuid && DateUtil.isSameDate(order.effectiveStartDate as DateValue, now)
+    !changedBy(order) &&
+    order.encounterUuid === encounterUuid &&
+    DateUtil.isSameDate(order.effectiveStartDate as DateValue, now)
   return orders.flatMap(order => {
-    const earlier = running.find(({ uuid }) => uuid && uuid === changedBy(order))
+    const unsent = isStop(order) ? undefined : order.replaces?.localUuid
+    const isRevisedAgain = (loaded: DrugOrderRecord) => changedBy(loaded) && unsent && loaded.localUuid === unsent
+    const earlier = running.find(loaded => (loaded.uuid ? loaded.uuid === changedBy(order) : isRevisedAgain(loaded)))
     const from = dateOf(isStop(order) ? order.dateStopped : order.scheduledDate)
     const end = dateOf(earlier?.effectiveStopDate)
-    const next = { ...order, action: null, previousOrderUuid: null }
+    const next = { ...order, action: null, previousOrderUuid: null, replaces: undefined }
     // It has run out on the open screen, and the server refuses any change of it.
     if (end && end <= now) return isStop(order) ? [] : [{ ...next, scheduledDate: from ?? now }]
     if (!earlier || !from || from <= now) return [order]
