@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { type FocusEvent, useRef } from 'react'
 import { classNames } from '../../../../../common/ui/classNames'
 import { isHalfTyped } from '../../../../../common/ui/DateField'
 import { useFieldGroup } from '../../../../../common/ui/Field'
@@ -17,16 +17,15 @@ export function DateTime({ value, enabled, hasErrors, onChange }: ValueControlPr
   const isHalf = () => [...(frame.current?.querySelectorAll('input') ?? [])].some(isHalfTyped)
   const report = (change: Partial<typeof parts>) =>
     onChange(joinDateTime({ ...parts, ...change }) ?? (isHalf() ? HALF_DATE : undefined))
-  const shown = { className: classNames(hasErrors && 'form-builder-error'), disabled: !enabled }
+  const shown = {
+    className: classNames(hasErrors && 'form-builder-error'),
+    disabled: !enabled,
+    // The browser tells of no change while a time lacks its minutes. A year that is made whole here has been reported.
+    onBlur: ({ target }: FocusEvent<HTMLInputElement>) =>
+      !target.value && !joinDateTime(parts) && isHalf() !== wasHalf && report({}),
+  }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only listens to the inputs inside
-    <div
-      {...useFieldGroup()}
-      ref={frame}
-      className="parts"
-      // The browser tells of no change while a time lacks its minutes.
-      onBlur={() => !joinDateTime(parts) && isHalf() !== wasHalf && report({})}
-    >
+    <div {...useFieldGroup()} ref={frame} className="parts">
       <Input
         {...shown}
         type="date"

@@ -107,6 +107,13 @@ describe('numbers, texts and dates', () => {
     expect(errors()).toEqual(['Incorrect Date Time'])
   })
 
+  it('take two digits of a year for this century, also before the time is typed', () => {
+    const { values } = showForm([anObs(1, 'Datetime')])
+    give('Date', '0026-12-02')
+    fireEvent.blur(field('Date'))
+    expect([values(), field('Date').value]).toEqual([{ '1-0': '2026-12-02' }, '2026-12-02'])
+  })
+
   it.each([
     ['10:15', '', '10:15', ['Incorrect Date Time']],
     ['2026-12-26', '2026-12-26', '', ['Incorrect Date Time']],
