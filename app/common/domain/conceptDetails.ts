@@ -39,9 +39,11 @@ function fold(group: ObservationRecord): void {
   const members = (group.groupMembers ?? []).filter(({ voided }) => !voided)
   const duration = ofClass(members, durationConceptClassName)
   const numeric = ofType(members, 'Numeric')
-  const answering = members.find(({ concept, value }) => !companions.includes(concept.conceptClass) && hasValue(value))
-  // A correction replaces the member that answers. What the group was first saved with may still stand beside it.
-  if (answering) Object.assign(group, { value: answering.value })
+  const answers = members.filter(({ concept, value }) => !companions.includes(concept.conceptClass) && hasValue(value))
+  const answering = ofType(answers, 'Coded') ?? answers[0]
+  // A correction replaces the member that answers, or takes it away for the mark that nobody knows. What the group was
+  // first saved with may still stand beside it.
+  if (answering || ofClass(members, unknownConceptClassName)?.value) Object.assign(group, { value: answering?.value })
   if (duration) Object.assign(group, withDuration(group, duration))
   else if (numeric) Object.assign(group, withRange(group, members, numeric))
   Object.assign(group, { groupMembers: [] })

@@ -102,10 +102,12 @@ describe('groups that hold one answer with its companions', () => {
   })
 
   it.each([
-    [[complaint], { name: 'Fever' }],
+    [[complaint], complaint.value],
     [[freeText, duration], 'Feels hot'],
+    [[freeText, complaint, duration], 'Fever'],
+    [[member('Unknown', 'Unknown', 'Boolean', true)], undefined],
   ])('show what their members say now, and not what they were first saved with', (members, value) => {
-    expect(folded(members, { value: 'Cough' })).toMatchObject({ value })
+    expect(folded(members, { value: 'Cough' })?.value).toEqual(value)
   })
 
   it('keep their own value and label', () => {
