@@ -272,8 +272,8 @@ export const storeCases: Readonly<
     expect,
   ) => {
     const name = generateUuid()
-    const [old, next] = [aConcept(name), aConcept(name)]
-    for (const concept of [old, next, old]) await store.insertConceptAndUpdateHierarchy({ results: [concept] })
+    const [old, next, retired] = [aConcept(name), aConcept(name), aConcept(name, { retired: true })]
+    for (const concept of [old, next, old, retired]) await store.insertConceptAndUpdateHierarchy({ results: [concept] })
     expect((await store.getConceptByName(name))?.uuid).toEqual(next.uuid)
   },
 

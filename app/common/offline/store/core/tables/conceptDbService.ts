@@ -50,6 +50,9 @@ function storeConcept(sql: Sql, concept: ConceptRecord, parents: readonly Concep
     name: concept.name?.name,
     parents: { parentConcepts: [...known, ...learnt] },
   })
+  // A new device may hear of it after the one that has its name now.
+  if (concept.retired)
+    sql.run('UPDATE concept SET rowid = (SELECT min(rowid) FROM concept) - 1 WHERE uuid = ?', [concept.uuid])
 }
 
 function updateChildren(sql: Sql, { uuid, name, setMembers }: ConceptRecord): void {
