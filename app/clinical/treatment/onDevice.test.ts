@@ -141,7 +141,7 @@ describe.each(platforms)('prescribing on %s', platform => {
       'NEW Tea: 1 Tablet(s) Twice a day for 5 Day(s)',
       'REVISE Metformin 500 mg Tablet: 1 Tablet(s) Twice a day for 1 Day(s)',
     )
-    expect((await doctor.reload()).saved('Tea').effectiveStopDate).toEqual(tomorrow)
+    expect(DateUtil.getDate((await doctor.reload()).saved('Tea').effectiveStopDate)).toEqual(tomorrow)
   })
 
   it.each([

@@ -107,18 +107,22 @@ describe.each(Object.entries({ standard, other }))('on a server with %s habits',
     expect(['Honey', 'Milk', 'Tea', 'Water', 'Doxycycline'].map(name => days(name).at(-1)?.slice(0, 2))).toEqual(listed)
   })
 
-  it('a drug for some months is refilled before it could be sent, and ends on the day that the device has shown', async () => {
-    await doctor.enter('"Tea"', { days: 12 })
-    doctor.board.entry.form.setDurationUnit('Month(s)')
-    doctor.board.entry.add()
-    await doctor.save()
-    doctor.board.actions.refill(doctor.saved('Tea'))
-    await saveAndSend()
-    expect(days('Tea')).toEqual([
-      [0, 360, 1],
-      [360, 720, 1],
-    ])
-  })
+  it.each([
+    [12, 'Month(s)', 0, [0, 360, 360, 720]],
+    [1, 'Month(s)', 1, [1, 30, 31, 61]],
+    [5, 'Day(s)', 1, [1, 6, 6, 11]],
+  ] as const)(
+    'a drug for %s %s, from today or tomorrow on (%s), is refilled before it could be sent',
+    async (duration, unit, from, expected) => {
+      await doctor.enter('"Tea"', { days: duration, start: from ? addDays(DateUtil.today(), from) : undefined })
+      doctor.board.entry.form.setDurationUnit(unit)
+      doctor.board.entry.add()
+      await doctor.save()
+      doctor.board.actions.refill(doctor.saved('Tea'))
+      await saveAndSend()
+      expect(days('Tea').flatMap(taken => taken.slice(0, 2))).toEqual(expected)
+    },
+  )
 
   it('the change of a drug that has run out before it could be sent holds nothing back', async () => {
     doctor.revise('Doxycycline', 2)

@@ -9,9 +9,19 @@ type Orders = readonly DrugOrderRecord[]
 const timeOf = (value: unknown) => Number(DateUtil.parse(value as DateValue) ?? 0)
 
 /**
+ * The server counts months by the calendar, and they would run into a refill. So it is told when the device takes them to
+ * end: one second before, as the server ends all orders. One that it is told to end at midnight goes on for that day.
+ */
+function endOfMonths(order: DrugOrderRecord, encounterDateTime: EncounterTransaction['encounterDateTime']) {
+  if (order.durationUnits !== 'Month(s)' || isStop(order)) return undefined
+  const [shown] = drugOrdersOf({ drugOrders: [order], encounterDateTime })
+  const end = DateUtil.parse(shown?.effectiveStopDate as DateValue)
+  return end && DateUtil.subtractSeconds(end, 1)
+}
+
+/**
  * An order as the server is told of it. Otherwise it would begin when it arrives, which may be days later, and so would
- * the end of the one that it revises or stops. Its end is told as the device shows it: the server's months are those of the
- * calendar, and would run into a refill. The server takes no moment before the encounter, and keeps whole seconds.
+ * the end of the one that it revises or stops. The server takes no moment before the encounter, and keeps whole seconds.
  */
 function told(
   { isCutShort, localUuid, ...order }: DrugOrderRecord,
@@ -20,10 +30,9 @@ function told(
   const given = timeOf(order.dateActivated) || timeOf(encounterDateTime)
   const start = isStop(order) ? given : Math.min(given, timeOf(order.scheduledDate) || given)
   const moment = Math.max(start, timeOf(encounterDateTime))
-  const [shown] = isStop(order) ? [] : drugOrdersOf({ drugOrders: [order], encounterDateTime })
   return {
     ...order,
-    autoExpireDate: order.autoExpireDate ?? shown?.effectiveStopDate,
+    autoExpireDate: order.autoExpireDate ?? endOfMonths(order, encounterDateTime),
     dateActivated: moment ? new Date(Math.floor(moment / 1000) * 1000) : undefined,
   }
 }

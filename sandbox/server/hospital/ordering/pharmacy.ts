@@ -41,7 +41,10 @@ function endOf(order: DrugOrderRecord, start: Date): Date | undefined {
   // Its months are those of the calendar.
   if (daysIn[unit] === daysIn['Month(s)']) end.setUTCMonth(end.getUTCMonth() + duration)
   else end.setTime(end.getTime() + duration * (daysIn[unit] ?? 1) * day)
-  return momentOf(order.autoExpireDate) ?? (end > start ? end : undefined)
+  const told = momentOf(order.autoExpireDate)
+  // One that it is told without an hour is the end of that day.
+  if (told && !told.getHours() && !told.getMinutes() && !told.getSeconds()) told.setHours(23, 59, 59)
+  return told ?? (end > start ? end : undefined)
 }
 
 /** A prescription as the server keeps it. Whatever identifier it comes with, it gets one of the server's. */
