@@ -45,8 +45,9 @@ export function withTimeBefore(
     DateUtil.isSameDate(order.effectiveStartDate as DateValue, now)
   return orders.flatMap(order => {
     const unsent = isStop(order) ? undefined : order.replaces?.localUuid
-    const isRevisedAgain = (loaded: DrugOrderRecord) => changedBy(loaded) && unsent && loaded.localUuid === unsent
-    const earlier = running.find(loaded => (loaded.uuid ? loaded.uuid === changedBy(order) : isRevisedAgain(loaded)))
+    const earlier = running.find(({ uuid, localUuid }) =>
+      uuid ? uuid === changedBy(order) : localUuid && localUuid === unsent,
+    )
     const from = dateOf(isStop(order) ? order.dateStopped : order.scheduledDate)
     const end = dateOf(earlier?.effectiveStopDate)
     const next = { ...order, action: null, previousOrderUuid: null, replaces: undefined }

@@ -871,7 +871,7 @@ describe.each(platforms)('the push on %s', platform => {
       const hers = anEncounter({ encounterUuid: 'hers', patientUuid: known(), drugOrders: [drug(2)] })
       if (colleague && isClashing) server.hospital.saveEncounter(hers, colleague)
       const drugOrders = isClashing ? [drug(2), drug(0), drug(1)] : [drug(0), drug(1)]
-      await consult({ drugOrders, observations: [pulse], orders, zanvikDiagnoses })
+      await consult({ drugOrders, observations: [pulse], orders, zanvikDiagnoses, disposition: { code: 'ADMIT' } })
       for (const _ of ['refused', 'again'])
         expect([await page.offlinePush(), standing(atServer())]).toEqual([
           'failed',
@@ -881,7 +881,7 @@ describe.each(platforms)('the push on %s', platform => {
       const left = isClashing ? 1 : 0
       expect([await page.offlinePush(), await waiting()]).toEqual([left ? 'failed' : 'succeeded', [0, left]])
       expect(standing(atServer())).toEqual({ tests: ['Haemoglobin'], drugs: [0, 1], observations: [90] })
-      expect(diagnosesAtServer()).toEqual(['Tired PRESUMED'])
+      expect([diagnosesAtServer(), atServer()?.disposition?.code]).toEqual([['Tired PRESUMED'], 'ADMIT'])
     },
   )
 
