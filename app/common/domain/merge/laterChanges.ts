@@ -27,9 +27,8 @@ function shortened(order: DrugOrderRecord, until: Date, change: DrugOrderRecord,
 /**
  * The server ends an order as soon as it hears of its revision, also when that starts on a later day, and takes no stop
  * for a later day. So that the patient is never without the drug in between, the order goes on until then as one of its
- * own, and a revision follows it. `running` are the orders as they were loaded, and
- * `day` is the hospital's name of that unit. What was prescribed today in the same
- * encounter is corrected instead.
+ * own, and a revision follows it. What was prescribed today in the same encounter is corrected instead. `running` are the
+ * orders as they were loaded, and `day` is the hospital's name of that unit.
  */
 export function withTimeBefore(
   orders: readonly DrugOrderRecord[],
