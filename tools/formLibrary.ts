@@ -63,6 +63,10 @@ const isEntry = (file: Made): file is Rolldown.OutputChunk => file.type === 'chu
 const AFTER_FIRST = `if (!self.renderWithControls)
   throw new Error('The form library needs renderWithControls.js before formControls.js');`
 
+/** A page that names no encoding reads other letters wrong, and a name with one of them breaks the whole script. */
+const inAscii = (code: string) =>
+  code.replace(/[^\0-\x7f]/g, letter => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`)
+
 const adding = (styles: string) =>
   `document.head.append(Object.assign(document.createElement('style'), { textContent: ${JSON.stringify(styles)} }))`
 
@@ -85,7 +89,8 @@ const oneFileEach: Plugin = {
       delete files[name]
     }
     for (const script of others) script.code = `${AFTER_FIRST}\n${script.code}`
-    for (const script of [first, ...others]) script.fileName = `${script.name}.js`
+    for (const script of [first, ...others])
+      Object.assign(script, { code: inAscii(script.code), fileName: `${script.name}.js` })
   },
 }
 

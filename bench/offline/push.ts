@@ -71,7 +71,7 @@ function slowServer(): SandboxServer {
   return server
 }
 
-/** Asks for the patient of each encounter, posts it and reads its visit, and keeps nothing. */
+/** Asks for the patient of each encounter, posts it, and keeps nothing. */
 async function sendBare(address: string, Cookie: string, encounters: readonly EncounterTransaction[]): Promise<void> {
   for (const encounter of encounters) {
     const post = {
@@ -81,8 +81,7 @@ async function sendBare(address: string, Cookie: string, encounters: readonly En
     }
     const patient = `${address}${V1}/patient/${encounter.patientUuid}?v=custom:(uuid,voided)`
     await (await fetch(patient, { headers: { Cookie } })).json()
-    const { visitUuid } = await (await fetch(`${address}${core}/zanvikencounter`, post)).json()
-    await (await fetch(`${address}${V1}/visit/${visitUuid}`, { headers: { Cookie } })).json()
+    await (await fetch(`${address}${core}/zanvikencounter`, post)).json()
   }
 }
 
@@ -111,7 +110,7 @@ export async function run(): Promise<void> {
       timed(() => sendBare(scriptAddress, ofScript.signIn('doctor'), posts)),
     ])
     assert.deepEqual(app.answer, { result: 'succeeded', isEmpty: true })
-    assert.deepEqual(requestsTo(ofApp), { posts: ENCOUNTERS, reads: 2 * ENCOUNTERS })
+    assert.deepEqual(requestsTo(ofApp), { posts: ENCOUNTERS, reads: ENCOUNTERS })
     assert.deepEqual(requestsTo(ofScript), requestsTo(ofApp))
     assert.equal(await page.evaluate(all => pushPage.countAnswered(all), uuids), ENCOUNTERS)
     report('push', app.seconds, 's')

@@ -35,11 +35,11 @@ const pushPage = {
     return { result: await offlinePush(), isEmpty: await eventQueue.isEmpty() }
   },
 
-  /** How many of the encounters have the server's identifier on their prescription, and their visit beside them. */
+  /** How many of the encounters have the server's identifiers of their prescription and of their visit. */
   async countAnswered(uuids: readonly string[]): Promise<number> {
     const isAnswered = async (uuid: string) => {
       const encounter = (await store.getEncounterByEncounterUuid(uuid))?.encounter
-      return encounter?.drugOrders?.[0]?.uuid && (await store.getVisitByUuid(encounter.visitUuid ?? ''))
+      return encounter?.drugOrders?.[0]?.uuid && encounter.visitUuid
     }
     return (await Promise.all(uuids.map(isAnswered))).filter(Boolean).length
   },
