@@ -921,6 +921,15 @@ describe.each(platforms)('the push on %s', platform => {
     expect([await store.getEncountersByPatientUuid(known()), store.getCurrentDbName()]).toEqual([[], 'Ward_db'])
   })
 
+  it('sends specimens beside a refused drug', async () => {
+    const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
+    const hers = anEncounter({ encounterUuid: 'hers', patientUuid: known(), drugOrders: [drug(0)] })
+    if (colleague) server.hospital.saveEncounter(hers, colleague)
+    const extensions = { mdrtbSpecimen: [{ identifier: 'sputum 1' }] }
+    await consult({ drugOrders: [drug(0)], extensions })
+    expect([await page.offlinePush(), atServer()?.extensions]).toEqual(['failed', extensions])
+  })
+
   it('sends what is saved while the rest of an encounter with a refused drug is on its way', async () => {
     const colleague = server.hospital.accounts.find(({ username }) => username === 'nurse')
     const hers = anEncounter({ encounterUuid: 'hers', patientUuid: known(), drugOrders: [drug(0)] })

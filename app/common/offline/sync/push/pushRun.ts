@@ -2,11 +2,10 @@ import { failureStatus, HttpFailure, NO_ANSWER } from '../../../page/http/http'
 import type { SyncResult } from '../../../records/sync'
 import { diagnosticLog } from '../../../util/diagnosticLog'
 import type { QueueItem } from '../../queue/pushEvent'
-import { isRefusal } from '../../store/core/storeFailure'
 import type { Database } from '../../store/localStore'
 import { storeOf } from '../../store/storeOf'
-import { resultOf, worstOf } from '../syncOutcome'
-import { DeletedAtServer } from './deletedAtServer'
+import { worstOf } from '../syncOutcome'
+import { CONSEQUENCES, isErrorLog, type Reason, reasonOf } from './consequences'
 import { EncounterSender } from './encounterSender'
 import type { PushServices } from './pushServices'
 import { sendErrorLog } from './sendErrorLog'
@@ -14,8 +13,6 @@ import { sendPatient } from './sendPatient'
 
 /** On a network that hangs the run has waited long enough by then. */
 const SHORT_PATIENCE = 10_000
-
-const isErrorLog = ({ data }: QueueItem) => data.type === 'Error'
 
 /** One walk through both queues, first through what failed before. Each item is met once, however it ends. */
 export class PushRun {
@@ -64,10 +61,11 @@ export class PushRun {
       if (!isSent && !database) throw new Error(`This device knows no database ${item.data.dbName}`)
       await this.services.eventQueue.removeFromQueue(item)
     } catch (failure) {
-      const isIgnored = failureStatus(failure) === NO_ANSWER && (await this.serverAnswers())
-      await this.putBack(item, failure, isIgnored)
+      const reason = await reasonOf(failure, item, () => this.serverAnswers())
+      if (reason === 'waits') diagnosticLog('A record could not be sent', failure)
+      await this.putBack(item, failure, reason)
       if (this.isStopped || !isErrorLog(item))
-        this.result = worstOf(this.result, isIgnored ? 'failed' : resultOf(failure))
+        this.result = worstOf(this.result, reason === 'offline' ? 'offline' : 'failed')
     }
   }
 
@@ -103,53 +101,39 @@ export class PushRun {
   }
 
   /** Decides when an item that could not be sent is tried again, and whether the others are still sent now. */
-  private async putBack(item: QueueItem, failure: unknown, isIgnored: boolean): Promise<unknown> {
-    const { constants, eventQueue, loggingService } = this.services
-    if (isRefusal(failure) && !isErrorLog(item)) {
-      const { url } = { url: constants.zanvikEncounterUrl, ...item.data }
-      await loggingService.logSyncError(url, null, failure.message, item.data)
-      return this.setAside(item)
-    }
-    if (!(failure instanceof HttpFailure)) {
-      diagnosticLog('A record could not be sent', failure)
-      return eventQueue.releaseFromQueue(item)
-    }
-    const { status, url, data, message, sent } = failure
-    // Of what is dropped on the way the log only names the record, or it would be dropped too.
-    const [answer, payload] = isIgnored ? [message, item.data] : [data, sent]
-    const isLogged =
-      (isIgnored || status >= 400) &&
-      !isErrorLog(item) &&
-      (await loggingService.logSyncError(url, status, answer, payload))
-    // What was recorded about her waits for somebody to see to it; her own data, once logged, are of no more use.
-    const isOver = failure instanceof DeletedAtServer && isLogged && item.data.type !== 'encounter'
-    if (isOver) return eventQueue.removeFromQueue(item)
-    if (isIgnored || status === 403 || status === 404) return this.putBackOnce(item, isIgnored)
-    this.isStopped = status < 400 || status === 401
-    return this.isStopped ? eventQueue.releaseFromQueue(item) : this.setAside(item)
+  private async putBack(item: QueueItem, failure: unknown, reason: Reason): Promise<unknown> {
+    const { eventQueue } = this.services
+    const { isLogged, record, run } = CONSEQUENCES[reason]
+    const isKept = isLogged && !isErrorLog(item) && (await this.log(item, failure, reason))
+    this.isStopped = run === 'ends' || (run === 'endsOnce' && (await this.concernsAll(item, reason)))
+    // Nobody would learn of what neither the queue nor the log has.
+    if (record === 'isGivenUp' && isKept) return eventQueue.removeFromQueue(item)
+    const isBehind = record === 'stays' || item.tube === 'error_queue'
+    return isBehind ? eventQueue.releaseFromQueue(item) : eventQueue.moveToErrorQueue(item)
   }
 
-  private setAside(item: QueueItem): Promise<unknown> {
-    const { eventQueue } = this.services
-    return item.tube === 'error_queue' ? eventQueue.releaseFromQueue(item) : eventQueue.moveToErrorQueue(item)
+  /** Of what is dropped on the way the log only names the record, or it would be dropped too. */
+  private log({ data: event }: QueueItem, failure: unknown, reason: Reason): Promise<boolean> {
+    const { constants, loggingService } = this.services
+    const named = { url: constants.zanvikEncounterUrl, ...event, status: null }
+    const { status, url } = failure instanceof HttpFailure ? failure : named
+    return failure instanceof HttpFailure && reason !== 'dropped'
+      ? loggingService.logSyncError(url, status, failure.data, failure.sent)
+      : loggingService.logSyncError(url, status, (failure as Error).message, event)
   }
 
   /**
-   * What is refused, or dropped on the way as by a proxy a large photo, can be all events or this one alone. The second
-   * time it is taken to be this one, so that it holds up no others. Nor does any that follows in this run: there may be
-   * many that the present user has no right to send. An error log never does; a server without such a log isn't offered the
-   * others of this run.
+   * The first time this can be all events, the second time it is taken to be this one. Nor does any that follows in this
+   * run hold up the others then: there may be many that the present user has no right to send. An error log never does; a
+   * server without such a log isn't offered the others of this run.
    */
-  private async putBackOnce(item: QueueItem, isIgnored: boolean): Promise<unknown> {
-    const reason = isIgnored ? 'silences' : 'refusals'
-    const times = (item[reason] ?? 0) + 1
-    if (isErrorLog(item)) this.takesNoLogs ||= !isIgnored
-    else {
-      this.failsSingleEvents ||= times > 1
-      this.isStopped = !this.failsSingleEvents
-    }
-    await this.services.eventQueue.remember(item, { [reason]: times })
-    return this.services.eventQueue.releaseFromQueue(item)
+  private async concernsAll(item: QueueItem, reason: Reason): Promise<boolean> {
+    const counter = reason === 'dropped' ? 'silences' : 'refusals'
+    const times = (item[counter] ?? 0) + 1
+    await this.services.eventQueue.remember(item, { [counter]: times })
+    if (isErrorLog(item)) this.takesNoLogs ||= reason === 'forbidden'
+    else this.failsSingleEvents ||= times > 1
+    return !isErrorLog(item) && !this.failsSingleEvents
   }
 
   /** Whether there is a connection, asked with the smallest request that the server has. */

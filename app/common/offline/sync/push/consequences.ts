@@ -1,0 +1,62 @@
+import { failureStatus, HttpFailure, NO_ANSWER } from '../../../page/http/http'
+import type { QueueItem } from '../../queue/pushEvent'
+import { isRefusal } from '../../store/core/storeFailure'
+import { DeletedAtServer } from './deletedAtServer'
+
+/** Why a record has not reached the server. */
+export type Reason =
+  /** Nobody has answered. */
+  | 'offline'
+  | 'loggedOut'
+  /** It is dropped on the way, as by a proxy a large photo: the server answers other requests. */
+  | 'dropped'
+  /** The server doesn't know or allow this: all of it, or this record alone. */
+  | 'forbidden'
+  /** The server won't have the record as it is. */
+  | 'refused'
+  /** It changes a patient whom the server has deleted or joined to another one. */
+  | 'patientGone'
+  /** The app itself fails over the record. */
+  | 'unreadable'
+  /** It waits for another one, or for its database. */
+  | 'waits'
+
+interface Consequence {
+  /** The error log names it, for somebody to settle. */
+  readonly isLogged: boolean
+  /** What is set aside is tried again first in each run. */
+  readonly record: 'stays' | 'isSetAside' | 'isGivenUp'
+  /** A run that `endsOnce` goes on when the same record meets that again: then it is taken to be this one alone. */
+  readonly run: 'goesOn' | 'ends' | 'endsOnce'
+}
+
+/** What a device does with a record that has not reached the server, and with those behind it. */
+export const CONSEQUENCES: Readonly<Record<Reason, Consequence>> = {
+  offline: { isLogged: false, record: 'stays', run: 'ends' },
+  loggedOut: { isLogged: true, record: 'stays', run: 'ends' },
+  dropped: { isLogged: true, record: 'stays', run: 'endsOnce' },
+  forbidden: { isLogged: true, record: 'stays', run: 'endsOnce' },
+  refused: { isLogged: true, record: 'isSetAside', run: 'goesOn' },
+  patientGone: { isLogged: true, record: 'isGivenUp', run: 'goesOn' },
+  unreadable: { isLogged: true, record: 'isSetAside', run: 'goesOn' },
+  waits: { isLogged: false, record: 'stays', run: 'goesOn' },
+}
+
+export const isErrorLog = ({ data }: QueueItem) => data.type === 'Error'
+
+/** @param serverAnswers Asks it for something small. */
+export async function reasonOf(
+  failure: unknown,
+  item: QueueItem,
+  serverAnswers: () => Promise<boolean>,
+): Promise<Reason> {
+  if (isRefusal(failure) && !isErrorLog(item)) return 'unreadable'
+  if (!(failure instanceof HttpFailure)) return 'waits'
+  // What was recorded about the patient waits for somebody to see to it.
+  if (failure instanceof DeletedAtServer) return item.data.type === 'encounter' ? 'refused' : 'patientGone'
+  const status = failureStatus(failure) ?? NO_ANSWER
+  if (status === NO_ANSWER && (await serverAnswers())) return 'dropped'
+  if (status < 400) return 'offline'
+  if (status === 401) return 'loggedOut'
+  return status === 403 || status === 404 ? 'forbidden' : 'refused'
+}

@@ -1,0 +1,167 @@
+import { mergeServerAnswer, unsentPart } from '../../../domain/encounterMerge'
+import { withoutOthersNotes } from '../../../domain/merge/dispositionMerge'
+import {
+  asPosted,
+  hasMoreThanDrugs,
+  nextOrder,
+  nextPost,
+  unsentDrugs,
+  withDrugsAlone,
+  withUnsentOrders,
+} from '../../../domain/merge/drugOrderPosts'
+import { arrivedOf, mergeLostAnswer } from '../../../domain/merge/lostPost'
+import { mayHavePassedOver, passedOver } from '../../../domain/merge/passedOver'
+import { withoutRepeats } from '../../../domain/merge/repeatedPost'
+import { nameAndNumber } from '../../../domain/patient/identifierText'
+import { hasIdentifier } from '../../../page/http/answers'
+import { failureStatus } from '../../../page/http/http'
+import type { EncounterTransaction, SentParts } from '../../../records/encounter'
+import { sameRecord } from '../../../util/sameRecord'
+import type { QueueItem } from '../../queue/pushEvent'
+import { storeOf } from '../../store/storeOf'
+import { readAtServer } from '../atServer'
+import { visitForLater } from '../visitOf'
+import { withKnownTypes } from './knownTypes'
+import type { LocalEncounter } from './localEncounter'
+import { askAfterPost } from './lostAnswer'
+import { AS_RECORD, type PushServices } from './pushServices'
+
+/** How the server answers to what a record holds. */
+const REFUSED: readonly number[] = [400, 409, 500]
+
+function partsOf(stored: EncounterTransaction): SentParts {
+  const { orders, drugOrders, zanvikDiagnoses, observations, disposition } = unsentPart(stored)
+  return { orders, drugOrders, zanvikDiagnoses, observations, disposition, newObservations: stored.newObservations }
+}
+
+/** The posts by which one run sends one encounter: a single one, unless the server refuses something of it. */
+export class EncounterPosts {
+  /** All but the unsent drugs, as it stood when the server had taken it. */
+  private settled: EncounterTransaction | undefined
+  private refusal: unknown
+
+  /** @param failed What an earlier post has carried whose answer was no success. The server may have stored it. */
+  constructor(
+    private readonly services: PushServices,
+    private readonly item: QueueItem,
+    private readonly local: LocalEncounter,
+    private failed: SentParts | undefined,
+    private readonly repetitions: Set<number>,
+  ) {
+    this.settled = item.settled
+  }
+
+  /** Fails with the server's first refusal, once it has all that it takes. The rest waits until somebody has settled it. */
+  async send(): Promise<void> {
+    if (await this.postTogether()) return
+    await this.postApart()
+    await this.services.eventQueue.remember(this.item, { settled: this.settled })
+    throw this.refusal
+  }
+
+  private async postTogether(): Promise<boolean> {
+    let [whole, next]: EncounterTransaction[] = []
+    do {
+      whole = await this.read()
+      next = nextPost(whole)
+      if (!(await this.isTaken(next))) return false
+    } while (next !== whole)
+    return true
+  }
+
+  /**
+   * Which part it refuses only the server knows. So the drugs go one by one, and all the rest without them, if there is
+   * any.
+   */
+  private async postApart(): Promise<void> {
+    if (unsentDrugs(await this.local.read()).length === 0) return
+    const whole = await this.read()
+    const rest = withUnsentOrders(whole)
+    const isRestTaken = !hasMoreThanDrugs(rest) || (await this.isTaken(rest))
+    if (isRestTaken && unsentDrugs(whole).length === 1) return
+    const tried: unknown[] = []
+    for (;;) {
+      const drugs = withDrugsAlone(await this.read())
+      const order = nextOrder(drugs, tried)
+      if (!order) return
+      tried.push(order.localUuid)
+      await this.isTaken(withUnsentOrders(drugs, order))
+    }
+  }
+
+  /** The encounter as it is to be sent now, with whatever the server has stored of a post that failed. */
+  private async read(): Promise<EncounterTransaction> {
+    const { failed } = this
+    this.failed = undefined
+    if (failed) await this.takeLostAnswer(failed)
+    return this.local.readForPost()
+  }
+
+  /** Whether the server has this part now. Any other failure than a refusal is passed on. */
+  private async isTaken(part: EncounterTransaction): Promise<boolean> {
+    if (sameRecord(part, this.settled)) return true
+    try {
+      await this.post(part)
+      return true
+    } catch (failure) {
+      if (!REFUSED.includes(failureStatus(failure) ?? 0)) throw failure
+      this.refusal ??= failure
+      // If only a colleague's orders are like those that were refused, the disposition has not arrived.
+      this.failed = { ...partsOf(part), disposition: undefined }
+      await this.services.eventQueue.remember(this.item, { posted: this.failed })
+      return false
+    }
+  }
+
+  private async post(part: EncounterTransaction): Promise<void> {
+    const { item, local, services } = this
+    const { constants, eventQueue, http } = services
+    const sent = unsentPart(part)
+    await eventQueue.remember(item, { posted: partsOf(part) })
+    // A refusal that repeats itself is left to the error log.
+    const expected = this.refusal || item.tube === 'error_queue' ? REFUSED : []
+    const profile = await storeOf(services).getPatientByUuid(part.patientUuid, local.database)
+    const about = profile && nameAndNumber(profile.patient)
+    const options = { ...AS_RECORD, accepts: hasIdentifier('encounterUuid', local.uuid), about, expected }
+    const record = await withKnownTypes(services, asPosted(sent))
+    const { data } = await http.post<EncounterTransaction>(constants.zanvikEncounterUrl, record, options)
+
+    const mayLack = mayHavePassedOver(sent.observations, data.observations)
+    const whole = mayLack ? await readAtServer(services, sent.encounterUuid, sent.observations) : undefined
+    const { unsaid, complete, fates } = whole ? passedOver(sent.observations, whole.observations) : {}
+    const taken = unsaid?.length ? { ...data, observations: complete } : data
+    const answer = withoutOthersNotes(withoutRepeats(taken, sent), sent)
+    await local.change(current => {
+      const merged = mergeServerAnswer(current, part, answer, fates)
+      const isSaid = [part, this.settled].some(
+        said => said && sameRecord(withUnsentOrders(said), withUnsentOrders(current)),
+      )
+      this.settled = answer === data && isSaid ? withUnsentOrders(merged) : undefined
+      return merged
+    })
+    await eventQueue.remember(item, { posted: undefined })
+    if (answer !== data && !this.repetitions.has(item.id))
+      this.repetitions.add((await eventQueue.addToEventQueue(item.data)).id)
+    // The download that follows brings the visit, and the one that the encounter has left: the event log tells nothing of
+    // them if the patient lives elsewhere.
+    const inVisit = [part, answer].filter(({ visitUuid }) => visitUuid)
+    const notes = inVisit.flatMap(each => visitForLater(services, each))
+    await storeOf(services).writeGroup(notes, local.database)
+  }
+
+  /** The server may have stored what an earlier post carried, and would store the orders and diagnoses again. */
+  private async takeLostAnswer(posted: SentParts): Promise<void> {
+    const { local, services } = this
+    const { newObservations = [], observations = [] } = await local.read()
+    const made = newObservations.filter(uuid => posted.newObservations?.includes(uuid))
+    const known = [...observations, ...(posted.observations ?? [])]
+    const { hasArrived, atServer } = await askAfterPost(services, local.uuid, known, made)
+    if (!atServer) return
+    await local.change(current => {
+      // Only the device has named a new encounter, so if it is there, the post has arrived.
+      const isThere = hasArrived ?? (current.visitUuid ? undefined : true)
+      const arrived = arrivedOf(current, posted, atServer, isThere)
+      return mergeLostAnswer(current, arrived, atServer)
+    })
+  }
+}
