@@ -38,37 +38,45 @@ export function targetOf(
   return latest(own, standing.find(isNamed) ?? orders.findLast(isNamed))
 }
 
+/** What a save says of an order, without what it says only to the device. */
+const toStore = ({ replaces: _, isNotSent: __, isRefused: ___, ...order }: DrugOrderRecord): DrugOrderRecord => order
+
+const withoutOrder = (orders: Orders, gone: DrugOrderRecord) => orders.filter(order => order !== gone)
+
 /**
- * The orders after one entry of a save. What the screen's own encounter has stopped needs no second stop, and its
- * revision is a new prescription. But a change of an order that others have ended must neither vanish nor give a drug
- * again: the server refuses it, and so it waits until somebody has settled it.
+ * The orders after the stop of `target`. What the server doesn't know yet is taken back; of what it has, the stop is kept
+ * even if others have changed it: the server refuses that, and so it waits until somebody has settled it.
  */
-function changed(
+function afterStop(
   orders: Orders,
   entry: DrugOrderRecord,
   target: DrugOrderRecord | undefined,
   courses: DrugCourses,
 ): Orders {
-  const { replaces: _, isNotSent: __, isRefused, ...next } = entry
-  // Whoever stops what the server refuses takes it back. Others have decided about the drug.
-  if (isRefused && isStop(entry) && target && !target.uuid) return orders.filter(order => order !== target)
-  if (!target && changedBy(next)) return [...orders, next]
-  const isStanding = target && standingIn(orders).includes(target)
-  if (target?.uuid && (isStanding || !isStop(target)))
-    return [...orders, { ...next, action: isStop(next) ? 'DISCONTINUE' : 'REVISE', previousOrderUuid: target.uuid }]
-  if (!target || !isStanding) {
-    if (isStop(next)) return orders
-    return [...orders, next.action === 'REVISE' ? { ...next, action: 'NEW', previousOrderUuid: null } : next]
-  }
+  const stop = toStore(entry)
+  if (!target) return changedBy(stop) ? [...orders, stop] : orders
+  // Others have decided about the drug.
+  if (entry.isRefused && !target.uuid) return withoutOrder(orders, target)
+  if (isStop(target)) return orders
+  if (target.uuid) return [...orders, { ...stop, previousOrderUuid: target.uuid }]
   // Withdrawing it would also take away the days on which it is taken.
-  const shortened = isStop(next) && courses.cutShort(target, next.dateStopped)
+  const shortened = courses.cutShort(target, stop.dateStopped)
   if (shortened) return orders.map(order => (order === target ? shortened : order))
-  if (isStop(next) && !changedBy(target)) return orders.filter(order => order !== target)
+  const { previousOrderUuid, localUuid } = target
+  const others = withoutOrder(orders, target)
+  return changedBy(target) ? [...others, { ...stop, previousOrderUuid, localUuid }] : others
+}
+
+/** The orders after a prescription that takes the place of `target`: of one that is stopped or unknown, as a new one. */
+function afterPrescription(orders: Orders, entry: DrugOrderRecord, target: DrugOrderRecord | undefined): Orders {
+  const next = toStore(entry)
+  if (!target && changedBy(next)) return [...orders, next]
+  if (!target || isStop(target))
+    return [...orders, next.action === 'REVISE' ? { ...next, action: 'NEW', previousOrderUuid: null } : next]
+  if (target.uuid) return [...orders, { ...next, action: 'REVISE', previousOrderUuid: target.uuid }]
   const { action, dateActivated, previousOrderUuid, localUuid } = target
-  const asTarget = isStop(next) ? {} : { action, dateActivated }
-  const replacement = { ...next, ...asTarget, previousOrderUuid, localUuid }
   // The server takes orders one by one. Two steps of a tapering dose may only fit in the order in which they were moved.
-  return [...orders.filter(order => order !== target), replacement]
+  return [...withoutOrder(orders, target), { ...next, action, dateActivated, previousOrderUuid, localUuid }]
 }
 
 /**
@@ -90,8 +98,10 @@ export function layDrugOrders(stored: Orders, saved: Orders, courses: DrugCourse
   return changes.reduce<Orders>((list, change) => {
     const { entry, target } = change
     const isTaken = target && (kept.includes(target) || (!isNamed(change) && named.includes(target)))
-    if (!isTaken) return changed(list, entry, target, courses)
-    return isStop(entry) ? list : changed(list, { ...entry, previousOrderUuid: null }, undefined, courses)
+    if (isStop(entry)) return isTaken ? list : afterStop(list, entry, target, courses)
+    return isTaken
+      ? afterPrescription(list, { ...entry, previousOrderUuid: null }, undefined)
+      : afterPrescription(list, entry, target)
   }, stored)
 }
 
