@@ -1,6 +1,7 @@
 /** What a clinician does to the encounter on the screen, and the record in which the screens save that. */
-import { withdrawalOf } from '../../app/common/domain/encounterLists'
+
 import { replacementOf, stopOf } from '../../app/common/domain/merge/drugOrderChanges'
+import { withdrawalOf } from '../../app/common/domain/merge/testOrders'
 import { Order } from '../../app/common/domain/orders/order'
 import type { EncounterDraft, ObservationRecord } from '../../app/common/records/encounter'
 import { conceptUuid } from '../../sandbox/server/hospital/dictionary'

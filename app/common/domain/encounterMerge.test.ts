@@ -7,8 +7,8 @@ import type {
   TestOrderRecord,
 } from '../records/encounter'
 import { anEncounter, anObservation } from '../records/testRecords'
-import { withdrawalOf } from './encounterLists'
 import { mergeSavedEncounter, mergeServerAnswer, unsentPart } from './encounterMerge'
+import { withdrawalOf } from './merge/testOrders'
 
 const encounterUuid = 'e1'
 const test = (uuid: string, commentToFulfiller?: string): TestOrderRecord => ({ concept: { uuid }, commentToFulfiller })

@@ -1,25 +1,16 @@
-import type { DiagnosisRecord, EncounterTransaction, ObservationFates, TestOrderRecord } from '../records/encounter'
+import type { EncounterTransaction, ObservationFates } from '../records/encounter'
 import { sameRecord, without } from '../util/sameRecord'
-import {
-  answerOf,
-  diagnosisMeaning,
-  isStanding,
-  layDiagnosis,
-  layObservation,
-  layTestOrder,
-  standingOrderOf,
-  withdrawalOf,
-  withdrawingEach,
-} from './encounterLists'
+import { diagnosesSince, isUnsentDiagnosis, layDiagnosis } from './merge/diagnoses'
 import { withKnownNotes, withSentDisposition } from './merge/dispositionMerge'
 import { withKnownNames, withPresentNames, withSavedSince } from './merge/drugAnswers'
 import { DrugCourses } from './merge/drugCourses'
-import { afterRunOut, clashingWith, withoutSettledEnds } from './merge/drugEnds'
 import { withLocalUuids } from './merge/drugOrderMerge'
 import { saveDrugOrders } from './merge/drugRules'
+import { layObservation } from './merge/layObservation'
 import { withoutVoided } from './merge/observationContent'
 import { fatesOf, underPresentUuids } from './merge/observationFates'
 import { SaveRefusal } from './merge/saveRefusal'
+import { layTestOrder, testOrdersSince, withdrawingEach } from './merge/testOrders'
 
 type Lists = Required<Pick<EncounterTransaction, 'observations' | 'zanvikDiagnoses' | 'orders' | 'drugOrders'>>
 
@@ -38,9 +29,6 @@ const given = (record: object | null | undefined) =>
   Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => value !== null && value !== undefined))
 
 const isUnsentOrder = ({ uuid }: { readonly uuid?: string | null }) => !uuid
-
-/** An edited diagnosis keeps the server's observation but has no date. */
-const isUnsentDiagnosis = ({ existingObs, diagnosisDateTime }: DiagnosisRecord) => !existingObs || !diagnosisDateTime
 
 /** A save carries only the specimens that are new in it. */
 function extensionsOf(stored: EncounterTransaction, saved: EncounterTransaction) {
@@ -96,22 +84,6 @@ export function mergeSavedEncounter(
   return { ...merged, drugOrders: saveDrugOrders(stored?.drugOrders ?? [], saved.drugOrders ?? [], courses) }
 }
 
-/** An encounter without the drugs' ends that have nothing left to say. */
-export function withoutSettled(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
-  const [before, courses] = [stored.drugOrders ?? [], new DrugCourses(stored, encounters)]
-  return {
-    ...stored,
-    drugOrders: withoutSettledEnds(before, courses).flatMap(order => afterRunOut(order, before, courses)),
-  }
-}
-
-/** The unsent drug orders that the server refuses until somebody has settled them, as far as the `encounters` tell. */
-export function refusedDrugOrders(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
-  // Of a long history nearly everything is sent.
-  if (!stored.drugOrders?.some(isUnsentOrder)) return []
-  return clashingWith(withoutSettled(stored, encounters).drugOrders, new DrugCourses(stored, encounters))
-}
-
 /**
  * What a push sends: everything but the orders, the diagnoses and the disposition that the server has answered and no
  * later save changed.
@@ -151,38 +123,6 @@ export const mergeDownload = (stored: EncounterTransaction | undefined, download
     ...fatesOf(stored?.observations, downloaded.observations),
     ...stored?.observationFates,
   })
-
-/**
- * The diagnoses as the server has them, with what was saved since they were `posted`: as an edit of the one that it has
- * made of the earlier state. What a colleague has entered under the same name is another one.
- */
-function diagnosesSince(posted: Lists['zanvikDiagnoses'], current: Lists['zanvikDiagnoses'], atServer: typeof posted) {
-  const isSame = (one: DiagnosisRecord) => (other: DiagnosisRecord) => answerOf(one) === answerOf(other)
-  const made = posted.filter(({ existingObs }) => !existingObs)
-  const standing = current.filter(({ voided }) => !voided)
-  const removed = made.filter(old => !standing.some(isSame(old))).map(old => ({ ...old, voided: true }))
-  const since = [...removed, ...without(current, posted)].map(each => {
-    const earlier = each.existingObs ? undefined : made.find(isSame(each))
-    const meaning = earlier && diagnosisMeaning(earlier)
-    const answered = atServer.find(other => !other.voided && diagnosisMeaning(other) === meaning)
-    return answered ? { ...each, existingObs: answered.existingObs } : each
-  })
-  const edits = since.filter(({ existingObs }) => existingObs)
-  return [
-    ...edits.reduce(layDiagnosis, atServer),
-    ...since.filter(({ existingObs, voided }) => !existingObs && !voided),
-  ]
-}
-
-/** The same of the tests. One that is withdrawn already may stand for another person, or since a repeated post. */
-function testOrdersSince(posted: Lists['orders'], current: Lists['orders'], atServer: Lists['orders']) {
-  const withdrawn = posted.filter(order => isStanding(order) && !standingOrderOf(current, order))
-  const isDone = ({ action, previousOrderUuid: uuid }: TestOrderRecord) =>
-    action === 'DISCONTINUE' && atServer.some(order => order.action === action && order.previousOrderUuid === uuid)
-  return [...withdrawn.map(withdrawalOf), ...without(current, posted)]
-    .filter(order => !isDone(order))
-    .reduce(layTestOrder, atServer)
-}
 
 /**
  * Lays the server's answer into the encounter as it is stored now. `sent` is the record that the push read, whole or as

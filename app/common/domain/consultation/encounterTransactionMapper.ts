@@ -6,8 +6,8 @@ import type {
   TestOrderRecord,
 } from '../../records/encounter'
 import type { Diagnosis } from '../diagnosis'
-import { isStanding, withdrawalOf } from '../encounterLists'
 import { withTimeBefore } from '../merge/laterChanges'
+import { isStanding, withdrawalOf } from '../merge/testOrders'
 import { recordOf } from '../observationFilter'
 import { dayIn } from '../orders/drugs/treatmentConfig'
 import type { RetrospectiveEntry } from '../retrospectiveEntry'

@@ -6,8 +6,8 @@ import { aDevice, type TestDevice } from '../../../../tests/device/testDevice'
 import type { DrugOrderRecord, EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { generateUuid } from '../../util/uuid'
-import { withdrawalOf } from '../encounterLists'
 import { replacementOf, stopOf } from './drugOrderChanges'
+import { withdrawalOf } from './testOrders'
 
 const ENCOUNTERS = 'POST *zanvikencounter'
 const server = createServer({ patients: 3 })

@@ -1,6 +1,6 @@
-import type { DrugOrderRecord } from '../../records/encounter'
+import type { DrugOrderRecord, EncounterTransaction } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import type { DrugCourses } from './drugCourses'
+import { DrugCourses } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
 import { latest, standingIn, successorOf } from './drugOrderMerge'
 
@@ -24,7 +24,7 @@ function runOutBefore(order: DrugOrderRecord, orders: Orders): DrugOrderRecord |
  * from there as a new order, or waits to be settled when its own time ended before. What only ended the drug has nothing
  * left to say.
  */
-export function afterRunOut(order: DrugOrderRecord, own: Orders, courses: DrugCourses): Orders {
+function afterRunOut(order: DrugOrderRecord, own: Orders, courses: DrugCourses): Orders {
   const earlier = runOutBefore(order, courses.everywhere(own))
   if (!earlier) return [order]
   if (isStop(order)) return []
@@ -41,7 +41,7 @@ const endIn = (sent: Orders, uuid: string | undefined) =>
  * The unsent orders that the server refuses, as far as the device knows what it has: others have changed the same order,
  * or give the drug.
  */
-export function clashingWith(own: Orders, courses: DrugCourses): Orders {
+function clashingWith(own: Orders, courses: DrugCourses): Orders {
   const all = courses.everywhere(own)
   const [sent, standing] = [all.filter(({ uuid }) => uuid), standingIn(all)]
   const overlaps = (order: DrugOrderRecord) =>
@@ -72,4 +72,20 @@ export function withoutSettledEnds(orders: Orders, courses: DrugCourses): Orders
   const isSettled = (order: DrugOrderRecord) =>
     changedBy(order) ? isForestalled(order, orders, courses) : clashing.includes(order)
   return orders.filter(order => order.uuid || !hasStopped(order) || !isSettled(order))
+}
+
+/** An encounter without the drugs' ends that have nothing left to say. */
+export function withoutSettled(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
+  const [before, courses] = [stored.drugOrders ?? [], new DrugCourses(stored, encounters)]
+  return {
+    ...stored,
+    drugOrders: withoutSettledEnds(before, courses).flatMap(order => afterRunOut(order, before, courses)),
+  }
+}
+
+/** The unsent drug orders that the server refuses until somebody has settled them, as far as the `encounters` tell. */
+export function refusedDrugOrders(stored: EncounterTransaction, encounters: readonly EncounterTransaction[]) {
+  // Of a long history nearly everything is sent.
+  if (!stored.drugOrders?.some(({ uuid }) => !uuid)) return []
+  return clashingWith(withoutSettled(stored, encounters).drugOrders, new DrugCourses(stored, encounters))
 }

@@ -1,16 +1,11 @@
-import type {
-  DiagnosisRecord,
-  DrugOrderRecord,
-  EncounterTransaction,
-  SentParts,
-  TestOrderRecord,
-} from '../../records/encounter'
-import { diagnosisMeaning, isSameTestOrder } from '../encounterLists'
+import type { DrugOrderRecord, EncounterTransaction, SentParts, TestOrderRecord } from '../../records/encounter'
 import { asShown, mergeServerAnswer } from '../encounterMerge'
+import { arrivedDiagnoses } from './diagnoses'
 import { DrugCourses } from './drugCourses'
 import { standing } from './observationContent'
 import { fatesOf } from './observationFates'
 import { withoutRepeats } from './repeatedPost'
+import { isSameTestOrder } from './testOrders'
 
 type Order = TestOrderRecord | DrugOrderRecord
 
@@ -54,15 +49,7 @@ export function arrivedOf(
   const isSameCourse = (one: DrugOrderRecord, other: DrugOrderRecord) => courses.isRepeatedBy(one, other)
   const orders = found(isSameTestOrder, posted.orders, known.orders, atServer.orders)
   const drugOrders = found(isSameCourse, posted.drugOrders, known.drugOrders, atServer.drugOrders)
-  const knownObs = new Set(known.zanvikDiagnoses?.map(({ existingObs }) => existingObs))
-  // One that is voided may have been deleted before that post, and entered again in it. A colleague may have ruled one
-  // out since.
-  const meanings = atServer.zanvikDiagnoses
-    ?.filter(({ existingObs, voided }) => !knownObs.has(existingObs) && !voided)
-    .flatMap(each => [diagnosisMeaning(each), diagnosisMeaning({ ...each, diagnosisStatusConcept: null })])
-  const zanvikDiagnoses = posted.zanvikDiagnoses?.filter(
-    (each: DiagnosisRecord) => !each.existingObs && meanings?.includes(diagnosisMeaning(each)),
-  )
+  const zanvikDiagnoses = arrivedDiagnoses(posted.zanvikDiagnoses, known.zanvikDiagnoses, atServer.zanvikDiagnoses)
   // A colleague may have replaced the disposition since. But if the server has none, or still the note that the post took
   // back, the rest is a colleague's and the post has got lost.
   const notes = standing(atServer.disposition?.additionalObs).map(({ uuid }) => uuid)

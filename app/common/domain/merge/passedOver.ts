@@ -1,4 +1,4 @@
-import { layObservation } from '../encounterLists'
+import { layObservation } from './layObservation'
 import { everyObservation, type Observations, standing, withoutVoided } from './observationContent'
 import { fatesOf, isCopyOf, underPresentUuids } from './observationFates'
 import { touchedSince } from './untouched'

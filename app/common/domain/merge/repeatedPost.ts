@@ -1,23 +1,8 @@
-import type { DiagnosisRecord, EncounterTransaction, SentParts, TestOrderRecord } from '../../records/encounter'
-import { diagnosisMeaning, isSameTestOrder, isStanding, isStandingOrderOf, withdrawalOf } from '../encounterLists'
+import type { EncounterTransaction, SentParts } from '../../records/encounter'
+import { repeatedDiagnoses } from './diagnoses'
+import { repeatedTests, withdrawalOf } from './testOrders'
 
 type Said = Pick<SentParts, 'orders' | 'zanvikDiagnoses'>
-
-function repeatedDiagnoses(diagnoses: readonly DiagnosisRecord[], sent: Said): readonly DiagnosisRecord[] {
-  const made = sent.zanvikDiagnoses?.filter(({ existingObs, voided }) => !existingObs && !voided) ?? []
-  return made
-    .map(diagnosisMeaning)
-    .flatMap(meaning => diagnoses.filter(each => !each.voided && diagnosisMeaning(each) === meaning).slice(1))
-}
-
-/** The test stands as the post has asked for it, whoever else has ordered it too. */
-function repeatedTests(orders: readonly TestOrderRecord[], sent: Said): readonly TestOrderRecord[] {
-  return (sent.orders?.filter(isStanding) ?? []).flatMap(asked => {
-    const standing = orders.filter(isStandingOrderOf(asked))
-    const own = standing.findLast(each => isSameTestOrder(each, asked)) ?? standing.at(-1)
-    return standing.filter(each => each !== own)
-  })
-}
 
 /**
  * A browser whose connection breaks before the answer sends the post again by itself, and tells the page nothing. The
@@ -27,7 +12,10 @@ function repeatedTests(orders: readonly TestOrderRecord[], sent: Said): readonly
  */
 export function withoutRepeats(atServer: EncounterTransaction, sent: Said): EncounterTransaction {
   const { orders = [], zanvikDiagnoses = [] } = atServer
-  const [diagnoses, tests] = [repeatedDiagnoses(zanvikDiagnoses, sent), repeatedTests(orders, sent)]
+  const [diagnoses, tests] = [
+    repeatedDiagnoses(sent.zanvikDiagnoses, zanvikDiagnoses),
+    repeatedTests(sent.orders, orders),
+  ]
   if (diagnoses.length + tests.length === 0) return atServer
   return {
     ...atServer,

@@ -8,12 +8,12 @@ import type {
 } from '../../records/encounter'
 import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
 import { sameRecord } from '../../util/sameRecord'
-import { isStanding, standingOrderOf } from '../encounterLists'
 import { unsentPart } from '../encounterMerge'
 import { DrugCourses } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
 import { postedAtOnce } from './drugOrderPosts'
 import { arrivedOf, mergeLostAnswer } from './lostPost'
+import { isStanding, standingOrderOf } from './testOrders'
 
 export const dayOfStop = ({ scheduledDate, dateActivated }: DrugOrderRecord) =>
   DateUtil.formatDateWithoutTime((scheduledDate ?? dateActivated) as DateValue)

@@ -1,7 +1,7 @@
 import type { EncounterDraft, EncounterTransaction, ObservationRecord, TestOrderRecord } from '../../records/encounter'
 import { sameRecord } from '../../util/sameRecord'
-import { repeatsStandingTest } from '../encounterLists'
 import { everyObservation, isOneField, type Observations, plainValue } from './observationContent'
+import { repeatsStandingTest } from './testOrders'
 
 const DETAILS = ['voided', 'comment', 'interpretation', 'formFieldPath', 'orderUuid']
 

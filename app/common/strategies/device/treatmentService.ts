@@ -1,4 +1,4 @@
-import { refusedDrugOrders } from '../../domain/encounterMerge'
+import { refusedDrugOrders } from '../../domain/merge/drugEnds'
 import { DrugOrder } from '../../domain/orders/drugOrder'
 import {
   drugOrdersOf,

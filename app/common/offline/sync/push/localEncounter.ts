@@ -1,4 +1,4 @@
-import { withoutSettled } from '../../../domain/encounterMerge'
+import { withoutSettled } from '../../../domain/merge/drugEnds'
 import { changedBy } from '../../../domain/merge/drugOrderChanges'
 import { unsentDrugs } from '../../../domain/merge/drugOrderPosts'
 import type { EncounterTransaction } from '../../../records/encounter'

@@ -15,8 +15,8 @@ import {
   type TestDevice,
 } from '../../../../../tests/device/testDevice'
 import { withOwnKeys } from '../../../../../tests/device/withOwnKeys'
-import { withdrawalOf } from '../../../domain/encounterLists'
 import { mergeDownload, mergeSavedEncounter } from '../../../domain/encounterMerge'
+import { withdrawalOf } from '../../../domain/merge/testOrders'
 import type {
   DiagnosisRecord,
   DrugOrderRecord,

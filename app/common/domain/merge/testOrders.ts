@@ -1,68 +1,13 @@
-import type { DiagnosisRecord, ObservationRecord, TestOrderRecord } from '../records/encounter'
-import { sameRecord } from '../util/sameRecord'
-import { isOneField, membersOf, standing } from './merge/observationContent'
+import type { TestOrderRecord } from '../../records/encounter'
+import { sameRecord, without } from '../../util/sameRecord'
+import { type Lay, replaced } from './lay'
 
-/** Each lays one entry of a newer save over a list, so that the list keeps what the entry doesn't name. */
-type Lay<T> = (entries: readonly T[], newer: T) => readonly T[]
-
-/** The list with `next` in the place of `old`, or at its end when there is no such entry. */
-const replaced = <T>(entries: readonly T[], old: T | undefined, ...next: readonly T[]): readonly T[] =>
-  old === undefined ? [...entries, ...next] : entries.flatMap(entry => (entry === old ? next : [entry]))
-
-/**
- * An observation is taken back by voiding it, never by leaving it out: so group members that are not named stay, also
- * those of a group that is taken back with what it held on another screen.
+/*
+ * What becomes of an ordered test, from the save to the server's answer. Orders are matched by their test, because a screen
+ * that was opened before the server answered still names them as new ones.
  */
-export const layObservation: Lay<ObservationRecord> = (entries, newer) => {
-  const old = newer.uuid ? entries.find(entry => entry.uuid === newer.uuid) : undefined
-  if (!old) return [...entries, newer]
-  const groupMembers = membersOf(newer).reduce(layObservation, old.groupMembers ?? [])
-  const isLeft = !isOneField(old) && standing(groupMembers).length > 0
-  if (newer.voided) return replaced(entries, old, { ...(isLeft ? old : newer), groupMembers })
-  // The notes of a consultation come with nothing but the identifier of their concept, and are looked up by its name.
-  const concept = newer.concept.name ? newer.concept : old.concept
-  return replaced(entries, old, { ...newer, concept, groupMembers })
-}
 
-export const answerOf = ({ codedAnswer, freeTextAnswer }: DiagnosisRecord) =>
-  codedAnswer?.uuid || freeTextAnswer?.trim().toLowerCase()
-
-/** All that a diagnosis says, the same as posted and as answered. */
-export const diagnosisMeaning = (diagnosis: DiagnosisRecord) =>
-  JSON.stringify([
-    answerOf(diagnosis),
-    diagnosis.order,
-    diagnosis.certainty,
-    diagnosis.comments || '',
-    Boolean(diagnosis.diagnosisStatusConcept),
-  ])
-
-/** Somebody has read it in its encounter, and says all of it. One that is entered says nothing of an earlier comment. */
-const isCorrection = ({ encounterUuid }: DiagnosisRecord) => encounterUuid !== undefined
-
-/**
- * A patient has a diagnosis once in an encounter: entered again, it changes the earlier entry, also the one that the
- * server has. So does an edit of one that another window has taken back and entered anew.
- */
-export const layDiagnosis: Lay<DiagnosisRecord> = (entries, newer) => {
-  const { existingObs: edited } = newer
-  const named = edited ? entries.find(({ existingObs }) => existingObs === edited) : undefined
-  if (edited && (newer.voided || (named && !named.voided))) return replaced(entries, named, newer)
-  const old = entries.find(entry => !(entry.voided && entry.existingObs) && answerOf(entry) === answerOf(newer))
-  if (!old) return replaced(entries, named, newer)
-  // Nobody else has heard of it.
-  if (newer.voided && !old.existingObs) return replaced(entries, old)
-  const { order, certainty, voided, diagnosisStatusConcept = null } = newer
-  return replaced(entries, old, {
-    ...old,
-    order,
-    certainty,
-    voided,
-    diagnosisStatusConcept,
-    comments: isCorrection(newer) ? newer.comments : newer.comments || old.comments,
-    diagnosisDateTime: null,
-  })
-}
+type Tests = readonly TestOrderRecord[]
 
 export const isStanding = (order: TestOrderRecord) =>
   !order.voided && !order.dateStopped && order.action !== 'DISCONTINUE'
@@ -112,7 +57,7 @@ function changesWhatHasEnded(
 }
 
 /** What takes the place of a standing order when a save names its test again. */
-function changedBy(old: TestOrderRecord, newer: TestOrderRecord): readonly TestOrderRecord[] {
+function inPlaceOf(old: TestOrderRecord, newer: TestOrderRecord): readonly TestOrderRecord[] {
   const atServer = old.uuid || old.previousOrderUuid
   if (newer.action === 'DISCONTINUE') return atServer ? [{ ...withdrawalOf(newer), previousOrderUuid: atServer }] : []
   const instructions = instructionsOf(newer, old)
@@ -134,7 +79,7 @@ export const layTestOrder: Lay<TestOrderRecord> = (entries, newer) => {
   const withdrawn = newer.action === 'DISCONTINUE' ? newer.previousOrderUuid : undefined
   const named = withdrawn && entries.find(order => isStanding(order) && order.uuid === withdrawn)
   const old = named || standingOrderOf(entries, newer)
-  if (old) return replaced(entries, old, ...changedBy(old, newer))
+  if (old) return replaced(entries, old, ...inPlaceOf(old, newer))
   return changesWhatHasEnded(entries, newer) ? entries : [...entries, newer]
 }
 
@@ -143,4 +88,28 @@ export const withdrawingEach = (stored: readonly TestOrderRecord[], saved: reado
   saved.flatMap(newer => {
     const standing = newer.action === 'DISCONTINUE' ? stored.filter(isStandingOrderOf(newer)) : []
     return standing.length < 2 ? [newer] : standing.map(({ uuid }) => ({ ...newer, previousOrderUuid: uuid }))
+  })
+
+/**
+ * The tests as the server has them, with what was saved since they were `posted`. One that is withdrawn already may stand
+ * for another person, or since a repeated post.
+ */
+export function testOrdersSince(posted: Tests, current: Tests, atServer: Tests) {
+  const withdrawn = posted.filter(order => isStanding(order) && !standingOrderOf(current, order))
+  const isDone = ({ action, previousOrderUuid: uuid }: TestOrderRecord) =>
+    action === 'DISCONTINUE' && atServer.some(order => order.action === action && order.previousOrderUuid === uuid)
+  return [...withdrawn.map(withdrawalOf), ...without(current, posted)]
+    .filter(order => !isDone(order))
+    .reduce(layTestOrder, atServer)
+}
+
+/**
+ * Those that stand beside the one that was `posted`, after a post which the browser has sent twice. The test stands as the
+ * post has asked for it, whoever else has ordered it too.
+ */
+export const repeatedTests = (posted: Tests = [], atServer: Tests = []) =>
+  posted.filter(isStanding).flatMap(asked => {
+    const standing = atServer.filter(isStandingOrderOf(asked))
+    const own = standing.findLast(each => isSameTestOrder(each, asked)) ?? standing.at(-1)
+    return standing.filter(each => each !== own)
   })

@@ -1,0 +1,96 @@
+import type { DiagnosisRecord } from '../../records/encounter'
+import { without } from '../../util/sameRecord'
+import { type Lay, replaced } from './lay'
+
+/*
+ * What becomes of a diagnosis, from the save to the server's answer. The server keeps it as an observation, `existingObs`.
+ * Until then it is known by its answer alone.
+ */
+
+type Diagnoses = readonly DiagnosisRecord[]
+
+const answerOf = ({ codedAnswer, freeTextAnswer }: DiagnosisRecord) =>
+  codedAnswer?.uuid || freeTextAnswer?.trim().toLowerCase()
+
+/** All that a diagnosis says, the same as posted and as answered. */
+const meaningOf = (diagnosis: DiagnosisRecord) =>
+  JSON.stringify([
+    answerOf(diagnosis),
+    diagnosis.order,
+    diagnosis.certainty,
+    diagnosis.comments || '',
+    Boolean(diagnosis.diagnosisStatusConcept),
+  ])
+
+/** Somebody has read it in its encounter, and says all of it. One that is entered says nothing of an earlier comment. */
+const isCorrection = ({ encounterUuid }: DiagnosisRecord) => encounterUuid !== undefined
+
+/**
+ * A patient has a diagnosis once in an encounter: entered again, it changes the earlier entry, also the one that the
+ * server has. So does an edit of one that another window has taken back and entered anew.
+ */
+export const layDiagnosis: Lay<DiagnosisRecord> = (entries, newer) => {
+  const { existingObs: edited } = newer
+  const named = edited ? entries.find(({ existingObs }) => existingObs === edited) : undefined
+  if (edited && (newer.voided || (named && !named.voided))) return replaced(entries, named, newer)
+  const old = entries.find(entry => !(entry.voided && entry.existingObs) && answerOf(entry) === answerOf(newer))
+  if (!old) return replaced(entries, named, newer)
+  // Nobody else has heard of it.
+  if (newer.voided && !old.existingObs) return replaced(entries, old)
+  const { order, certainty, voided, diagnosisStatusConcept = null } = newer
+  return replaced(entries, old, {
+    ...old,
+    order,
+    certainty,
+    voided,
+    diagnosisStatusConcept,
+    comments: isCorrection(newer) ? newer.comments : newer.comments || old.comments,
+    diagnosisDateTime: null,
+  })
+}
+
+/** An edited diagnosis keeps the server's observation but has no date. */
+export const isUnsentDiagnosis = ({ existingObs, diagnosisDateTime }: DiagnosisRecord) =>
+  !existingObs || !diagnosisDateTime
+
+/**
+ * The diagnoses as the server has them, with what was saved since they were `posted`: as an edit of the one that it has
+ * made of the earlier state. What a colleague has entered under the same name is another one.
+ */
+export function diagnosesSince(posted: Diagnoses, current: Diagnoses, atServer: Diagnoses) {
+  const isSame = (one: DiagnosisRecord) => (other: DiagnosisRecord) => answerOf(one) === answerOf(other)
+  const made = posted.filter(({ existingObs }) => !existingObs)
+  const standing = current.filter(({ voided }) => !voided)
+  const removed = made.filter(old => !standing.some(isSame(old))).map(old => ({ ...old, voided: true }))
+  const since = [...removed, ...without(current, posted)].map(each => {
+    const earlier = each.existingObs ? undefined : made.find(isSame(each))
+    const meaning = earlier && meaningOf(earlier)
+    const answered = atServer.find(other => !other.voided && meaningOf(other) === meaning)
+    return answered ? { ...each, existingObs: answered.existingObs } : each
+  })
+  const edits = since.filter(({ existingObs }) => existingObs)
+  return [
+    ...edits.reduce(layDiagnosis, atServer),
+    ...since.filter(({ existingObs, voided }) => !existingObs && !voided),
+  ]
+}
+
+/**
+ * Those of a `posted` encounter that the server probably has, although its answer was lost. One that is voided may have been
+ * deleted before that post, and entered again in it. A colleague may have ruled one out since.
+ */
+export function arrivedDiagnoses(posted?: Diagnoses, known: Diagnoses = [], atServer: Diagnoses = []) {
+  const isNew = ({ existingObs, voided }: DiagnosisRecord) =>
+    !voided && !known.some(each => each.existingObs === existingObs)
+  const meanings = atServer
+    .filter(isNew)
+    .flatMap(each => [meaningOf(each), meaningOf({ ...each, diagnosisStatusConcept: null })])
+  return posted?.filter(each => !each.existingObs && meanings.includes(meaningOf(each)))
+}
+
+/** Those that a post which the browser has sent twice has made for the second time. */
+export const repeatedDiagnoses = (posted: Diagnoses = [], atServer: Diagnoses = []) =>
+  posted
+    .filter(({ existingObs, voided }) => !existingObs && !voided)
+    .map(meaningOf)
+    .flatMap(meaning => atServer.filter(each => !each.voided && meaningOf(each) === meaning).slice(1))
