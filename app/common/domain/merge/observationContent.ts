@@ -42,7 +42,10 @@ export const placeOf = ({ concept, formFieldPath, orderUuid }: ObservationRecord
 
 /** Everything that an observation records, one text for each value with the way to it. */
 export function valuesOf(observation: ObservationRecord): string[] {
-  const { comment, interpretation, value, voided, groupMembers = [] } = observation
+  const { comment, value, voided, groupMembers = [] } = observation
+  // Newer servers rate each number themselves.
+  const isNumber = !groupMembers.length && String(value ?? '').trim() !== '' && Number.isFinite(Number(value))
+  const interpretation = isNumber ? null : observation.interpretation
   const place = placeOf(observation)
   const members = (voided ? groupMembers : standing(groupMembers)).flatMap(valuesOf).map(member => place + member)
   const own = JSON.stringify([groupMembers.length ? '' : valueText(value), comment || null, interpretation || null])
