@@ -34,7 +34,9 @@ export function withoutOthersNotes(
   { disposition: posted }: Pick<EncounterTransaction, 'disposition'>,
 ) {
   const { disposition } = answer
-  if (!posted || posted.voided || !disposition) return answer
+  if (!posted || !disposition) return answer
+  // A server without a disposition that stands takes a cancelled one for a new one.
+  if (posted.voided) return disposition.voided ? answer : { ...answer, disposition: { ...disposition, voided: true, isSent: false } }
   const own = standing(posted.additionalObs)
   const isOwn = ({ uuid, value }: ObservationRecord) => own.some(note => note.uuid === uuid || note.value === value)
   // A server that has changed the text of the own note must not cost it.
