@@ -1,6 +1,6 @@
 /** What a clinician does to the encounter on the screen, and the record in which the screens save that. */
 
-import { replacementOf, stopOf } from '../../app/common/domain/merge/drugOrderChanges'
+import { replacementOf, stopOf } from '../../app/common/domain/merge/drugs/drugOrderChanges'
 import { withdrawalOf } from '../../app/common/domain/merge/testOrders'
 import { Order } from '../../app/common/domain/orders/order'
 import type { EncounterDraft, ObservationRecord } from '../../app/common/records/encounter'

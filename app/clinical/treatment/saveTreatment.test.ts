@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { conceptOf, drug } from '../../../sandbox/server/hospital/cases/chart'
 import { nameOf, ordersAt } from '../../../tests/treatment/records'
-import { replacementOf, stopOf } from '../../common/domain/merge/drugOrderChanges'
+import { replacementOf, stopOf } from '../../common/domain/merge/drugs/drugOrderChanges'
 import type { DrugOrderRecord } from '../../common/records/encounter'
 import { DateUtil } from '../../common/util/dates/dateUtil'
 import { generateUuid } from '../../common/util/uuid'

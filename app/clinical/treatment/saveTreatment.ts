@@ -1,5 +1,5 @@
-import { stopOf } from '../../common/domain/merge/drugOrderChanges'
-import { latest } from '../../common/domain/merge/drugOrderMerge'
+import { stopOf } from '../../common/domain/merge/drugs/drugOrderChanges'
+import { latest } from '../../common/domain/merge/drugs/drugOrderMerge'
 import { overlappingLines } from '../../common/domain/orders/drugs/conflicts'
 import type { DrugOrderViewModel as Line } from '../../common/domain/orders/drugs/drugOrderViewModel'
 import { isSameOrder, readsAsSameDrug } from '../../common/domain/orders/drugs/identity'

@@ -1,5 +1,5 @@
 import { type ConceptSetUi, isOn } from '../../common/conceptSet/concepts/conceptSetUi'
-import { type Observations, standing } from '../../common/domain/merge/observationContent'
+import { type Observations, standing } from '../../common/domain/merge/observations/observationContent'
 import type { ObservationRecord } from '../../common/records/encounter'
 
 /** Of answers a field may take several, and one may be a default that nobody has chosen. */

@@ -1,4 +1,4 @@
-import { refusedDrugOrders } from '../../../app/common/domain/merge/drugEnds'
+import { refusedDrugOrders } from '../../../app/common/domain/merge/drugs/drugEnds'
 import { drugOrdersOf, isRunning } from '../../../app/common/domain/orders/drugs/savedOrders'
 import type { EncounterTransaction } from '../../../app/common/records/encounter'
 import { DateUtil, type DateValue } from '../../../app/common/util/dates/dateUtil'

@@ -5,7 +5,7 @@ import {
   notesOf,
   orderAttributesOf,
 } from '../../../common/domain/consultation/encounterTransactionMapper'
-import { dayOfStop } from '../../../common/domain/merge/repeatedSave'
+import { dayOfStop } from '../../../common/domain/merge/repeats/repeatedSave'
 import { ObservationFilter } from '../../../common/domain/observationFilter'
 import { DrugOrderViewModel } from '../../../common/domain/orders/drugs/drugOrderViewModel'
 import { failureStatus, HttpFailure, isWithoutAnswer, SERVER_ERROR } from '../../../common/page/http/http'

@@ -1,5 +1,5 @@
 import { type Concept, ConceptMapper } from '../../domain/conceptMapper'
-import { plainValue } from '../../domain/merge/observationContent'
+import { plainValue } from '../../domain/merge/observations/observationContent'
 import type { ObservationRecord } from '../../records/encounter'
 import { isUnreadable } from '../../ui/numbers/typedNumbers'
 import type { ConceptSettings } from '../concepts/conceptSetUi'

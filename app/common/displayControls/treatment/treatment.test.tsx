@@ -1,7 +1,7 @@
 import { act } from '@testing-library/react'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { drug, obs } from '../../../../sandbox/server/hospital/cases/chart'
-import { stopOf } from '../../domain/merge/drugOrderChanges'
+import { stopOf } from '../../domain/merge/drugs/drugOrderChanges'
 import type { PatientDisplayRecord } from '../../domain/patient/patientMapper'
 import { aVisit } from '../../records/testRecords'
 import { VisitSummary } from '../../uiHelper/display/visitSummary'

@@ -6,7 +6,7 @@ import type {
   TestOrderRecord,
 } from '../../records/encounter'
 import type { Diagnosis } from '../diagnosis'
-import { withTimeBefore } from '../merge/laterChanges'
+import { withTimeBefore } from '../merge/drugs/laterChanges'
 import { isStanding, withdrawalOf } from '../merge/testOrders'
 import { recordOf } from '../observationFilter'
 import { dayIn } from '../orders/drugs/treatmentConfig'

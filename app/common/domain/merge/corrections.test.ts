@@ -6,7 +6,7 @@ import { aDevice, type TestDevice } from '../../../../tests/device/testDevice'
 import type { DrugOrderRecord, EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'
 import { DateUtil } from '../../util/dates/dateUtil'
 import { generateUuid } from '../../util/uuid'
-import { replacementOf, stopOf } from './drugOrderChanges'
+import { replacementOf, stopOf } from './drugs/drugOrderChanges'
 import { withdrawalOf } from './testOrders'
 
 const ENCOUNTERS = 'POST *zanvikencounter'

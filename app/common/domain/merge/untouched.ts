@@ -1,6 +1,6 @@
 import type { EncounterDraft, EncounterTransaction, ObservationRecord, TestOrderRecord } from '../../records/encounter'
 import { sameRecord } from '../../util/sameRecord'
-import { everyObservation, isOneField, type Observations, plainValue } from './observationContent'
+import { everyObservation, isOneField, type Observations, plainValue } from './observations/observationContent'
 import { repeatsStandingTest } from './testOrders'
 
 const DETAILS = ['voided', 'comment', 'interpretation', 'formFieldPath', 'orderUuid']

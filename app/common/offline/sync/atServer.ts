@@ -1,5 +1,5 @@
-import { everyObservation, type Observations } from '../../domain/merge/observationContent'
-import { fatesOf } from '../../domain/merge/observationFates'
+import { everyObservation, type Observations } from '../../domain/merge/observations/observationContent'
+import { fatesOf } from '../../domain/merge/observations/observationFates'
 import { hasIdentifier } from '../../page/http/answers'
 import { failureStatus, type Http } from '../../page/http/http'
 import type { EncounterTransaction, ObservationRecord } from '../../records/encounter'

@@ -1,6 +1,6 @@
 import { emptyEncounter } from '../../domain/emptyEncounter'
 import { completeObservations } from '../../domain/encounterBuild'
-import { everyObservation } from '../../domain/merge/observationContent'
+import { everyObservation } from '../../domain/merge/observations/observationContent'
 import type { PushQueue } from '../../offline/queue/pushEvent'
 import { type StoreChoice, storeOf } from '../../offline/store/storeOf'
 import type { Uuids } from '../../page/browser/uuids'

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { aDevice, DATABASE, type DevicePage, platforms, type TestDevice } from '../../../../tests/device/testDevice'
-import { replacementOf, stopOf } from '../../domain/merge/drugOrderChanges'
+import { replacementOf, stopOf } from '../../domain/merge/drugs/drugOrderChanges'
 import { drugOrdersOf } from '../../domain/orders/drugs/savedOrders'
 import { SAVES } from '../../offline/saves'
 import { storeOf } from '../../offline/store/storeOf'

@@ -1,4 +1,4 @@
-import { refusedDrugOrders } from '../../domain/merge/drugEnds'
+import { refusedDrugOrders } from '../../domain/merge/drugs/drugEnds'
 import { DrugOrder } from '../../domain/orders/drugOrder'
 import {
   drugOrdersOf,

@@ -1,5 +1,5 @@
 import type { LoadedEncounter } from '../../domain/consultation/consultation'
-import { ObservationNames } from '../../domain/merge/observationNames'
+import { ObservationNames } from '../../domain/merge/observations/observationNames'
 import { withoutUntouched } from '../../domain/merge/untouched'
 import type { Uuids } from '../../page/browser/uuids'
 import type { EncounterDraft, EncounterTransaction, ObservationRecord } from '../../records/encounter'

@@ -3,7 +3,7 @@ import { passingTime } from '../../../page/passingTime'
 import type { NamedRecord } from '../../../records/common'
 import type { DrugOrderRecord } from '../../../records/encounter'
 import type { DateValue } from '../../../util/dates/dateUtil'
-import { replacementOf } from '../../merge/drugOrderChanges'
+import { replacementOf } from '../../merge/drugs/drugOrderChanges'
 import {
   calculateUniformDose,
   destructureReal,

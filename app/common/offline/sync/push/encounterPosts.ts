@@ -1,5 +1,5 @@
 import { mergeServerAnswer, unsentPart } from '../../../domain/encounterMerge'
-import { withoutOthersNotes } from '../../../domain/merge/dispositionMerge'
+import { withoutOthersNotes } from '../../../domain/merge/disposition'
 import {
   asPosted,
   hasMoreThanDrugs,
@@ -8,10 +8,10 @@ import {
   unsentDrugs,
   withDrugsAlone,
   withUnsentOrders,
-} from '../../../domain/merge/drugOrderPosts'
-import { arrivedOf, mergeLostAnswer } from '../../../domain/merge/lostPost'
-import { mayHavePassedOver, passedOver } from '../../../domain/merge/passedOver'
-import { withoutRepeats } from '../../../domain/merge/repeatedPost'
+} from '../../../domain/merge/drugs/drugOrderPosts'
+import { mayHavePassedOver, passedOver } from '../../../domain/merge/observations/passedOver'
+import { arrivedOf, mergeLostAnswer } from '../../../domain/merge/repeats/lostPost'
+import { withoutRepeats } from '../../../domain/merge/repeats/repeatedPost'
 import { nameAndNumber } from '../../../domain/patient/identifierText'
 import { hasIdentifier } from '../../../page/http/answers'
 import { failureStatus } from '../../../page/http/http'

@@ -1,5 +1,5 @@
 import { unsentPart } from '../../../domain/encounterMerge'
-import { takesBack } from '../../../domain/merge/takenBack'
+import { takesBack } from '../../../domain/merge/observations/takenBack'
 import type { EncounterTransaction } from '../../../records/encounter'
 import type { EncounterEvent, QueueItem } from '../../queue/pushEvent'
 import type { Database } from '../../store/localStore'

@@ -1,4 +1,4 @@
-import { everyObservation, type Observations, standing } from '../../../domain/merge/observationContent'
+import { everyObservation, type Observations, standing } from '../../../domain/merge/observations/observationContent'
 import { findObservation, readAtServer, withGoneMembers } from '../atServer'
 
 type Services = Parameters<typeof readAtServer>[0]

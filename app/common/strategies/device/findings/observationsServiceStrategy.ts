@@ -1,4 +1,4 @@
-import { everyObservation } from '../../../domain/merge/observationContent'
+import { everyObservation } from '../../../domain/merge/observations/observationContent'
 import { ObservationMapper } from '../../../domain/observationMapper'
 import type { StoredObservation } from '../../../offline/store/localStore'
 import { type StoreChoice, storeOf } from '../../../offline/store/storeOf'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { anObservation } from '../../records/testRecords'
+import { anObservation } from '../../../records/testRecords'
 import { RepeatedObservations } from './repeatedObservations'
 
 it('takes a value back at every try until the server has the encounter: the first may still be on its way', () => {

@@ -1,5 +1,5 @@
-import type { DrugOrderRecord } from '../../records/encounter'
-import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import type { DrugOrderRecord } from '../../../records/encounter'
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import { changedBy, isStop, replacementOf } from './drugOrderChanges'
 
 const dateOf = (value: unknown) => DateUtil.parse(value as DateValue)

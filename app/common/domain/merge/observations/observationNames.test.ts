@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { anObservation } from '../../records/testRecords'
-import { generateUuid } from '../../util/uuid'
+import { anObservation } from '../../../records/testRecords'
+import { generateUuid } from '../../../util/uuid'
 import { ObservationNames } from './observationNames'
 
 it('takes back what only an earlier try of a save had, and nothing that was recorded before', () => {

@@ -1,6 +1,6 @@
-import type { ObservationFate, ObservationFates, ObservationRecord } from '../../records/encounter'
-import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import { generateUuid } from '../../util/uuid'
+import type { ObservationFate, ObservationFates, ObservationRecord } from '../../../records/encounter'
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { generateUuid } from '../../../util/uuid'
 import {
   contentOf,
   everyObservation,

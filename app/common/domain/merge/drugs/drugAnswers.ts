@@ -1,6 +1,6 @@
-import type { DrugOrderRecord } from '../../records/encounter'
-import { without } from '../../util/sameRecord'
-import { generateUuid } from '../../util/uuid'
+import type { DrugOrderRecord } from '../../../records/encounter'
+import { without } from '../../../util/sameRecord'
+import { generateUuid } from '../../../util/uuid'
 import type { DrugCourses } from './drugCourses'
 import { changedBy, isStop, stopOf } from './drugOrderChanges'
 

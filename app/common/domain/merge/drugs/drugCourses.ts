@@ -1,7 +1,7 @@
-import type { NamedRecord } from '../../records/common'
-import type { DrugOrderName, DrugOrderRecord, EncounterTransaction } from '../../records/encounter'
-import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import { drugOrdersOf } from '../orders/drugs/savedOrders'
+import type { NamedRecord } from '../../../records/common'
+import type { DrugOrderName, DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { drugOrdersOf } from '../../orders/drugs/savedOrders'
 import { changedBy, isStop } from './drugOrderChanges'
 
 const DOSING = ['doseUnits', 'route', 'frequency', 'asNeeded', 'administrationInstructions', 'quantityUnits']

@@ -1,4 +1,4 @@
-import type { ObservationFates } from '../../records/encounter'
+import type { ObservationFates } from '../../../records/encounter'
 import type { Observations } from './observationContent'
 import { fatesOf, underPresentUuids } from './observationFates'
 

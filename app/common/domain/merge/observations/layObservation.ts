@@ -1,5 +1,5 @@
-import type { ObservationRecord } from '../../records/encounter'
-import { type Lay, replaced } from './lay'
+import type { ObservationRecord } from '../../../records/encounter'
+import { type Lay, replaced } from '../lay'
 import { isOneField, membersOf, standing } from './observationContent'
 
 /**

@@ -1,7 +1,7 @@
+import { touchedSince } from '../untouched'
 import { layObservation } from './layObservation'
 import { everyObservation, type Observations, standing, withoutVoided } from './observationContent'
 import { fatesOf, isCopyOf, underPresentUuids } from './observationFates'
-import { touchedSince } from './untouched'
 
 /**
  * Whether the server may have taken no notice of something that was posted: a value that it shows neither under its own

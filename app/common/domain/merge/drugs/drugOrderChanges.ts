@@ -1,4 +1,4 @@
-import type { DrugOrderName, DrugOrderRecord } from '../../records/encounter'
+import type { DrugOrderName, DrugOrderRecord } from '../../../records/encounter'
 
 /** How a save names an order that had no identifier when its screen read it. */
 const nameOf = ({ concept, drug, drugNonCoded, scheduledDate, localUuid }: DrugOrderRecord): DrugOrderName => ({

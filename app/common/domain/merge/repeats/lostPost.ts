@@ -1,11 +1,11 @@
-import type { DrugOrderRecord, EncounterTransaction, SentParts, TestOrderRecord } from '../../records/encounter'
-import { asShown, mergeServerAnswer } from '../encounterMerge'
-import { arrivedDiagnoses } from './diagnoses'
-import { DrugCourses } from './drugCourses'
-import { standing } from './observationContent'
-import { fatesOf } from './observationFates'
+import type { DrugOrderRecord, EncounterTransaction, SentParts, TestOrderRecord } from '../../../records/encounter'
+import { asShown, mergeServerAnswer } from '../../encounterMerge'
+import { arrivedDiagnoses } from '../diagnoses'
+import { DrugCourses } from '../drugs/drugCourses'
+import { standing } from '../observations/observationContent'
+import { fatesOf } from '../observations/observationFates'
+import { isSameTestOrder } from '../testOrders'
 import { withoutRepeats } from './repeatedPost'
-import { isSameTestOrder } from './testOrders'
 
 type Order = TestOrderRecord | DrugOrderRecord
 

@@ -1,7 +1,7 @@
-import type { DrugOrderRecord } from '../../records/encounter'
-import { DateUtil } from '../../util/dates/dateUtil'
-import { generateUuid } from '../../util/uuid'
-import { isStopped } from '../orders/drugs/savedOrders'
+import type { DrugOrderRecord } from '../../../records/encounter'
+import { DateUtil } from '../../../util/dates/dateUtil'
+import { generateUuid } from '../../../util/uuid'
+import { isStopped } from '../../orders/drugs/savedOrders'
 import { type DrugCourses, isSameDrugAtServer } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
 

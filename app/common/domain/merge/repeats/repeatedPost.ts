@@ -1,6 +1,6 @@
-import type { EncounterTransaction, SentParts } from '../../records/encounter'
-import { repeatedDiagnoses } from './diagnoses'
-import { repeatedTests, withdrawalOf } from './testOrders'
+import type { EncounterTransaction, SentParts } from '../../../records/encounter'
+import { repeatedDiagnoses } from '../diagnoses'
+import { repeatedTests, withdrawalOf } from '../testOrders'
 
 type Said = Pick<SentParts, 'orders' | 'zanvikDiagnoses'>
 

@@ -1,12 +1,12 @@
 import { describe, expect, it } from 'vitest'
-import type { DrugOrderRecord, EncounterTransaction } from '../../records/encounter'
-import { anEncounter } from '../../records/testRecords'
-import { DateUtil } from '../../util/dates/dateUtil'
-import { mergeSavedEncounter } from '../encounterMerge'
-import { drugOrdersOf } from '../orders/drugs/savedOrders'
+import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
+import { anEncounter } from '../../../records/testRecords'
+import { DateUtil } from '../../../util/dates/dateUtil'
+import { mergeSavedEncounter } from '../../encounterMerge'
+import { drugOrdersOf } from '../../orders/drugs/savedOrders'
+import type { SaveRefusal } from '../saveRefusal'
 import { refusedDrugOrders, withoutSettled } from './drugEnds'
 import { replacementOf, stopOf } from './drugOrderChanges'
-import type { SaveRefusal } from './saveRefusal'
 
 /**
  * What becomes of a save of drug orders, by what this device knows then. Since its screen was drawn, somebody may have

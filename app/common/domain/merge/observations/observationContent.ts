@@ -1,6 +1,6 @@
-import type { ObservationRecord } from '../../records/encounter'
-import { recordNames } from '../../util/constants/constants'
-import { DateUtil } from '../../util/dates/dateUtil'
+import type { ObservationRecord } from '../../../records/encounter'
+import { recordNames } from '../../../util/constants/constants'
+import { DateUtil } from '../../../util/dates/dateUtil'
 
 export type Observations = readonly ObservationRecord[]
 

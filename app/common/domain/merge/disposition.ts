@@ -1,7 +1,7 @@
 import type { DispositionRecord, EncounterTransaction, ObservationRecord } from '../../records/encounter'
 import { recordNames } from '../../util/constants/constants'
 import { generateUuid } from '../../util/uuid'
-import { standing } from './observationContent'
+import { standing } from './observations/observationContent'
 
 /**
  * A disposition has one note, and another text is another note, which takes the earlier one back: the server takes no
@@ -36,7 +36,8 @@ export function withoutOthersNotes(
   const { disposition } = answer
   if (!posted || !disposition) return answer
   // A server without a disposition that stands takes a cancelled one for a new one.
-  if (posted.voided) return disposition.voided ? answer : { ...answer, disposition: { ...disposition, voided: true, isSent: false } }
+  if (posted.voided)
+    return disposition.voided ? answer : { ...answer, disposition: { ...disposition, voided: true, isSent: false } }
   const own = standing(posted.additionalObs)
   const isOwn = ({ uuid, value }: ObservationRecord) => own.some(note => note.uuid === uuid || note.value === value)
   // A server that has changed the text of the own note must not cost it.

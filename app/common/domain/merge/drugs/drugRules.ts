@@ -1,10 +1,10 @@
-import type { DrugOrderRecord } from '../../records/encounter'
-import { DateUtil } from '../../util/dates/dateUtil'
+import type { DrugOrderRecord } from '../../../records/encounter'
+import { DateUtil } from '../../../util/dates/dateUtil'
+import { SaveRefusal } from '../saveRefusal'
 import type { DrugCourses } from './drugCourses'
 import { withoutSettledEnds } from './drugEnds'
 import { changedBy, isStop } from './drugOrderChanges'
 import { latest, layDrugOrders, standingIn, targetOf, withLocalUuids } from './drugOrderMerge'
-import { SaveRefusal } from './saveRefusal'
 
 type Orders = readonly DrugOrderRecord[]
 

@@ -1,4 +1,4 @@
-import type { ObservationRecord } from '../../records/encounter'
+import type { ObservationRecord } from '../../../records/encounter'
 import { everyObservation, isOneField, membersOf, type Observations, placeOf, standing } from './observationContent'
 
 /** A save that does so must know what the server has: see `sparingOthers`. */

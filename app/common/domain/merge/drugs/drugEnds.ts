@@ -1,5 +1,5 @@
-import type { DrugOrderRecord, EncounterTransaction } from '../../records/encounter'
-import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
+import type { DrugOrderRecord, EncounterTransaction } from '../../../records/encounter'
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
 import { DrugCourses } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
 import { latest, standingIn, successorOf } from './drugOrderMerge'

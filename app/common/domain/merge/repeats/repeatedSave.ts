@@ -1,19 +1,19 @@
-import type { NamedRecord } from '../../records/common'
+import type { NamedRecord } from '../../../records/common'
 import type {
   DrugOrderRecord,
   EncounterDraft,
   EncounterTransaction,
   SentParts,
   TestOrderRecord,
-} from '../../records/encounter'
-import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import { sameRecord } from '../../util/sameRecord'
-import { unsentPart } from '../encounterMerge'
-import { DrugCourses } from './drugCourses'
-import { changedBy, isStop } from './drugOrderChanges'
-import { postedAtOnce } from './drugOrderPosts'
+} from '../../../records/encounter'
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { sameRecord } from '../../../util/sameRecord'
+import { unsentPart } from '../../encounterMerge'
+import { DrugCourses } from '../drugs/drugCourses'
+import { changedBy, isStop } from '../drugs/drugOrderChanges'
+import { postedAtOnce } from '../drugs/drugOrderPosts'
+import { isStanding, standingOrderOf } from '../testOrders'
 import { arrivedOf, mergeLostAnswer } from './lostPost'
-import { isStanding, standingOrderOf } from './testOrders'
 
 export const dayOfStop = ({ scheduledDate, dateActivated }: DrugOrderRecord) =>
   DateUtil.formatDateWithoutTime((scheduledDate ?? dateActivated) as DateValue)

@@ -1,6 +1,6 @@
-import type { DrugOrderRecord, EncounterDraft, EncounterTransaction } from '../../records/encounter'
-import { DateUtil, type DateValue } from '../../util/dates/dateUtil'
-import { drugOrdersOf } from '../orders/drugs/savedOrders'
+import type { DrugOrderRecord, EncounterDraft, EncounterTransaction } from '../../../records/encounter'
+import { DateUtil, type DateValue } from '../../../util/dates/dateUtil'
+import { drugOrdersOf } from '../../orders/drugs/savedOrders'
 import { isSameDrugAtServer } from './drugCourses'
 import { changedBy, isStop } from './drugOrderChanges'
 

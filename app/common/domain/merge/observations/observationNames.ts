@@ -1,4 +1,4 @@
-import type { ObservationRecord } from '../../records/encounter'
+import type { ObservationRecord } from '../../../records/encounter'
 import type { Observations } from './observationContent'
 
 const voided = (observation: ObservationRecord): ObservationRecord => ({

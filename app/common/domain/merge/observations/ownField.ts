@@ -1,5 +1,5 @@
-import type { ObservationFate, ObservationRecord } from '../../records/encounter'
-import { generateUuid } from '../../util/uuid'
+import type { ObservationFate, ObservationRecord } from '../../../records/encounter'
+import { generateUuid } from '../../../util/uuid'
 import { contentOf, type Observations, placeOf, standing } from './observationContent'
 
 interface Known {
