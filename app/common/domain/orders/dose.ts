@@ -48,8 +48,10 @@ export function destructureReal(dose: number, fractions: readonly DoseFraction[]
   return doseFraction && { dose: whole || null, doseFraction }
 }
 
-/** 2.5 as "2½". */
+/** 2.5 as "2½", or as "2 1/2": joined it would read as 21 halves. */
 export function morphToMixedFraction(dose: number, fractions: readonly DoseFraction[]): string {
   const parts = destructureReal(dose, fractions)
-  return parts ? `${parts.dose ?? ''}${parts.doseFraction.label}` : asWritten(dose)
+  if (!parts) return asWritten(dose)
+  const { label = '' } = parts.doseFraction
+  return parts.dose ? parts.dose + (/^\d/.test(label) ? ' ' : '') + label : label
 }

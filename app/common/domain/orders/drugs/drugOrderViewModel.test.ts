@@ -17,6 +17,7 @@ describe('dose and quantity', () => {
     [2.5, 2, '½', '2½ Tablet(s)'],
     [0.5, null, '½', '½ Tablet(s)'],
     [1.67, 1, '⅔', '1⅔ Tablet(s)'],
+    [1.25, 1, '1/4', '1 1/4 Tablet(s)'],
     [2.3, 2.3, undefined, '2.3 Tablet(s)'],
     [0.496, 0.496, undefined, '0.496 Tablet(s)'],
   ])('a dose of %d comes through any number of copies whole', (dose, whole, label, text) => {

@@ -18,6 +18,7 @@ export const aConfig = (inputOptionsConfig: InputOptions = {}) =>
       doseFractions: [
         { label: '½', value: 0.5 },
         { label: '⅔', value: 0.67 },
+        { label: '1/4', value: 0.25 },
       ],
       orderAttributes: [
         { name: 'Checked', uuid: 'checked' },
