@@ -5,6 +5,7 @@ import { memoryStoreWorker } from '../../../../tests/device/memoryStoreWorker'
 import { otherShell } from '../../../../tests/device/otherShell'
 import { withOwnKeys } from '../../../../tests/device/withOwnKeys'
 import {
+  aConcept,
   anAttribute,
   anEncounter,
   anObservation,
@@ -107,7 +108,7 @@ describe('the browser app', () => {
   it('runs one search at a time, and is free again after one that failed', async () => {
     const store = await inBrowserApp()
     await expect(store.search({ q: '' })).rejects.toThrow('No patient database is open')
-    store.init(await store.initSchema('Zanvik'))
+    store.init(await store.reinitSchema('Zanvik'))
     await store.createPatient({ patient: people.meena })
     const answers = await Promise.all([store.search({ q: 'mee' }), store.search({ q: 'meen' })])
     expect(answers.map(({ data }) => data.pageOfResults)).toEqual([
@@ -119,6 +120,16 @@ describe('the browser app', () => {
   it('answers empty lab results for a patient who has none', async () => {
     const answer = await (await opened(inBrowserApp())).getLabOrderResultsForPatient({ patientUuid: generateUuid() })
     expect(answer).toEqual({ results: { results: [], tabularResult: { dates: [], orders: [], values: [] } } })
+  })
+
+  it("stores a set's members and renews a member's sets, each on its own", async () => {
+    const store = await opened(inBrowserApp())
+    const [vitals, pulse] = [aConcept('Vitals'), aConcept('Pulse')]
+    await store.insertConceptAndUpdateHierarchy({ results: [{ ...vitals, setMembers: [pulse] }] })
+    await store.updateChildren({ ...vitals, setMembers: [aConcept('Weight')] })
+    await store.updateParentJson({ ...pulse, units: '/min' })
+    expect(await store.getAllParentsInHierarchy('Weight')).toEqual(['Weight', 'Vitals'])
+    expect((await store.getConcept(vitals.uuid))?.data.results[0]?.setMembers).toMatchObject([{ units: '/min' }])
   })
 })
 

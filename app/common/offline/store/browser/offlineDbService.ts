@@ -36,6 +36,9 @@ export class OfflineDbService implements LocalStore {
     return name
   }
 
+  /** A database is built once for as long as the page lives. */
+  reinitSchema = this.initSchema
+
   init(database: Database): void {
     if (database === METADATA) return
     this.current = database
@@ -81,6 +84,8 @@ export class OfflineDbService implements LocalStore {
     }
 
   insertConceptAndUpdateHierarchy = this.remote('insertConceptAndUpdateHierarchy')
+  updateChildren = this.remote('updateChildren')
+  updateParentJson = this.remote('updateParentJson')
   getConcept = this.remote('getConcept')
   /** Several sections look for other spellings of a name in the same set, the largest record of all. */
   getConceptByName = shareCall(this.remote('getConceptByName'))

@@ -1,3 +1,4 @@
+import type { ConceptRecord } from '../../../records/metadata'
 import type { AtOnce } from '../localStore'
 import type { Scope } from './scope'
 import * as conceptDbService from './tables/conceptDbService'
@@ -42,6 +43,9 @@ export function metaDataOperations({ metaData: db, patients, now }: Scope) {
   } satisfies AtOnce
   return {
     ...operations,
+    updateChildren: (concept: ConceptRecord) => db().transaction(() => conceptDbService.updateChildren(db(), concept)),
+    updateParentJson: (concept: ConceptRecord) =>
+      db().transaction(() => conceptDbService.updateParentJson(db(), concept)),
     getLocationByUuid: (uuid: string) => locationDbService.getLocationByUuid(db(), uuid),
   }
 }

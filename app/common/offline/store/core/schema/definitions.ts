@@ -1,4 +1,4 @@
-export type ColumnType = 'INTEGER' | 'STRING' | 'DATE_TIME' | 'OBJECT' | 'BOOLEAN'
+export type ColumnType = 'INTEGER' | 'STRING' | 'DATE_TIME' | 'OBJECT' | 'ARRAY_BUFFER' | 'BOOLEAN'
 
 export interface TableDefinition {
   readonly tableName: string
@@ -6,6 +6,8 @@ export interface TableDefinition {
   /** Columns that may stay empty; every other one must hold a value. */
   readonly nullableColumns?: readonly string[]
   readonly primaryKeyColumns: readonly string[]
+  /** A row that is written without a key gets the next number. The key must be one column, of whole numbers. */
+  readonly autoIncrement?: boolean
   readonly uniqueKeyColumns?: readonly string[]
   readonly indexes?: readonly { readonly indexName: string; readonly columnNames: readonly string[] }[]
 }

@@ -5,13 +5,13 @@ import { anEncounter, attributeTypes, people } from '../../../../records/testRec
 import { Databases } from '../databases'
 import { storeOperations } from '../operations'
 import { indexPatient, type ListedPatient } from '../search/patientIndex'
-import { upsert } from '../sql/rows'
+import { select, upsert } from '../sql/rows'
 import type { Sql } from '../sql/sql'
 import { WasmSql } from '../sql/wasmSql'
 import { insertEncounter } from '../tables/encounterDbService'
 import { createTable } from './createTable'
-import { MetaDataSchemaDefinitions, SchemaDefinitions } from './definitions'
-import { initializeOfflineSchema } from './initializeOfflineSchema'
+import { MetaDataSchemaDefinitions, SchemaDefinitions, type TableDefinition } from './definitions'
+import { initializeOfflineSchema, migrate } from './initializeOfflineSchema'
 import { patientMigrations } from './migrations'
 
 const sqlite = await initSqlite()
@@ -77,7 +77,10 @@ function databaseOfVersion(version: number): Sql {
   const sql = newFile()
   for (const table of Object.values(SchemaDefinitions)) createTable(sql, table)
   const steps = patientMigrations.filter(({ from }) => from < version)
-  for (const query of steps.flatMap(({ Queries }) => Queries)) sql.run(query)
+  migrate(
+    sql,
+    steps.map(step => ({ ...step, CopyOver: [] })),
+  )
   sql.run(`PRAGMA user_version = ${version}`)
   return sql
 }
@@ -158,4 +161,20 @@ it('leaves a database as it was when it cannot be brought up to date', () => {
   expect(() => initializeOfflineSchema(sql, 'Zanvik')).toThrow('postponed_object')
   expect(sql.rows('PRAGMA user_version')).toEqual([{ user_version: 3 }])
   expect(sql.rows('SELECT attributeValue FROM patient_attribute')).toEqual([{ attributeValue: '0000' }])
+})
+
+it('numbers the rows of a new table by itself if that asks for it, and gives back bytes as they were', () => {
+  const sql = newFile()
+  const Scan = {
+    tableName: 'scan',
+    columns: { number: 'INTEGER', content: 'ARRAY_BUFFER' },
+    primaryKeyColumns: ['number'],
+    autoIncrement: true,
+  } as const satisfies TableDefinition
+  migrate(sql, [{ from: 9, SchemaDefinitions: { Scan }, Queries: ['CREATE INDEX scanContent ON scan (content)'] }])
+  const content = Uint8Array.from([0, 127, 255]).buffer
+  for (const row of [{ content }, { number: 7, content }, { content }]) upsert(sql, Scan, row)
+  const rows = select<{ number: number; content: ArrayBuffer }>(sql, Scan, ['number', 'content'])
+  expect(rows.map(({ number }) => number)).toEqual([1, 7, 8])
+  expect(rows.map(row => [...new Uint8Array(row.content)])).toEqual(Array(3).fill([0, 127, 255]))
 })

@@ -37,7 +37,10 @@ export function initializeOfflineSchema(sql: Sql, name: string): void {
   }
 }
 
-function migrate(sql: Sql, migrations: readonly Migration[]): void {
-  for (const query of migrations.flatMap(({ Queries }) => Queries)) sql.run(query)
+export function migrate(sql: Sql, migrations: readonly Migration[]): void {
+  for (const { SchemaDefinitions = {}, Queries } of migrations) {
+    for (const table of Object.values(SchemaDefinitions)) createTable(sql, table)
+    for (const query of Queries) sql.run(query)
+  }
   for (const step of migrations.flatMap(({ CopyOver = [] }) => CopyOver)) step(sql)
 }

@@ -3,10 +3,13 @@ import { foldAgain } from '../search/patientIndex'
 import type { Sql } from '../sql/sql'
 import { ENCOUNTER_REST } from '../tables/encounterDbService'
 import { getPatientByUuid } from '../tables/patientDbService'
+import type { TableDefinition } from './definitions'
 
 /** The step from a released version to the next. It only adds, and once released it is never edited. */
 export interface Migration {
   readonly from: number
+  /** Tables that are new with it. They are made before its queries run. */
+  readonly SchemaDefinitions?: Readonly<Record<string, TableDefinition>>
   readonly Queries: readonly string[]
   /** Fills what is new. Runs when the tables are those of the newest version, so it may use the store's own writes. */
   readonly CopyOver?: readonly ((sql: Sql) => void)[]

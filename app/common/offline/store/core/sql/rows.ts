@@ -15,12 +15,19 @@ export function milliseconds(value: unknown): number | null {
   return Number.isNaN(time) ? null : time
 }
 
-/** How a value of each column type is kept: records as JSON text, points in time as milliseconds. */
+function asBase64(buffer: ArrayBuffer): string {
+  return btoa(Array.from(new Uint8Array(buffer), byte => String.fromCharCode(byte)).join(''))
+}
+
+const fromBase64 = (text: string) => Uint8Array.from(atob(text), letter => letter.charCodeAt(0)).buffer
+
+/** How a value of each column type is kept: records as JSON text, points in time as milliseconds, bytes as Base64. */
 const KEPT: Readonly<Record<ColumnType, { write(value: unknown): SqlValue; read(value: string | number): unknown }>> = {
   INTEGER: { write: Number, read: Number },
   STRING: { write: String, read: String },
   DATE_TIME: { write: milliseconds, read: time => new Date(time).toISOString() },
   OBJECT: { write: value => JSON.stringify(value), read: text => JSON.parse(String(text)) },
+  ARRAY_BUFFER: { write: value => asBase64(value as ArrayBuffer), read: text => fromBase64(String(text)) },
   BOOLEAN: { write: value => (value ? 1 : 0), read: Boolean },
 }
 

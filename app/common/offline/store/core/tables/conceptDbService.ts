@@ -55,14 +55,15 @@ function storeConcept(sql: Sql, concept: ConceptRecord, parents: readonly Concep
     sql.run('UPDATE concept SET rowid = (SELECT min(rowid) FROM concept) - 1 WHERE uuid = ?', [concept.uuid])
 }
 
-function updateChildren(sql: Sql, { uuid, name, setMembers }: ConceptRecord): void {
+/** Stores each member of a set as a concept of its own, which the set holds. */
+export function updateChildren(sql: Sql, { uuid, name, setMembers }: ConceptRecord): void {
   // A set's copy of itself is less than the set.
   for (const member of setMembers ?? [])
     if (member.uuid !== uuid) storeConcept(sql, member, [{ conceptName: name.name, uuid }])
 }
 
 /** Renews the copy of a concept in every set above it. */
-function updateParentJson(sql: Sql, concept: ConceptRecord): void {
+export function updateParentJson(sql: Sql, concept: ConceptRecord): void {
   const renewed = new Map([[concept.uuid, concept]])
   for (const uuid of setsAbove(sql, concept.uuid)) {
     const set = getConcept(sql, uuid)?.data.results[0]

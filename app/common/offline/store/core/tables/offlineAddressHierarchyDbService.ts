@@ -50,7 +50,7 @@ export function search(
         return found.size < limit
       },
     )
-  return [...found].flatMap(id => getParentAddressById(sql, id, []) ?? [])
+  return [...found].flatMap(id => getParentAddressById(sql, id) ?? [])
 }
 
 /** `below` are the entries that led here: a hierarchy that runs in a circle ends there. */
@@ -63,7 +63,8 @@ function withParents(
   return { name, uuid, userGeneratedId, ...(parent && { parent }) }
 }
 
-function getParentAddressById(sql: Sql, id: number, below: readonly number[]): AddressMatch | undefined {
+/** An entry by its number, with the entries above it. */
+export function getParentAddressById(sql: Sql, id: number, below: readonly number[] = []): AddressMatch | undefined {
   const [entry] = below.includes(id) ? [] : entries(sql, 'WHERE id = ?', [id])
   return entry && withParents(sql, entry, below)
 }

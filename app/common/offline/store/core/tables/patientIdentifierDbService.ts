@@ -1,6 +1,6 @@
 import type { PatientIdentifier } from '../../../../records/patient'
 import { tables } from '../schema/tables'
-import { upsert } from '../sql/rows'
+import { select, upsert } from '../sql/rows'
 import type { Sql } from '../sql/sql'
 import { identifierTaken } from '../storeFailure'
 
@@ -38,6 +38,15 @@ export function insertPatientIdentifiers(sql: Sql, patientUuid: string, identifi
   for (const row of rows) upsert(sql, tables.PatientIdentifier, row)
   return rows
 }
+
+export const getPatientIdentifiersByPatientUuid = (sql: Sql, patientUuid: string) =>
+  select<{ readonly identifierJson: PatientIdentifier }>(
+    sql,
+    tables.PatientIdentifier,
+    ['identifierJson'],
+    'WHERE patientUuid = ?',
+    [patientUuid],
+  )
 
 function rowOf(patientUuid: string, identifierJson: PatientIdentifier) {
   const { identifier, identifierType: type, primaryIdentifier, extraIdentifiers } = identifierJson
