@@ -46,6 +46,24 @@ it('opens a section for a default that names an answer, and takes none that ther
   expect(shown(form)).toContain('additional')
 })
 
+it('gives a default only where the rules let the form ask for it', async () => {
+  const patientInformation = { defaults: { occupation: 'Farmer', householdSize: 4 } }
+  const script = `Zanvik.Registration.AttributesConditions.rules = {
+    age: ({ age }) => (age.years >= 15 ? { show: ['additional'] } : { hide: ['additional'] }),
+  }`
+  const { newPatient, edit } = await aDesk({ config: { patientInformation }, script })
+  const registered = async (years: number) => {
+    const screen = await newPatient({ givenName: `Tara ${years}` })
+    screen.form.setAge({ years, days: 1 })
+    screen.form.handleUpdate('age')
+    await screen.create()
+    return (await edit(screen.form.patient.uuid)).form.patient
+  }
+  expect(await registered(30)).toMatchObject({ occupation: { value: 'Farmer' }, householdSize: 4 })
+  const newborn = await registered(0)
+  expect([newborn.occupation, newborn.householdSize]).toEqual([undefined, 4])
+})
+
 it('knows the answer that a default names where the server has another language', async () => {
   const { newPatient, page } = await aDesk({ config: { patientInformation: { defaults: { occupation: 'Farmer' } } } })
   await page.configurations.load(['patientAttributesConfig'])

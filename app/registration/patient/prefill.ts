@@ -1,7 +1,9 @@
 import { attributeFormats } from '../../common/domain/registration/attributeFormatter'
 import type { AttributeTypeRecord } from '../../common/domain/registration/attributeTypeMapper'
 import type { PatientForm } from '../../common/domain/registration/patient'
+import { snapshotOf } from '../../common/domain/registration/snapshot'
 import { placeOf } from '../../common/util/settingPlaces'
+import type { PatientCommonController } from '../form/patientCommonController'
 import type { RegistrationServices } from '../registrationServices'
 
 /** The answer that the configuration names, in whichever language the server has it. */
@@ -48,4 +50,11 @@ export function prefilledPatient({ configFaults, patient: patients, settings }: 
   for (const { name, addressField } of addressLevels)
     if (loggedInLocation && levelNames.includes(name)) patient.address[addressField] = loggedInLocation[addressField]
   return patient
+}
+
+/** Without the defaults in sections that a rule has taken off the form: a newborn has no occupation. */
+export function withoutHiddenDefaults({ hiddenFields, opened, patient }: PatientCommonController): PatientForm {
+  const now = snapshotOf(patient)
+  const untouched = hiddenFields.filter(name => JSON.stringify(now[name]) === JSON.stringify(opened[name]))
+  return { ...patient, ...Object.fromEntries(untouched.map(name => [name, undefined])) }
 }
