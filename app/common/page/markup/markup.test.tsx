@@ -142,11 +142,13 @@ describe('configured markup', () => {
   it('follows the values it shows, and looks for slips once the screen has come to rest', () => {
     vi.useFakeTimers()
     onTestFinished(() => void vi.useRealTimers())
-    const patient = model({ name: 'Meena' })
+    const patient = model({ name: 'Meena', age: 2 })
+    const template =
+      '{{ patient.name }}{{ patien.name }}{% if patient.age.years < 5 and patient.name.size > 0 %}a child{% endif %}'
     const tell = vi.fn()
     const { container } = render(
       <ServicesContext value={{ markup, configFaults: { tell } }}>
-        <CompileHtml template="{{ patient.name }}{{ patien.name }}" values={{ patient }} />
+        <CompileHtml template={template} values={{ patient }} />
       </ServicesContext>,
     )
     vi.advanceTimersByTime(4000)
@@ -155,6 +157,9 @@ describe('configured markup', () => {
     vi.advanceTimersByTime(4000)
     expect(tell).not.toHaveBeenCalled()
     vi.advanceTimersByTime(4000)
-    expect(tell.mock.calls).toEqual([['There is no value "patien.name"', expect.stringContaining('a custom section')]])
+    expect(tell.mock.calls).toEqual([
+      ['There is no value "patient.age.years"', expect.stringContaining('a custom section')],
+      ['There is no value "patien.name"', expect.stringContaining('a custom section')],
+    ])
   })
 })

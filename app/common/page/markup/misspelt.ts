@@ -7,10 +7,14 @@ type Known = Pick<Markup, 'fields' | 'filters'>
 const isIn = (holder: unknown, name: string): holder is Values =>
   typeof holder === 'object' && holder !== null && name in holder
 
+/** A number, a text or a date has no part that a template could show, only its size. */
+const isPlain = (holder: unknown): boolean => holder != null && (typeof holder !== 'object' || holder instanceof Date)
+
 /** Whether each name is one of what the names before it lead to. */
 function isKnown(path: readonly string[], values: Values, fields: Markup['fields']): boolean {
   let holder: unknown = values
   return path.every((name, place) => {
+    if (isPlain(holder)) return name === 'size'
     const isThere = isIn(holder, name)
     holder = isThere ? (holder as Values)[name] : undefined
     return isThere || (place > 0 && (fields.get(path.slice(0, place).join('.'))?.(name) ?? true))
